@@ -25,6 +25,16 @@ const QuizWord* Find(const QuizWords& words, std::string_view id) {
   return found == words.end() ? nullptr : &*found;
 }
 
+// Nobody can tell items with the same text apart: each takes the place that is its own, if the other stands there.
+Order Settled(const QuizWords& words, Order given) {
+  for (size_t i = 0; i < std::min(words.size(), given.size()); ++i) {
+    const QuizWord* there = Find(words, given[i]);
+    auto own = std::ranges::find(given, words[i].Id());
+    if (there && own != given.end() && there->text == words[i].text) std::swap(given[i], *own);
+  }
+  return given;
+}
+
 // As the learner left it; at first mixed, and never right already.
 Order Arranged(const QuizPlayContext& context, const Order& right, const Order& stored) {
   if (std::ranges::is_permutation(stored, right)) return stored;
@@ -119,6 +129,7 @@ void PutInOrder::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     for (const std::string& id : right) {
       if (std::ranges::find(board.order, id) == board.order.end()) board.order.push_back(id);
     }
+    board.order = Settled(words, std::move(board.order));
   } else {
     board.order = Arranged(context, right, Ids(PartOf(*context.state, "arranged")));
     for (const std::string& id : Ids(PartOf(*context.state, "pinned"))) {
@@ -137,7 +148,8 @@ void PutInOrder::BuildPlayer(Node& parent, QuizPlayContext& context) const {
 }
 
 QuizGrade PutInOrder::Grade(const QuizItem& item, const Json& answer) const {
-  const Order right = RightOrder(Items(item)), given = Ids(answer);
+  const QuizWords words = Items(item);
+  const Order right = RightOrder(words), given = Settled(words, Ids(answer));
   size_t hits = 0;
   for (size_t i = 0; i < std::min(right.size(), given.size()); ++i) hits += right[i] == given[i];
   return AnswerParts::Grade(hits, right.size());
@@ -162,10 +174,11 @@ std::vector<QuizBar> PutInOrder::Summary(const QuizItem& item, const std::vector
     Order order;
     size_t first = 0, count = 0;
   };
+  const QuizWords words = Items(item);
   std::map<Order, Group> groups;
   for (size_t i = 0; i < answers.size(); ++i) {
     if (!answers[i].is_array()) continue;
-    Order order = Ids(answers[i]);
+    Order order = Settled(words, Ids(answers[i]));
     Group& group = groups.try_emplace(order, Group{order, i, 0}).first->second;
     ++group.count;
   }
@@ -174,7 +187,7 @@ std::vector<QuizBar> PutInOrder::Summary(const QuizItem& item, const std::vector
   std::ranges::sort(sorted, [](const Group& a, const Group& b) {
     return a.count != b.count ? a.count > b.count : a.first < b.first;
   });
-  const Order right = RightOrder(Items(item));
+  const Order right = RightOrder(words);
   std::vector<QuizBar> bars;
   for (const Group& group : sorted) {
     if (bars.size() == 5) break;
@@ -194,7 +207,8 @@ void PutInOrder::FromRow(QuizItem& item, const std::vector<std::string>& cells, 
 }
 
 void PutInOrder::KeepRight(const QuizItem& item, const Json& tried, Json& state) const {
-  const Order right = RightOrder(Items(item)), order = Ids(tried);
+  const QuizWords words = Items(item);
+  const Order right = RightOrder(words), order = Settled(words, Ids(tried));
   Order pinned;
   for (size_t i = 0; i < std::min(right.size(), order.size()); ++i) {
     if (right[i] == order[i]) pinned.push_back(order[i]);

@@ -66,7 +66,6 @@ void RemoveCard(QuizEditContext& context, const std::string& id) {
 
 void RevealCards::BuildEditor(Node& parent, QuizEditContext& context) const {
   const std::vector<Card> cards = Cards(context.item());
-  std::vector<Ref<TextField>> titles;
   for (size_t i = 0; i < cards.size(); ++i) {
     const std::string id = cards[i].Id();
     Box& card = CreatorUI::Card(parent, "Card_" + std::to_string(i), ColorRole::SurfaceSunken, 12, 10, 6);
@@ -75,7 +74,6 @@ void RevealCards::BuildEditor(Node& parent, QuizEditContext& context) const {
     Factory::Size(number.SetAlign(AlignX::Center, AlignY::Middle), 22, 30, 0);
     auto text = [&](const char* key) { return TextOf(PartOf(cards[i].data, key), context.language); };
     TextField& title = AddText(head, context, id, "title", "quiz.reveal.title.placeholder", text("title"), 38);
-    titles.push_back(title);
     if (context.focus == "cards/" + id) title.StartTyping();
     CreatorUI::IconButton(head, "Remove", "delete", "quiz.reveal.remove.tip",
                           {&context, [&context, id] { RemoveCard(context, id); }}, ControlSize::Small)

@@ -108,9 +108,12 @@ void StopTrack::Follow(float value) {
   if (!look_.locked && stop != look_.at) Set(stop, true);
 }
 
-// The first stop is where an untouched slider stands already: choosing it changes no value.
-void StopTrack::OnPointerUp(PointerEvent&) {
-  if (slider_->Usable()) Follow(slider_->value());
+// The first stop is where an untouched slider stands already: choosing it changes no value. A finger that went up or
+// down has scrolled and chosen nothing.
+void StopTrack::OnPointerUp(PointerEvent& event) {
+  const Vector2 moved = event.position - event.pressPosition;
+  const bool scrolled = event.kind == PointerEvent::Touch && event.dragging && std::abs(moved.y) > std::abs(moved.x);
+  if (slider_->Usable() && !scrolled) Follow(slider_->value());
 }
 
 }  // namespace Quelt::Creator

@@ -254,7 +254,7 @@ void SortBoard::Place(const std::string& group) {
   Store();
 }
 
-void SortBoard::TakeBack(const std::string& id) {
+void SortBoard::TakeBack(std::string id) {
   const std::string group = TextOf(sorted_, id);
   if (group.empty()) return;
   if (Node* chip = lists_[group]->Child("Card_" + id)) {

@@ -18,7 +18,7 @@ class SortBoard final : public Component {
   void AddTone(QueltButton& head, size_t index);
   void AddChip(const QuizWord& card, const QuizWord& group);
   void Place(const std::string& group);
-  void TakeBack(const std::string& id);
+  void TakeBack(std::string id);  // a copy: it leaves the list that named it
   void Store();
   void Refresh();
   const QuizWord* Card(std::string_view id) const;

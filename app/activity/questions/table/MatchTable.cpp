@@ -38,6 +38,7 @@ bool Table::Fits(const std::string& card, const std::string& cellId) const {
   if (!put || !cell) return false;
   if (put == cell) return true;
   if (put->Id().substr(put->Id().find(':') + 1) != cellId.substr(cellId.find(':') + 1)) return false;  // the column
+  if (put->text.IsEmpty() && cell->text.IsEmpty()) return true;
   return std::ranges::any_of(cell->text.ByLanguage, [&](const auto& one) {
     return !one.second.empty() && Text::EqualIgnoringCase(one.second, put->text.In(one.first));
   });

@@ -43,6 +43,11 @@ class WordSearchView final : public Component {
 
   bool Found(std::string_view id) const { return std::ranges::find(found_, id) != found_.end(); }
   bool Told() const { return context->reveal && context->showRight; }
+  bool Stands(const QuizWord& word, int fromX, int fromY, int toX, int toY) {
+    const std::u32string line = puzzle.Line(fromX, fromY, toX, toY), back(line.rbegin(), line.rend());
+    const std::u32string letters = WordSearch::Letters(QuestionTypes::Say(word.text, context->language));
+    return !line.empty() && (letters == line || letters == back);
+  }
   std::string Line(const QuizWord& word) const { return QuestionTypes::Say(word.feedback, context->language); }
   Color Tone(std::string_view id) const {
     auto at = std::ranges::find_if(words, [&](const QuizWord& word) { return word.Id() == id; });
@@ -177,7 +182,8 @@ void WordSearchView::Mark(const std::string& id, int fromX, int fromY, int toX, 
   WordSearchDrag::Lay(WordSearchDrag::Capsule(*marks_, colour, missed), fromX, fromY, toX, toY, cell, step, span);
 }
 
-// A word may have been found elsewhere than it was hidden, so the play state also keeps where.
+// A word may have been found elsewhere than it was hidden, so the play state also keeps where. In another language it
+// stands elsewhere.
 void WordSearchView::MarkFound() {
   const Json& lines = PartOf(*context->state, "lines");
   for (const QuizWord& word : words) {
@@ -189,7 +195,7 @@ void WordSearchView::MarkFound() {
       int at[4];
       for (size_t i = 0; i < 4; ++i)
         at[i] = static_cast<int>(std::clamp<int64_t>(AsWhole(line[i]).value_or(-1), -1, 99));
-      if (puzzle.Has(at[0], at[1]) && puzzle.Has(at[2], at[3])) {
+      if (Stands(word, at[0], at[1], at[2], at[3])) {
         Mark(id, at[0], at[1], at[2], at[3], false);
         continue;
       }
@@ -250,13 +256,8 @@ void WordSearchView::Tap(int x, int y) {
 void WordSearchView::Pick(int fromX, int fromY, int toX, int toY) {
   const int oldX = std::exchange(startX_, -1), oldY = std::exchange(startY_, -1);
   PaintCell(oldX, oldY);
-  const std::u32string line = puzzle.Line(fromX, fromY, toX, toY), back(line.rbegin(), line.rend());
-  if (line.empty()) return;
   size_t index = 0;
-  for (; index < words.size(); ++index) {
-    const std::u32string letters = WordSearch::Letters(QuestionTypes::Say(words[index].text, context->language));
-    if (!Found(words[index].Id()) && (letters == line || letters == back)) break;
-  }
+  while (index < words.size() && (Found(words[index].Id()) || !Stands(words[index], fromX, fromY, toX, toY))) ++index;
   if (index == words.size()) return;
   const std::string id = words[index].Id();
   found_.push_back(id);

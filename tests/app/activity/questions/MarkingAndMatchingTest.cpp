@@ -201,6 +201,26 @@ TEST_F(Marking, SlidersStartUnsetAndTakeTheirFirstStop) {
   EXPECT_EQ(answers, std::vector<Json>{Json::parse(R"({"s1": 0, "s2": 1})")});
 }
 
+TEST_F(Marking, AFingerThatScrollsOverASliderChoosesNothing) {
+  const IQuestionType& type = Use("sliders", Sliders);
+  play = Make<QuizPlayContext>();
+  play->item = QuizItem(item);
+  const CreatorUI::List list = CreatorUI::Scroll(screen, "List");
+  list.view.node().Get<Box>()->SetAnchors({0.5f, 0.5f}).SetSize({900, 200});
+  type.BuildPlayer(list.content, *play);
+  stage.Run(0.4);
+  ASSERT_GT(list.view.Overflow().y, 50);
+  const Vector2 stop = stage.Reach(stage.Find("Slider_s1/Track/Bar/Stop1"));
+  for (const float up : {0.0f, 30.0f, 60.0f}) stage.Touch(stop + Vector2{0, up});
+  stage.LiftFinger();
+  EXPECT_FALSE(play->state->contains("at")) << *play->state;
+  stage.Run(2);
+  list.view.SetPosition({0, 1});
+  stage.Run(0.1);
+  stage.Tap("Slider_s1/Track/Bar/Stop0");
+  EXPECT_EQ((*play->state)["at"], Json::parse(R"({"s1": 0})"));
+}
+
 TEST_F(Marking, OffersNeedTheirWorthAndWhatIsRequired) {
   const IQuestionType& type = Use("offer", R"({"full": 100, "pass": 60, "choices": [
     {"id": "a", "text": {"en": "A"}, "value": 40}, {"id": "b", "text": {"en": "B"}, "value": 30},

@@ -87,6 +87,15 @@ TEST_F(PartsOfAnswers, AnOrderCountsByPlace) {
   EXPECT_EQ(type->Describe(item, {"b", "zz", "a"}, "en"), "Last > First");
 }
 
+TEST_F(PartsOfAnswers, ItemsWithTheSameTextCanStandForEachOther) {
+  Use("order",
+      R"({"items": [{"id": "a", "text": "Rinse"}, {"id": "b", "text": "Soap"}, {"id": "c", "text": "Rinse"}]})");
+  ExpectGrades({{R"(["c", "b", "a"])", 3, 3}, {R"(["b", "c", "a"])", 1, 3}, {R"(["c", "c", "c"])", 1, 3}});
+  EXPECT_EQ(Chart(R"([["c", "b", "a"], ["a", "b", "c"]])"), "Rinse > Soap > Rinse+2 ");
+  Keep(R"(["c", "a", "b"])");
+  EXPECT_EQ((*play->state)["pinned"], Json::array({"a"}));
+}
+
 TEST_F(PartsOfAnswers, PinnedItemsStayWhereTheyAre) {
   const struct {
     const char* moved;
@@ -161,6 +170,16 @@ TEST_F(PartsOfAnswers, CardsArePlacedTakenBackAndCarried) {
   EXPECT_EQ((*play->state)["sorted"], Json({{"a", "g1"}}));
 }
 
+TEST_F(PartsOfAnswers, TheLastPlacedCardComesBackWhole) {
+  Use("sort", Groups);
+  const std::string id = "a-card-with-a-rather-long-name";
+  QuestionTypes::SetWords(item.data, "cards", {QuestionTypes::Word(id, "en", "Cloud", false, "g1")});
+  Show();
+  for (const char* press : {"Answer_1", "quiz.play.undo", "Answer_0", "Confirm"}) stage.Click(press);
+  ASSERT_EQ(answers.size(), 1u);
+  EXPECT_EQ(answers[0], Json::object({{id, "g1"}}));
+}
+
 TEST_F(PartsOfAnswers, TheDeckStaysInViewWhenItsListScrolls) {
   Use("sort", Groups);
   QuizWords cards;
@@ -212,6 +231,8 @@ TEST_F(PartsOfAnswers, ARowOfATableCountsAsAWhole) {
                 {R"([1, 2])", 0, 3}});
   EXPECT_EQ(type->Describe(item, {{"r1:c2", "r2:c2"}, {"r2:c3", "zz"}}, "en"), "Ice: Yes; Rain: ?");
   EXPECT_EQ(Chart(R"([{"r1:c2": "r1:c2", "r1:c3": "r1:c3"}, "x"])"), "Ice+1 Rain+0 Steam+0 ");
+  for (const size_t cell : {2, 8}) item.data["cells"][cell]["text"] = "";  // nobody can tell these apart
+  ExpectGrades({{R"({"r1:c2": "r1:c2", "r1:c3": "r3:c3"})", 1, 3}});
 }
 
 TEST_F(PartsOfAnswers, ATextIsOfferedOnceAndMovesFromCellToCell) {

@@ -120,6 +120,20 @@ TEST_F(WordSearches, AreSolvedWithTheMouseAndTheKeys) {
   EXPECT_TRUE(answers.empty());
   stage.Drag(at(4), at(0));  // from its end
   EXPECT_EQ(answers, std::vector<Json>{Json::parse(R"({"found": ["b", "a"]})")});
+
+  // In another language the same words are marked where they stand there.
+  play->item.data["words"][0]["text"]["fr"] = "Lumière";
+  play->language = "fr";
+  DestroyNow(column);
+  type.BuildPlayer(CreatorUI::Column(screen, "Column", 8).SetSize({900, 900}), *play);
+  stage.Run(0.1);
+  const auto& french = *screen.Below<WordSearchDrag>();
+  const WordSearch::Puzzle there = WordSearch::Make(play->item, "fr");
+  const WordSearch::Placement& light = *there.Of("a");
+  auto centre = [&](int x, int y) { return WordSearchDrag::Centre(x, y, french.cell, french.step, french.span); };
+  const Vector2 middle = (centre(light.x, light.y) + centre(light.EndX(), light.EndY())) / 2;
+  const Node& mark = *stage.Find("Marks").children()[1];  // after the one that is drawn with the mouse
+  EXPECT_EQ(mark.Get<Box>()->anchoredPosition(), middle);
 }
 
 TEST(WordSearchDrags, SnapToEightDirections) {
