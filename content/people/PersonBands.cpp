@@ -121,7 +121,9 @@ void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
       float turn = 2 * Pi * static_cast<float>(i) / 12;
       roll.push_back({4 - 23 * std::cos(turn), 10 + 23 * std::sin(turn)});
     }
+    const size_t first = mesh.points.size();
     Sweep(shape, mesh, shirt, {collar, PersonShape::CollarWay(), 0.090f, 32, roll, look.shirt});
+    MarkShirt(mesh, first);
   } else {
     Sweep(shape, mesh, shirt,
           {collar, PersonShape::CollarWay(), 0.046f * shape.headScale + 0.014f, 32, Edge, look.trim});
@@ -139,8 +141,10 @@ void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
            turnUp});
     Sole(shape, mesh, side < 0);
   }
+  const size_t hem = mesh.points.size();
   Sweep(shape, mesh, shirt,
         {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 3.5f}, {7, 2.5f}, {10, -6}}, look.shirt});
+  MarkShirt(mesh, hem);
   if (look.top == PersonLook::Stripes) {
     for (auto [y, color] : {std::pair{1.160f, look.trim}, {1.106f, look.mark}}) {
       Sweep(shape, mesh, shirt,
@@ -155,9 +159,11 @@ void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
           [=](float u, float v) { return Vector2{x + 0.007f * (u - 0.5f), 1.255f + 0.097f * v}; });
     }
     Color darker = Lerp(look.shirt, Color{0, 0, 0, 1}, 0.12f);
+    const size_t pocket = mesh.points.size();
     Lay(shape, mesh, darker, 0.003f, 10, 6, false, [](float u, float v) {
       return Vector2{0.16f * (u - 0.5f) * (1 - 0.3f * SmoothStep(0.4f, 1, v)), 0.94f + 0.09f * v};
     });
+    MarkShirt(mesh, pocket);
   }
   if (look.cap) {
     const Solid cap = [&](Vector3 p) {

@@ -10,7 +10,7 @@ Own<Mesh> MakeMesh(const PersonModel::Mesh& from, const std::array<Vector3, Huma
   for (const PersonModel::Point& point : from.points) {
     mesh->positions.push_back(Flip(point.place));
     mesh->normals.push_back(Flip(point.normal));
-    mesh->colors.push_back({ToDisplay(point.color.x), ToDisplay(point.color.y), ToDisplay(point.color.z), 1});
+    mesh->colors.push_back({ToDisplay(point.color.x), ToDisplay(point.color.y), ToDisplay(point.color.z), point.cover});
     mesh->joints.push_back({point.bones[0], point.bones[1], point.bones[2], point.bones[3]});
     mesh->weights.push_back({point.weights[0], point.weights[1], point.weights[2], point.weights[3]});
   }

@@ -49,7 +49,7 @@ Json WriteMesh(const PersonModel::Mesh& mesh, Buffer& buffer) {
     places.push_back(point.place);
     normals.push_back(point.normal.Unit());
     auto level = [](float value) { return static_cast<uint16_t>(Clamp01(value) * 65535 + 0.5f); };
-    colors.push_back({level(point.color.x), level(point.color.y), level(point.color.z), 65535});
+    colors.push_back({level(point.color.x), level(point.color.y), level(point.color.z), level(point.cover)});
     bones.push_back(point.bones);
     weights.push_back(point.weights);
   }

@@ -26,6 +26,10 @@ void PersonParts::AddSurface(const PersonShape& shape, Mesh& mesh, const Surface
     mesh.triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
 }
 
+void PersonParts::MarkShirt(Mesh& mesh, size_t first) {
+  for (; first < mesh.points.size(); ++first) mesh.points[first].cover = PersonModel::ShirtCover;
+}
+
 std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
   std::vector<Vector3> normals(grid.points.size());
   int last = grid.round ? grid.columns : grid.columns - 1;
@@ -187,7 +191,9 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     surface.DropWithin(arm, 0.006f);
     surface.DropWithin(head, 0.006f);
     surface.Thin(shirt, 0.0012f, density);
+    const size_t first = body.points.size();
     AddSurface(shape, body, surface, wholeShirt, paint(look.shirt), Moves::WithBody);
+    MarkShirt(body, first);
   }
   {
     Surface surface(Surface::Lattice::Even({-0.26f, 0.06f, -0.2f}, {0.26f, 1.06f, 0.2f}, {0.018f, 0.018f, 0.018f}),

@@ -11,7 +11,10 @@ struct PersonModel {
     Vector3 place, normal, color;  // linear light
     std::array<uint8_t, 4> bones{};
     std::array<float, 4> weights{};
+    float cover = 1;  // how solid it is
   };
+  // Almost solid is what belongs to the shirt. Nobody sees that, and who dyes the shirt finds it.
+  static constexpr float ShirtCover = 254.0f / 255;
   struct Expression {
     std::string name;
     std::vector<Vector3> moves, turns;  // what it adds to places and normals

@@ -36,6 +36,9 @@ struct Grid {
 void AddGrid(const PersonShape& shape, Mesh& mesh, const Grid& grid, const Paint& paint, Moves moves);
 std::vector<Vector3> GridNormals(const Grid& grid);
 
+// The corners from this one on are the shirt's.
+void MarkShirt(Mesh& mesh, size_t first);
+
 void AddBands(const PersonShape& shape, Mesh& mesh);  // collar, cuffs, hem, soles, badge, visor
 void AddFace(const PersonShape& shape, Mesh& face);   // the skin of the head is in it already
 

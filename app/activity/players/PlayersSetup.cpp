@@ -26,6 +26,37 @@ const RoleDef* PlayersSetup::HostRole() const {
   return found == roles.end() ? nullptr : &*found;
 }
 
+bool PlayersSetup::DropAddresses() {
+  bool any = false;
+  for (RolePreset& preset : assign.preset) {
+    if (!preset.label) continue;
+    std::string name = WithoutAddresses(*preset.label);
+    if (name == *preset.label) continue;
+    any = true;
+    preset.label = name.empty() ? std::nullopt : std::optional(std::move(name));
+  }
+  return any;
+}
+
+std::string PlayersSetup::WithoutAddresses(std::string label) {
+  constexpr std::string_view Ends = " ()<>,;";
+  bool any = false;
+  for (size_t at = label.find('@'); at != std::string::npos; at = label.find('@', at + 1)) {
+    const size_t before = label.find_last_of(Ends, at);
+    size_t first = before == std::string::npos ? 0 : before + 1,
+           end = std::min(label.find_first_of(Ends, at), label.size());
+    if (first == at || end == at + 1) continue;  // only a sign
+    if (first && end < label.size() && std::string_view("(<").find(label[first - 1]) != std::string_view::npos) {
+      --first;
+      ++end;
+    }
+    label.erase(first, end - first);
+    any = true;
+    at = first ? first - 1 : std::string::npos;
+  }
+  return any ? Text::Trim(label) : label;
+}
+
 std::string PlayersSetup::Slug(std::string_view name) {
   constexpr size_t Most = 24;
   constexpr std::string_view Kept = "abcdefghijklmnopqrstuvwxyz0123456789", Gaps = " -_";

@@ -127,6 +127,10 @@ struct PlayersSetup {
   bool HasRoles() const { return !roles.empty(); }
   bool HasTeams() const { return !teams.empty(); }
 
+  // Everybody who opens the scene can read its setup, and older ones name people with their e-mail addresses.
+  bool DropAddresses();  // whether there were any
+  static std::string WithoutAddresses(std::string label);
+
   static std::string NewId(std::string_view name);  // of a role or team of that name
   static std::string Slug(std::string_view name);   // "Équipe Rouge!": "equipe_rouge"
 };

@@ -191,6 +191,7 @@ void QueltPlayers::ReadSetup() {
   Reading<PlayersSetup> setup = Record::Read<PlayersSetup>(*read_, Record::Blocks);
   if (!setup) Log::Warning("[QueltPlayers] Could not read the scene's roles: " + setup.why);
   setup_ = std::move(setup).OrDefault();
+  setup_->DropAddresses();
   AudienceDropdownProvider::NotifyGroupsChanged();
   (*SetupChanged)();
 }
@@ -202,21 +203,50 @@ bool SaySaved(bool saved) {
   return saved;
 }
 
-PerRun<bool> creating;  // what is changed meanwhile goes into the record once it is there
+PerRun<bool> creating;
+PerRun<std::vector<Draft<PlayersSetup>>> meanwhile;  // changed while the record is on its way
+
+void SaveMeanwhile(RuntimeMadeObject& record) {
+  if (meanwhile->empty()) return;
+  record.WhenKnown({&record, [&record] {
+                      const Json before = QueltRecords::Read(record, PlayersSetup::Block).value_or(Json());
+                      Json now = before;
+                      for (const Draft<PlayersSetup>& draft : std::exchange(*meanwhile, {})) now = draft.Onto(now);
+                      if (now != before) QueltRecords::Write(record, PlayersSetup::Block, std::move(now));
+                    }});
+}
 
 Task<> CreateRecord(Json block) {
   *creating = true;
   const std::string name = QueltLoc::Get("players.record");
-  SaySaved(bool(co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0})));
+  const Ref<RuntimeMadeObject> record =
+      co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0});
   *creating = false;
+  if (SaySaved(bool(record)))
+    SaveMeanwhile(*record);
+  else
+    meanwhile->clear();
+}
+
+// What is read here has no addresses any more; neither has what is written.
+void DropStoredAddresses(const RuntimeMadeObject& record, Draft<PlayersSetup>& draft) {
+  const Json block = QueltRecords::Read(record, PlayersSetup::Block).value_or(Json::object());
+  const Reading<PlayersSetup> stored = Record::Read<PlayersSetup>(block, Record::Blocks);
+  if (!stored || !PlayersSetup(*stored).DropAddresses()) return;
+  draft.Follow(*stored);
+  draft->DropAddresses();
 }
 
 }  // namespace
 
 void QueltPlayers::SaveSetup(Draft<PlayersSetup>& draft) {
   if (RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block)) {
+    SaveMeanwhile(*record);
+    DropStoredAddresses(*record, draft);
     SaySaved(QueltRecords::Write(*record, PlayersSetup::Block, draft));
-  } else if (draft.Changed() && !*creating) {
+  } else if (draft.Changed() && *creating) {
+    meanwhile->push_back(draft);
+  } else if (draft.Changed()) {
     const PlayersSetup whole = *draft;
     draft.Follow(whole);
     CreateRecord(Record::ToTree(whole, Record::Blocks)).Forget();

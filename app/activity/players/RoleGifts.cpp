@@ -33,8 +33,9 @@ Task<> RoleGifts::HandOut(std::string id) {
        QueltCreatorNet::Online() && QueltSessions::Current().empty() && Clock::RealTime() < until;)
     co_await NextFrame();
   const RoleDef* role = QueltPlayers::Setup().Role(id);
-  if (!role || QueltPlayers::RoleOf() != id || !given->insert(id).second) co_return;
+  if (!role || QueltPlayers::RoleOf() != id) co_return;
   const std::string session = QueltSessions::Current();
+  if (session.empty() && !given->insert(id).second) co_return;
   const std::string key = "quelt.roleGifts." + session + "." + id;
   if (!session.empty() && PersonMemory::Int(key)) co_return;
   if (!session.empty()) PersonMemory::SetInt(key, 1);

@@ -8,6 +8,7 @@
 #include "app/making/panels/SideScroll.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -182,7 +183,28 @@ void QueltHostView::OnLateFrame() {
   if (stale_ && !dragging && !Menu::IsOpen()) Fill();
 }
 
+// Everybody stays where they were on the screen, whoever comes and goes.
 void QueltHostView::Fill() {
+  const auto from = [](const ScrollView& view) { return view.content()->anchoredPosition(); };
+  std::map<std::string, Vector2> places;
+  for (const auto& [role, view] : std::exchange(lists_, {})) {
+    if (view) places[role] = from(*view);
+  }
+  const std::optional<Vector2> across = columns_ ? std::optional(from(*columns_)) : std::nullopt;
+  FillColumns();
+  if (places.empty()) return;
+  Layout::Rebuild(modal_->body->node());
+  const auto back = [](ScrollView& view, Vector2 place) {
+    view.content()->SetAnchoredPosition(place);
+    view.Settle();
+  };
+  if (columns_ && across) back(*columns_, *across);
+  for (const auto& [role, view] : lists_) {
+    if (const auto place = places.find(role); place != places.end()) back(*view, place->second);
+  }
+}
+
+void QueltHostView::FillColumns() {
   stale_ = false;
   people_.clear();
   const PlayersSetup& setup = People::Setup();
@@ -198,7 +220,9 @@ void QueltHostView::Fill() {
     CreatorUI::Hint(body, "players.host.empty");
     return;
   }
-  Node& row = SideScroll::Build(body, "Columns", ColumnHeight, 16).content();
+  SideScroll& columns = SideScroll::Build(body, "Columns", ColumnHeight, 16);
+  columns_ = columns.node().Get<ScrollView>();
+  Node& row = columns.content();
   AddColumn(row, nullptr);
   for (const RoleDef& role : setup.roles) AddColumn(row, &role);
 }
@@ -227,6 +251,7 @@ void QueltHostView::AddColumn(Node& row, const RoleDef* role) {
                    TextRole::Caption, places && count > places ? ColorRole::Danger : ColorRole::TextMuted);
   CreatorUI::List list = CreatorUI::Scroll(card, "People");
   Factory::Size(list.view.node(), -1, -1, 1, 1);
+  lists_[id] = list.view;
   for (const RoomPlayer* player : people) AddPerson(list.content, *player);
   if (!people.empty()) return;
   Box& empty = CreatorUI::Card(list.content, "DropHere");
@@ -260,6 +285,7 @@ void QueltHostView::AddPerson(Node& list, const RoomPlayer& player) {
     made.board = this;
     made.layer = Ref<Box>(modal_->canvas->node().Get<Box>());
   });
+  UI::QueltTooltipTarget::Explain(&card, "players.host.person.tip");
 }
 
 void QueltHostView::AddLine(Node& words, const RoomPlayer& player) {

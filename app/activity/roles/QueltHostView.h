@@ -34,6 +34,7 @@ class QueltHostView final : public Component {
   static QueltHostView& Ensure();
   void Build();
   void Fill();
+  void FillColumns();
   void AddColumn(Node& row, const RoleDef* role);
   void AddPerson(Node& list, const RoomPlayer& player);
   void AddLine(Node& words, const RoomPlayer& player);
@@ -46,6 +47,8 @@ class QueltHostView final : public Component {
     std::string said;
   };
   std::map<int32_t, Person> people_;
+  std::map<std::string, Ref<ScrollView>> lists_;  // by role; "" for those without one
+  Ref<ScrollView> columns_;
   bool stale_ = false;
   double nextLook_ = 0;
 };

@@ -1,6 +1,9 @@
 #include "app/activity/roles/QueltNameBadge.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/home/lists/QueltProfileMenu.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/library/preview/QueltModelStage.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -37,13 +40,32 @@ Image& Painted(Node& parent, const char* name, Color colour, float radius) {
   return text;
 }
 
+// The picture of the account; until it is there, or where there is none, the initials.
+void AddPicture(Node& face, const std::string& name, Color colour) {
+  const std::string initials = UI::QueltProfileMenu::Initials(name);
+  ::Label& letters = Ink(CreatorUI::Words(face, initials.empty() ? "?" : initials, TextRole::Display), colour);
+  const UserData* user = UserData::Instance.Get();
+  ApiConnection* api = ApiConnection::Instance.Get();
+  if (!user || user->image.empty() || !api) return;
+  Box& box = Factory::Rect(face, "Picture");
+  CreatorUI::Loose(box);
+  Factory::Stretch(box);
+  auto& picture = box.node().Add<Image>();
+  picture.pointerTarget = false;
+  picture.SetKeepsAspect(true);
+  picture.SetEnabled(false);
+  api->getCachedImage(user->image, &picture, nullptr, {&picture, [&picture, api, words = Ref<::Label>(letters)] {
+                                                         const bool came =
+                                                             picture.sprite() && picture.sprite() != api->defaultImage;
+                                                         picture.SetEnabled(came);
+                                                         if (words) words->node().SetActive(!came);
+                                                       }});
+}
+
 // One's own face, from the front.
 void AddFace(Node& face, const std::string& name, Color colour) {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  if (!me || !me->model() || !me->head()) {
-    Ink(CreatorUI::Words(face, Text::Upper(Text::Cut(name, 1)), TextRole::Display), colour);
-    return;
-  }
+  if (!me || !me->model() || !me->head()) return AddPicture(face, name, colour);
   portrait = Make<QueltModelStage>();
   QueltModelStage& stage = **portrait;
   stage.Load(*me->model(), Pixels, Pixels);

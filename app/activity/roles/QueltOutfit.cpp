@@ -2,13 +2,14 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltAccessories.h"
+#include "app/files/models/QueltMeshLods.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "base/Text.h"
+#include "content/people/PersonModel.h"
 #include "engine/animation/Animator.h"
-#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -50,8 +51,11 @@ bool MayDressNow() {
 
 void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, const Animator* animator,
                       const Node* moved) {
-  TakeOff();
   const Color tint = QueltOutfit::TintOf(role, team);
+  Look look{Ref<Node>(model), role.outfit.accessories, tint};
+  if (look_ == look) return;
+  TakeOff();
+  look_ = std::move(look);
   std::optional<Body> body;
   for (const std::string& id : role.outfit.accessories) {
     const Accessory* accessory = QueltAccessories::Get(id);
@@ -59,7 +63,10 @@ void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, con
     if (!accessory || !accessory->wear) continue;
     if (!body) {
       body = Body::Read(animator, moved ? *moved : model);
-      if (!body) continue;
+      if (!body) {
+        look_ = std::nullopt;  // once it can be measured
+        continue;
+      }
       for (Body::Joint* joint : {&body->hips, &body->chest, &body->neck, &body->head}) {
         if (moved && joint->node) joint->node = Ref<Node>(Twin(*joint->node, *moved, model));
       }
@@ -71,14 +78,38 @@ void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, con
 }
 
 void WornOutfit::TintTop(Node& model, Color tint) {
+  const Color colour = Lerp(tint, Color{1, 1, 1, 1}, 0.25f);
   for (Renderer* part : model.AllBelow<Renderer>()) {
-    if (!IsTop(*part) || !part->material()) continue;
+    if (!part->material() || DyeShirt(*part, colour) || !IsTop(*part)) continue;
     Overrides values;
-    if (const Shader::Property* main = part->material()->shader().MainColor())
-      values.Set(main->id, Lerp(tint, Color{1, 1, 1, 1}, 0.25f));
+    if (const Shader::Property* main = part->material()->shader().MainColor()) values.Set(main->id, colour);
     part->SetOverrides(values);
-    tinted_.push_back(Ref<Renderer>(part));
+    tinted_.push_back({Ref<Renderer>(part), nullptr});
   }
+}
+
+// Our own people are painted corner by corner, clothes and skin in one. The folds keep their shadows.
+bool WornOutfit::DyeShirt(Renderer& part, Color colour) {
+  const Own<Mesh> mesh = part.mesh();
+  if (!mesh || !mesh->readable() || part.material()->name != "Person") return false;
+  const auto isShirt = [](const Color& corner) { return std::abs(corner.a - PersonModel::ShirtCover) < 0.001f; };
+  const auto light = [](const Color& corner) { return std::max({corner.r, corner.g, corner.b}); };
+  float brightest = 0;
+  for (const Color& corner : mesh->colors) {
+    if (isShirt(corner)) brightest = std::max(brightest, light(corner));
+  }
+  if (brightest <= 0) return false;
+  auto dyed = Make<Mesh>(*mesh);
+  for (Color& corner : dyed->colors) {
+    if (!isShirt(corner)) continue;
+    const float shade = light(corner) / brightest;
+    corner = {colour.r * shade, colour.g * shade, colour.b * shade, corner.a};
+  }
+  dyed->Changed();
+  part.SetMesh(dyed);
+  QUELT::GlbTools::QueltMeshLods::Generate({Ref<Mesh>(dyed.Get())}).Forget();
+  tinted_.push_back({Ref<Renderer>(&part), mesh});
+  return true;
 }
 
 void WornOutfit::GoWithOwnBody() {
@@ -89,11 +120,16 @@ void WornOutfit::GoWithOwnBody() {
 }
 
 void WornOutfit::TakeOff() {
+  look_ = std::nullopt;
   for (const Ref<Node>& piece : std::exchange(pieces_, {})) {
     if (piece) DestroyNow(*piece);
   }
-  for (const Ref<Renderer>& part : std::exchange(tinted_, {})) {
-    if (part) part->SetOverrides({});
+  for (const Tinted& tinted : std::exchange(tinted_, {})) {
+    if (!tinted.part) continue;
+    if (tinted.before)
+      tinted.part->SetMesh(tinted.before);
+    else
+      tinted.part->SetOverrides({});
   }
 }
 
@@ -125,6 +161,13 @@ void QueltOutfit::RefreshAll() {
     auto* outfit = avatar ? avatar->node().Get<QueltOutfit>() : nullptr;
     if (outfit) outfit->stale_ = true;
   }
+}
+
+void QueltOutfit::Undressed(PlayerNetworkSetup& avatar, const std::function<void()>& act) {
+  auto* outfit = avatar.node().Get<QueltOutfit>();
+  if (outfit) outfit->worn_->TakeOff();
+  act();
+  if (outfit) outfit->Dress();
 }
 
 void QueltOutfit::OnCreate() {

@@ -1,8 +1,7 @@
 #pragma once
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/graphics/Image.h"
-
-class Renderer;
+#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -22,8 +21,20 @@ class WornOutfit final : public Object {
 
  private:
   void TintTop(Node& model, Color tint);
+  bool DyeShirt(Renderer& part, Color colour);
+  struct Tinted {
+    Ref<Renderer> part;
+    Own<Mesh> before;  // where the shirt is only a part of it
+  };
+  struct Look {
+    Ref<Node> model;
+    std::vector<std::string> accessories;
+    Color tint;
+    bool operator==(const Look&) const = default;
+  };
   std::vector<Ref<Node>> pieces_;
-  std::vector<Ref<Renderer>> tinted_;
+  std::vector<Tinted> tinted_;
+  std::optional<Look> look_;  // what is worn now
 };
 
 // Dresses a person in the room as their role says, and says the role on their name plate.
@@ -33,6 +44,8 @@ class QueltOutfit final : public Component {
   static Color TintOf(const RoleDef& role, const TeamDef* team);
   static void Refresh(const RoomPlayer* player);
   static void RefreshAll();
+  // For a copy of somebody as they are without their role.
+  static void Undressed(PlayerNetworkSetup& avatar, const std::function<void()>& act);
 
   void OnCreate() override;
   void OnDestroy() override;

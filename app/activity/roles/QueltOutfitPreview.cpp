@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr int Width = 400, Height = 560;
-constexpr float TurnsPerSecond = 0.06f;
+constexpr float TurnsPerSecond = 0.06f, DegreesPerUnit = 0.4f;
 
 }  // namespace
 
@@ -19,7 +19,6 @@ QueltOutfitPreview& QueltOutfitPreview::Make(Node& card) {
   UI::QueltUIFactory::Size(screen, Width, Height);
   auto& preview = screen.node().Add<QueltOutfitPreview>();
   preview.screen_ = screen.node().Add<TextureImage>();
-  preview.screen_->pointerTarget = false;
   preview.screen_->SetEnabled(false);
   return preview;
 }
@@ -39,7 +38,7 @@ void QueltOutfitPreview::Build() {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || !me->model()) return;
   stage_ = ::Make<QueltModelStage>();
-  stage_->Load(*me->model(), Width, Height);
+  QueltOutfit::Undressed(*me, [&] { stage_->Load(*me->model(), Width, Height); });
   worn_ = ::Make<WornOutfit>();
   screen_->SetTexture(stage_->Film());
   screen_->SetEnabled(true);
@@ -49,7 +48,14 @@ void QueltOutfitPreview::OnLateFrame() {
   if (!stage_) Build();
   if (!stage_) return;
   if (!std::exchange(dressed_, true) && dress_) dress_();
-  stage_->Draw(static_cast<float>(std::fmod(Clock::RealTime() * TurnsPerSecond, 1.0)) * 360, 6, 1);
+  if (!held_) yaw_ += Clock::RealDelta() * TurnsPerSecond * 360;
+  yaw_ = std::fmod(yaw_, 360.0f);
+  stage_->Draw(yaw_, 6, 1);
+}
+
+void QueltOutfitPreview::OnDrag(PointerEvent& event) {
+  held_ = true;
+  yaw_ += event.delta.x * DegreesPerUnit;
 }
 
 }  // namespace Quelt::Creator

@@ -1,16 +1,19 @@
 #pragma once
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/making/library/preview/QueltModelStage.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
 
-// One's own avatar in the outfit of a role, turning slowly.
-class QueltOutfitPreview final : public Component {
+// One's own avatar in the outfit of a role. It turns slowly, until somebody turns it.
+class QueltOutfitPreview final : public Component, public DragHandler {
  public:
   static QueltOutfitPreview& Make(Node& card);
   void Show(const RoleDef& role, const TeamDef* team);
   void OnLateFrame() override;
+  void OnDrag(PointerEvent& event) override;
+  float yaw() const { return yaw_; }  // from where it is seen, in degrees
 
  private:
   void Build();
@@ -18,7 +21,8 @@ class QueltOutfitPreview final : public Component {
   Own<WornOutfit> worn_;
   Ref<TextureImage> screen_;
   std::function<void()> dress_;
-  bool dressed_ = false;
+  bool dressed_ = false, held_ = false;
+  float yaw_ = 0;
 };
 
 }  // namespace Quelt::Creator

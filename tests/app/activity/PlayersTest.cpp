@@ -1,6 +1,16 @@
 // Roles and teams: who gets which, and what becomes of them when lines drop, hosts decide and setups change.
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/roles/QueltHostView.h"
+#include "app/activity/roles/QueltOutfit.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "base/Workers.h"
+#include "content/people/PersonModel.h"
+#include "engine/animation/Animator.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/models/Model.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -20,6 +30,69 @@ TEST(PlayersSetup, MakesIdsFromNames) {
     EXPECT_EQ(PlayersSetup::Slug(name), slug);
     EXPECT_NE(PlayersSetup::NewId(name), PlayersSetup::NewId(name)) << "also where the first was deleted";
   }
+}
+
+TEST(PlayersSetup, NamesPeopleWithoutTheirAddresses) {
+  const struct {
+    const char *stored, *shown;
+  } cases[]{{"Lena Maas (lena@maas.org)", "Lena Maas"},
+            {"lena@maas.org", ""},
+            {"Lena <l@m.org>, b@m.org", "Lena ,"},
+            {"Lena (7b)", "Lena (7b)"},
+            {"@lena", "@lena"},
+            {" Lena ", " Lena "}};
+  for (const auto& [stored, shown] : cases) EXPECT_EQ(PlayersSetup::WithoutAddresses(stored), shown);
+}
+
+// A person as everybody has one who never chose another, and a tinted top.
+TEST(Outfit, TintsTheShirtAloneAndStaysOnUntilItChanges) {
+  Stage stage{StartQuelt};
+  const Own<Model> model = Model::Load(PersonModel(PersonLook{}).Glb());
+  while (!model->Done()) {
+    Workers::Finish();
+    stage.Frame();
+  }
+  Node& body = *model->Place(stage.Add("Person"));
+  std::vector<NamedBone> names;
+  for (size_t bone = 0; bone < HumanBoneCount; ++bone)
+    names.push_back({PersonModel::JointName(static_cast<HumanBone>(bone)), NameOf(static_cast<HumanBone>(bone))});
+  const Animator& animator = body.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(body, names)); });
+  body.SetActive(true);
+  const auto corners = [&] {
+    std::vector<Color> all;
+    for (const SkinnedRenderer* part : body.AllBelow<SkinnedRenderer>())
+      all.insert(all.end(), part->mesh()->colors.begin(), part->mesh()->colors.end());
+    return all;
+  };
+  const std::vector<Color> plain = corners();
+  RoleDef role;
+  role.color = "#FF0000";
+  role.outfit.accessories = {"blazer", "cap"};
+  WornOutfit worn;
+  worn.Wear(role, nullptr, body, &animator);
+  const std::vector<Color> dressed = corners();
+  ASSERT_EQ(dressed.size(), plain.size());
+  size_t red = 0, others = 0;
+  for (size_t i = 0; i < plain.size(); ++i) {
+    if (dressed[i] == plain[i]) {
+      ++others;
+    } else {
+      ++red;
+      EXPECT_GE(dressed[i].r, 2 * dressed[i].g);
+    }
+  }
+  EXPECT_GT(red, plain.size() / 20);
+  EXPECT_GT(others, plain.size() / 2);
+
+  const Ref<Node> cap(body.Need<Animator>().Bone(HumanBone::Head)->Find("Accessory_cap"));
+  role.can.pickUp = false;
+  worn.Wear(role, nullptr, body, &animator);
+  EXPECT_TRUE(cap) << "nobody is dressed anew for what isn't worn";
+  role.color = "#0000FF";
+  worn.Wear(role, nullptr, body, &animator);
+  EXPECT_FALSE(cap);
+  worn.TakeOff();
+  EXPECT_EQ(corners(), plain);
 }
 
 // This device decides; lena, ben and zoe come one after the other.
@@ -176,6 +249,71 @@ TEST_F(PlayersTest, ADroppedLineKeepsThePlaceAndWhoComesBackLaterLooksForAFreeOn
   Guest& third = Come("lena");
   Ask(third, "players.arrive");
   EXPECT_EQ(QueltPlayers::RoleOf(Net::Find(third.actor())), "cook");
+}
+
+TEST_F(PlayersTest, TheNextSaveDropsStoredAddresses) {
+  Open(R"-({"roles":[{"id":"cook"}],
+            "assign":{"preset":[{"user":"7","label":"Lena (lena@maas.org)","role":"cook"}]}})-");
+  EXPECT_EQ(QueltPlayers::Setup().assign.preset[0].label, "Lena");
+  Draft<PlayersSetup> draft = QueltPlayers::Edit();
+  draft->bagSlots = 3;
+  QueltPlayers::SaveSetup(draft);
+  const std::string kept = RuntimeMadeObject::WithId("11")->CurrentProps();
+  EXPECT_EQ(kept.find('@'), std::string::npos) << kept;
+  EXPECT_EQ(QueltPlayers::Setup().bagSlots, 3);
+  EXPECT_EQ(QueltPlayers::Setup().assign.preset[0].role, "cook");
+}
+
+TEST_F(PlayersTest, TheBoardStaysWhereItWasScrolledTo) {
+  Open(R"({"roles":[{"id":"a"},{"id":"b"},{"id":"c"},{"id":"d"},{"id":"e"},{"id":"f"},{"id":"g"},{"id":"h"}],
+           "assign":{"roles":"host"}})");
+  for (int i = 0; i < 14; ++i) Come(("guest" + std::to_string(i)).c_str());
+  QueltHostView::Open();
+  stage.Frame();
+  const auto view = [&](const char* name) { return stage.Find(name).Get<ScrollView>(); };
+  ASSERT_GT(view("People")->Overflow().y, 50);
+  ASSERT_GT(view("Columns")->Overflow().x, 50);
+  view("People")->SetPosition({0, 0.4f});
+  view("Columns")->SetPosition({0.5f, 0});
+  stage.Frame();
+  const Vector2 down = view("People")->content()->anchoredPosition(),
+                across = view("Columns")->content()->anchoredPosition();
+  const Ref<ScrollView> before(view("People"));
+  QueltHostView::Refresh();
+  for (int i = 0; i < 3; ++i) stage.Frame();
+  ASSERT_FALSE(before) << "it was filled anew";
+  EXPECT_NEAR(view("People")->content()->anchoredPosition().y, down.y, 1);
+  EXPECT_NEAR(view("Columns")->content()->anchoredPosition().x, across.x, 1);
+}
+
+// Blocks give roles and teams, hear of them, and count who has them.
+TEST_F(PlayersTest, ScriptsGiveRolesAndHearOfThem) {
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"teams":[{"id":"red"},{"id":"blue"}],
+           "assign":{"roles":"host","teams":"host"}})");
+  Guest& lena = Come("lena");
+  TestPage page;
+  const Variable &became = page.Add("became", VariableType::Int), &joined = page.Add("joined", VariableType::Int),
+                 &all = page.Add("all", VariableType::Int);
+  const auto count = [](const char* name) {
+    return Blocks{Block("variables_change_variable", {{"variable", name}, {"amount", 1}})};
+  };
+  page.Run({Script("trigger_player_gets_role", {{"role", "cook"}},
+                   {Block("players_set_team", {{"audience", "User who triggered event"}, {"team", "red"}}),
+                    count("became")[0]}),
+            Script("trigger_player_joins_team", {{"team", "red"}}, count("joined")),
+            Script("trigger_everyone_has_role", {}, count("all")),
+            AtStart({Block("players_give_role", {{"audience", "All users connected"}, {"role", "cook"}})})});
+  EXPECT_TRUE(Until([&] { return joined.Int() && all.Int(); }, 10));
+  EXPECT_EQ(became.Int(), 1);
+  EXPECT_EQ(joined.Int(), 1);
+  EXPECT_EQ(all.Int(), 1);
+  EXPECT_EQ(Who(), "lena:cook/ ") << "the script below ran for who plays here";
+  EXPECT_EQ(QueltPlayers::TeamOf(), "red");
+
+  QueltPlayers::Assign(Net::Find(lena.actor()), "pilot", std::nullopt, false);
+  CatchUp();
+  EXPECT_EQ(ValueReporters::Find("reporter_players_with_role")(nullptr, "cook"), 1);
+  EXPECT_EQ(ValueReporters::Find("reporter_players_in_team")(nullptr, "blue"), 0);
 }
 
 }  // namespace
