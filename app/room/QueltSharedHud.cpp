@@ -110,6 +110,7 @@ void QueltSharedHud::ShowItems() {
       made.ShowPicture(item.icon);
       made.clicked.Listen(item.press);
       node = &made.node();
+      if (item.first) node->SetIndex(0);
     }
     node->SetActive(shown);
     auto& button = *node->Get<QueltButton>();

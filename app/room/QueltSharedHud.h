@@ -18,6 +18,7 @@ class QueltSharedHud final : public Component {
     Action<> press;
     std::function<bool()> shown, lit;    // asked four times a second; without them always shown, and never lit
     std::function<int()> number, badge;  // how many there are, and how many wait; asked as often
+    bool first = false;                  // before all others, so that it stays in place when they come and go
   };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;

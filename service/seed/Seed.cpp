@@ -76,7 +76,7 @@ class Planter {
     } files[] = {{"PDF", "Welcome", "welcome.pdf", ""},
                  {"AUDIO", "Morning melody", "melody.wav", ""},
                  {"VID", "Sunrise", "sunrise.mp4", "sunrise-wide.png"},
-                 {"IMG", "Hills in the morning", "sunrise.png", "sunrise.png"},
+                 {"IMG", "Morning view", "sunrise.png", "sunrise.png"},
                  {"3D", "Globe", "globe.glb", "globe.png"}};
     for (auto& file : files) {
       std::string link = files_.Keep(file.file);

@@ -7,6 +7,8 @@
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 
+using Quelt::UI::QueltParts;
+
 namespace {
 const Node* Player() {
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
@@ -61,9 +63,20 @@ void WorldClickPrompt::Area(Bounds& area) {
   area = hasArea_ ? area_ : Bounds{place - One * 0.15f, place + One * 0.15f};
 }
 
+// Words have no shape, only what takes their clicks.
+bool WorldClickPrompt::Solid() {
+  Bounds solid;
+  for (const Collider* part : QueltParts::Colliders(&node())) {
+    if (part->enabled() && part->node().shown()) solid.Add(part->bounds());
+  }
+  if (solid.Empty()) return false;
+  area_ = solid;
+  return true;
+}
+
 // Level with the top of the thing, but neither at the player's feet nor over their eyes.
 void WorldClickPrompt::Place() {
-  hasArea_ = Quelt::UI::QueltParts::DrawnBounds(&node(), area_);
+  hasArea_ = QueltParts::DrawnBounds(&node(), area_) || Solid();
   otherPrompt_ = QueltInteractable::AnyOtherUnder(&node(), use_.Get());
   if (!anchor_) return;
   Bounds area;

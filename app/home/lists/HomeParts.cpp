@@ -243,10 +243,22 @@ void CardGrid::OnResized() {
   grid->SetColumns(columns).SetCell({width, std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight)});
 }
 
+// What the others of its row leave it, even if they take no more than they must.
+float TitleFirst::Room() const {
+  Node& row = *node().parent();
+  const auto* line = row.Get<RowLayout>();
+  float room = row.Get<Box>()->width();
+  for (Node* other : row.children()) {
+    Box* box = other->Get<Box>();
+    if (box && other != &node() && other->active()) room -= Layout::Wants(*box, 0).min + (line ? line->spacing() : 0);
+  }
+  return std::max(room, 0.0f);
+}
+
 void TitleFirst::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
   const float both = title->Preferred().x + 16 + count->Preferred().x;
-  Factory::Size(node()).SetMinWidth(std::min(both, Most));
+  Factory::Size(node()).SetMinWidth(std::min({both, Most, Room()}));
   // Buttons after it don't give way as fields do: there it has less room than it asked for.
   auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
   const Box& own = *node().Get<Box>();

@@ -68,6 +68,7 @@ class TitleFirst final : public Component {
   void OnLateFrame() override;
 
  private:
+  float Room() const;
   Live<uint32_t> seen_;
 };
 

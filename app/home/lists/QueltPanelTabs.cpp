@@ -31,6 +31,7 @@ void QueltPanelTabs::Mark() {
 
 void QueltPanelTabs::Choose(Node* panel) {
   if (!panel) return;
+  if (panel->shown()) return (*ChosenAgain)(*panel);
   for (const Entry& entry : std::vector<Entry>(entries)) {
     if (entry.panel && entry.panel.Get() != panel) entry.panel->SetActive(false);
   }

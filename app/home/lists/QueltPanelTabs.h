@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/interface/controls/Control.h"
 
@@ -14,6 +15,8 @@ class QueltPanelTabs final : public Component {
   std::vector<Entry> entries;
   Ref<Node> owner;                                          // the panel with this row
   static inline PerRun<std::vector<QueltPanelTabs*>> Live;  // those that are enabled
+
+  static inline PerRun<Event<Node&>> ChosenAgain;  // the tab of the panel that is open already
 
   void Choose(Node* panel);
   Node* PanelFor(const Node* thing) const;  // the panel that it is, lies in, or holds

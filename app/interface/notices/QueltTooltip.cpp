@@ -142,6 +142,7 @@ void QueltTooltipLayer::Show(std::string_view text, Box& anchor) {
   QueltTooltipLayer& now = Ensure();
   now.label_->SetText(text);
   now.anchor_ = anchor;
+  now.side_.reset();
   now.showing_ = true;
   now.Wake();
 }
@@ -164,25 +165,52 @@ void QueltTooltipLayer::OnLateFrame() {
 void QueltTooltipLayer::Place() {
   auto corners = QueltScreen::ScreenCorners(*anchor_);
   Canvas& canvas = *node().Get<Canvas>();
-  float scale = canvas.Scale(), screen = static_cast<float>(QueltScreen::Width());
+  const float scale = canvas.Scale();
   Layout::Rebuild(bubble_->node());
-  Vector2 size = bubble_->size(), half = node().Get<Box>()->size() / 2;
+  const Vector2 size = bubble_->size(), half = node().Get<Box>()->size() / 2;
   // From pixels to the canvas, counted from its middle.
   auto turn = [&](Vector3 pixel) { return Vector2{pixel.x, pixel.y} / scale - half; };
   constexpr float Edge = 8, Gap = 10;
-  Vector2 low = turn(corners[0]), high = turn(corners[2]), place;
-  bool beside = corners[2].x - corners[0].x < 0.12f * screen && (corners[0].x + corners[2].x) / 2 < screen / 4;
-  if (beside) {
-    float left = high.x + Gap;
-    if (left + size.x > half.x - Edge) left -= size.x + 20;
-    place = {left + size.x / 2, (low.y + high.y) / 2 - size.y / 2};
-  } else {
-    float room = half.x - Edge - size.x / 2;
-    place = {std::clamp((low.x + high.x) / 2, -std::max(room, 0.0f), std::max(room, 0.0f)), high.y + Gap};
-    if (place.y + size.y > half.y - Edge) place.y = low.y - Gap - size.y;
+  const Vector2 low = turn(corners[0]), high = turn(corners[2]), middle = (low + high) / 2;
+  const float wide = std::max(half.x - size.x / 2 - Edge, 0.0f), tall = std::max(half.y - size.y / 2 - Edge, 0.0f);
+  // The middle of the bubble on that side, and whether there is room for it.
+  auto at = [&](Side side) {
+    const Vector2 wanted = side == Above   ? Vector2{middle.x, high.y + Gap + size.y / 2}
+                           : side == Below ? Vector2{middle.x, low.y - Gap - size.y / 2}
+                           : side == Right ? Vector2{high.x + Gap + size.x / 2, middle.y}
+                                           : Vector2{low.x - Gap - size.x / 2, middle.y};
+    const Vector2 place{std::clamp(wanted.x, -wide, wide), std::clamp(wanted.y, -tall, tall)};
+    const bool upright = side == Above || side == Below;
+    return std::pair{place, upright ? place.y == wanted.y : place.x == wanted.x};
+  };
+  if (!side_) {
+    const Node* group = anchor_->node().parent();
+    std::array<Side, 4> sides{Above, Below, Right, Left};
+    if (group && group->Get<ColumnLayout>()) sides = {Right, Left, Above, Below};
+    for (const bool free : {true, false}) {
+      for (Side side : sides) {
+        const auto [place, fits] = at(side);
+        if (side_ || !fits || (free && CoversControl((place + half) * scale, size * scale))) continue;
+        side_ = side;
+      }
+    }
   }
-  place.y = std::max(std::min(place.y, half.y - Edge - size.y), -half.y + Edge);
-  bubble_->SetAnchoredPosition(place);
+  const Vector2 place = at(side_.value_or(Above)).first;
+  bubble_->SetAnchoredPosition({place.x, place.y - size.y / 2});
+}
+
+// Whether somebody couldn't see another control for it. What holds the explained one is below it wherever it stands.
+bool QueltTooltipLayer::CoversControl(Vector2 middle, Vector2 size) const {
+  constexpr int Steps = 6;
+  for (int i = 0; i <= Steps; ++i) {
+    for (float height : {-0.5f, 0.5f}) {
+      const float along = static_cast<float>(i) / Steps - 0.5f;
+      const Hit hit = Hits::First(middle + Vector2{along * size.x, height * size.y});
+      const Control* control = hit ? hit.node->Above<Control>() : nullptr;
+      if (control && !anchor_->node().IsBelow(control->node())) return true;
+    }
+  }
+  return false;
 }
 
 // ---- the watch

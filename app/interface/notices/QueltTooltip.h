@@ -44,8 +44,11 @@ class QueltTooltipLayer final : public Component {
   void OnLateFrame() override;
 
  private:
+  enum Side : uint8_t { Above, Below, Right, Left };
   static QueltTooltipLayer& Ensure();
   void Place();
+  bool CoversControl(Vector2 middle, Vector2 size) const;  // in pixels
+  std::optional<Side> side_;                               // chosen once for each text
   Ref<Box> bubble_, anchor_;
   Ref<Group> group_;
   Ref<Label> label_;

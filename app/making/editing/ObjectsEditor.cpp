@@ -102,7 +102,8 @@ void ObjectsEditor::AddButton() {
                        .tipKey = "edit.begin.tip",
                        .press = Action<>(&ToggleEditing),
                        .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
-                       .lit = &QueltEditPresenter::IsEditing});
+                       .lit = &QueltEditPresenter::IsEditing,
+                       .first = true});
 }
 
 // ---- the chips

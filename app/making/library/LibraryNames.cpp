@@ -17,13 +17,12 @@ struct Ending {
   std::string_view ending, mime;
   Kind kind;
 };
-constexpr Ending Endings[]{{".glb", "model/gltf-binary", Kind::Model}, {".gltf", "model/gltf+json", Kind::Model},
-                           {".png", "image/png", Kind::Image},         {".jpg", "image/jpeg", Kind::Image},
-                           {".jpeg", "image/jpeg", Kind::Image},       {".webp", "image/webp", Kind::Image},
-                           {".mp4", "video/mp4", Kind::Video},         {".webm", "video/webm", Kind::Video},
-                           {".mov", "video/quicktime", Kind::Video},   {".mp3", "audio/mpeg", Kind::Audio},
-                           {".wav", "audio/wav", Kind::Audio},         {".ogg", "audio/ogg", Kind::Audio},
-                           {".pdf", "application/pdf", Kind::Document}};
+constexpr Ending Endings[]{{".glb", "model/gltf-binary", Kind::Model}, {".png", "image/png", Kind::Image},
+                           {".jpg", "image/jpeg", Kind::Image},        {".jpeg", "image/jpeg", Kind::Image},
+                           {".webp", "image/webp", Kind::Image},       {".mp4", "video/mp4", Kind::Video},
+                           {".webm", "video/webm", Kind::Video},       {".mov", "video/quicktime", Kind::Video},
+                           {".mp3", "audio/mpeg", Kind::Audio},        {".wav", "audio/wav", Kind::Audio},
+                           {".ogg", "audio/ogg", Kind::Audio},         {".pdf", "application/pdf", Kind::Document}};
 
 std::string EndingOf(std::string_view fileName) {
   size_t dot = fileName.rfind('.');

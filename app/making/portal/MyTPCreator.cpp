@@ -187,5 +187,6 @@ void MyTPCreator::Created(const TPCreation& request, const std::string& id) {
   windowsManager->ShowSceneList(space);
   windowsManager->ShowCreateSceneInterface(number);
   windowsManager->createSceneInterface->title->SetText(space.Titre);
-  windowsManager->errorTxt->Say(QueltLoc::Get("upload.tpCreated"), PortalStatus::Done, PortalStatus::Moment);
+  // Beside the button that comes next.
+  windowsManager->createSceneInterface->errorTxt->Say(QueltLoc::Get("upload.tpCreated"), PortalStatus::Done);
 }

@@ -7,19 +7,16 @@ using namespace Quelt::UI;
 
 PortalStatus& PortalStatus::Build(Node& parent) {
   Label& label = QueltUIFactory::Text(parent, "Status", TextRole::Body, "", "", Align::MiddleLeft);
-  label.node().Get<QueltThemedText>()->manageColor = false;
   label.SetTags(false).SetWrap(true);  // it names files and titles
   return label.node().Add<PortalStatus>();
 }
 
-void PortalStatus::SetError(std::string_view words) {
-  Say(words, QueltThemes::Current() ? QueltThemes::Current()->Resolve(ColorRole::Danger) : Failed, Moment);
-}
+void PortalStatus::SetError(std::string_view words) { Say(words, Failed, Moment); }
 
-void PortalStatus::Say(std::string_view words, Color color, float seconds) {
+void PortalStatus::Say(std::string_view words, Role role, float seconds) {
   if (*cor_) (*cor_)->Stop();
   Label& label = *node().Get<Label>();
-  label.SetColor(color);
+  node().Get<QueltThemedText>()->SetColor(role);
   label.SetText(words);
   if (seconds > 0) cor_ = Run(ClearSoon(seconds));
 }

@@ -1,5 +1,6 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 
+#include "app/home/lists/QueltPanelTabs.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MySceneLister.h"
@@ -9,6 +10,19 @@
 std::vector<Node*> TPAllInterfacesManager::Panels() const {
   return {&createTpInterface->node(), &tpLister->node(), &createSceneInterface->node(), &SceneLister->node(),
           &sceneUploadDocuments->node()};
+}
+
+void TPAllInterfacesManager::OnCreate() {
+  Quelt::UI::QueltPanelTabs::ChosenAgain->Listen(this, &TPAllInterfacesManager::ChosenAgain);
+}
+
+// The tab leads back to the list, as the arrow of each page does; not while a form is being sent.
+void TPAllInterfacesManager::ChosenAgain(Node& panel) {
+  const bool sending = std::ranges::any_of(Panels(), [](const Node* page) {
+    const Group* group = page->active() ? page->Get<Group>() : nullptr;
+    return group && !group->interactable();
+  });
+  if (&panel == &node() && !sending && !tpLister->node().active()) ShowTpListInterface();
 }
 
 // Who comes back from another tab finds what they left, also a form that is half filled in.

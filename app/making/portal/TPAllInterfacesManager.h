@@ -30,8 +30,10 @@ class TPAllInterfacesManager final : public Component {
   void ShowUpdateSceneInterface(const std::shared_ptr<TPScene>& scene);
   void ShowSceneUploadDocuments(const std::shared_ptr<TPScene>& scene);
 
+  void OnCreate() override;
   void OnEnable() override;
 
  private:
+  void ChosenAgain(Node& panel);
   std::vector<Node*> Panels() const;
 };

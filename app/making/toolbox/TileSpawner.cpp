@@ -19,7 +19,7 @@
 #include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorEdit;
-using Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
+using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltFlatFace, Quelt::UI::QueltLoc;
 
 namespace {
 
@@ -138,7 +138,7 @@ TPDocument TileSpawner::NewDocument(const ToolBoxBTN& tile, const std::string& p
 
 Lumiere TileSpawner::NewLamp(const ToolBoxBTN& tile) {
   Lumiere made;
-  made.Nom = tile.name;
+  made.Nom = QueltDefaultNames::Show(tile.name);
   made.Type = "PointLight";
   made.Fov = "50";
   made.Near = made.Intensity = made.Angle = made.Penumbra = "1";

@@ -86,7 +86,7 @@ TEST(LibraryNamesTest, KindsAndFolders) {
                                                                          {"a.jpg", Kind::Image, "image/jpeg"},
                                                                          {"a.mov", Kind::Video, "video/quicktime"},
                                                                          {"a.mp3", Kind::Audio, "audio/mpeg"},
-                                                                         {"a.gltf", Kind::Model, "model/gltf+json"},
+                                                                         {"a.gltf", Kind::Other, "application/pdf"},
                                                                          {"صورة.glb", Kind::Model, "model/gltf-binary"},
                                                                          {"png", Kind::Other, "application/pdf"}}) {
     EXPECT_EQ(QueltLibrary::Guess(name), kind) << name;
