@@ -14,7 +14,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Least = 360, Most = 560, Margin = 12, Lowest = 48, Highest = 340;
+constexpr float Least = 360, LeastPlain = 320, Most = 560, Margin = 12, Lowest = 48, Highest = 340;
 
 std::string WordsOf(const CreatorPick::Options& options, std::string_view id) {
   auto found = std::ranges::find(options, id, &CreatorPick::Option::id);
@@ -60,7 +60,9 @@ void PickList::Build(Box& layer, Box& anchor) {
   const Vector3 left = layer.node().world().Inverse().Point(anchor.Corners()[0]),
                 right = layer.node().world().Inverse().Point(anchor.Corners()[3]);
   Box& card = CreatorUI::Card(node(), "Panel", ColorRole::SurfaceRaised, 12, 10, 8);
-  card.SetAnchors({0.5f, 0.5f}).SetPivot({0, 1}).SetSize({std::clamp(right.x - left.x, Least, Most), 100});
+  card.SetAnchors({0.5f, 0.5f})
+      .SetPivot({0, 1})
+      .SetSize({std::clamp(right.x - left.x, plain ? LeastPlain : Least, Most), 100});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::BorderStrong, {0.5f, 0.5f, 0.5f, 1}), 1);
   card_ = card;
@@ -126,19 +128,25 @@ void PickList::AddLines(Box& row, const CreatorPick::Option& option) {
   row.node().Need<LayoutSize>().SetMinHeight(48).SetPreferredHeight(-1);
   Box& lines = CreatorUI::Column(row, "Lines", 2);
   Factory::Size(lines, 0, -1, 1).SetMinWidth(0);
-  CreatorUI::Words(lines, option.words).SetTags(false).SetWrap(true);
+  Label& words = CreatorUI::Words(lines, option.words);
+  words.SetTags(false).SetWrap(true);
+  if (!option.note.empty() && option.id != current) words.SetColor(words.color().WithAlpha(0.6f));  // used elsewhere
   if (!option.note.empty())
     CreatorUI::Words(lines, option.note, TextRole::BodySmall, ColorRole::Warning).SetTags(false).SetWrap(true);
 }
 
-// Below its field, but always on the screen, if need be over the field.
+// Below its field, but always on the screen: if need be over the field, or above it where one compares with it.
 void PickList::Place(Box& layer, Box& anchor) {
   const Vector3 corner = layer.node().world().Inverse().Point(anchor.Corners()[0]);
   Layout::Rebuild(*card_);
   const Rect room = layer.rect();
   const Vector2 size{card_->width(), card_->height()};
   const float x = std::max(room.x + Margin, std::min(corner.x, room.right() - size.x - Margin));
-  const float y = std::max(corner.y - 6, room.y + Margin + size.y);
+  float y = corner.y - 6;
+  if (y - size.y < room.y + Margin) {
+    const float above = layer.node().world().Inverse().Point(anchor.Corners()[1]).y + 6 + size.y;
+    y = plain ? std::min(above, room.y + room.height - Margin) : room.y + Margin + size.y;
+  }
   card_->SetAnchoredPosition(Vector2{x, y} - room.center());
 }
 
