@@ -12,6 +12,7 @@
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -221,8 +222,11 @@ Task<> CreateRecord(Json block) {
   const std::string name = QueltLoc::Get("players.record");
   const Ref<RuntimeMadeObject> record =
       co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0});
+  const bool made = SaySaved(bool(record));
+  // It counts once the room has told of it; a second one would compete with it.
+  while (record && !QueltRecords::OfScene(PlayersSetup::Block)) co_await NextFrame();
   *creating = false;
-  if (SaySaved(bool(record)))
+  if (made && record)
     SaveMeanwhile(*record);
   else
     meanwhile->clear();

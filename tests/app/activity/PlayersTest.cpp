@@ -264,6 +264,21 @@ TEST_F(PlayersTest, TheNextSaveDropsStoredAddresses) {
   EXPECT_EQ(QueltPlayers::Setup().assign.preset[0].role, "cook");
 }
 
+TEST_F(PlayersTest, WhatIsChangedWhileTheFirstSaveIsOnItsWayIsKept) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  Draft<PlayersSetup> draft = QueltPlayers::Edit();
+  draft->roles.push_back({.id = "cook"});
+  QueltPlayers::SaveSetup(draft);
+  ASSERT_FALSE(QueltPlayers::Setup().HasRoles()) << "the record was there at once";
+  draft->roles.push_back({.id = "pilot"});
+  QueltPlayers::SaveSetup(draft);
+  EXPECT_TRUE(Until([] { return QueltPlayers::Setup().Role("cook") && QueltPlayers::Setup().Role("pilot"); }));
+  CatchUp();
+  EXPECT_EQ(QueltRecords::All(PlayersSetup::Block).size(), 1u) << "two records would compete";
+}
+
 TEST_F(PlayersTest, TheBoardStaysWhereItWasScrolledTo) {
   Open(R"({"roles":[{"id":"a"},{"id":"b"},{"id":"c"},{"id":"d"},{"id":"e"},{"id":"f"},{"id":"g"},{"id":"h"}],
            "assign":{"roles":"host"}})");
