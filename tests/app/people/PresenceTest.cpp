@@ -126,6 +126,7 @@ TEST_F(PresenceTest, EachSeesTheOtherWalk) {
   lena.client->line()->Break();
   EXPECT_TRUE(Until([&] { return !seen(); }));
   EXPECT_TRUE(Until(seen));
+  ASSERT_TRUE(Until([&] { return lena.In(); }));  // others see her a moment before she knows that she is back
 
   // She is gone for us, and nobody who comes later meets her.
   lena.client->Leave();
