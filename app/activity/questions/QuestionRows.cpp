@@ -143,4 +143,19 @@ void QuestionTypes::RightTick(Node& row, QuizEditContext& context, const std::st
                         ControlSize::Small, word.right ? ButtonVariant::Primary : ButtonVariant::Icon);
 }
 
+void QuestionTypes::AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight) {
+  CreatorUI::Overline(parent, "quiz.edit.answers");
+  auto mark = [&context, onlyOneRight](Node& row, const QuizWord& word) {
+    RightTick(row, context, "choices", word, onlyOneRight);
+  };
+  WordRows(parent, context,
+           {.key = "choices",
+            .addKey = "quiz.edit.addAnswer",
+            .least = 2,
+            .most = most,
+            .mark = mark,
+            .pictures = true,
+            .feedback = true});
+}
+
 }  // namespace Quelt::Creator

@@ -46,6 +46,8 @@ class QuestionTypes {
   };
   // A card for each word of a list, and a button for one more. Enter goes to the next, and from the last to a new one.
   static void WordRows(Node& parent, QuizEditContext& context, Rows rows);
+  // The rows of answers to choose from, with a tick at what is right.
+  static void AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight);
   // `only`: the others are wrong then.
   static void RightTick(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word, bool only);
 

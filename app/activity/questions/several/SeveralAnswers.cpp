@@ -31,17 +31,7 @@ std::vector<std::string_view> SeveralAnswers::Validate(const QuizItem& item) con
 }
 
 void SeveralAnswers::BuildEditor(Node& parent, QuizEditContext& context) const {
-  CreatorUI::Overline(parent, "quiz.edit.answers");
-  QuestionTypes::WordRows(
-      parent, context,
-      {.key = "choices",
-       .addKey = "quiz.edit.addAnswer",
-       .least = 2,
-       .most = 10,
-       .mark = [&context](Node& row,
-                          const QuizWord& word) { QuestionTypes::RightTick(row, context, "choices", word, false); },
-       .pictures = true,
-       .feedback = true});
+  QuestionTypes::AnswerRows(parent, context, 10, false);
   auto say = [&context](bool on) {
     context.Data()["sayHowMany"] = on;
     context.Changed();

@@ -30,17 +30,7 @@ std::vector<std::string_view> SingleChoice::Validate(const QuizItem& item) const
 }
 
 void SingleChoice::BuildEditor(Node& parent, QuizEditContext& context) const {
-  CreatorUI::Overline(parent, "quiz.edit.answers");
-  QuestionTypes::WordRows(
-      parent, context,
-      {.key = "choices",
-       .addKey = "quiz.edit.addAnswer",
-       .least = 2,
-       .most = 8,
-       .mark = [&context](Node& row,
-                          const QuizWord& word) { QuestionTypes::RightTick(row, context, "choices", word, true); },
-       .pictures = true,
-       .feedback = true});
+  QuestionTypes::AnswerRows(parent, context, 8, true);
 }
 
 void SingleChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
