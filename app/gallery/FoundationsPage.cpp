@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/Clock.h"

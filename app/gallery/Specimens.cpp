@@ -4,6 +4,7 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
 
 namespace Quelt::UI::Specimens {

@@ -8,6 +8,7 @@
 #include "base/Hash.h"
 #include "base/Text.h"
 #include "content/spaces/SoftLight.h"
+#include "engine/device/Texture.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"

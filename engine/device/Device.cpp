@@ -11,6 +11,7 @@
 
 #include "base/Log.h"
 #include "engine/device/GpuProgram.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/device/ScreenPart.h"
 #include "engine/device/TextureUpload.h"
 
@@ -547,4 +548,15 @@ void Device::ForgetArrays(uint32_t handle) {
 }
 void Device::ForgetProgram(uint32_t handle) {
   if (Now().program == handle) context->program = 0;
+}
+
+TargetScope::TargetScope(RenderTarget& target)
+    : before_(&Device::Target()), viewport_(Device::Viewport()), clip_(Device::Clip()) {
+  Device::SetTarget(target);
+}
+
+TargetScope::~TargetScope() {
+  Device::SetTarget(*before_);
+  Device::SetViewport(viewport_);
+  Device::SetClip(clip_);
 }

@@ -5,10 +5,12 @@
 
 #include "base/Action.h"
 #include "base/Math.h"
-#include "engine/device/RenderTarget.h"
 
 struct SDL_Window;
 class GpuProgram;
+class RenderTarget;
+class Texture;
+struct Pixels;
 
 struct PixelRect {  // from the bottom left
   int x = 0, y = 0, width = 0, height = 0;
@@ -118,15 +120,8 @@ void ForgetProgram(uint32_t handle);
 // Makes a target the active one for as long as it lives, then the one before, with its viewport and clip.
 class TargetScope {
  public:
-  explicit TargetScope(RenderTarget& target)
-      : before_(&Device::Target()), viewport_(Device::Viewport()), clip_(Device::Clip()) {
-    Device::SetTarget(target);
-  }
-  ~TargetScope() {
-    Device::SetTarget(*before_);
-    Device::SetViewport(viewport_);
-    Device::SetClip(clip_);
-  }
+  explicit TargetScope(RenderTarget& target);
+  ~TargetScope();
   TargetScope(const TargetScope&) = delete;
 
  private:

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/Base64.h"
+#include "engine/files/Pixels.h"
 
 namespace {
 

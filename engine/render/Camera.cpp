@@ -39,7 +39,11 @@ Camera* Camera::Main() {
 void Camera::OnEnable() { cameras->all.push_back(this); }
 void Camera::OnDisable() { std::erase(cameras->all, this); }
 
+Camera::Camera() = default;
 Camera::Camera(const Camera& other) : Component(other) { CopyFrom(other); }
+Camera::~Camera() = default;
+
+void Camera::SetTarget(const Own<RenderTarget>& target) { target_ = target; }
 
 void Camera::CopyFrom(const Camera& other) {
   clear = other.clear;

@@ -11,8 +11,9 @@
 class Camera final : public Component, public View {
  public:
   enum class Clear : uint8_t { Sky, Color, Depth, Nothing };
-  Camera() = default;
+  Camera();
   Camera(const Camera& other);
+  ~Camera() override;
 
   Clear clear = Clear::Sky;
   Color background{0.19f, 0.3f, 0.47f, 0};
@@ -28,7 +29,7 @@ class Camera final : public Component, public View {
   std::optional<Matrix4> ownView, ownProjection, ownCulling;  // above what its node and its values say
 
   RenderTarget* target() const { return target_.Get(); }
-  void SetTarget(const Own<RenderTarget>& target) { target_ = target; }
+  void SetTarget(const Own<RenderTarget>& target);
   void CopyFrom(const Camera& other);  // everything but the node's place
   void Render();                       // now, complete when it returns; enabled or not
   // Draws nothing, but answers the same as before if it would draw the same picture (see DrawList).

@@ -1,6 +1,7 @@
 #include "engine/render/Material.h"
 
 #include "base/Log.h"
+#include "engine/device/Texture.h"
 
 namespace {
 
@@ -40,6 +41,8 @@ const StateIds& Ids() {
 Material::Material(const Shader& shader, std::string name) : name(std::move(name)), shader_(&shader) {
   SetShader(shader);
 }
+
+Material::~Material() = default;
 
 Material::Material(const Material& other)
     : Object(other),
@@ -263,4 +266,14 @@ Texture* Overrides::TextureOf(PropertyId id) const {
     if (known == id && !texture->Ended()) return texture.Get();
   }
   return nullptr;
+}
+
+Overrides::Overrides() = default;
+Overrides::Overrides(const Overrides& other) = default;
+Overrides& Overrides::operator=(const Overrides& other) = default;
+Overrides::~Overrides() = default;
+
+void Overrides::Clear() {
+  values_.clear();
+  textures_.clear();
 }

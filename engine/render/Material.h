@@ -3,12 +3,15 @@
 
 #include "engine/render/Shader.h"
 
+class Texture;
+
 // What a surface looks like: a shader and the values it is drawn with. Shared by all who use it; who wants
 // another look copies it. Values the shader doesn't know are passed over.
 class Material final : public Object {
  public:
   explicit Material(const Shader& shader, std::string name = "");
   Material(const Material& other);
+  ~Material() override;
   static Own<Material> Of(std::string_view shader);  // none where that shader is missing
   Own<Material> Copy() const { return Make<Material>(*this); }
 
@@ -91,16 +94,18 @@ class Material final : public Object {
 // Values that stand above a material's own, for one renderer or one of its materials. Applying copies them.
 class Overrides {
  public:
+  Overrides();
+  Overrides(const Overrides& other);
+  Overrides& operator=(const Overrides& other);
+  ~Overrides();
+
   void Set(PropertyId id, float value) { Set(id, Vector4{value, 0, 0, 0}); }
   void Set(PropertyId id, const Color& value) { Set(id, Vector4{value.r, value.g, value.b, value.a}); }
   void Set(PropertyId id, Vector4 value);
   void Set(PropertyId id, const Own<Texture>& texture);
   const Vector4* Get(PropertyId id) const;
   bool Empty() const { return values_.empty() && textures_.empty(); }
-  void Clear() {
-    values_.clear();
-    textures_.clear();
-  }
+  void Clear();
 
   void Apply(const Shader& shader, float* values) const;
   Texture* TextureOf(PropertyId id) const;

@@ -5,6 +5,7 @@
 
 #include "base/Hash.h"
 #include "engine/device/ScreenPart.h"
+#include "engine/files/Pixels.h"
 #include "engine/render/Mesh.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "base/Assets.h"
 #include "base/Log.h"
+#include "engine/device/Texture.h"
 
 namespace {
 

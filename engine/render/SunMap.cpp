@@ -4,6 +4,7 @@
 
 #include "base/Hash.h"
 #include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Quality.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"

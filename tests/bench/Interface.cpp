@@ -1,6 +1,7 @@
 #include <epoxy/gl.h>
 
 #include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/HitTester.h"

@@ -4,6 +4,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "base/Files.h"
 #include "engine/device/Device.h"
+#include "engine/device/Texture.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/GlbFile.h"

@@ -4,6 +4,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/device/Device.h"
+#include "engine/device/Texture.h"
 #include "engine/models/Model.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"

@@ -6,6 +6,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"

@@ -10,6 +10,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/files/Pixels.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "engine/files/Pixels.h"
 #include "engine/render/Camera.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/engine/Stage.h"

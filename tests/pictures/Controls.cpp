@@ -1,4 +1,5 @@
 #include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/scene/Screen.h"

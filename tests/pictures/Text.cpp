@@ -1,3 +1,4 @@
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"

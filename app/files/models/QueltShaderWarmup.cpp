@@ -1,6 +1,7 @@
 #include "app/files/models/QueltShaderWarmup.h"
 
 #include "base/Log.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

@@ -3,6 +3,7 @@
 
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 

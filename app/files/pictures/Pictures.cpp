@@ -5,6 +5,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
+#include "engine/device/Texture.h"
 #include "engine/files/Photo.h"
 
 // Pictures of the backend, into whatever shows them.

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "engine/bundles/Resources.h"
+#include "engine/device/Texture.h"
 
 namespace Quelt::UI {
 

@@ -12,6 +12,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
+#include "engine/files/Pixels.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"

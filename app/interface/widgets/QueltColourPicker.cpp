@@ -13,6 +13,7 @@
 #include "base/Numbers.h"
 #include "base/Only.h"
 #include "base/Text.h"
+#include "engine/device/Texture.h"
 #include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Event.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"

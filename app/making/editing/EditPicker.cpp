@@ -4,6 +4,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
 #include "app/space/elements/EditBounds.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Graphic.h"
 

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "base/PerRun.h"
+#include "engine/device/Texture.h"
 
 namespace Quelt::Creator {
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Graphic.h"
 
 namespace Quelt::Creator {

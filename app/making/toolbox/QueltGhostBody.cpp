@@ -3,6 +3,7 @@
 #include "app/files/models/GlbScenes.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "base/Log.h"
+#include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 

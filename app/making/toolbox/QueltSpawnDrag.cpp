@@ -3,6 +3,7 @@
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "engine/device/Texture.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 

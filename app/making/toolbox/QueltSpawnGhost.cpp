@@ -11,6 +11,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
+#include "engine/device/Texture.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Scene.h"
 

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/Masks.h"

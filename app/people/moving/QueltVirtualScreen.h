@@ -1,6 +1,7 @@
 #pragma once
 #include "app/interface/kit/QueltScreen.h"
 #include "base/Only.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/graphics/Image.h"

@@ -4,6 +4,7 @@
 #include "app/people/players/QueltMaterializeFx.h"
 #include "base/Log.h"
 #include "engine/bundles/Resources.h"
+#include "engine/device/Texture.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

@@ -1,5 +1,6 @@
 #include "app/people/pointing/IdPicture.h"
 
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 

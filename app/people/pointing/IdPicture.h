@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 

@@ -7,6 +7,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/graphics/Image.h"

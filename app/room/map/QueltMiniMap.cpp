@@ -10,6 +10,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/map/MapBlip.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"

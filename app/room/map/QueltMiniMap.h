@@ -1,6 +1,7 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Only.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 
 // The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A

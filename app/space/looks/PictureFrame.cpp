@@ -3,6 +3,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "base/PerRun.h"
+#include "engine/device/Texture.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/looks/SceneLookPresets.h"
+#include "engine/device/Texture.h"
 #include "engine/scene/Component.h"
 
 // Covers an element with a ground: stone, grass, water, or a picture that repeats. Water flows.

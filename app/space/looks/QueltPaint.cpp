@@ -5,6 +5,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltCladding.h"
 #include "base/PerRun.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 
 namespace {

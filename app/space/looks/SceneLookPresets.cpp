@@ -5,6 +5,7 @@
 #include "base/PerRun.h"
 #include "base/Workers.h"
 #include "content/spaces/GroundPictures.h"
+#include "engine/device/Texture.h"
 
 namespace {
 

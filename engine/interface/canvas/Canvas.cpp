@@ -1,6 +1,7 @@
 #include "engine/interface/canvas/Canvas.h"
 
 #include "base/PerRun.h"
+#include "engine/files/Pixels.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"

@@ -1,5 +1,6 @@
 #include "engine/interface/graphics/CanvasPicture.h"
 
+#include "engine/device/Texture.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/Masks.h"

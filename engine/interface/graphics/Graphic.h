@@ -1,10 +1,10 @@
 #pragma once
-#include "engine/device/Texture.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/interface/graphics/Brush.h"
 
 class CanvasPicture;
 class Material;
+class Texture;
 
 // A visual that draws itself. What it has drawn is kept until it, its box or its place changes.
 class Graphic : public Visual, public SizeHandler {

@@ -1,5 +1,6 @@
 #include "engine/interface/graphics/Image.h"
 
+#include "engine/device/Texture.h"
 #include "engine/interface/text/TextLayout.h"
 
 Image& Image::SetSprite(const Own<Sprite>& sprite) {
@@ -138,6 +139,12 @@ void Image::PaintTiled(Brush& brush, Rect area) {
     }
   }
 }
+
+TextureImage::TextureImage() = default;
+TextureImage::TextureImage(const TextureImage& other) = default;
+TextureImage::~TextureImage() = default;
+
+const Texture* TextureImage::Picture() const { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
 
 void TextureImage::SetTexture(const Own<Texture>& texture) {
   if (texture == texture_) return;

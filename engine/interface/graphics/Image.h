@@ -67,6 +67,9 @@ class Image : public Graphic, public Sizer {
 // Shows any texture over its whole box: a film, what a camera sees, a picture that was loaded.
 class TextureImage final : public Graphic {
  public:
+  TextureImage();
+  TextureImage(const TextureImage& other);
+  ~TextureImage() override;
   const Own<Texture>& texture() const { return texture_; }
   const Rect& part() const { return part_; }
   void SetTexture(const Own<Texture>& texture);
@@ -74,7 +77,7 @@ class TextureImage final : public Graphic {
 
  protected:
   void Paint(Brush& brush) override { brush.Picture(box().rect(), part_, color()); }
-  const Texture* Picture() const override { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
+  const Texture* Picture() const override;
   Silhouette Outline() const override { return {0, Picture(), part_}; }
 
  private:

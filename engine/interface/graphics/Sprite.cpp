@@ -5,6 +5,7 @@
 
 #include "base/Assets.h"
 #include "base/Text.h"
+#include "engine/device/Texture.h"
 
 Sprite::Sprite(const Own<Texture>& texture, const Borders& borders, float pixelsPerUnit)
     : Sprite(texture,
@@ -19,6 +20,10 @@ Sprite::Sprite(const Own<Texture>& texture, Rect area, const Borders& borders, f
 
 Sprite::Sprite(const ShapeOf& shape, Vector2 size, const Borders& borders, float pixelsPerUnit)
     : borders(borders), pixelsPerUnit(std::max(pixelsPerUnit, 0.001f)), shape(shape), area_{0, 0, size.x, size.y} {}
+
+Sprite::~Sprite() = default;
+
+Texture* Sprite::texture() const { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
 
 Rect Sprite::Part(Rect pixels) const {
   if (!texture_) return {0, 0, 1, 1};

@@ -2,8 +2,10 @@
 #include <optional>
 #include <string>
 
-#include "engine/device/Texture.h"
+#include "base/Object.h"
 #include "engine/interface/graphics/Brush.h"
+
+class Texture;
 
 struct SpriteBorders {
   float left = 0, bottom = 0, right = 0, top = 0;  // in pixels of the texture
@@ -20,6 +22,8 @@ class Sprite final : public Object {
   // Of a size in pixels like that of a texture; its lengths are in such pixels too.
   Sprite(const ShapeOf& shape, Vector2 size, const Borders& borders = {}, float pixelsPerUnit = 100);
 
+  ~Sprite() override;
+
   // An icon of the program by its name, drawn like a letter at whatever size it shows; none if there is none. With
   // "_fill" behind the name it is filled; "_lg" asks for what every icon does: finer lines where it is large.
   static Own<Sprite> Icon(std::string_view name);
@@ -32,7 +36,7 @@ class Sprite final : public Object {
   std::string icon;  // its letter in the face of the icons
   bool filled = false;
 
-  Texture* texture() const { return texture_ && !texture_->Ended() ? texture_.Get() : nullptr; }
+  Texture* texture() const;  // none once it has ended
   const Own<Texture>& sharedTexture() const { return texture_; }
   const Rect& area() const { return area_; }  // in pixels of the texture
   Vector2 size() const { return area_.size(); }

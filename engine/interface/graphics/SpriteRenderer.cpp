@@ -1,5 +1,6 @@
 #include "engine/interface/graphics/SpriteRenderer.h"
 
+#include "engine/device/Texture.h"
 #include "engine/render/DrawList.h"
 
 void SpriteRenderer::SetSprite(const Own<Sprite>& sprite) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/files/models/GlbMemoryProfiler.h"
+#include "engine/device/Texture.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 

@@ -4,6 +4,7 @@
 #include "app/files/pictures/QueltLocalImage.h"
 #include "base/Files.h"
 #include "base/Workers.h"
+#include "engine/device/Texture.h"
 #include "tests/support/engine/GlbFile.h"
 #include "tests/support/engine/Stage.h"
 

@@ -4,6 +4,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "base/Files.h"
+#include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Image.h"
 #include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/WavFile.h"

@@ -7,6 +7,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"

@@ -8,6 +8,7 @@
 #include "app/making/library/preview/QueltPreviewModelStage.h"
 #include "app/making/library/preview/QueltThumbnails.h"
 #include "base/Files.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
 #include "rooms/web/Web.h"
 #include "tests/support/app/SmallWeb.h"

@@ -7,6 +7,7 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"

@@ -2,6 +2,7 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
 

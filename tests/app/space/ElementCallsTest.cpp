@@ -5,6 +5,7 @@
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "base/Random.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Body.h"

@@ -7,6 +7,7 @@
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"

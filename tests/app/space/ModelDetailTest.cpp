@@ -3,6 +3,7 @@
 #include "app/files/models/QueltMeshLods.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"

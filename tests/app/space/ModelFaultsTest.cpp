@@ -6,6 +6,7 @@
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Workers.h"
+#include "engine/device/Texture.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/app/SmallWeb.h"

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/film/FilmPlayer.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/engine/Stage.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"

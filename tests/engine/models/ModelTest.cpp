@@ -6,6 +6,7 @@
 #include "base/Workers.h"
 #include "content/people/PersonBody.h"
 #include "engine/animation/ClipPlayer.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"

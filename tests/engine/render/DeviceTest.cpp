@@ -2,6 +2,7 @@
 
 #include "engine/device/Device.h"
 #include "engine/device/GpuProgram.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/device/VertexStream.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"

@@ -7,6 +7,7 @@
 #include "app/making/library/preview/QueltEnvironmentViews.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
 #include "engine/render/LineRenderer.h"

@@ -5,6 +5,7 @@
 #include "base/PerRun.h"
 #include "engine/animation/ClipPlayer.h"
 #include "engine/bundles/Contents.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"

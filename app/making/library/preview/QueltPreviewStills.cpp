@@ -6,6 +6,7 @@
 #include "app/making/library/LibraryItem.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "base/Text.h"
+#include "engine/device/Texture.h"
 #include "engine/input/Keyboard.h"
 
 using namespace Quelt::UI;

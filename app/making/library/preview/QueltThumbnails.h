@@ -4,6 +4,7 @@
 
 #include "base/PerRun.h"
 #include "base/Task.h"
+#include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Image.h"
 
 class Texture;

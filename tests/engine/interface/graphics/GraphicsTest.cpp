@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
