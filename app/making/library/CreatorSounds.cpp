@@ -11,7 +11,29 @@ namespace Quelt::Creator {
 
 namespace {
 
-PerRun<std::map<std::string, Task<Own<SoundClip>>, std::less<>>> clips;
+struct Kept {
+  Task<Own<SoundClip>> clip;
+  uint64_t asked = 0;  // the higher, the later
+};
+PerRun<std::map<std::string, Kept>> clips;
+PerRun<uint64_t> asked{0};
+
+// Lets go of what nobody uses and nobody asked for the longest.
+void Trim() {
+  std::vector<std::pair<uint64_t, std::map<std::string, Kept>::iterator>> unused;
+  for (auto kept = clips->begin(); kept != clips->end(); ++kept) {
+    if (!kept->second.clip.Done() || kept->second.clip.Failed()) continue;
+    const Own<SoundClip> clip = kept->second.clip.Result();
+    if (clip && clip->data() && clip->owners() == 2)
+      unused.emplace_back(kept->second.asked, kept);  // here, and the task
+  }
+  std::ranges::sort(unused, std::greater(), [](const auto& entry) { return entry.first; });
+  size_t bytes = 0;
+  for (const auto& [when, kept] : unused) {
+    bytes += kept->second.clip.Result()->data()->samples.size() * sizeof(float);
+    if (bytes > CreatorSounds::MostUnused) clips->erase(kept);
+  }
+}
 
 Task<Own<SoundClip>> Fetch(std::string link) {
   ApiConnection* api = ApiConnection::Instance.Get();
@@ -59,11 +81,18 @@ void CreatorSounds::Pick(Action<const std::string&, const std::string&> chosen) 
 
 Task<Own<SoundClip>> CreatorSounds::Load(std::string link) {
   if (link.empty()) co_return nullptr;
-  auto known = clips->find(link);
-  const bool missing = known == clips->end() || (known->second.Done() && !known->second.Result());
-  Task<Own<SoundClip>> coming = missing ? Fetch(link) : known->second;
-  clips->insert_or_assign(std::move(link), coming);
-  co_return co_await coming;
+  Kept& kept = (*clips)[link];
+  kept.asked = ++*asked;
+  if (!kept.clip || kept.clip.Failed() || (kept.clip.Done() && !kept.clip.Result())) kept.clip = Fetch(std::move(link));
+  Own<SoundClip> clip = co_await Task(kept.clip);
+  Trim();
+  co_return clip;
+}
+
+void CreatorSounds::Keep(const std::string& link, Own<SoundClip> clip) {
+  TaskSource<Own<SoundClip>> here;
+  here.Complete(std::move(clip));
+  (*clips)[link] = {here.task(), ++*asked};
 }
 
 }  // namespace Quelt::Creator

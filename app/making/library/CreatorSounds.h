@@ -5,10 +5,13 @@
 
 namespace Quelt::Creator {
 
-// Sounds behind links, for what features play in a room. Whoever asks for the same one shares it.
+// Sounds behind links, for what features play in a room. Whoever asks for the same one shares it. What nobody uses any
+// more stays at hand as long as there is room.
 class CreatorSounds {
  public:
+  static constexpr size_t MostUnused = 64 << 20;       // bytes
   static Task<Own<SoundClip>> Load(std::string link);  // none where it can't be had; the next call tries again
+  static void Keep(const std::string& link, Own<SoundClip> clip);                // as if it had been loaded from there
   static void PlayAt(const std::string& link, Vector3 place, float volume = 1);  // once, for those who are near
   // Lets the creator choose one of theirs, or send a new one: its link and title.
   static void Pick(Action<const std::string&, const std::string&> chosen);
