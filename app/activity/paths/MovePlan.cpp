@@ -46,6 +46,11 @@ std::optional<MoveState> MoveState::Read(std::string_view text) {
   return read ? std::optional(std::move(*read)) : std::nullopt;
 }
 
+double MoveState::Elapsed(double now) const {
+  if (PausedAt(now)) return *paused;
+  return paused ? *paused + now - *until : std::max(0.0, now - t0);
+}
+
 float MoveState::Rounded(float metres) { return std::nearbyint(metres * 1000) / 1000; }
 
 // ---- the plan

@@ -39,14 +39,18 @@ struct MoveState {
   float lift = 0;                // above the ground
   float face = NoFace;           // once it has come to a place
   std::optional<double> paused;  // after so many seconds
+  std::optional<double> until;   // when it goes on by itself, in seconds of the room's clock; none: when told
   std::optional<std::vector<std::optional<std::string>>> anims;  // of the stops: what it does while it waits there
   std::optional<std::string> endAnim;                            // the same at a place
   bool done = false;
   std::optional<int32_t> holder;  // who has taken it into their hand, which paused it
+  std::optional<bool> stroll;     // nobody sent it: it went by itself
   FIELDS(Named("k", kind), id, path, t0, speed, pace, shape, Named("rep", repeat), stops, lead, lift, face, paused,
-         anims, endAnim, done, Named("hold", holder))
+         until, anims, endAnim, done, Named("hold", holder), stroll)
 
   float Speed() const { return speed * pace; }
+  bool PausedAt(double now) const { return paused && !(until && now >= *until); }
+  double Elapsed(double now) const;
   std::string Write() const { return Record::Write(*this, Record::Blocks); }
   static std::optional<MoveState> Read(std::string_view text);
   // To the millimetre, halves to the even one.

@@ -60,8 +60,7 @@ class QueltMover::GlideMover final : public IMover {
 double QueltMover::Now() { return Multiplayer::Client().Seconds(); }
 
 double QueltMover::Elapsed() const {
-  const std::optional<MoveState>& state = *state_;
-  return !state ? 0 : state->paused ? *state->paused : std::max(0.0, Now() - state->t0);
+  return *state_ ? (*state_)->Elapsed(Now()) : 0;
 }
 
 float QueltMover::Progress() const { return !*state_ ? 0 : (*state_)->done ? 1 : plan_->Progress(Elapsed()); }

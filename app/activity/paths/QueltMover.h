@@ -31,8 +31,8 @@ class QueltMover final : public Component {
   static inline PerRun<Event<Node&, const std::string&, bool>> Finished;
 
   const std::optional<MoveState>& Current() const { return *state_; }
-  bool IsMoving() const { return *state_ && !(*state_)->done && !(*state_)->paused; }
-  bool IsPaused() const { return *state_ && (*state_)->paused; }
+  bool IsMoving() const { return *state_ && !(*state_)->done && !IsPaused(); }
+  bool IsPaused() const { return *state_ && (*state_)->PausedAt(Now()); }
   bool personal() const { return personal_; }
   float Progress() const;
   double Elapsed() const;

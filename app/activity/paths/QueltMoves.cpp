@@ -8,6 +8,7 @@
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/physics/MovedInStep.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -49,6 +50,13 @@ Vector3 Start(Node& thing, MoveState& state) {
   const Vector3 ground = QueltMoves::Ground(here, &thing);
   if (!walks) state.lift = std::max(0.0f, here.y - ground.y);
   return ground;
+}
+
+std::vector<Vector3> WayTo(Node& thing, Vector3 place, MoveState& state) {
+  std::vector<Vector3> lead{Start(thing, state)};
+  for (Vector3 next : QueltRouter::Route(lead.front(), place, &thing)) lead.push_back(next);
+  if (Distance(lead.back(), place) > Same) lead.push_back(place);
+  return lead;
 }
 
 MoveState Begin(Node& thing, const char* kind) {
@@ -117,7 +125,7 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
                            path->FaceAngle(stop)});
   }
   std::vector<Vector3> lead{Start(*thing, state)};
-  for (Vector3 place : QueltRouter::Route(lead.front(), places[first])) lead.push_back(place);
+  for (Vector3 place : QueltRouter::Route(lead.front(), places[first], &*thing)) lead.push_back(place);
   state.lead = Rounded(lead);
   Send(*thing, state, audience, cause ? &*cause : nullptr);
   co_return state.id;
@@ -128,9 +136,8 @@ Task<std::string> QueltMoves::GoTo(Ref<Node> thing, Vector3 place, Way way, Audi
   if (thing) co_await UntilLetGo(thing);
   if (!thing) co_return "";
   MoveState state = Begin(*thing, MoveState::GoTo);
-  std::vector<Vector3> lead{Start(*thing, state)};
-  for (Vector3 next : QueltRouter::Route(lead.front(), place)) lead.push_back(next);
-  if (Distance(lead.back(), place) > Same) lead.push_back(place);
+  const std::vector<Vector3> lead = WayTo(*thing, place, state);
+  if (way.stroll) state.stroll = true;
   state.pace = way.pace;
   if (way.seconds > 0.05f) {
     const float length = PathLine::Build(lead, PathBlock::Straight, false).Length();
@@ -148,6 +155,27 @@ Task<std::string> QueltMoves::GoTo(Ref<Node> thing, const QueltPoint& point, Way
   way.face = point.Yaw();
   way.anim = PoseOf(point.Id());
   return GoTo(std::move(thing), point.Position(), std::move(way), std::move(audience), run);
+}
+
+Task<> QueltMoves::Rehearse(Ref<Node> thing, Vector3 place, float face) {
+  constexpr float ShownWithin = 5, Looks = 1.2f;  // seconds
+  if (!thing) co_return;
+  const Vector3 before = thing->position();
+  const Quaternion turned = thing->rotation();
+  MoveState state = Begin(*thing, MoveState::GoTo);
+  state.lead = Rounded(WayTo(*thing, place, state));
+  state.face = face;
+  {
+    const MovedInStep alone(*thing, true);
+    QueltMover& mover = QueltMover::Of(*thing);
+    mover.Apply(state, true);
+    co_await mover.WaitFor(state.id, {}, ShownWithin);
+    co_await RealSeconds(Looks);
+    if (!thing || !mover.Current() || mover.Current()->id != state.id) co_return;  // something else moves it now
+    mover.Apply(std::nullopt, true);
+  }
+  thing->SetPosition(before);
+  thing->SetRotation(turned);
 }
 
 void QueltMoves::Send(Node& thing, const MoveState& state, const Audience& audience, const ScriptRun* run) {
@@ -168,13 +196,14 @@ void QueltMoves::Rewrite(QueltMover& mover, const MoveState& state) {
   if (!personal) Write(mover, state);
 }
 
-void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder) {
+void QueltMoves::Pause(Node& thing, std::optional<int32_t> holder, std::optional<double> seconds) {
   auto* mover = thing.Get<QueltMover>();
   // Who pauses what somebody holds wants it to stay so when it is let go.
   const bool letGoOn = mover && mover->IsPaused() && mover->Current()->holder && !holder;
   if (!mover || (!mover->IsMoving() && !letGoOn)) return;
   MoveState state = *mover->Current();
   state.paused = mover->Elapsed();
+  state.until = seconds ? std::optional(QueltMover::Now() + *seconds) : std::nullopt;
   state.holder = holder;
   Rewrite(*mover, state);
 }
@@ -184,7 +213,7 @@ void QueltMoves::Resume(Node& thing) {
   if (!mover || !mover->IsPaused()) return;
   MoveState state = *mover->Current();
   state.t0 = QueltMover::Now() - *state.paused;
-  state.paused = std::nullopt;
+  state.paused = state.until = std::nullopt;
   state.holder = std::nullopt;
   Rewrite(*mover, state);
 }

@@ -18,6 +18,7 @@ class QueltMoves {
     float seconds = 0;  // to be there after so long, whatever the pace; 0: by its pace
     float face = MoveState::NoFace;
     std::string anim;  // once it is there
+    bool stroll = false;  // it goes by itself, and nobody sent it
   };
 
   // Each waits until nobody holds the thing, and ends with the id of the move; empty where there was nothing to start.
@@ -27,8 +28,12 @@ class QueltMoves {
   static Task<std::string> GoTo(Ref<Node> thing, const QueltPoint& point, Way way, Audience audience,
                                 const ScriptRun* run);
 
+  // Shows its maker how it would go there, on this device alone, and then puts it back.
+  static Task<> Rehearse(Ref<Node> thing, Vector3 place, float face);
+
   // ---- the move that plays
-  static void Pause(Node& thing, std::optional<int32_t> holder = std::nullopt);
+  // With an end, in seconds from now, it goes on by itself: also when who paused it has left.
+  static void Pause(Node& thing, std::optional<int32_t> holder = std::nullopt, std::optional<double> seconds = {});
   static void Resume(Node& thing);
   static void Stop(Node& thing);  // and stays where it is
   static void Clear(Node& thing);

@@ -1,8 +1,11 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "base/Math.h"
 #include "base/PerRun.h"
+
+class Node;
 
 namespace Quelt::Creator {
 
@@ -39,7 +42,14 @@ class NetworkRouter final : public IRouter {
 class QueltRouter {
  public:
   static inline PerRun<std::shared_ptr<IRouter>> Current{std::shared_ptr<IRouter>(std::make_shared<NetworkRouter>())};
-  static std::vector<Vector3> Route(Vector3 from, Vector3 to) { return (*Current)->Route(from, to); }
+  // Who walks may know a better way: around what stands there. Empty: they don't.
+  using Walking = std::function<std::vector<Vector3>(const Node& walker, Vector3 from, Vector3 to)>;
+  static inline PerRun<Walking> Around;
+  static std::vector<Vector3> Route(Vector3 from, Vector3 to, const Node* walker = nullptr) {
+    std::vector<Vector3> way;
+    if (walker && *Around) way = (*Around)(*walker, from, to);
+    return way.empty() ? (*Current)->Route(from, to) : way;
+  }
 };
 
 }  // namespace Quelt::Creator
