@@ -15,7 +15,7 @@ struct CharacterBody {
   std::string fileName;
   float heightM = 1.78f;
   bool nameTag = true;
-  float tagLift = 0;  // metres between the head and its name, beyond the usual
+  float tagLift = 0;               // metres between the head and its name, beyond the usual
   bool mouth = true, eyes = true;  // move while they speak; blink
   FIELDS(source, preset, url, fileId, fileName, heightM, nameTag, tagLift, mouth, eyes)
 
@@ -58,8 +58,8 @@ struct WanderRule {
 };
 struct BarksRule {  // what it says to whoever comes near
   bool on = false;
-  std::string set;     // of phrases
-  float radius = 3;    // metres
+  std::string set;      // of phrases
+  float radius = 3;     // metres
   float cooldown = 30;  // seconds
   FIELDS(on, set, radius, cooldown)
 };
@@ -121,8 +121,8 @@ struct CharacterDef final : ILibraryDoc {
   int thumbId = 0;
   FIELDS(v, id, version, name, role, body, animations, phrases, behaviour, thumb, thumbId)
 
-  std::string Name() const;  // never empty
-  std::vector<std::string> Languages() const;  // that it has words in
+  std::string Name() const;                                  // never empty
+  std::vector<std::string> Languages() const;                // that it has words in
   const CharacterPhrase* Phrase(std::string_view id) const;  // in any case of letters
 };
 

@@ -59,9 +59,7 @@ class QueltMover::GlideMover final : public IMover {
 
 double QueltMover::Now() { return Multiplayer::Client().Seconds(); }
 
-double QueltMover::Elapsed() const {
-  return *state_ ? (*state_)->Elapsed(Now()) : 0;
-}
+double QueltMover::Elapsed() const { return *state_ ? (*state_)->Elapsed(Now()) : 0; }
 
 float QueltMover::Progress() const { return !*state_ ? 0 : (*state_)->done ? 1 : plan_->Progress(Elapsed()); }
 

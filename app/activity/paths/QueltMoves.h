@@ -17,7 +17,7 @@ class QueltMoves {
     float pace = 1;
     float seconds = 0;  // to be there after so long, whatever the pace; 0: by its pace
     float face = MoveState::NoFace;
-    std::string anim;  // once it is there
+    std::string anim;     // once it is there
     bool stroll = false;  // it goes by itself, and nobody sent it
   };
 
