@@ -1,13 +1,17 @@
 #include "app/backend/client/ApiConnection.h"
 
+#include "app/backend/client/ApiRequest.h"
 #include "app/backend/client/Online.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
+
+using Quelt::Creator::ApiRequest;
+using Quelt::Creator::QueltCreatorApi;
 
 namespace {
 
@@ -34,8 +38,6 @@ struct Refusal {
   bool isObject = false, absent = false;
   std::optional<std::string> text;
 };
-
-std::string OneOf(std::string first, const std::string& second) { return first.empty() ? second : first; }
 
 }  // namespace
 
@@ -81,13 +83,6 @@ void ApiConnection::Trace(std::string_view route, std::string_view text) const {
 
 // ---- sending
 
-Own<WebRequest> ApiConnection::Request(const char* method, const std::string& route, const std::string& token) const {
-  auto request = Make<WebRequest>(method, Domain + api + route);
-  request->headers.emplace_back("Accept-Language", Quelt::UI::QueltLoc::Language());  // letters are written in it
-  if (!token.empty()) request->headers.emplace_back("Authorization", "Bearer " + token);
-  return request;
-}
-
 Task<> ApiConnection::SendWithTimeout(Own<WebRequest> request, int seconds) {
   request->timeout = seconds > 0 ? seconds : DefaultTimeoutSeconds;
   co_await request->Send(Online::Way());
@@ -120,35 +115,37 @@ Task<> ApiConnection::SendWatched(Own<WebRequest> request, std::function<void()>
 }
 
 Task<ApiConnection::Answer> ApiConnection::Get(std::string route, std::string token, int timeout) {
-  auto request = Request("GET", route, token);
-  DebugMessage(request->url);
-  co_await SendWithTimeout(request, timeout);
-  if (request->error.empty()) {
-    DebugMessage(request->body);
-    co_return std::move(request->body);
+  const auto answer = co_await QueltCreatorApi::Ask({.route = std::move(route),
+                                                     .seconds = timeout > 0 ? timeout : DefaultTimeoutSeconds,
+                                                     .token = std::move(token),
+                                                     .accept = "*/*"});
+  DebugMessage(answer->url);
+  if (answer->error.empty()) {
+    DebugMessage(answer->body);
+    co_return answer->body;
   }
-  Refusal refusal(request->body);
-  std::string reason = !refusal.isObject ? request->error
+  Refusal refusal(answer->body);
+  std::string reason = !refusal.isObject ? answer->error
                        : refusal.absent  ? "<no error field>"
                                          : refusal.text.value_or("");
-  Log::Error(std::string(Name) + "GET " + request->url + " failed: HTTP " + std::to_string(request->status) + " — " +
-             reason + " | body: " + Text::Cut(request->body, MaxLoggedChars));
-  NoteRefusal(request->status, OneOf(request->body, request->error), token);
-  if (!refusal.isObject) co_return Answer::Failed(request->error);
+  Log::Error(std::string(Name) + "GET " + answer->url + " failed: HTTP " + std::to_string(answer->status) + " — " +
+             reason + " | body: " + Text::Cut(answer->body, MaxLoggedChars));
+  if (!refusal.isObject) co_return Answer::Failed(answer->error);
   co_return Answer::Failed(refusal.text ? *refusal.text : refusal.absent ? "" : "Failed to get result");
 }
 
 Task<ApiConnection::RawAnswer> ApiConnection::PostRaw(std::string route, std::string record, std::string token,
                                                       double timeout, std::string base) {
-  auto request = Request("POST", route, token);
-  if (!base.empty()) request->url = base + route;
   Trace(route, route);
   Trace(route, record);
-  request->SetForm({{"json", std::move(record)}});
-  co_await SendWithTimeout(request, std::max(1, static_cast<int>(std::ceil(timeout))));
-  if (!request->error.empty() && base.empty())
-    NoteRefusal(request->status, OneOf(request->body, request->error), token);
-  co_return RawAnswer{request->status, std::move(request->body), std::move(request->error)};
+  const auto answer = co_await QueltCreatorApi::Ask({.method = "POST",
+                                                     .route = std::move(route),
+                                                     .parts = {{"json", std::move(record), "", ""}},
+                                                     .seconds = std::max(1, static_cast<int>(std::ceil(timeout))),
+                                                     .token = std::move(token),
+                                                     .base = std::move(base),
+                                                     .accept = "*/*"});
+  co_return RawAnswer{answer->status, answer->body, answer->error};
 }
 
 namespace {
@@ -173,57 +170,53 @@ Task<ApiConnection::Answer> ApiConnection::PostForm(std::string route, std::stri
 
 Task<ApiConnection::Answer> ApiConnection::PostFiles(std::string route, std::vector<UploadFile> files,
                                                      std::string record, Progress progress, std::string token) {
-  auto request = Request("POST", route, token);
   Trace(route, route);
   Trace(route, record);
   uint64_t total = 0;
-  if (files.empty()) {
-    request->SetForm({{"json", std::move(record)}});
-  } else {
-    std::vector<WebRequest::Part> parts{{"json", std::move(record), "", ""}};
-    for (UploadFile& file : files) {
-      total += file.bytes.size();
-      parts.push_back(
-          {std::move(file.fieldName), std::move(file.bytes), std::move(file.fileName), std::move(file.mimeType)});
-    }
-    request->SetParts(std::move(parts));
+  ApiRequest request{
+      .route = route, .parts = {{"json", std::move(record), "", ""}}, .token = std::move(token), .accept = "*/*"};
+  for (UploadFile& file : files) {
+    total += file.bytes.size();
+    request.parts.push_back(
+        {std::move(file.fieldName), std::move(file.bytes), std::move(file.fileName), std::move(file.mimeType)});
   }
-  co_await SendWatched(request, [request = request.Get(), progress = std::move(progress), total] {
-    if (progress) progress(request->UploadFraction(), total);
-  });
-  if (!request->error.empty()) co_return Answer::Failed(PostFailure(request->body, request->error));
-  Trace(route, request->body);
-  co_return std::move(request->body);
+  if (progress) request.progress = Action<float>([progress, total](float share) { progress(share, total); });
+  const auto answer = co_await QueltCreatorApi::Upload(std::move(request));
+  if (!answer->error.empty()) co_return Answer::Failed(PostFailure(answer->body, answer->error));
+  Trace(route, answer->body);
+  co_return answer->body;
 }
 
 Task<ApiConnection::Answer> ApiConnection::SendJson(std::string method, std::string route, std::string record,
                                                     std::string token) {
-  bool posted = method == "POST";
-  auto request = Request(method.c_str(), route, token);
-  if (posted) request->headers.emplace_back("accept", "text/plain");
+  const bool posted = method == "POST";
   Trace(route, route);
   if (posted) Trace(route, record);
-  request->SetJson(std::move(record));
-  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
-  if (request->error.empty()) {
-    Trace(route, "Received: " + request->body);
-    co_return std::move(request->body);
+  const auto answer = co_await QueltCreatorApi::Ask({.method = std::move(method),
+                                                     .route = route,
+                                                     .json = std::move(record),
+                                                     .token = std::move(token),
+                                                     .accept = posted ? "text/plain" : "*/*"});
+  if (answer->error.empty()) {
+    Trace(route, "Received: " + answer->body);
+    co_return answer->body;
   }
-  std::string line = "Error While Sending: " + request->error;
+  std::string line = "Error While Sending: " + answer->error;
   posted ? Log::Info(line) : Log::Error(line);
-  NoteRefusal(request->status, OneOf(request->body, request->error), token);
-  Refusal refusal(request->body);
-  co_return Answer::Failed(posted && refusal.isObject ? refusal.text.value_or("") : request->error);
+  Refusal refusal(answer->body);
+  co_return Answer::Failed(posted && refusal.isObject ? refusal.text.value_or("") : answer->error);
 }
 
 Task<ApiConnection::Answer> ApiConnection::PostPicture(std::string route, std::string picture) {
-  auto request = Request("POST", route, "");
   Trace(route, route);
-  request->SetParts({{"somefield", "somedata", "", ""}, {"file", std::move(picture), "hehe.png", "image/png"}});
-  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
-  if (!request->error.empty()) co_return Answer::Failed(request->error);
-  Trace(route, request->body);
-  co_return std::move(request->body);
+  const auto answer = co_await QueltCreatorApi::Upload(
+      {.route = route,
+       .parts = {{"somefield", "somedata", "", ""}, {"file", std::move(picture), "hehe.png", "image/png"}},
+       .token = "",
+       .accept = "*/*"});
+  if (!answer->error.empty()) co_return Answer::Failed(answer->error);
+  Trace(route, answer->body);
+  co_return answer->body;
 }
 
 Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User record) {
@@ -245,16 +238,15 @@ Task<ApiConnection::Login> ApiConnection::ApiPostLogin(std::string route, User r
 }
 
 Task<Reading<std::string>> ApiConnection::ApiDelete(std::string route, std::string token) {
-  auto request = Request("DELETE", route, token);
-  co_await SendWithTimeout(request, DefaultTimeoutSeconds);
-  if (request->error.empty()) co_return "deleted";
-  if (request->status == 404) {
-    Log::Warning("Delete of something the server does not have: " + request->error);
+  const auto answer = co_await QueltCreatorApi::Ask(
+      {.method = "DELETE", .route = std::move(route), .token = std::move(token), .accept = "*/*"});
+  if (answer->error.empty()) co_return "deleted";
+  if (answer->status == 404) {
+    Log::Warning("Delete of something the server does not have: " + answer->error);
   } else {
-    Log::Error("Error While Sending: " + request->error);
+    Log::Error("Error While Sending: " + answer->error);
   }
-  NoteRefusal(request->status, request->error, token);
-  co_return Answer::Failed(request->error);
+  co_return Answer::Failed(answer->error);
 }
 
 std::string ApiConnection::Unreadable(const std::string& why) {

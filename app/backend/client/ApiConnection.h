@@ -130,7 +130,6 @@ class ApiConnection final : public Component {
   static std::string Unreadable(const std::string& why);
 
   void Trace(std::string_view route, std::string_view text) const;  // a DebugMessage, unless the route carries secrets
-  Own<WebRequest> Request(const char* method, const std::string& route, const std::string& token) const;
   Task<Answer> Get(std::string route, std::string token, int timeout);
   Task<RawAnswer> PostRaw(std::string route, std::string record, std::string token, double timeout,
                           std::string base = {});

@@ -84,6 +84,10 @@ void LoginManager::OnStart() {
                              {recoveryEmail, 254}}) {
     limit.field->input->limit = limit.length;
   }
+  firstName->input->changed.Listen(this, &LoginManager::HearName);
+  lastName->input->changed.Listen(this, &LoginManager::HearName);
+  newUsername->input->selected.Listen(this, &LoginManager::LetUsernameGo);
+  newUsername->input->deselected.Listen(this, &LoginManager::HearName);
   SetLoginUiActive();
   CheckAutoLogin();
 }
@@ -300,6 +304,25 @@ Routine LoginManager::ConnectAgain() {
 void LoginManager::OnRefused(const std::string& text) { Fail(text); }
 
 // ---- new accounts, forgotten passwords
+
+void LoginManager::SuggestUsername() {
+  const std::string typed = newUsername->Value();
+  if (!typed.empty() && typed != suggested_) return;
+  suggested_.clear();
+  for (const Ref<Field>& field : {firstName, lastName}) {
+    std::string part;
+    for (const char letter : Text::Folded(field->Value())) {
+      if ((letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9')) part += letter;
+    }
+    if (!part.empty()) suggested_ += (suggested_.empty() ? "" : ".") + part;
+  }
+  newUsername->SetValue(suggested_);
+}
+
+// Who goes to the suggested name types another one; who doesn't, keeps it.
+void LoginManager::LetUsernameGo(const std::string& text) {
+  if (!text.empty() && text == suggested_) newUsername->SetValue("");
+}
 
 void LoginManager::OnClickCreateAccount() {
   User user;

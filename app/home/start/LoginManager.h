@@ -29,6 +29,7 @@ class LoginManager final : public Component {
   void OnClickLogin();
   void OnClickCreateAccount();
   void OnClickForgotPassword() { SetForgotUiActive(); }
+  void SuggestUsername();  // from the name, until one types another
   void SendForgotPasswordEmail();
   void SetLoginUiActive() { Show(*loginUi); }
   void SetRegisterUiActive() { Show(*registerUi); }
@@ -45,6 +46,8 @@ class LoginManager final : public Component {
  private:
   enum class Tone { Busy, Good, Bad };
   void Show(Node& page);
+  void HearName(const std::string&) { SuggestUsername(); }
+  void LetUsernameGo(const std::string& text);
   void Lock(bool locked);
   void Say(const std::string& text, Tone tone);
   void SayKey(std::string_view key, Tone tone);
@@ -73,6 +76,7 @@ class LoginManager final : public Component {
   Ref<Node> shown_;
   std::vector<Ref<Field>> doubted_;
   Ref<RunningRoutine> goingHome_;
+  std::string suggested_;
   int said_ = 0, retries_ = 0;
 };
 

@@ -4,11 +4,17 @@
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/Box.h"
 #include "engine/scene/Clock.h"
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
+
+Vector2 SizeOf(const Node& node) {
+  const Box* box = node.Get<Box>();
+  return box ? box->rect().size() : Vector2{};
 }
+}  // namespace
 
 PointerEvent* PointerModule::Pointer(int id) const {
   auto found = pointers_->find(id);
@@ -135,8 +141,23 @@ void PointerModule::Enter(PointerEvent& event) {
   }
 }
 
+bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& event, const Node* target) const {
+  auto found = clicked_->find(event.id);
+  if (!target || found == clicked_->end() || target == event.clickable.Get()) return false;
+  const Clicked& last = found->second;
+  if (Clock::RealTime() - last.time >= ClickPause || (event.position - last.at).Length() >= system.dragThreshold)
+    return false;
+  // A button that was made anew in its place is still the same one.
+  return target->name != last.name || SizeOf(*target) != last.size;
+}
+
 void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   Node* over = event.over();
+  if (Appeared(system, event, Events::Find<ClickHandler>(over))) {
+    event.pressed = event.clickable = event.dragged = nullptr;
+    event.pressHit = event.hit;
+    return;
+  }
   bool near = (event.position - std::exchange(event.pressPosition, event.position)).Length() < system.dragThreshold;
   event.pressHit = event.hit;
   event.delta = {};
@@ -182,6 +203,7 @@ void PointerModule::Release(PointerEvent& event) {
   Node* over = event.over();
   // Whoever takes both hears of the click while the event still says that it was dragged.
   if (event.clickable && Events::Find<ClickHandler>(over) == event.clickable.Get()) {
+    (*clicked_)[event.id] = {event.pressPosition, SizeOf(*event.clickable), event.clickable->name, event.pressedAt};
     Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);
   } else {
     event.clickable = nullptr;

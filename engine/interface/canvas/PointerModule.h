@@ -25,9 +25,17 @@ class PointerModule : public InputModule {
   void Lose(int id);  // it is gone: nothing comes of its press
 
  private:
+  // What a pointer clicked last. Whoever double clicks it doesn't mean what appears in its place.
+  struct Clicked {
+    Vector2 at, size;
+    std::string name;
+    double time = -1;
+  };
+  bool Appeared(const EventSystem& system, const PointerEvent& event, const Node* target) const;
   void Enter(PointerEvent& event);
   void Drag(EventSystem& system, PointerEvent& event);
   void UseMouse(EventSystem& system);
   void UseFingers(EventSystem& system);
   Live<std::map<int, Own<PointerEvent>>> pointers_;
+  Live<std::map<int, Clicked>> clicked_;
 };

@@ -106,6 +106,21 @@ TEST_F(SigningInTest, OneCanTypeAtOnce) {
   EXPECT_EQ(Login().firstName->Value(), "Maya");
 }
 
+TEST_F(SigningInTest, AUsernameIsSuggestedUntilOneTypesAnother) {
+  OpenSignIn();
+  Login().SetRegisterUiActive();
+  stage.Run(0.3);
+  Fill(*Login().firstName, "Zoé");
+  Fill(*Login().lastName, "de la Cour");
+  EXPECT_EQ(Login().newUsername->Value(), "zoe.delacour");
+  stage.Press(Key::Tab);
+  stage.Press(Key::Tab);
+  EXPECT_EQ(Login().newUsername->Value(), "zoe.delacour") << "passing by keeps it";
+  Fill(*Login().newUsername, "zo");
+  Fill(*Login().firstName, "x");
+  EXPECT_EQ(Login().newUsername->Value(), "zo");
+}
+
 TEST_F(SigningInTest, WhatIsWrongStandsWhereItIsWrong) {
   OpenSignIn();
   struct Case {
@@ -137,7 +152,7 @@ TEST_F(SigningInTest, AllThatIsMissingIsSaidAtOnce) {
   OpenSignIn();
   stage.Click("Login/Foot/Link");
   LoginManager& login = Login();
-  login.lastName->SetValue("Lind");
+  login.lastName->SetValue("Линд");  // of which no username can be made
   login.OnClickCreateAccount();
   for (const auto* field : {&login.firstName, &login.newUsername, &login.email, &login.newPassword})
     EXPECT_TRUE((*field)->HasError());

@@ -116,6 +116,23 @@ TEST_F(EventsTest, APressGoesToTheNearestThatTakesIt) {
   EXPECT_EQ(Heard(), "Button down, Button up, Button click");
 }
 
+// A double click on "Close" doesn't press what lay behind, nor one on "Open" what it opened.
+TEST_F(EventsTest, ADoubleClickDoesNotReachWhatAppearsInItsPlace) {
+  struct Going : Pressed {
+    void OnPointerClick(PointerEvent&) override { node().SetActive(false); }
+  };
+  card.Add<Pressed>();
+  button.Add<Going>();
+  const Vector2 there = stage.Reach(button);
+  stage.ClickAt(there);
+  Heard();
+  stage.ClickAt(there);
+  EXPECT_EQ(Heard(), "");
+  stage.Run(0.5);
+  stage.ClickAt(there);
+  EXPECT_EQ(Heard(), "Card down, Card up, Card click");
+}
+
 TEST_F(EventsTest, DragsAreToldInOrder) {
   struct Case {
     const char* name;
