@@ -1,12 +1,15 @@
 #include "app/interface/panels/Studio.h"
 
 #include "app/Start.h"
+#include "app/interface/panels/Picker.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 
 using namespace Quelt::Creator;
 
 namespace {
+
+Task<Own<Sprite>> Landscape() { co_return Sprite::Icon("landscape"); }
 
 void Draw(const std::string& name, Vector2 size, bool phone) {
   Stage stage(StartQuelt);
@@ -36,6 +39,14 @@ void Draw(const std::string& name, Vector2 size, bool phone) {
   studio->Show(true);
   stage.Run(0.5);
   Picture::Save(stage, "studio-" + name);
+  const auto picture = [] { return Landscape(); };
+  Picker::Open(studio->details(),
+               {.groups = {{"list.scope.here",
+                            {{"a", "Sol", "Talks and walks", "", picture}, {"b", "Ada", "Listens", "", picture}}},
+                           {"library.title", {{"c", "Wave", "", "waving_hand"}, {"d", "Nod", "", "check"}}}},
+                .chosen = "b"});
+  stage.Run(0.5);
+  Picture::Save(stage, "studio-picker-" + name);
 }
 
 }  // namespace

@@ -1,0 +1,282 @@
+#include "app/interface/panels/Picker.h"
+
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/widgets/QueltLazyList.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Only.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr float Width = 480, Pad = 8, SearchHeight = 40, High = 60, Low = 44, Title = 34, MostHeight = 520, Margin = 12,
+                Gap = 6, Thumb = 44;
+constexpr size_t AtOnce = 24;          // rows that are built together
+constexpr double BeforePlaying = 0.2;  // seconds: who only passes by hears nothing
+Only<Picker> open;
+}  // namespace
+
+class PickerRow final : public Component, public EnterHandler, public ClickHandler {
+ public:
+  Ref<Picker> picker;
+  size_t index = 0;
+  void OnPointerEnter(PointerEvent&) override { picker->Highlight(index); }
+  void OnPointerClick(PointerEvent&) override { picker->Pick(index); }
+};
+
+bool Picker::IsOpen() { return bool(open); }
+
+void Picker::Close() {
+  if (!open) return;
+  Node& node = open->node();
+  open = nullptr;
+  DestroyNow(node);
+}
+
+void Picker::Open(Box& field, Setup setup) {
+  Canvas* canvas = Canvas::Of(field.node());
+  if (!canvas) return;
+  const Box& root = *canvas->Root().node().Get<Box>();
+  const Matrix4 toRoot = root.node().world().Inverse();
+  const auto corners = field.Corners();
+  const Vector3 low = toRoot.Point(corners[0]), high = toRoot.Point(corners[2]);
+  const Rect all = root.rect();
+  Begin(field.node(), {low.x - all.x, low.y - all.y, high.x - low.x, high.y - low.y}, std::move(setup));
+}
+
+void Picker::OpenAt(Node& on, Vector2 pixel, Setup setup) {
+  Canvas* canvas = Canvas::Of(on);
+  if (!canvas) return;
+  const Vector2 at = pixel / canvas->Root().Scale();
+  Begin(on, {at.x, at.y, 0, 0}, std::move(setup));
+}
+
+void Picker::Begin(Node& on, Rect around, Setup setup) {
+  Close();
+  Canvas* canvas = Canvas::Of(on);
+  if (!canvas) return;
+  Node& node = canvas->Root().node().AddHiddenChild("Picker");
+  node.Add<Box>().Fill();
+  node.Add<Canvas>();
+  node.Add<PointerTester>();
+  Picker& picker = node.Add<Picker>();
+  picker.setup_ = std::move(setup);
+  open = &picker;
+  picker.Build();
+  picker.Filter("");
+  picker.Place(around);
+  Layout::Update();
+  for (size_t i = 0; i < picker.shown_.size(); ++i) {
+    if (picker.shown_[i].row < 0 || picker.RowOf(picker.shown_[i]).id != picker.setup_->chosen) continue;
+    while (picker.built_ <= i) picker.More();
+    Layout::Update();
+    picker.Highlight(i);
+    picker.list_->Show(picker.shown_[i].node->Need<Box>());
+  }
+  picker.search_->StartTyping();
+}
+
+void Picker::Build() {
+  Box& blocker = Factory::Rect(node(), "Blocker");
+  Factory::Stretch(blocker);
+  blocker.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
+  blocker.node().Add<QueltBackdropDismiss>().dismissed.Listen(Action<>(&Picker::Close));
+  Box& panel = Factory::Rect(node(), "Panel");
+  panel.SetAnchors({0, 1}).SetPivot({0, 1});
+  AddCardBack(panel.node(), ColorRole::SurfaceRaised, 12, QueltLift::Menu);
+  panel_ = panel;
+  QueltFieldRefs search = Factory::Field(panel.node(), "Search", "", setup_->searchKey);
+  search.root.SetAnchors({0, 1}, {1, 1})
+      .SetPivot({0.5f, 1})
+      .SetOffsetMin({Pad, -Pad - SearchHeight})
+      .SetOffsetMax({-Pad, -Pad});
+  search_ = search.input;
+  search.input.changed.Listen(this, &Picker::Filter);
+  list_ = Factory::ScrollView(panel.node(), "List");
+  list_->node().Get<Box>()->Fill(Pad, Pad, Pad, Pad + SearchHeight + Gap);
+  Factory::Column(list_->content()->node(), 2);
+  QueltLazyList::Drive(list_.Get(), {this, &Picker::More});
+  empty_ = CreatorUI::Hint(panel.node(), "browse.nothingFound").node();
+  empty_->Need<Box>().Fill(2 * Pad, Pad, 2 * Pad, 2 * Pad + SearchHeight + Gap);
+  node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
+    holds.escape = Action<>(&Picker::Close);
+    holds.first = search_.Get();
+  });
+  node().SetActive(true);
+}
+
+void Picker::Update(std::vector<Group> groups) {
+  if (!open) return;
+  const std::string id =
+      open->highlighted_ < open->shown_.size() ? open->RowOf(open->shown_[open->highlighted_]).id : "";
+  open->setup_->groups = std::move(groups);
+  open->setup_->loading = false;
+  open->Filter(open->typed_);
+  for (size_t i = 0; i < open->built_ && !id.empty(); ++i) {
+    if (open->shown_[i].row >= 0 && open->RowOf(open->shown_[i]).id == id) open->Highlight(i);
+  }
+}
+
+void Picker::Filter(const std::string& typed) {
+  typed_ = typed;
+  CreatorUI::Clear(list_->content()->node());
+  shown_.clear();
+  built_ = 0;
+  highlighted_ = SIZE_MAX;
+  const std::string wanted = Text::Folded(Text::Trim(typed));
+  for (size_t group = 0; group < setup_->groups.size(); ++group) {
+    const Group& one = setup_->groups[group];
+    bool titled = one.titleKey.empty();
+    for (size_t row = 0; row < one.rows.size(); ++row) {
+      const Row& it = one.rows[row];
+      if (!wanted.empty() && Text::Folded(it.name + " " + it.line + " " + it.find).find(wanted) == std::string::npos)
+        continue;
+      if (!std::exchange(titled, true)) shown_.push_back({.group = group});
+      shown_.push_back({.group = group, .row = static_cast<int>(row)});
+    }
+  }
+  More();
+  empty_->SetActive(shown_.empty() && !setup_->loading);
+  list_->SetPosition({0, 1});
+  if (!wanted.empty()) Step(1);
+}
+
+void Picker::More() {
+  const size_t end = std::min(shown_.size(), built_ + AtOnce);
+  for (; built_ < end; ++built_) Add(shown_[built_]);
+  auto* lazy = list_->node().Get<QueltLazyList>();
+  if (!lazy) return;
+  lazy->hasMore = built_ < shown_.size();
+}
+
+void Picker::Add(Shown& shown) {
+  Node& list = list_->content()->node();
+  if (shown.row < 0) {
+    Label& title = CreatorUI::Overline(list, setup_->groups[shown.group].titleKey);
+    title.SetAlign(AlignX::Left, AlignY::Bottom);
+    Factory::Size(title.node(), -1, Title, 1);
+    shown.node = title.node();
+    return;
+  }
+  const Row& row = RowOf(shown);
+  const bool chosen = row.id == setup_->chosen, tall = row.picture || !row.line.empty();
+  Image& plate = Factory::Panel(list, "Row", ColorRole::Transparent, 8);
+  plate.node().Get<QueltThemedImage>()->SetEnabled(false);
+  Factory::Size(plate.node(), -1, tall ? High : Low, 1);
+  Factory::Row(plate.node(), 12, {8, 10, 0, 0});
+  if (row.picture) {
+    Image& frame = Factory::Panel(plate.node(), "Picture", ColorRole::SurfaceSunken, 8);
+    Factory::Size(frame.node(), Thumb, Thumb);
+    frame.pointerTarget = false;
+    Run(Fetch(row.picture, frame));
+  } else if (!row.icon.empty()) {
+    Image& icon = CreatorUI::Icon(plate.node(), row.icon, 22, chosen ? ColorRole::Accent : ColorRole::TextSecondary);
+    icon.pointerTarget = false;
+  }
+  Box& words = CreatorUI::Column(plate.node(), "Words", 2);
+  Factory::FillWidth(words.node());
+  Label& name =
+      CreatorUI::Words(words.node(), row.name, TextRole::Body, chosen ? ColorRole::Accent : ColorRole::TextPrimary);
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  name.pointerTarget = false;
+  if (!row.line.empty()) {
+    Label& line = CreatorUI::Words(words.node(), row.line, TextRole::Caption, ColorRole::TextSecondary);
+    line.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    line.pointerTarget = false;
+  }
+  if (chosen) CreatorUI::Icon(plate.node(), "check", 20, ColorRole::Accent).pointerTarget = false;
+  plate.node().Add<PickerRow>([&](PickerRow& it) {
+    it.picker = this;
+    it.index = static_cast<size_t>(&shown - shown_.data());
+  });
+  shown.node = plate.node();
+  shown.plate = plate;
+  plate.SetColor(CreatorUI::C(ColorRole::AccentSoft).WithAlpha(0));
+}
+
+Routine Picker::Fetch(std::function<Task<Own<Sprite>>()> picture, Ref<Image> into) {
+  const Own<Sprite> sprite = co_await picture();
+  if (!sprite || !into) co_return;
+  into->node().Get<QueltThemedImage>()->SetEnabled(false);
+  into->SetSprite(sprite).SetKeepsAspect(true);
+  into->SetColor({1, 1, 1, 1});
+}
+
+// Under the field, or above it where there is no room.
+void Picker::Place(Rect around) {
+  Box& root = *node().Get<Box>();
+  const Rect all = root.rect();
+  float rows = 0;
+  for (const Shown& one : shown_) {
+    if (rows > MostHeight) break;
+    rows += 2 + (one.row < 0 ? Title : RowOf(one).picture || !RowOf(one).line.empty() ? High : Low);
+  }
+  const float width = std::min(Width, all.width - 2 * Margin);
+  const float below = around.y - Gap - Margin, above = all.height - around.top() - Gap - Margin;
+  const float whole = std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap;
+  const bool under = below >= std::min(whole, 320.0f) || below >= above;
+  const float height = std::min(whole, std::max(under ? below : above, 200.0f));
+  const float x = std::clamp(around.x, Margin, std::max(all.width - width - Margin, Margin));
+  float y = under ? all.height - around.y + Gap : all.height - around.top() - Gap - height;
+  y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));
+  panel_->SetAnchoredPosition({x, -y}).SetSize({width, height});
+}
+
+void Picker::Highlight(size_t index) {
+  const auto paint = [&](size_t at, float share) {
+    if (at < built_ && shown_[at].plate)
+      shown_[at].plate->SetColor(
+          CreatorUI::C(ColorRole::AccentSoft).WithAlpha(share * CreatorUI::C(ColorRole::AccentSoft).a));
+  };
+  paint(highlighted_, 0);
+  highlighted_ = index;
+  restsSince_ = Clock::RealTime();
+  paint(highlighted_, 1);
+}
+
+void Picker::Step(int direction) {
+  const auto count = static_cast<int>(shown_.size());
+  int at = highlighted_ < shown_.size() ? static_cast<int>(highlighted_) : direction > 0 ? -1 : count;
+  do {
+    at += direction;
+  } while (at >= 0 && at < count && shown_[static_cast<size_t>(at)].row < 0);
+  if (at < 0 || at >= count) return;
+  while (built_ <= static_cast<size_t>(at)) More();
+  Highlight(static_cast<size_t>(at));
+  Layout::Update();
+  list_->Show(shown_[highlighted_].node->Need<Box>());
+}
+
+void Picker::Pick(size_t index) {
+  if (index >= shown_.size() || shown_[index].row < 0) return;
+  const std::string id = RowOf(shown_[index]).id;
+  const Action<const std::string&> pick = setup_->pick;
+  Close();
+  pick(id);
+}
+
+void Picker::OnFrame() {
+  if (Keyboard::Struck(Key::Down)) return Step(1);
+  if (Keyboard::Struck(Key::Up)) return Step(-1);
+  if (Keyboard::WentDown(Key::Enter) || Keyboard::WentDown(Key::PadEnter)) return Pick(highlighted_);
+  if (highlighted_ >= shown_.size() || Clock::RealTime() - restsSince_ < BeforePlaying) return;
+  const std::string& id = RowOf(shown_[highlighted_]).id;
+  if (id == playing_) return;
+  playing_ = id;
+  setup_->mark(id);
+}
+
+void Picker::OnDestroy() {
+  if (!std::exchange(playing_, "").empty()) setup_->mark("");
+}
+
+}  // namespace Quelt::Creator
