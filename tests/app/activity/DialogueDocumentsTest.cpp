@@ -57,15 +57,15 @@ TEST(DialoguePages, EndWhereOneTakesABreath) {
       {"  \n ", 20, {}},
       {"Any text. Of any length.", 0, {"Any text. Of any length."}},
       {"I know J. Smith well. Do you know him?", 22, {"I know J. Smith well.", "Do you know him?"}},
-      {"Ask for Mr. Green at once.", 12, {"Ask for Mr.", "Green at", "once."}},
-      {"“Come in.” She waved at us.", 12, {"“Come in.”", "She waved at", "us."}},
+      {"Ask for Mr. Green at once.", 12, {"Ask for Mr.", "Green at once."}},
+      {"“Come in.” She waved at us.", 12, {"“Come in.”", "She waved at us."}},
       {"Vous venez ? Quelle bonne surprise !", 24, {"Vous venez ?", "Quelle bonne surprise !"}},
       {"First line\nsecond line", 12, {"First line", "second line"}},
       {"One two three, four five six; seven eight", 16, {"One two three,", "four five six;", "seven eight"}},
   };
   for (const auto& [text, letters, pages] : cases) EXPECT_EQ(DialoguePages::Split(text, letters), pages) << text;
   EXPECT_EQ(DialoguePages::Split(Words(26, "four") + "!", 120).size(), 1u) << "130 letters fit a page of 120";
-  for (const std::string& page : DialoguePages::Split(Words(80, "four"))) EXPECT_LE(page.size(), 120u);
+  for (const std::string& page : DialoguePages::Split(Words(84, "four"))) EXPECT_LE(page.size(), 120u);
   // A short last page joins the one before it, unless both together are too much.
   const std::string sentence = Words(22, "four") + ".";  // 110 letters
   EXPECT_EQ(DialoguePages::Split(sentence + " " + Words(6, "four") + ".").size(), 1u);
