@@ -131,6 +131,15 @@ const Rights& Rights::Standard() {
       {PlayerInfo, "talk", Master},
       {PlayerInfo, "vg", Master},  // the group in which he talks among few
 
+      // ---- zones and doors
+      {PlayerInfo, "zn", Own},
+      {RoomInfo, "zo.*", All},  // scripts switch them, whoever runs them
+      {RoomInfo, "zc.*", Master},
+      {RoomInfo, "zb.*", Master},
+      {RoomInfo, "gt.*", Master},
+      {RoomInfo, "gp.*", Master},
+      {Request, "gate.set", All},  // who decides looks whether a script does such a thing
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

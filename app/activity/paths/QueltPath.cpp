@@ -4,7 +4,6 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/hub/ThingInfo.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -93,9 +92,7 @@ void QueltPath::OnLateFrame() {
   const bool editing = CreatorMarkers::Editing();
   if (editing_ != editing) Show(editing);
   if (!editing) return;
-  const auto* target = node().Get<QueltEditTarget>();
-  const bool selected =
-      target && QueltEditPresenter::IsEditing() && QueltEditPresenter::Instance->Session().IsSelected(*target);
+  const bool selected = QueltEditPresenter::IsSelected(node());
   if (drawnSelected_ != selected) Draw(selected);
 }
 

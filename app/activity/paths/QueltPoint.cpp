@@ -2,7 +2,6 @@
 
 #include "app/activity/paths/QueltPath.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltTraitsExempt.h"
@@ -86,9 +85,7 @@ void QueltPoint::Show(bool editing) {
 }
 
 Color QueltPoint::MarkerColour() const {
-  const auto* target = node().Get<QueltEditTarget>();
-  if (target && QueltEditPresenter::IsEditing() && QueltEditPresenter::Instance->Session().IsSelected(*target))
-    return CreatorMarkers::Theme(UI::ColorRole::Accent, Accent);
+  if (QueltEditPresenter::IsSelected(node())) return CreatorMarkers::Theme(UI::ColorRole::Accent, Accent);
   return block().spawn ? CreatorMarkers::Theme(UI::ColorRole::Success, Success)
                        : CreatorMarkers::Theme(UI::ColorRole::TextSecondary, Usual);
 }

@@ -9,6 +9,7 @@
 #include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/QueltSelectionLabel.h"
 #include "app/making/editing/TransformGizmo.h"
 #include "app/making/panels/ObjectKind.h"
@@ -27,6 +28,11 @@ using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 QueltEditPresenter& QueltEditPresenter::Ensure() {
   return Instance ? *Instance : Scenes::Kept().Add("QueltEditMode").Add<QueltEditPresenter>();
+}
+
+bool QueltEditPresenter::IsSelected(const Node& element) {
+  const auto* target = element.Get<QueltEditTarget>();
+  return target && IsEditing() && Instance->Session().IsSelected(*target);
 }
 
 void QueltEditPresenter::OnCreate() {

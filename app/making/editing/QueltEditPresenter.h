@@ -16,6 +16,7 @@ class QueltEditPresenter final : public Component {
   static QueltEditPresenter& Ensure();
   static inline Only<QueltEditPresenter> Instance;
   static bool IsEditing() { return Instance && Instance->Session().IsEditing(); }
+  static bool IsSelected(const Node& element);
   // Whether a window lies over the space that has the keys and the mouse, such as that of the blocks.
   static inline PerRun<AnyOf<>> covered;
   static bool IsCovered() { return (*covered)(); }

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/moving/Passage.h"
 #include "app/people/moving/QueltMovementKeys.h"
 #include "base/Only.h"
 #include "engine/animation/Animator.h"
@@ -43,6 +44,12 @@ void PlayerMovement::OnStart() {
 // ---- what others do with a person
 
 void PlayerMovement::changeMyPosition(Vector3 position) {
+  if (player_ && player_->isFrozen) return;
+  (*Passage::BeforeMove)();
+  PlaceAt(position);
+}
+
+void PlayerMovement::PlaceAt(Vector3 position) {
   if (player_ && player_->isFrozen) return;
   bool walks = controller_ && controller_->enabled();
   if (walks) controller_->SetEnabled(false);

@@ -25,6 +25,7 @@ class PlayerMovement final : public Component {
   float CurrentMoveSpeed = 0;
 
   void changeMyPosition(Vector3 position);  // at once, and standing still
+  void PlaceAt(Vector3 position);           // the same by who leads them step by step: it is no move of its own
   bool TryJump();
   void Jump();
   void SetRunning() { isRunning = true; }

@@ -1,0 +1,81 @@
+#include "app/activity/zones/GateState.h"
+
+#include "app/activity/players/QueltPlayers.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+struct GateSet {
+  std::string id;
+  bool open = false;
+  int who = 0;  // actor; 0: everybody
+  FIELDS(id, open, who)
+};
+
+void Apply(const GateSet& wish) {
+  if (wish.id.empty()) return;
+  if (wish.who == 0) return GateState::SetForAll(wish.id, wish.open);
+  if (const RoomPlayer* player = Net::Find(wish.who)) GateState::SetFor(wish.id, Net::AccountOf(player), wish.open);
+}
+
+bool MaySet(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"zones_open_gate", "zones_close_gate"}); }
+
+std::string Key(std::string_view prefix, std::string_view id) { return std::string(prefix).append(id); }
+
+}  // namespace
+
+bool GateState::IsOpenForAll(std::string_view id, bool startsOpen) {
+  const std::string_view now = Net::RoomInfo(Key(OpenKey, id));
+  return now == "1" || (startsOpen && now != "0");
+}
+
+std::vector<std::string> GateState::OpenFor(std::string_view id) {
+  const std::string_view now = Net::RoomInfo(Key(PersonalKey, id));
+  if (now.empty()) return {};
+  auto accounts = Record::Read<std::vector<std::string>>(now).OrDefault();
+  std::erase(accounts, "");
+  return accounts;
+}
+
+bool GateState::IsOpenFor(std::string_view id, Player player, bool startsOpen) {
+  if (id.empty()) return startsOpen;
+  if (const std::optional<bool> rule = QueltPlayers::GateRule(id, player)) return *rule;
+  if (IsOpenForAll(id, startsOpen)) return true;
+  const std::string account = Net::AccountOf(player);
+  const std::vector<std::string> accounts = OpenFor(id);
+  return !account.empty() && std::ranges::find(accounts, account) != accounts.end();
+}
+
+void GateState::Ask(const std::string& id, bool open, Player player) {
+  if (!id.empty()) Net::Request(AskKind, GateSet{id, open, player ? player->actor : 0});
+}
+
+// Who closes it for everybody takes back what single people had.
+void GateState::SetForAll(const std::string& id, bool open) {
+  Net::SetRoomInfo(Key(OpenKey, id), open ? "1" : "0");
+  const std::string personal = Key(PersonalKey, id);
+  if (!open && !Net::RoomInfo(personal).empty()) Net::SetRoomInfo(personal, {});
+}
+
+void GateState::SetFor(const std::string& id, const std::string& account, bool open) {
+  std::vector<std::string> accounts = OpenFor(id);
+  const auto place = std::ranges::find(accounts, account);
+  if (account.empty() || open == (place != accounts.end())) return;
+  open ? accounts.push_back(account) : void(accounts.erase(place));
+  Net::SetRoomInfo(Key(PersonalKey, id), accounts.empty() ? RoomValue() : RoomValue(Record::Write(accounts)));
+}
+
+void GateState::Boot() {
+  Net::OnRequest(AskKind, [](RoomPlayer*, const GateSet& wish) { Apply(wish); }, &MaySet);
+  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
+    for (const auto& [key, value] : changes) {
+      if (key.text() && (key.text()->starts_with(OpenKey) || key.text()->starts_with(PersonalKey)))
+        (*Changed)(key.text()->substr(OpenKey.size()));
+    }
+  }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,68 @@
+#pragma once
+#include "app/activity/paths/NamedPlace.h"
+#include "app/activity/zones/ZoneBlock.h"
+#include "app/activity/zones/ZoneDrawing.h"
+#include "app/activity/zones/ZoneState.h"
+
+namespace Quelt::Creator {
+
+// A region of the space that notices who is inside, and does something to them. Its makers see it; in play it is seen
+// only if it says so. `QueltZonePresence` knows who is in which.
+class QueltZone final : public NamedPlace<ZoneBlock> {
+ public:
+  static constexpr const char* Kind = "zone";
+  static const std::vector<QueltZone*>& Present() { return present_.Get(); }  // to be read at once
+
+  // Where it is at this moment, for who asks about many places.
+  struct Standing {
+    const ZoneRegion& region;
+    Vector3 origin;
+    Quaternion back;
+    Vector3 Seen(Vector3 place) const { return back * (place - origin); }
+    bool Contains(Vector3 place) const {
+      return (place - origin).LengthSquared() <= region.Reach() * region.Reach() && region.Contains(Seen(place));
+    }
+  };
+  Standing Now() const { return {region_, node().position(), Turn().Inverse()}; }
+  bool Contains(Vector3 place) const { return Now().Contains(place); }
+  bool Crossed(Vector3 from, Vector3 to) const;
+  Vector3 NearestOutside(Vector3 place, float margin) const;
+  float Height() const { return region_.height(); }
+  std::vector<Vector2> Outline() const { return region_.outline(); }  // seen from the zone: x and z
+  float Area() const { return region_.Area(); }
+  float Volume() const { return Area() * std::max(Height(), 0.1f); }  // where zones overlap, the smallest counts
+  Vector3 Place(Vector3 seen) const { return node().position() + Turn() * seen; }  // in the world
+  Quaternion Turn() const;
+  Bounds WorldBounds() const;
+
+  Color Colour() const;
+  std::string SizeWords() const;
+  void SelectAndFrame();
+
+  ZoneState::Switches switches;
+
+  // Who came or left, as ZoneWho::Key says them; and how many people are in it now.
+  Event<const std::string&> OnEnter, OnLeave;
+  Event<> OnFirstIn, OnLastOut;
+  Event<int> OnCountChanged;
+  static inline PerRun<Event<>> Changed;  // one came, went, or is another now
+
+  void OnBlock() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+ private:
+  static inline PerRun<std::vector<QueltZone*>> present_;
+  ZoneRegion region_;
+  Live<Own<ZoneDrawing>> drawing_;
+};
+
+// Those of this space.
+class QueltZones {
+ public:
+  static QueltZone* Get(std::string_view nameOrId) { return FindPlace(QueltZone::Present(), Text::Trim(nameOrId)); }
+};
+
+}  // namespace Quelt::Creator

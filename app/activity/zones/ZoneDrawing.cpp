@@ -1,0 +1,125 @@
+#include "app/activity/zones/ZoneDrawing.h"
+
+#include "app/activity/zones/Polygon.h"
+#include "app/activity/zones/QueltZone.h"
+#include "app/activity/zones/ZoneState.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr float AboveFloor = 0.03f, LineWidth = 0.04f, UprightWidth = 0.025f;  // metres
+constexpr size_t UprightsOfCircle = 4;
+}  // namespace
+
+ZoneDrawing::~ZoneDrawing() {
+  if (drawing_) Destroy(*drawing_);
+}
+
+ZoneDrawing::Look ZoneDrawing::Wanted() const {
+  Look look;
+  look.editing = CreatorMarkers::Editing();
+  if (look.editing) {
+    look.selected = QueltEditPresenter::IsSelected(zone_.node());
+  } else {
+    const std::string& shown = zone_.block().shown;
+    if (shown == ZoneBlock::Hidden || !ZoneState::IsOn(&zone_)) return look;
+    look.shown = shown == ZoneBlock::OnFloor ? ZoneBlock::OnFloor : ZoneBlock::Outlined;
+  }
+  look.colour = zone_.Colour();
+  return look;
+}
+
+void ZoneDrawing::Update() {
+  const Look look = Wanted();
+  if (std::exchange(redraw_, false) || look != look_) {
+    look_ = look;
+    if (drawing_) Destroy(*drawing_);
+    drawing_ = nullptr;
+    if (look.editing || !look.shown.empty()) {
+      drawing_ = zone_.node().AddChild("ZoneDrawing");
+      drawing_->Add<QueltTraitsExempt>();
+      drawing_->Add<EditExcludeFromBounds>();
+      drawing_->Add<EditNoOutline>();
+      look.editing ? DrawForMakers(look) : DrawForPlayers(look);
+    }
+  }
+  if (drawing_) Place();
+}
+
+// As large as it says, whatever became of the element.
+void ZoneDrawing::Place() {
+  const Vector3 scale = zone_.node().worldScale();
+  const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
+  const Vector3 size{share(scale.x), share(scale.y), share(scale.z)};
+  if (const Vector3 now = drawing_->localScale(); (now - size).LengthSquared() > 1e-10f) drawing_->SetLocalScale(size);
+  const Quaternion turn = zone_.Turn();
+  if (std::abs(Dot(drawing_->rotation(), turn)) < 0.9999999f) drawing_->SetRotation(turn);
+}
+
+void ZoneDrawing::DrawForMakers(const Look& look) {
+  const Color line = look.colour.WithAlpha(look.selected ? 0.95f : 0.6f);
+  const Color volume = look.colour.WithAlpha(look.selected ? 0.16f : 0.08f);
+  const float height = zone_.Height();
+  DrawLoop(AboveFloor, line);
+  if (zone_.block().shape.kind == ZoneShape::Sphere) {
+    CreatorMarkers::Part(*drawing_, Mesh::Sphere(), Up * (height / 2), {}, One * height, volume);
+  } else {
+    DrawFilled("ZoneVolume", AboveFloor, height, volume);
+    DrawLoop(height, line);
+    const std::vector<Vector2> outline = zone_.Outline();
+    const size_t step = zone_.block().shape.kind == ZoneShape::Cylinder ? outline.size() / UprightsOfCircle : 1;
+    for (size_t i = 0; i < outline.size(); i += step) {
+      LineRenderer& upright = CreatorMarkers::Line(*drawing_, line, UprightWidth);
+      upright.SetLook({.startWidth = UprightWidth, .endWidth = UprightWidth, .inWorld = false});
+      upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
+    }
+  }
+  CreatorMarkers::Label(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f);
+}
+
+void ZoneDrawing::DrawForPlayers(const Look& look) {
+  const bool floor = look.shown == ZoneBlock::OnFloor;
+  if (floor) DrawFilled("ZoneFloor", AboveFloor, AboveFloor, look.colour.WithAlpha(0.14f));
+  DrawLoop(AboveFloor, look.colour.WithAlpha(floor ? 0.6f : 0.8f));
+}
+
+void ZoneDrawing::DrawLoop(float height, Color colour) {
+  std::vector<Vector3> points;
+  for (Vector2 corner : zone_.Outline()) points.push_back({corner.x, height, corner.y});
+  if (points.size() < 2) return;
+  LineRenderer& loop = CreatorMarkers::Line(*drawing_, colour, LineWidth);
+  loop.SetLook({.startWidth = LineWidth, .endWidth = LineWidth, .corners = 4, .closed = true, .inWorld = false});
+  loop.SetPoints(std::move(points));
+}
+
+// All between two heights; with the same for both only the floor. Every face is seen from both sides.
+void ZoneDrawing::DrawFilled(const char* name, float from, float to, Color colour) {
+  const std::vector<Vector2> outline = zone_.Outline();
+  if (outline.size() < 3) return;
+  auto mesh = Make<Mesh>(name);
+  std::vector<uint32_t> triangles;
+  const auto add = [&](uint32_t a, uint32_t b, uint32_t c) { triangles.insert(triangles.end(), {a, b, c, a, c, b}); };
+  for (const float height : {from, to}) {
+    const auto first = static_cast<uint32_t>(mesh->positions.size());
+    for (Vector2 corner : outline) mesh->positions.push_back({corner.x, height, corner.y});
+    for (const auto& [a, b, c] : Polygon::Triangles(outline)) add(first + a, first + b, first + c);
+    if (from == to) break;
+  }
+  for (size_t i = 0; i < outline.size() && from != to; ++i) {
+    const Vector2 a = outline[i], b = outline[(i + 1) % outline.size()];
+    const auto first = static_cast<uint32_t>(mesh->positions.size());
+    mesh->positions.insert(mesh->positions.end(), {{a.x, from, a.y}, {b.x, from, b.y}, {b.x, to, b.y}, {a.x, to, a.y}});
+    add(first, first + 1, first + 2);
+    add(first, first + 2, first + 3);
+  }
+  mesh->SetTriangles(std::move(triangles));
+  mesh->ComputeNormals();
+  mesh->Changed();
+  CreatorMarkers::Part(*drawing_, mesh, {}, {}, One, colour);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,263 @@
+// Zones: who is in which, on every device, whatever comes late or drops.
+#include "app/activity/zones/GateState.h"
+#include "app/activity/zones/Polygon.h"
+#include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/people/moving/Passage.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(ZoneBlock, ReadsWhatIsStored) {
+  const auto read = [](const char* text) { return *Record::Read<ZoneBlock>(text, Record::Blocks); };
+  const ZoneBlock plain = read("{}");
+  EXPECT_TRUE(plain.on);
+  EXPECT_EQ(plain.shape.BoxSize(), (Vector3{4, 3, 4}));
+  EXPECT_TRUE(plain.Notices("players"));
+  EXPECT_FALSE(read(R"({"notices":["objects"]})").Notices("players")) << "a stored list replaces the usual one";
+  EXPECT_EQ(read(R"({"effects":[]})").effects.ambient.fade, 1.5f);
+  EXPECT_EQ(read(R"({"effects":{"message":{"title":"Hall"}}})").effects.message.title.Get("en"), "Hall");
+  EXPECT_EQ(read(R"({"shape":{"size":[1,2]}})").shape.BoxSize(), (Vector3{4, 3, 4}));
+  ZoneShape shape;
+  shape.SetBoxSize({1.125f, 2.375f, 3});
+  EXPECT_EQ(shape.size, (std::vector<float>{1.12f, 3, 2.38f}));
+}
+
+constexpr const char* Corner = R"({"kind":"floor","height":2,"corners":[[0,0],[4,0],[4,1],[1,1],[1,4],[0,4]]})";
+
+TEST(ZoneRegion, KnowsWhatIsInsideAndWhoPassedThrough) {
+  const struct {
+    const char* shape;
+    Vector3 from, to;
+    bool inside, passes;  // where one arrives, and the way there
+  } cases[]{
+      {"{}", {9, 0, 0}, {2, -0.04f, 2}, true, true},
+      {"{}", {9, -0.06f, 0}, {0, -0.06f, 0}, false, false},
+      {R"({"size":[4,0.2,3]})", {0, 0, -0.4f}, {0, 0, 0.4f}, false, true},  // a finishing line
+      {R"({"size":[4,0.2,3]})", {3, 0, -0.4f}, {3, 0, 0.4f}, false, false},
+      {R"({"size":[4,0.2,3]})", {0, 4, -0.4f}, {0, 4, 0.4f}, false, false},
+      {R"({"kind":"cylinder","radius":1})", {-5, 1, 0.5f}, {5, 1, 0.5f}, false, true},
+      {R"({"kind":"cylinder","radius":1})", {-5, 1, 1.1f}, {5, 1, 1.1f}, false, false},
+      {R"({"kind":"sphere"})", {0, 9, 0}, {0, 3.9f, 0}, true, true},
+      {R"({"kind":"sphere"})", {0, 9, 0}, {0, 4.1f, 0}, false, false},
+      {R"({"kind":"sphere"})", {0, -0.04f, 0}, {0, -0.04f, 0}, false, false},
+      {Corner, {3, 0, 3}, {3, 0, 0.5f}, true, true},
+      {Corner, {3, 0, 1.5f}, {1.5f, 0, 3}, false, false},  // past the inner corner
+      {Corner, {3, 0, 3}, {-3, 0, -3}, false, true},
+      {R"({"kind":"floor","corners":[[0,0],[4,0]]})", {1, 0, -1}, {1, 0, 1}, false, false},
+      {R"({"kind":"blob"})", {9, 0, 0}, {0, 0, 0}, true, true},
+      {"{}", {9, 0, 0}, {std::nanf(""), 0, 0}, false, false},
+  };
+  for (const auto& [shape, from, to, inside, passes] : cases) {
+    const ZoneRegion region(*Record::Read<ZoneShape>(shape, Record::Blocks));
+    EXPECT_EQ(region.Contains(to), inside) << shape << " " << to.x << " " << to.y << " " << to.z;
+    EXPECT_EQ(region.Crossed(from, to), passes) << shape << " " << from.x << " " << from.y << " " << from.z;
+  }
+  const ZoneRegion corner(*Record::Read<ZoneShape>(Corner, Record::Blocks));
+  EXPECT_FLOAT_EQ(corner.Area(), 7);
+  EXPECT_FALSE(corner.Contains(corner.NearestOutside({0.9f, 0, 3}, 0.45f)));
+}
+
+TEST(Polygon, IsFilledByTrianglesWhicheverWayItRuns) {
+  const struct {
+    std::vector<Vector2> corners;
+    size_t triangles;
+    float area;
+  } cases[]{{{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, 2, 16},
+            {{{0, 0}, {2, 0}, {4, 0}, {4, 4}, {0, 4}}, 3, 16},
+            {{{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}}, 4, 7},
+            {{{0, 0}, {1, 0}}, 0, 0}};
+  for (auto [corners, count, area] : cases) {
+    for (int way = 0; way < 2; ++way) {
+      const auto triangles = Polygon::Triangles(corners);
+      float sum = 0;
+      for (const auto& [a, b, c] : triangles) {
+        const float part = Polygon::Area(std::array{corners[a], corners[b], corners[c]});
+        EXPECT_GT(part, 0);
+        sum += part;
+      }
+      EXPECT_EQ(triangles.size(), count);
+      EXPECT_FLOAT_EQ(sum, area);
+      std::ranges::reverse(corners);
+    }
+  }
+  EXPECT_LE(Polygon::Triangles(std::array<Vector2, 4>{{{0, 0}, {4, 4}, {4, 0}, {0, 4}}}).size(), 2u);
+}
+
+// ---- in a room. Zone "21" is a box of 4 m around the origin, whose middle is 10 m to the right for "22".
+
+struct ZonesTest : ElementsTest {
+  Ref<Node> me;
+  std::string told;  // what was heard, in order
+  std::vector<Guest*> guests;
+
+  void Add(TP& level, const char* id, const char* x, const char* block) {
+    TPTexte words = level.Textes[0];
+    words.randomNumber = words.Id = id;
+    words.PositionX = x;
+    words.PositionZ = words.RotationY = "0";
+    words.properties = std::string(R"({"zone":)") + block + "}";
+    level.Textes.push_back(words);
+  }
+  void Open(const char* first = "{}", const char* second = "{}") {
+    TP level = Level();
+    Add(level, "21", "0", first);
+    Add(level, "22", "10", second);
+    if (!Net::Online()) Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltZone::Present().size() == 2; }));
+    using P = QueltZonePresence;
+    P::LocalEntered->Listen(Action<QueltZone&>([this](auto& zone) { told += "in" + zone.Id() + " "; }));
+    P::LocalLeft->Listen(Action<QueltZone&, bool>(
+        [this](auto& zone, bool quiet) { told += (quiet ? "dropped" : "out") + zone.Id() + " "; }));
+    P::FirstIn->Listen(Action<QueltZone&>([this](auto& zone) { told += "first" + zone.Id() + " "; }));
+    P::LastOut->Listen(Action<QueltZone&>([this](auto& zone) { told += "last" + zone.Id() + " "; }));
+    P::EveryoneIn->Listen(Action<QueltZone&>([this](auto& zone) { told += "all" + zone.Id() + " "; }));
+    P::Entered->Listen(Action<QueltZone&, const ZoneWho&>([this](auto& zone, auto& who) {
+      if (who.player != Net::Me()) told += who.Key() + ">" + zone.Id() + " ";
+    }));
+    P::Left->Listen(Action<QueltZone&, const ZoneWho&>([this](auto& zone, auto& who) {
+      if (who.player != Net::Me()) told += who.Key() + "<" + zone.Id() + " ";
+    }));
+  }
+  void Appear(Vector3 place) {
+    me = stage.Add("Me");
+    me->SetPosition(place);
+    me->Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  }
+  Guest& Come(const char* name, const char* zones = nullptr) {
+    Guest& guest = Meet(name);
+    guests.push_back(&guest);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    if (zones) Stand(guest, zones);
+    return guest;
+  }
+  void Stand(Guest& guest, const char* zones) {
+    guest.client->SetProperties(guest.client->me(), {{"zn", zones}});
+    CatchUp();
+  }
+  // What happened since the last time.
+  std::string After(double seconds) {
+    stage.Run(seconds);
+    return std::exchange(told, "");
+  }
+  static QueltZone& Zone(const char* id) { return *QueltZones::Get(id); }
+};
+
+TEST_F(ZonesTest, OneLeavesWithPatienceAndIsSeenWhereverOneRuns) {
+  Open(R"({"name":"Hall"})", R"({"shape":{"size":[4,0.2,3]}})");
+  EXPECT_EQ(&Zone(" hall "), &Zone("21"));
+  EXPECT_EQ(QueltZones::Get(" "), nullptr);
+  Appear({0, 0, 0});
+  EXPECT_EQ(After(0.3), "in21 first21 all21 ") << "the first of all, and everybody";
+  EXPECT_EQ(Net::Info(Net::Me(), "zn"), "21");
+  me->SetPosition({5, 0, 0});
+  EXPECT_EQ(After(0.2), "");
+  me->SetPosition({0, 0, 0});
+  EXPECT_EQ(After(1), "") << "a step aside is no leaving";
+  me->SetPosition({5, 0, 0});
+  EXPECT_EQ(After(1), "out21 last21 ");
+  me->SetPosition({10, 0, -0.4f});
+  After(0.2);
+  me->SetPosition({10, 0, 0.4f});
+  EXPECT_EQ(After(1), "in22 first22 all22 out22 last22 ") << "a finishing line that one runs over";
+  (*Passage::BeforeMove)();
+  me->SetPosition({10, 0, -8});
+  EXPECT_EQ(After(1), "") << "who is put elsewhere doesn't pass what lies between";
+}
+
+TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {
+  Open();
+  Appear({0, 0, 0});
+  After(0.3);
+  ZoneState::SetOn(&Zone("21"), false);
+  EXPECT_EQ(Net::RoomInfo("zo.21"), "0");
+  EXPECT_EQ(After(1), "");
+  ZoneState::SetOn(&Zone("21"), true);
+  EXPECT_EQ(Net::RoomInfo("zo.21"), "") << "as its makers saved it";
+  EXPECT_EQ(After(2), "");
+  ZoneState::SetOn(&Zone("21"), false);
+  EXPECT_EQ(After(2), "dropped21 last21 ");
+  ZoneState::SetEffect(&Zone("21"), "voice", true);
+  ZoneState::SetEffect(&Zone("21"), "smell", true);
+  EXPECT_FALSE(ZoneState::EffectOn(&Zone("21"), "voice"));
+  EXPECT_EQ(Net::RoomInfo("zo.21.smell"), "");
+  ZoneState::SetOn(&Zone("21"), true);
+  EXPECT_TRUE(ZoneState::EffectOn(&Zone("21"), "voice")) << "it was kept";
+}
+
+TEST_F(ZonesTest, NobodyIsInAZoneBeforeTheySeeTheRoom) {
+  Open();
+  Quelt::UI::QueltLoadingCover::IsShowing = true;
+  Appear({0, 0, 0});
+  EXPECT_EQ(After(2), "");
+  Quelt::UI::QueltLoadingCover::IsShowing = false;
+  EXPECT_EQ(After(0.3), "in21 first21 all21 ");
+}
+
+TEST_F(ZonesTest, WhoComesLateSetsNothingOffAgain) {
+  Enter();
+  Guest& lena = Come("lena", "21,22");
+  stage.Run(1);  // the zones come long after the first look at people
+  Open();
+  EXPECT_EQ(After(1), "");
+  EXPECT_EQ(QueltZonePresence::CountIn(&Zone("21")), 1);
+  Appear({0, 0, 0});
+  EXPECT_EQ(After(0.3), "in21 all21 ") << "somebody was there, but not everybody";
+  Stand(lena, "22");
+  const std::string actor = std::to_string(lena.actor());
+  EXPECT_EQ(After(0.3), actor + "<21 ");
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 1; }));
+  EXPECT_EQ(After(0.3), actor + "<22 all21 last22 ");
+}
+
+TEST_F(ZonesTest, WhoseLineDropsKeepsTheirZones) {
+  Open();
+  Appear({0, 0, 0});
+  Guest& lena = Come("lena", "22");
+  lena.patience = 1000;
+  After(1);
+  lena.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
+  EXPECT_EQ(After(1), "") << "everybody isn't in while one is missing";
+  EXPECT_EQ(QueltZonePresence::CountIn(&Zone("22")), 1);
+}
+
+TEST_F(ZonesTest, TheDecidingDeviceFindsThings) {
+  Open(R"({"notices":["objects"]})", R"({"notices":["objects","players"]})");
+  stage.Run(0.5);
+  Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  lamp.SetPosition({0, 1, 0});
+  EXPECT_EQ(After(0.6), "o:12>21 ");
+  EXPECT_EQ(QueltZonePresence::ObjectsIn(&Zone("21")), std::vector<std::string>{"12"});
+  lamp.SetPosition({10, 1, 0});
+  EXPECT_EQ(After(0.6), "o:12<21 o:12>22 ");
+  Appear({0, 0, 0});
+  EXPECT_EQ(After(0.6), "") << "it notices things alone";
+}
+
+TEST_F(ZonesTest, AClosedZoneOpensForAllOrForOne) {
+  Open(R"({"effects":{"keepOut":{"on":true,"admins":"same"}}})");
+  Appear({0, 0, 0});
+  EXPECT_EQ(After(1), "");
+  Guest& lena = Come("lena");
+  const RoomPlayer* her = Net::Find(lena.actor());
+  GateState::Open("21", her);
+  GateState::Open("21", her);
+  EXPECT_EQ(GateState::OpenFor("21"), std::vector<std::string>{her->userId});
+  EXPECT_TRUE(GateState::IsOpenFor("21", her, false));
+  EXPECT_EQ(After(1), "");
+  GateState::Open("21");
+  EXPECT_EQ(After(0.3), "in21 first21 ");
+  GateState::Close("21");
+  EXPECT_FALSE(GateState::IsOpenFor("21", her, true)) << "closed for all is closed for each";
+  EXPECT_EQ(After(2), "dropped21 last21 ");
+}
+
+}  // namespace
