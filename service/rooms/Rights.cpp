@@ -76,6 +76,9 @@ const Rights& Rights::Standard() {
       {Call, "SelectEnvironementEvent", Lead},
       {RoomInfo, "mv.*", All},
       {RoomInfo, "kf.*", All},
+      {RoomInfo, "chp.*", All},  // of characters: how they stand, where they look, whom they follow
+      {RoomInfo, "chy.*", All},
+      {RoomInfo, "chf.*", All},
       {RoomInfo, "quelt.placed", Master},
       {RoomInfo, "quelt.before.*", Edit},  // what isn't saved yet
       {RoomInfo, "quelt.removed.*", Edit},

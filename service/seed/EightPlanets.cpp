@@ -1,6 +1,7 @@
 #include "service/seed/EightPlanets.h"
 
 #include "base/Files.h"
+#include "service/seed/SeedCharacter.h"
 
 namespace {
 constexpr double Step = 0.8, Sun = 8.95;  // the way from the sun to the Earth, and where the sun lies
@@ -24,7 +25,44 @@ Json EightPlanets::Card(const std::string& id) const {
   return {{"info", {{"title", words_.value(id, Json())}, {"text", words_.value(id + ".d", Json())}, {"hint", "look"}}}};
 }
 
-SeedPage EightPlanets::Furnish(SeedScene& scene) {
+std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
+  const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
+  const auto make = [&](const std::string& who, int look, double height, std::initializer_list<const char*> phrases) {
+    SeedCharacter made(files, words("c." + who), look, height);
+    made.definition["role"] = words("c." + who + ".role");
+    int number = 0;  // the first two are for whoever comes near
+    for (const char* phrase : phrases) {
+      const std::string id = "p." + who + "." + phrase;
+      made.AddPhrase(id, who != "vera" && number++ < 2 ? "near" : "", words(id));
+    }
+    if (who != "vera") made.Greets("near", 45);
+    return made;
+  };
+  SeedCharacter ada = make("ada", 8, 1.86, {"up", "time", "back", "quiz", "sky"});
+  SeedCharacter hugo = make("hugo", 4, 1.8, {"none", "lost", "found"});
+  SeedCharacter vera = make("vera", 12, 1.6, {"open", "talk", "move", "thanks"});
+  vera.definition["body"]["nameTag"] = false;
+  hugo.Strolls({});
+  return {{"ada", ada.definition}, {"hugo", hugo.definition}, {"vera", vera.definition}};
+}
+
+// Ada runs the place, Hugo waters the garden, and up on the gallery sits somebody whom nobody knows.
+void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
+  const auto id = [&](const char* who) {
+    const auto found = cast.find(who);
+    return found == cast.end() ? std::string() : found->second;
+  };
+  Json walks = Json::array();
+  int number = 0;
+  for (const SeedSpot spot : {SeedSpot{-3.9, 0, 6.7, 0}, {-0.4, 0, 6.7, 0}, {1.3, 0, 6.5, 90}})
+    walks.push_back(scene.Point("Garden " + std::to_string(++number), spot));
+  scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
+  scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
+                  {{"idle", SeedCharacter::StrollsBetween(walks, "near", 45)}});
+  scene.Character(id("vera"), Say("c.vera"), {4.05, 2.55, -2.72, -45}, {{"pose", "anim:sit_listen"}});
+}
+
+SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast) {
   SeedPage page("planets", "Planets on the loose");
   page.Number("found");
   scene.Arrival({-2.6, 0, 0.3, 90});
@@ -43,6 +81,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene) {
     scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
   }
   Sides(scene, page);
+  Characters(scene, cast);
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
   LostBall(scene, page, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, "#B5502F");
   LostBall(scene, page, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, "#D9A877");

@@ -6,7 +6,10 @@
 class EightPlanets {
  public:
   explicit EightPlanets(const std::filesystem::path& samples);  // with its words in two languages
-  SeedPage Furnish(SeedScene& scene);                           // and the blocks that make it play
+  // Who plays in it, as a library keeps characters: by the names that `Furnish` knows them by.
+  std::map<std::string, Json> Cast(SeedFiles& files) const;
+  using Library = std::map<std::string, std::string>;       // the same, with their ids there
+  SeedPage Furnish(SeedScene& scene, const Library& cast);  // and the blocks that make it play
 
  private:
   struct Planet {
@@ -19,6 +22,7 @@ class EightPlanets {
   Json Card(const std::string& id) const;        // what a ball says of itself
   void LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand, double size,
                 const char* colour);
+  void Characters(SeedScene& scene, const Library& cast);
   void Sides(SeedScene& scene, SeedPage& page);
   Json Players() const;  // roles and teams
   void OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,

@@ -6,6 +6,7 @@
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
+#include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedScene.h"
 #include "service/storage/NewNumber.h"
 
@@ -42,6 +43,7 @@ class Planter {
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
+    for (const Json& character : SeedCharacter::Everybody(files_)) AddCharacter(mila, character);
     AddMoreSpaces(mila, jonas);
     AddStudio(mila);
     AddNews(mila, jonas);
@@ -200,8 +202,14 @@ class Planter {
     std::string planets = AddScene(jonas, sky, "The eight planets", "Five hang under the roof. Where are the others?");
     SetPictures(sky, "planets", {{planets, "planets"}});
     SeedScene orbits(files_);
-    const SeedPage page = EightPlanets(files_.samples).Furnish(orbits);
+    EightPlanets lesson(files_.samples);
+    EightPlanets::Library cast;
+    for (const auto& [name, character] : lesson.Cast(files_)) cast[name] = AddCharacter(jonas, character);
+    const SeedPage page = lesson.Furnish(orbits, cast);
     Save(jonas, planets, orbits);
+    Json uses = Json::array();
+    for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
+    Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
 
     std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",
@@ -221,6 +229,17 @@ class Planter {
     shade.Sign("Water\nIn small sips", {6.9, 1, 6.9, 90});
     shade.Sign("Rest\nNever left alone", {6.9, 1, 9, 90});
     Save(mila, heat, shade);
+  }
+
+  std::string AddCharacter(const std::string& token, const Json& definition) {
+    return TextOf(Ask(token, "/Library/create/characters",
+                      {{"content", definition},
+                       {"title", definition["name"]},
+                       {"sub", definition["body"]["source"]},
+                       {"tags", {"lang:en", "lang:fr"}},
+                       {"thumb", definition["thumb"]},
+                       {"uses", Json::array()}})["data"],
+                  "id");
   }
 
   void SetPictures(const std::string& space, const std::string& picture,

@@ -55,6 +55,15 @@ void SeedScene::Arrival(SeedSpot spot) {
   Words("Arrival", "38", spot, {{"spawnpoint", true}, {"point", {{"spawn", true}}}});
 }
 
+std::string SeedScene::Point(const std::string& name, SeedSpot spot) {
+  return Words(name, "38", spot, {{"point", {{"name", name}}}});
+}
+
+std::string SeedScene::Character(const std::string& libraryId, const std::string& name, SeedSpot spot, Json placement) {
+  placement["libraryId"] = libraryId;
+  return Words(name, "38", spot, {{"character", std::move(placement)}});
+}
+
 std::string SeedScene::Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties) {
   return Put(texts_, {{"Text", words}, {"Couleur", "#EDE9DA"}, {"Taille", size}}, spot, {1, 1, 1}, properties);
 }

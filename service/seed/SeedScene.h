@@ -47,6 +47,10 @@ class SeedScene {
   std::string Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                     Json properties = Json::object());
   std::string Lamp(const char* name, SeedSpot spot);
+  std::string Point(const std::string& name, SeedSpot spot);
+  // Of somebody's library, by its id there.
+  std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
+                        Json placement = Json::object());
   void HideLast();                          // until a script shows it
   Json Saved(const std::string& id) const;  // as "scenes/saveObjects" takes it
 

@@ -8,6 +8,8 @@
 #include <thread>
 
 #include "app/Start.h"
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -17,6 +19,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -58,6 +61,16 @@ Variable* Find(const std::string& key) {
   return nullptr;
 }
 
+// Where it looks, whether it sits, and what stands above it.
+std::string CharacterNow(const std::string& id) {
+  const auto* character = Quelt::Creator::QueltCharacter::Find(id);
+  if (!character || !character->Body()) return "nobody";
+  std::string now = std::to_string(std::lround(character->node().rotation().ToEuler().y));
+  if (character->Sits()) now += " sits";
+  const auto* bubble = character->Body()->Below<Quelt::Creator::QueltSpeechBubble>(false);
+  return bubble ? now + " " + bubble->node().Child("Words")->Get<Label>()->text() : now;
+}
+
 // Somebody who makes a space.
 class Maker {
  public:
@@ -67,8 +80,10 @@ class Maker {
     if (what == "enter") return visit_.Enter() ? "there" : "not there";
     if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
+    if (what == "play") return QueltEditPresenter::Ensure().Session().SetEditing(false), "plays";
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
+    if (what == "character") return CharacterNow(id);
     if (what == "at") return std::to_string(element->node().position().x);
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();

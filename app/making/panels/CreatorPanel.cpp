@@ -71,12 +71,14 @@ void CreatorPanel::Fill() {
   std::vector<Entry> entries = Entries();
   search_->SetActive(entries.size() > FewRows);
   if (entries.size() > FewRows)
-    std::erase_if(entries,
-                  [&](const Entry& entry) { return !CreatorUI::Finds(entry.name + " " + entry.group, *typed_); });
+    std::erase_if(entries, [&](const Entry& entry) {
+      return !CreatorUI::Finds(entry.name + " " + entry.about + " " + entry.group, *typed_);
+    });
   std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
     if (a.group.empty() != b.group.empty()) return b.group.empty();
     const int groups = Text::Order(a.group, b.group);
-    return (groups != 0 ? groups : Text::Order(a.name, b.name)) < 0;
+    if (groups != 0 || a.rank != b.rank) return groups != 0 ? groups < 0 : a.rank < b.rank;
+    return Text::Order(a.name, b.name) < 0;
   });
   std::string said = QueltLoc::Language();
   for (const Entry& entry : entries)
@@ -92,7 +94,7 @@ void CreatorPanel::Fill() {
       if (!entry.group.empty()) head.SetText(Text::Upper(entry.group));
     }
     group = &entry.group;
-    AddRow(entry);
+    AddRow(*list_, entry);
   }
   if (entries.empty() && !EmptyKey().empty()) CreatorUI::Hint(*list_, EmptyKey());
   scroll_->SetActive(!entries.empty() || !EmptyKey().empty());
@@ -100,8 +102,8 @@ void CreatorPanel::Fill() {
   Factory::Size(*scroll_, -1, std::clamp(Layout::Preferred(*list_, 1), Lowest, Highest), 1);
 }
 
-void CreatorPanel::AddRow(const Entry& entry) {
-  Box& row = CreatorUI::Card(*list_, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
+void CreatorPanel::AddRow(Node& list, const Entry& entry) {
+  Box& row = CreatorUI::Card(list, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, {10, 10, 6, 6});
   Factory::Size(row, -1, 38, 1);

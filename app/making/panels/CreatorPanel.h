@@ -17,6 +17,8 @@ class CreatorPanel : public Component {
     bool chosen = false;          // in the space
     Action<> press;
     std::string group = {};  // stands above it, once any entry has one
+    int rank = 0;            // lower ones come first in their group
+    std::string id = {};     // for panels that fill their rows themselves
   };
   static constexpr double Every = 0.5;  // seconds
   // How much of the screen's right is taken, by the toolbox or a list: the panel stands beside it.
@@ -36,10 +38,11 @@ class CreatorPanel : public Component {
   virtual std::string_view EmptyKey() const { return {}; }    // says that there are none
   virtual std::string_view NoGroupKey() const { return {}; }  // heads those without a group
   virtual float Width() const { return 360; }
+  // One that is pressed as a whole. A panel may fill its rows in another way.
+  virtual void AddRow(Node& list, const Entry& entry);
 
  private:
   void Fill();
-  void AddRow(const Entry& entry);
   void Place();
   Ref<Canvas> canvas_;
   Ref<Box> card_, list_;

@@ -1,0 +1,256 @@
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltCharacterSpeech.h"
+#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/blocks/language/ScriptEffects.h"
+#include "app/making/hub/ThingInfo.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Numbers.h"
+#include "engine/scene/Clock.h"
+
+// What a character does when it is told, and how all devices see the same of it.
+
+namespace Quelt::Creator {
+
+namespace {
+
+// What the room knows of characters, each under a prefix of its own.
+struct Known {
+  Own<ThingInfo> poses, faces, follows;
+};
+PerRun<Known> known;
+
+constexpr float Nearest = 0.8f, Farthest = 10;  // metres, for who follows
+
+std::string Metres(float distance) { return Numbers::Format(std::clamp(distance, Nearest, Farthest), "F1"); }
+
+}  // namespace
+
+// ---- moving
+
+float QueltCharacter::NormalSpeed() const { return *def_ ? std::max((*def_)->behaviour.walkSpeed, 0.1f) : 1.2f; }
+
+float QueltCharacter::RunPace() const {
+  return *def_ ? std::max((*def_)->behaviour.runSpeed / NormalSpeed(), 1.0f) : 2.5f;
+}
+
+Task<std::string> QueltCharacter::GoTo(Ref<QueltPoint> point, bool running, Audience audience, const ScriptRun* run) {
+  if (!point) co_return "";
+  co_return co_await QueltMoves::GoTo(node(), *point, {.pace = running ? RunPace() : 1}, std::move(audience), run);
+}
+
+Task<std::string> QueltCharacter::FollowPath(Ref<QueltPath> path, bool running, std::string repeat, Audience audience,
+                                             const ScriptRun* run) {
+  return QueltMoves::Follow(node(), std::move(path), std::move(repeat), running ? RunPace() : 1, std::move(audience),
+                            run, false);
+}
+
+void QueltCharacter::Stop() {
+  QueltMoves::Stop(node());
+  StopFollowing();
+}
+
+// ---- following
+
+void QueltCharacter::Follow(const RoomPlayer* player, float distance) {
+  Follow("a:" + std::to_string(player ? player->actor : 0) + "|" + Metres(distance));
+}
+void QueltCharacter::Follow(const Node& thing, float distance) {
+  Follow("o:" + ThingInfo::KeyOf(&thing) + "|" + Metres(distance));
+}
+void QueltCharacter::Follow(const std::string& target) {
+  if (OwnCopy())
+    own_.follow = target;
+  else
+    known->follows->Write(node(), target);
+}
+void QueltCharacter::StopFollowing() {
+  own_.follow.clear();
+  if (!OwnCopy() && !known->follows->Read(node()).empty()) known->follows->Write(node(), "");
+}
+
+std::optional<QueltCharacter::Following> QueltCharacter::Follows() const {
+  const std::string text = own_.follow.empty() ? known->follows->Read(node()) : own_.follow;
+  if (text.empty()) return std::nullopt;
+  const size_t bar = text.rfind('|');
+  Following following{text.substr(0, bar)};
+  if (bar != std::string::npos)
+    following.distance = Numbers::ParseFloat(text.substr(bar + 1)).value_or(following.distance);
+  following.distance = std::clamp(following.distance, Nearest, Farthest);
+  return following;
+}
+
+// ---- standing
+
+void QueltCharacter::Pose(const std::string& motion) {
+  if (OwnHere()) {
+    own_.pose = motion;
+    Stand();
+  } else {
+    known->poses->Write(node(), motion);
+  }
+}
+
+void QueltCharacter::Stand() {
+  if (!motion_ || !*def_) return;
+  std::string pose = OwnHere() ? own_.pose : known->poses->Read(node());
+  if (pose.empty()) pose = holding_;
+  if (pose.empty() && !movedOnce_) pose = block().pose;
+  stands_ = pose.empty() ? (*def_)->animations.standing : pose;
+  motion_->SetBase(QueltMotion::Standing, stands_);
+}
+
+void QueltCharacter::Face(Vector3 place) {
+  const Vector3 way = place - node().position();
+  if (way.x * way.x + way.z * way.z < 0.0001f) return;
+  const float yaw = std::atan2(way.x, way.z) * ToDegrees;
+  if (OwnHere())
+    own_.face = wanted_ = yaw;
+  else
+    known->faces->Write(node(), Numbers::Format(yaw < 0 ? yaw + 360 : yaw, "F1"));
+}
+
+void QueltCharacter::ReadFace() {
+  wanted_ = OwnHere() ? own_.face : std::nullopt;
+  if (!OwnHere()) {
+    if (const auto yaw = Numbers::ParseFloat(known->faces->Read(node())); yaw && std::isfinite(*yaw)) wanted_ = *yaw;
+  }
+}
+
+void QueltCharacter::TurnTo(float yaw) {
+  const float now = node().rotation().ToEuler().y, away = WrapDegrees(yaw - now), most = TurnSpeed * Clock::Delta();
+  node().SetRotation(Quaternion::Around(Up, now + std::clamp(away, -most, most)));
+}
+
+// Whoever furnishes the space turns it as they like, also while a script wants it to look elsewhere.
+void QueltCharacter::TurnToFace() {
+  if (!wanted_ || moved_->has_value()) return;
+  auto* sync = node().Get<QueltNetworkTransform>();
+  if (CreatorMarkers::Editing() || (sync && sync->IsHeld())) return;
+  if (std::abs(WrapDegrees(*wanted_ - node().rotation().ToEuler().y)) < 0.05f) return;
+  if (sync) sync->MarkDisplaced();
+  TurnTo(*wanted_);
+}
+
+// ---- while it moves
+
+void QueltCharacter::Began(bool personal) {
+  moved_->emplace(node(), personal);
+  before_ = node().position();
+  wanted_ = std::nullopt;
+  if (personal) {
+    own_ = {.follow = own_.follow};
+  } else if (DecidesHere()) {
+    for (const Own<ThingInfo>* info : {&known->poses, &known->faces}) {
+      if (!(*info)->Read(node()).empty()) (*info)->Write(node(), "");
+    }
+  }
+  if (!std::exchange(movedOnce_, true)) Stand();
+}
+
+void QueltCharacter::Pose(const MovePlan::Pose& pose, float speed) {
+  if (pose.waiting && pose.face != MoveState::NoFace) {
+    TurnTo(pose.face);
+    wanted_ = pose.face;
+  } else if (!pose.waiting && pose.heading.x * pose.heading.x + pose.heading.z * pose.heading.z > 1e-6f) {
+    TurnTo(std::atan2(pose.heading.x, pose.heading.z) * ToDegrees);
+  }
+  node().SetPosition(pose.position);
+  const Vector3 way = pose.position - std::exchange(before_, pose.position);
+  if (!motion_) return;
+  // Each part of a path can have a pace of its own: the feet follow the ground, not the plan.
+  const float ground = std::hypot(way.x, way.z) / std::max(Clock::Delta(), 0.001f);
+  motion_->walkPace = NormalSpeed();
+  motion_->runPace = NormalSpeed() * RunPace();
+  motion_->speed = pose.waiting ? 0 : std::min(ground, speed * 3);
+}
+
+void QueltCharacter::Ended(bool) {
+  moved_->reset();
+  if (motion_) motion_->speed = 0;
+}
+
+void QueltCharacter::Hold(const std::string* motion) {
+  std::string held = motion ? *motion : "";
+  if (held.starts_with('@')) {  // a point asks for it
+    const IdleLife* idle = Idle();
+    held = idle && idle->poses.on ? held.substr(1) : "";
+  }
+  if (holding_ == held) return;
+  holding_ = held;
+  movedOnce_ = true;
+  Stand();
+}
+
+void QueltCharacter::HearStop(Node& thing, const std::string& path, int stop, bool) {
+  auto* character = thing.Get<QueltCharacter>();
+  const QueltPath* way = character && !path.empty() ? QueltPaths::Get(path) : nullptr;
+  if (!way || stop < 0 || static_cast<size_t>(stop) >= way->block().stops.size()) return;
+  if (QueltPoint* point = QueltPoints::Get(way->block().stops[static_cast<size_t>(stop)].point.value_or("")))
+    character->OnArrived(*point);
+}
+
+void QueltCharacter::HearFinished(Node& thing, const std::string& path, bool) {
+  constexpr float Near = 0.35f;
+  auto* character = thing.Get<QueltCharacter>();
+  if (!character) return;
+  if (!path.empty()) return character->OnPathFinished(path);
+  const auto away = [&](const QueltPoint* point) {
+    const Vector3 way = point->Position() - thing.position();
+    return std::hypot(way.x, way.z);
+  };
+  const std::vector<QueltPoint*> points = QueltPoints::All();
+  const auto nearest = std::ranges::min_element(points, {}, away);
+  if (nearest != points.end() && away(*nearest) <= Near) character->OnArrived(**nearest);
+}
+
+// ---- gestures and phrases
+
+float QueltCharacter::Do(const std::string& gesture, const Audience& audience, const ScriptRun* run) {
+  if (gesture.empty()) return 0;
+  const ScriptRun nobody;
+  ScriptEffects::Send(GestureEffect, WriteJson(Json::array({Id(), gesture, QueltMotion::Now()})), audience,
+                      run ? run : &nobody);
+  return QueltAnimations::SecondsOf(gesture);
+}
+
+void QueltCharacter::ApplyGesture(const std::string& payload, const ScriptRun&) {
+  const Reading<Json> read = ReadJson(payload);
+  if (!read || !read->is_array() || read->size() < 3 || !(*read)[2].is_number()) return;
+  const QueltCharacter* character = Find(AsText((*read)[0]).value_or(""));
+  const std::string gesture = AsText((*read)[1]).value_or("");
+  if (!character || !character->Motion() || gesture.empty()) return;
+  QueltMotion& motion = *character->Motion();
+  motion.Play(gesture, {.upperBody = motion.speed > Walks, .start = (*read)[2].get<double>()});
+}
+
+float QueltCharacter::Say(std::string_view phrase, const Audience& audience, const ScriptRun* run) {
+  return QueltCharacterSpeech::Say(*this, phrase, audience, run);
+}
+
+// ---- the room
+
+void QueltCharacter::Boot() {
+  const auto hear = [](void (QueltCharacter::*heard)()) {
+    return [heard](Node& thing, const std::string&) {
+      if (auto* character = thing.Get<QueltCharacter>()) (character->*heard)();
+    };
+  };
+  known->poses = Make<ThingInfo>("chp.", hear(&QueltCharacter::Stand));
+  known->faces = Make<ThingInfo>("chy.", hear(&QueltCharacter::ReadFace));
+  known->follows = Make<ThingInfo>("chf.", [](Node&, const std::string&) {});
+  ScriptEffects::Register(GestureEffect, &ApplyGesture, {"characters_do"});
+  QueltMover::StopReached->Listen(&HearStop);
+  QueltMover::Finished->Listen(&HearFinished);
+  QueltNetworkTransform::Moving->Listen([](QueltNetworkTransform& moved) {  // by its makers
+    if (moved.node().Get<QueltCharacter>() && !known->faces->Read(moved.node()).empty())
+      known->faces->Write(moved.node(), "");
+  });
+}
+
+}  // namespace Quelt::Creator

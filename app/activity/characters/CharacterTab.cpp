@@ -1,0 +1,241 @@
+#include "app/activity/characters/CharacterTab.h"
+
+#include "app/activity/characters/QueltCharactersPanel.h"
+#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/paths/PointTab.h"
+#include "app/activity/paths/QueltMoves.h"
+#include "app/making/inspector/PickUpTab.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+std::vector<const QueltPoint*> CharacterTab::Points() {
+  const std::vector<QueltPoint*> all = QueltPoints::All();
+  std::vector<const QueltPoint*> points(all.begin(), all.end());
+  std::ranges::stable_sort(points, [](auto* a, auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
+  return points;
+}
+
+template <class F>
+void CharacterTab::Change(F change, bool rebuild) {
+  if (!feature()) return;
+  CharacterPlacement placement = feature()->block();
+  change(placement);
+  Write(placement);
+  if (rebuild) QueltInspectorTabs::Rebuild(Id());
+}
+
+// The definition comes later than the block, and may change by itself.
+std::string CharacterTab::Said(const RuntimeMadeObject& object) const {
+  const auto* character = object.node().Get<QueltCharacter>();
+  const QueltCharacter::Definition def = character ? character->Def() : nullptr;
+  return FeatureTab::Said(object) + (def ? "|" + def->id + "@" + std::to_string(def->version) : "") +
+         std::to_string(QueltPoints::All().size());
+}
+
+void CharacterTab::Show(Node& page, QueltCharacter& character) {
+  AddHead(page);
+  if (!character.Def()) {
+    CreatorUI::Hint(page, "characters.tab.loading");
+    return;
+  }
+  AddVersion(page);
+  AddPlace(page);
+  AddPose(page);
+  Factory::Divider(page);
+  rows_.Begin(page, character.element(), [](const RuntimeMadeObject& one) { return one.node().Get<QueltCharacter>(); });
+  OwnCopyRow::Build(rows_, "characters.tab.own.hint");
+  rows_.Fill();
+  Factory::Divider(page);
+  AddIdle(page);
+  Factory::Divider(page);
+  AddTry(page);
+  Tick(character.element());
+}
+
+void CharacterTab::Tick(RuntimeMadeObject& object) {
+  if (!facing_) return;
+  const float yaw = object.node().rotation().ToEuler().y;
+  facing_->SetText(QueltLoc::Get("characters.tab.degrees", {Numbers::RoundToInt(yaw)}));
+}
+
+void CharacterTab::AddHead(Node& page) {
+  Box& row = CreatorUI::Row(page, "Head", 10, 38);
+  const Color accent = CreatorUI::C(ColorRole::Accent);
+  CreatorUI::Pill(row, QueltLoc::Get("characters.kind"), CreatorUI::Alpha(accent, 0.16f), accent);
+  TextField& name = CreatorUI::Field(row, "characters.sceneName.placeholder", feature()->Name(),
+                                     {this, [this](const std::string& typed) {
+                                        const std::string words = Text::Trim(typed);
+                                        const QueltCharacter::Definition def = feature() ? feature()->Def() : nullptr;
+                                        const bool usual = def && words == def->Name();
+                                        Change([&](CharacterPlacement& changed) { changed.name = usual ? "" : words; });
+                                      }});
+  Factory::FillWidth(CreatorUI::FieldBoxOf(name));
+  const QueltCharacter::Definition& def = feature()->Def();
+  if (!def) return;
+  Box& which = CreatorUI::Row(page, "Which", 10, 52);
+  QueltCharactersPanel::AddPicture(which, *def, 48);
+  Box& words = CreatorUI::Column(which, "Words", 0);
+  Factory::Size(words, -1, 44, 1).SetMinWidth(0);
+  Label& who = CreatorUI::Words(words, def->Name(), TextRole::BodyStrong);
+  who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Label(words, "characters.version", TextRole::Caption, ColorRole::TextMuted, {def->version});
+}
+
+void CharacterTab::AddVersion(Node& page) {
+  const CharacterPlacement& placed = feature()->block();
+  const std::string kept = placed.FollowsLatest() ? std::to_string(feature()->Def()->version) : placed.version;
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.versions", 110, "characters.tab.versions.tip");
+  Factory::FillWidth(
+      CreatorUI::Dropdown(row, {QueltLoc::Get("characters.tab.latest"), QueltLoc::Get("characters.tab.keep", {kept})},
+                          placed.FollowsLatest() ? 0 : 1,
+                          {this,
+                           [this, kept](int chosen) {
+                             Change([&](CharacterPlacement& changed) {
+                               changed.version = chosen == 0 ? CharacterPlacement::Latest : kept;
+                             });
+                           }})
+          .node());
+}
+
+// ---- where it is
+
+Task<> CharacterTab::MoveHere(Ref<RuntimeMadeObject> element) {
+  CreatorEdit::Spot spot = CreatorEdit::Here();
+  if (const auto looked = CreatorEdit::Looked()) spot.place = *looked;
+  co_await (*CreatorEdit::move)(element, spot.place, Quaternion::Around(Up, spot.heading + 180));
+}
+
+void CharacterTab::AddPlace(Node& page) {
+  RuntimeMadeObject& element = feature()->element();
+  std::vector<std::string> names{QueltLoc::Get("characters.tab.whereItStands")}, ids{""};
+  int chosen = 0;
+  for (const QueltPoint* point : Points()) {
+    if (point->Id() == feature()->block().start) chosen = static_cast<int>(ids.size());
+    names.push_back(point->Name());
+    ids.push_back(point->Id());
+  }
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.start", 110, "characters.tab.start.tip");
+  Factory::FillWidth(
+      CreatorUI::Dropdown(row, names, chosen,
+                          {this,
+                           [this, ids](int picked) {
+                             const std::string& id = ids[static_cast<size_t>(picked)];
+                             Change([&](CharacterPlacement& changed) { changed.start = id; });
+                             const QueltPoint* point = QueltPoints::Get(id);
+                             if (!point || !feature()) return;
+                             (*CreatorEdit::move)(feature()->element(), point->Position(), point->Facing()).Forget();
+                           }})
+          .node());
+  Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", 110);
+  facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
+  Factory::Size(*facing_, -1, 22, 1);
+  CreatorUI::IconButton(facing, "Turn", "rotate_right", "characters.tab.turn.tip",
+                        {&element, [&element] { PointTab::Turn(element, 45); }}, ControlSize::Small);
+  Factory::FillWidth(CreatorUI::Button(page, "characters.tab.moveHere", ButtonVariant::Secondary, "my_location",
+                                       {&element, [&element] { MoveHere(element).Forget(); }}, ControlSize::Small,
+                                       "characters.tab.moveHere.tip"));
+}
+
+void CharacterTab::AddPose(Node& page) {
+  std::vector<std::string> names{QueltLoc::Get("characters.tab.pose.standing")}, ids{""};
+  int chosen = 0;
+  for (const std::string& motion : QueltAnimations::Poses()) {
+    if (motion == feature()->block().pose) chosen = static_cast<int>(ids.size());
+    names.push_back(QueltAnimations::NameOf(motion));
+    ids.push_back(motion);
+  }
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.pose", 110, "characters.tab.pose.tip");
+  Factory::FillWidth(CreatorUI::Dropdown(row, names, chosen,
+                                         {this,
+                                          [this, ids](int picked) {
+                                            Change([&](CharacterPlacement& changed) {
+                                              changed.pose = ids[static_cast<size_t>(picked)];
+                                            });
+                                          }})
+                         .node());
+}
+
+// ---- what it does by itself
+
+void CharacterTab::AddIdle(Node& page) {
+  const std::optional<IdleLife>& own = feature()->block().idle;
+  const bool lives = !own || own->lookAt.on || own->wander.on || own->barks.on || own->poses.on;
+  const char* hint = !own    ? "characters.tab.idle.studio"
+                     : lives ? "characters.tab.idle.here"
+                             : "characters.tab.idle.off";
+  CreatorUI::SwitchRow(page, "characters.tab.idle", hint, lives, {this, [this](bool on) {
+                                                                    Change(
+                                                                        [&](CharacterPlacement& changed) {
+                                                                          changed.idle = std::nullopt;
+                                                                          if (on) return;
+                                                                          IdleLife none;
+                                                                          none.lookAt.on = none.poses.on = false;
+                                                                          changed.idle = none;
+                                                                        },
+                                                                        true);
+                                                                  }});
+  if (lives && feature()->Def()->behaviour.idle.wander.on) AddWander(page);
+}
+
+void CharacterTab::AddWander(Node& page) {
+  const std::vector<const QueltPoint*> points = Points();
+  CreatorUI::Hint(page, points.empty() ? "characters.tab.wander.noPoints" : "characters.tab.wander");
+  if (points.empty()) return;
+  Box& grid = CreatorUI::Grid(page, "Points", {120, 32}, 6);
+  const std::vector<std::string>& strolls = feature()->Idle()->wander.points;
+  for (const QueltPoint* point : points) {
+    const std::string id = point->Id();
+    const bool chosen = std::ranges::find(strolls, id) != strolls.end();
+    QueltButton& button = CreatorUI::Button(grid, "", chosen ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+                                            {this,
+                                             [this, id] {
+                                               Change(
+                                                   [&](CharacterPlacement& changed) {
+                                                     if (!changed.idle) changed.idle = feature()->Def()->behaviour.idle;
+                                                     std::vector<std::string>& ids = changed.idle->wander.points;
+                                                     if (std::erase(ids, id) == 0) ids.push_back(id);
+                                                   },
+                                                   true);
+                                             }},
+                                            ControlSize::Small);
+    button.label->SetText(point->Name());
+    button.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
+  }
+}
+
+void CharacterTab::AddTry(Node& page) {
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.try", 110, "characters.tab.try.tip");
+  std::vector<std::string> names, ids;
+  int chosen = 0;
+  for (const QueltPoint* point : Points()) {
+    if (point->Id() == tryPoint_) chosen = static_cast<int>(ids.size());
+    names.push_back(QueltLoc::Get("characters.tab.walkTo", {point->Name()}));
+    ids.push_back(point->Id());
+  }
+  if (ids.empty()) {
+    CreatorUI::Label(row, "characters.tab.wander.noPoints", TextRole::Caption, ColorRole::TextMuted);
+    return;
+  }
+  tryPoint_ = ids[static_cast<size_t>(chosen)];
+  Factory::FillWidth(
+      CreatorUI::Dropdown(row, names, chosen,
+                          {this, [this, ids](int picked) { tryPoint_ = ids[static_cast<size_t>(picked)]; }})
+          .node());
+  CreatorUI::IconButton(row, "Play", "play_arrow", "characters.tab.try.play.tip",
+                        {this,
+                         [this] {
+                           const QueltPoint* point = QueltPoints::Get(tryPoint_);
+                           if (point && feature())
+                             QueltMoves::Rehearse(feature()->node(), point->Position(), point->Yaw()).Forget();
+                         }},
+                        ControlSize::Small, ButtonVariant::Primary);
+}
+
+}  // namespace Quelt::Creator

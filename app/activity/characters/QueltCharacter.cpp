@@ -1,0 +1,238 @@
+#include "app/activity/characters/QueltCharacter.h"
+
+#include "app/activity/characters/QueltCharacterBody.h"
+#include "app/activity/characters/QueltCharacterFace.h"
+#include "app/activity/characters/QueltCharacterLife.h"
+#include "app/activity/characters/QueltCharacterPlate.h"
+#include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/interface/cover/RoomOpening.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Numbers.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Clock.h"
+
+// What a character is made of. What it does when it is told stands in CharacterCommands.cpp.
+
+namespace Quelt::Creator {
+
+namespace {
+constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metres
+constexpr double CoverPatience = 20;                                    // seconds
+}  // namespace
+
+// ---- those in this space
+
+std::vector<QueltCharacter*> QueltCharacter::Present() {
+  std::vector<QueltCharacter*> all = QueltRecords::All<QueltCharacter>(CharacterPlacement::Block);
+  std::erase_if(all, [](const QueltCharacter* one) { return !one || !one->ActiveAndEnabled(); });
+  return all;
+}
+
+QueltCharacter* QueltCharacter::Find(std::string_view nameOrId) { return FindPlace(Present(), nameOrId); }
+
+const std::string& QueltCharacter::Id() const { return element().objectApiID; }
+
+std::string QueltCharacter::Name() const {
+  if (!block().name.empty()) return block().name;
+  return *def_ ? (*def_)->Name() : UI::QueltLoc::Get("characters.unnamed");
+}
+
+bool QueltCharacter::Shown() const { return element().IsSeen(); }
+
+const IdleLife* QueltCharacter::Idle() const {
+  if (block().idle) return &*block().idle;
+  return *def_ ? &(*def_)->behaviour.idle : nullptr;
+}
+
+bool QueltCharacter::OwnCopy() const {
+  const auto* sync = node().Get<QueltNetworkTransform>();
+  return sync && sync->Personal && !CreatorMarkers::Editing();
+}
+
+bool QueltCharacter::OwnHere() const {
+  const auto* sync = node().Get<QueltNetworkTransform>();
+  return sync && (sync->PersonalPose || OwnCopy());
+}
+
+bool QueltCharacter::TalkedTo() const {
+  if (Id().empty()) return false;
+  const auto talks = [this](const RoomPlayer* player) { return QueltCreatorNet::Info(player, TalkingKey) == Id(); };
+  return OwnCopy() ? talks(QueltCreatorNet::Me()) : std::ranges::any_of(QueltCreatorNet::EveryoneNow(), talks);
+}
+
+void QueltCharacter::TalkingWith(const QueltCharacter* character) {
+  RoomPlayer* me = QueltCreatorNet::Me();
+  const std::string id = character ? character->Id() : "";
+  if (me && QueltCreatorNet::Info(me, TalkingKey) != id)
+    QueltCreatorNet::SetInfo(me, TalkingKey, id.empty() ? RoomValue() : RoomValue(id));
+}
+
+// Whoever furnishes the space alone wants it to stand still. While others play, it goes on for all of them: the device
+// that decides may be that of who furnishes.
+bool QueltCharacter::IsAlive() const {
+  return *def_ && body_ && (!CreatorMarkers::Editing() || QueltCreatorNet::EveryoneNow().size() > 1);
+}
+
+bool QueltCharacter::DecidesHere() const { return IsAlive() && (OwnCopy() || QueltCreatorNet::Decides()); }
+
+bool QueltCharacter::IsWalking() const {
+  const auto* mover = node().Get<QueltMover>();
+  return mover && mover->IsMoving() && motion_ && motion_->speed > Walks;
+}
+
+bool QueltCharacter::Sits() const { return QueltAnimations::Sits(stands_); }
+
+// ---- its life as a component
+
+void QueltCharacter::OnCreate() { node().Need<QueltCharacterLife>(); }
+
+void QueltCharacter::OnEnable() { PresentChanged.Get()(); }
+
+void QueltCharacter::OnDisable() {
+  if (plate_) plate_->node().SetActive(false);
+  PresentChanged.Get()();
+}
+
+void QueltCharacter::OnDestroy() {
+  ++ticket_;
+  if (holder_) Destroy(*holder_);
+  if (plate_) Destroy(plate_->node());
+  if (standIn_) Destroy(*standIn_);
+  if (auto* life = node().Get<QueltCharacterLife>()) Destroy(*life);
+  for (Collider* collider : node().AllBelow<Collider>()) collider->SetEnabled(true);
+}
+
+// ---- reading it
+
+void QueltCharacter::Reload() { Load(++ticket_).Forget(); }
+
+Task<> QueltCharacter::Load(int ticket) {
+  const RoomOpening::Wait cover("character(s)", CoverPatience);
+  const Ref<QueltCharacter> self(this);
+  const auto stale = [&] { return !self || ticket != ticket_; };
+  const std::string reference = block().Reference();
+  const Definition def = co_await QueltCharacters::Library().Resolve(reference);
+  if (stale()) co_return;
+  if (!def) co_return Log::Warning("[QueltCharacter] Character " + reference + " could not be read.");
+  *def_ = def;
+  const std::string made = def->body.File() + "|" + ::Numbers::Format(def->body.heightM, "F2");
+  if (body_ && built_ == made) {
+    QueltCharacterBody::Animate(*motion_, def->animations);
+  } else {
+    co_await BuildBody(def, ticket);
+    if (stale()) co_return;
+    if (body_) built_ = made;
+  }
+  Dress();
+  PutAtStart();
+  ReadFace();
+  PresentChanged.Get()();
+}
+
+Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
+  const Ref<QueltCharacter> self(this);
+  MakeHolder();
+  const Ref<Node> made = co_await QueltCharacterBody::Build(*def, holder_);
+  if (!made) co_return;  // it keeps the one it has
+  if (!self || ticket != ticket_) {
+    Destroy(*made);
+    co_return;
+  }
+  if (body_) Destroy(*body_);
+  body_ = made;
+  motion_ = QueltMotion::Of(*made);
+  made->Need<QueltCharacterFace>().blinks = def->body.eyes;
+  Stand();
+  BodyReady();
+}
+
+// The body is no part of the element's own look, and keeps its size however the element is stretched.
+void QueltCharacter::MakeHolder() {
+  if (!holder_) {
+    holder_ = node().AddChild("CharacterBody");
+    holder_->Add<QueltTraitsExempt>();
+  }
+  const Vector3 scale = node().worldScale();
+  const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
+  holder_->SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+}
+
+void QueltCharacter::Dress() {
+  const CharacterBody& body = (*def_)->body;
+  Stand();
+  if (body.nameTag && !plate_) plate_ = QueltCharacterPlate::Make();
+  if (!body.nameTag && plate_) Destroy(plate_->node());
+  if (body.nameTag) plate_->Show(Name(), (*def_)->role.Get());
+  AddCollider();
+}
+
+// Where there is no body, nobody bumps into anything.
+void QueltCharacter::AddCollider() {
+  if (!body_) return;
+  if (!collider_) collider_ = holder_->Add<Collider>();
+  const float height = std::clamp((*def_)->body.heightM, 0.5f, 3.0f);
+  collider_->SetCapsule(Up * (height / 2), Thickness, height);
+  collider_->SetTrigger(!(*def_)->behaviour.solid);
+  standsIn_ = std::nullopt;
+}
+
+void QueltCharacter::PutAtStart() {
+  const QueltPoint* start = block().start.empty() ? nullptr : QueltPoints::Get(block().start);
+  const auto* mover = node().Get<QueltMover>();
+  if (!start || moved_->has_value() || (mover && mover->Current())) return;
+  if (auto* sync = node().Get<QueltNetworkTransform>()) sync->MarkDisplaced();
+  node().SetPosition(start->Position());
+  node().SetRotation(start->Facing());
+}
+
+float QueltCharacter::WordsHeight() const {
+  constexpr float Plate = 0.16f;  // half of its height, and a gap
+  if (!*def_) return UsualHeight + QueltSpeech::HeadRoom;
+  const CharacterBody& body = (*def_)->body;
+  return body.heightM + (body.nameTag ? body.tagLift + TagGap + Plate : QueltSpeech::HeadRoom);
+}
+
+// ---- each frame, when it has moved
+
+void QueltCharacter::OnLateFrame() {
+  TurnToFace();
+  ShowStandIn();
+  PlacePlate();
+}
+
+// Its makers find it before its body has come, or where that can't be had.
+void QueltCharacter::ShowStandIn() {
+  const bool shown = !body_ && CreatorMarkers::Editing();
+  if (standsIn_ == shown) return;
+  standsIn_ = shown;
+  for (Collider* collider : node().AllBelow<Collider>()) {
+    if (collider_ != collider) collider->SetEnabled(shown);
+  }
+  if (shown && !standIn_) {
+    standIn_ = node().AddChild("CharacterStandIn");
+    standIn_->Add<QueltTraitsExempt>();
+    CreatorMarkers::Part(*standIn_, Mesh::Capsule(), Up * 0.9f, {}, {0.5f, 0.9f, 0.5f}, {0.71f, 0.78f, 0.84f, 0.5f});
+    CreatorMarkers::Label(*standIn_, Name(), Up * 2.1f);
+  }
+  if (standIn_) standIn_->SetActive(shown);
+}
+
+void QueltCharacter::PlacePlate() {
+  if (!plate_) return;
+  const bool shown = body_ && Shown();
+  plate_->node().SetActive(shown);
+  if (!shown) return;
+  const CharacterBody& body = (*def_)->body;
+  plate_->Place(node().position() + Up * (body.heightM + body.tagLift + TagGap));
+}
+
+}  // namespace Quelt::Creator

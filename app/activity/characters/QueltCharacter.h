@@ -1,0 +1,150 @@
+#pragma once
+#include "app/activity/characters/CharacterDef.h"
+#include "app/activity/paths/QueltMover.h"
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/space/elements/ElementFeature.h"
+#include "app/space/physics/MovedInStep.h"
+
+class Collider;
+class QueltNetworkTransform;
+class RoomPlayer;
+
+namespace Quelt::Creator {
+
+class QueltCharacterPlate;
+class QueltMotion;
+class QueltPath;
+class QueltPoint;
+class ThingInfo;
+
+// A character of the library, placed in a space. It has a body, a name over its head, and does what blocks, dialogues
+// and films tell it: everybody in the room sees the same. What it does by itself is its QueltCharacterLife.
+//
+//   if (QueltCharacter* ada = QueltCharacter::Find("Ada")) ada->Say("p.hello");
+class QueltCharacter final : public ElementFeature<CharacterPlacement>, public IMover {
+ public:
+  static constexpr const char* TalkingKey = "dlw";              // of a player: with whom they talk
+  static constexpr const char* GestureEffect = "character.do";  // of scripts
+  static constexpr float TurnSpeed = 360;                       // degrees a second
+  static constexpr float Walks = 0.01f;                         // metres a second; below that it stands
+
+  // ---- those in this space
+  static std::vector<QueltCharacter*> Present();
+  static QueltCharacter* Find(std::string_view nameOrId);
+  static inline PerRun<Event<>> PresentChanged;              // also when one has its body, or another one
+  static void TalkingWith(const QueltCharacter* character);  // none: the person here talks with nobody any more
+
+  const std::string& Id() const;
+  std::string Name() const;
+  bool Shown() const;
+  using Definition = std::shared_ptr<const CharacterDef>;
+  const Definition& Def() const { return *def_; }  // none until it is read
+  Node* Body() const { return body_.Get(); }       // none until it is loaded
+  Node* BodyHolder() const { return holder_.Get(); }
+  QueltMotion* Motion() const { return motion_.Get(); }
+  const IdleLife* Idle() const;
+  bool OwnCopy() const;  // each player has their own
+  bool OwnHere() const;  // its pose and the way it looks are known on this device alone
+  bool TalkedTo() const;
+  bool IsAlive() const;      // it does things by itself; not while its makers are alone with it
+  bool DecidesHere() const;  // this device says which
+  bool IsWalking() const;
+  bool Sits() const;
+
+  // ---- what it is told. `run`: the script that tells it.
+  Task<std::string> GoTo(Ref<QueltPoint> point, bool running = false, Audience audience = Audience::Everyone,
+                         const ScriptRun* run = nullptr);  // the id of the move; empty: there is none
+  Task<std::string> FollowPath(Ref<QueltPath> path, bool running = false, std::string repeat = {},
+                               Audience audience = Audience::Everyone, const ScriptRun* run = nullptr);
+  void Stop();
+  void Follow(const RoomPlayer* player, float distance);
+  void Follow(const Node& thing, float distance);
+  void StopFollowing();
+  void Face(Vector3 place);
+  void Pose(const std::string& motion);  // empty: it stands as usual
+  // Both answer how many seconds it takes; 0: nothing began, or it has no end.
+  float Do(const std::string& gesture, const Audience& audience = Audience::Everyone, const ScriptRun* run = nullptr);
+  float Say(std::string_view phrase, const Audience& audience = Audience::Everyone, const ScriptRun* run = nullptr);
+
+  // ---- what others hear of it
+  Event<> BodyReady;
+  Event<QueltPoint&> OnArrived;
+  Event<const std::string&> OnPathFinished, OnPhraseSaid;
+  Event<RoomPlayer*> OnPlayerNear, OnBlocked;  // none outside a room
+
+  double SpeakingUntil = 0;  // of the game's clock
+  // A dialogue holds its look: at somebody, or at nobody in particular.
+  bool PrivateLookOn = false;
+  Ref<Node> PrivateLook;
+  struct Following {
+    std::string target;  // "a:" and a player's number, or "o:" and the key of a thing
+    float distance = 1.5f;
+  };
+  std::optional<Following> Follows() const;
+  float RunPace() const;
+  float WordsHeight() const;  // where what it says stands, in metres over its feet: clear of its name
+
+  // ---- for who moves it
+  float NormalSpeed() const override;
+  void Began(bool personal) override;
+  void Pose(const MovePlan::Pose& pose, float speed) override;
+  void Ended(bool personal) override;
+  void Hold(const std::string* motion) override;
+
+  bool HidesWords() const override { return true; }
+  void Reload();  // its character was changed in the library
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+  static void Boot();
+
+ protected:
+  void OnBlock() override { Reload(); }
+
+ private:
+  Task<> Load(int ticket);
+  Task<> BuildBody(Definition def, int ticket);
+  void MakeHolder();
+  void Dress();
+  void AddCollider();
+  void PutAtStart();
+  void Stand();
+  void ReadFace();
+  void TurnToFace();
+  void TurnTo(float yaw);
+  void ShowStandIn();
+  void PlacePlate();
+  void Follow(const std::string& target);
+  static void ApplyGesture(const std::string& payload, const ScriptRun& cause);
+  static void HearStop(Node& thing, const std::string& path, int stop, bool personal);
+  static void HearFinished(Node& thing, const std::string& path, bool personal);
+
+  Live<Definition> def_;
+  Ref<Node> holder_, body_;
+  Ref<QueltMotion> motion_;
+  Ref<QueltCharacterPlate> plate_;
+  Ref<Collider> collider_;
+  std::string built_;  // what the body was made from
+  int ticket_ = 0;     // of the newest load: older ones no longer count
+
+  // ---- moving
+  Live<std::optional<MovedInStep>> moved_;
+  bool movedOnce_ = false, started_ = false;
+  Vector3 before_;               // where it was in the last frame of a move
+  std::string holding_;          // a motion, at a stop
+  std::string stands_;           // the motion that it stands with now
+  std::optional<float> wanted_;  // which way it shall look
+  // Of a copy that only one player sees.
+  struct Private {
+    std::string pose, follow;
+    std::optional<float> face;
+  } own_;
+
+  Ref<Node> standIn_;  // what its makers see while it has no body
+  std::optional<bool> standsIn_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,91 @@
+#include "app/activity/characters/QueltCharactersPanel.h"
+
+#include "app/activity/characters/QueltCharacters.h"
+#include "app/files/pictures/Davinci.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+void QueltCharactersPanel::Build(Node&) { QueltCharacters::Library().LoadMine().Forget(); }
+
+std::string_view QueltCharactersPanel::EmptyKey() const {
+  return QueltCharacters::Library().MineRead() ? "characters.panel.none" : "characters.library.loading";
+}
+
+// Those of this scene come first.
+std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
+  std::vector<Entry> entries;
+  const int others = static_cast<int>(QueltCharacters::Library().Mine().size());
+  for (const CharacterDef& character : QueltCharacters::Library().Mine()) {
+    const int place = static_cast<int>(entries.size());
+    entries.push_back({.name = character.Name(),
+                       .about = character.role.Get(),
+                       .rank = QueltOrganizer::BelongsHere(CharacterDef::Kind, character.id) ? place : others + place,
+                       .id = character.id});
+  }
+  return entries;
+}
+
+void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
+  if (character.thumb.empty()) {
+    Factory::Size(CreatorUI::Initials(parent, character.Name(), size), size, size);
+    return;
+  }
+  Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
+  Factory::Size(frame, size, size);
+  Image& picture = Factory::Rect(frame, "Image").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  CreatorUI::Loose(picture.node());
+  Factory::Stretch(picture.box());
+  Davinci::get()->load(character.thumb).into(picture).asThumbnail(160).setFadeTime(0).start();
+}
+
+void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
+  const auto character = QueltCharacters::Library().FindMine(entry.id);
+  if (!character) return;
+  Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceRaised, 10, 0, 0);
+  DestroyNow(*row.node().Get<ColumnLayout>());
+  Factory::Row(row, 10, {8, 8, 6, 6});
+  Factory::Size(row, -1, 60, 1);
+  AddPicture(row, *character, 48);
+  Box& words = CreatorUI::Column(row, "Words", 0);
+  Factory::Size(words, -1, 44, 1).SetMinWidth(0);
+  const auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
+    if (text.empty()) return;
+    Label& label = CreatorUI::Words(words, text, role, colour);
+    label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(label, -1, 22, 1).SetMinWidth(0);
+  };
+  line(entry.name, TextRole::BodyStrong, ColorRole::TextPrimary);
+  line(entry.about, TextRole::Caption, ColorRole::TextMuted);
+  CreatorUI::Button(row, "characters.panel.place", ButtonVariant::Primary, "add",
+                    {this, [character] { Place(*character, CreatorEdit::NewSpot()).Forget(); }}, ControlSize::Small,
+                    "characters.panel.place.tip");
+}
+
+// It looks at whoever has placed it.
+Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character, CreatorEdit::Spot spot) {
+  CharacterPlacement placement;
+  placement.libraryId = character.id;
+  const std::string name = character.Name();
+  Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(CharacterPlacement::Block, Record::ToTree(placement, Record::Blocks), name,
+                                    spot.place, Quaternion::Around(Up, spot.heading + 180));
+  if (!made) {
+    QueltToasts::ShowKey("characters.placeFailed", ToastKind::Error);
+    co_return nullptr;
+  }
+  QueltOrganizer::UsedHere(CharacterDef::Kind, character.id);
+  co_await CreatorEdit::SelectNew(made, CharacterPlacement::Block);
+  QueltToasts::Show(QueltLoc::Get("characters.placed", {name}), ToastKind::Success);
+  co_return made;
+}
+
+}  // namespace Quelt::Creator

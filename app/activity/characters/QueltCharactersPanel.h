@@ -1,0 +1,23 @@
+#pragma once
+#include "app/activity/characters/CharacterDef.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltEditRail.h"
+
+namespace Quelt::Creator {
+
+// Lists the characters of whoever makes the space, and places them.
+class QueltCharactersPanel final : public CreatorPanel {
+ public:
+  static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character, CreatorEdit::Spot spot);
+  // The picture of its card, or the first letters of its name.
+  static void AddPicture(Node& parent, const CharacterDef& character, float size);
+
+ protected:
+  void Build(Node& card) override;
+  std::vector<Entry> Entries() override;
+  std::string_view EmptyKey() const override;
+  float Width() const override { return 380; }
+  void AddRow(Node& list, const Entry& entry) override;
+};
+
+}  // namespace Quelt::Creator

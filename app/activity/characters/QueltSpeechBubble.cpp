@@ -1,0 +1,103 @@
+#include "app/activity/characters/QueltSpeechBubble.h"
+
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+constexpr float CounterHeight = 3;  // units below the words, where there are several pages
+constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, Faint{0.36f, 0.42f, 0.47f, 1};
+}  // namespace
+
+QueltSpeechBubble& QueltSpeechBubble::On(Node& over) {
+  if (Node* known = over.Child("SpeechBubble")) return *known->Get<QueltSpeechBubble>();
+  Node& node = over.AddChild("SpeechBubble");
+  node.SetActive(false);
+  auto& bubble = node.Add<QueltSpeechBubble>();
+  bubble.Build();
+  return bubble;
+}
+
+void QueltSpeechBubble::Build() {
+  node().Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.textSharpness = 12;
+  });
+  node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
+  Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
+  plate.SetColor(Paper);
+  plate_ = plate;
+  const auto text = [&](const char* name, float size, Color colour) -> Label& {
+    Label& label = Factory::Rect(node(), name).node().Add<Label>();
+    label.SetTags(false).SetSize(size).SetAlign(AlignX::Center, AlignY::Middle);
+    label.SetColor(colour);
+    label.pointerTarget = false;
+    return label;
+  };
+  words_ = text("Words", 4, Ink);
+  words_->SetWrap(true);
+  counter_ = text("Counter", 2.6f, Faint);
+  UI::QueltOnTop::Apply(&node());
+}
+
+void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds, float height) {
+  if (pages.empty()) return;
+  QueltSpeechBubble& bubble = On(over);
+  *bubble.pages_ = std::move(pages);
+  bubble.page_ = 0;
+  bubble.until_ = Clock::Time() + seconds;
+  bubble.height_ = height;
+  bubble.node().SetActive(true);
+  bubble.ShowPage();
+}
+
+void QueltSpeechBubble::Hide(const Node& over) {
+  if (Node* known = over.Child("SpeechBubble")) known->SetActive(false);
+}
+
+void QueltSpeechBubble::ShowPage() {
+  const Page& page = (*pages_)[page_];
+  const bool several = pages_->size() > 1;
+  turns_ = Clock::Time() + page.seconds;
+  words_->SetText(page.text);
+  const float width = std::min(words_->Preferred().x + 0.1f, MaxWidth), height = words_->Preferred(width).y;
+  const float below = several ? CounterHeight : 0;
+  words_->box().SetSize({width, height}).SetAnchoredPosition({0, below / 2});
+  plate_->box().SetSize({width + 2 * Pad, height + below + 1.4f * Pad});
+  counter_->node().SetActive(several);
+  counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
+  counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, -height / 2});
+}
+
+// As large as ever from afar, and upright whatever it hangs on.
+void QueltSpeechBubble::OnLateFrame() {
+  const double now = Clock::Time();
+  if (now >= until_ || !node().parent()) return node().SetActive(false);
+  if (now >= turns_ && page_ + 1 < pages_->size()) {
+    ++page_;
+    ShowPage();
+  }
+  const Node& over = *node().parent();
+  const Vector3 foot = over.position() + Up * height_;
+  float unit = Unit;
+  if (const Camera* eye = Camera::Main()) {
+    const Vector3 from = eye->node().position();
+    unit *= std::max(1.0f, Distance(from, foot) / ReadingDistance);
+    const Vector3 place = foot + Up * (plate_->box().size().y * unit / 2);
+    node().SetPosition(place);
+    if (Distance(place, from) > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
+  }
+  const Vector3 scale = over.worldScale();
+  const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
+  node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+}
+
+}  // namespace Quelt::Creator

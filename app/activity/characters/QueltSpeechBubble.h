@@ -1,0 +1,35 @@
+#pragma once
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::Creator {
+
+// What somebody says, above their head. Long texts turn their pages by themselves.
+class QueltSpeechBubble final : public Component {
+ public:
+  static constexpr float Unit = 0.025f;  // metres for a unit of the interface, from as far as one reads it well
+  static constexpr float ReadingDistance = 3, MaxWidth = 60, Pad = 3;
+  struct Page {
+    std::string text;
+    float seconds = 3;
+  };
+  // In place of what it says now. `height`: of its lower edge above the node, in metres.
+  static void Show(Node& over, std::vector<Page> pages, float seconds, float height);
+  static void Hide(const Node& over);
+  bool IsShown() const { return node().shown(); }
+
+  void OnLateFrame() override;
+
+ private:
+  static QueltSpeechBubble& On(Node& over);
+  void Build();
+  void ShowPage();
+  Ref<Image> plate_;
+  Ref<Label> words_, counter_;
+  Live<std::vector<Page>> pages_;
+  size_t page_ = 0;
+  double until_ = 0, turns_ = 0;
+  float height_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,203 @@
+// Characters in a space: everybody in the room sees the same of them, whoever decides what they do.
+#include "app/activity/characters/QueltCharacterLife.h"
+#include "app/activity/characters/QueltCharacterSpeech.h"
+#include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+TEST(CharacterDef, IsReadAsPeersWriteIt) {
+  const auto read = Record::Read<CharacterDef>(R"({"name":"Ada","animations":{"gestures":["anim:wave","","anim:wave",
+      "anim:nod"]},"phrases":[{"id":"Hi","variants":[{"text":{"en":"Hello","fr":"Salut"},"sound":[],"seconds":[]},
+      {"text":{"en":"Hey"}}]}]})");
+  ASSERT_TRUE(read) << read.why;
+  EXPECT_EQ(read->animations.gestures, (std::vector<std::string>{"anim:wave", "anim:nod"}));
+  EXPECT_EQ(read->animations.standing, "anim:idle_relaxed");
+  EXPECT_EQ(read->Languages(), (std::vector<std::string>{"en", "fr"}));
+  EXPECT_TRUE(read->Phrase("hi"));
+  EXPECT_FALSE(read->Phrase(""));
+  CharacterPlacement placed{.libraryId = "abc"};
+  EXPECT_EQ(placed.Reference(), "abc");
+  placed.version = "3";
+  EXPECT_EQ(placed.Reference(), "abc@3");
+}
+
+// ---- in a room: "24" is a character that strolls between the points "25" and "26" of a floor
+
+struct Characters : testing::Test {
+  static CharacterDef Definition() {
+    CharacterDef ada;
+    ada.name = LocText("Ada");
+    ada.behaviour.idle.wander = {.on = true, .points = {"25", "26"}, .pause = {0, 0}};
+    CharacterPhrase& hello = ada.phrases.emplace_back();
+    hello.id = "hello";
+    hello.variants.emplace_back().text = LocText("Hello, everybody!");
+    return ada;
+  }
+  static TP Level(const std::string& libraryId, const std::string& more = "") {
+    TP level = ElementsTest::Level();
+    const auto add = [&](const char* id, const std::string& properties, const char* x) {
+      TPTexte words = level.Textes[0];
+      words.randomNumber = words.Id = id;
+      words.properties = properties;
+      words.PositionX = x;
+      words.PositionY = words.PositionZ = "0";
+      level.Textes.push_back(words);
+    };
+    add("24", R"({"character":{"libraryId":")" + libraryId + "\"" + more + "}}", "0");
+    add("25", R"({"point":{"name":"Here"}})", "-4");
+    add("26", R"({"point":{"name":"There"}})", "4");
+    return level;
+  }
+  OwnSpace space{TP()};
+  std::string id;
+
+  void Furnish(CharacterDef definition, const std::string& more = "") {
+    auto made = QueltCharacters::Library().Create(std::move(definition));
+    ASSERT_TRUE(space.Until([&] { return made.Done(); }) && made.Result().document);
+    id = made.Result().document->id;
+    space.Save(Level(id, more));
+  }
+  void Enter() {
+    ASSERT_TRUE(space.Enter());
+    QueltEditPresenter::Ensure().Session().SetEditing(false);
+    ASSERT_TRUE(space.Until([] { return QueltCharacter::Find("24") && Ada().Body(); }, 20));
+  }
+  static QueltCharacter& Ada() { return *QueltCharacter::Find("ada"); }
+  std::string There(OtherDevice& other, const std::string& command) {
+    other.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
+    return other.Answer();
+  }
+  static CharacterDef Quiet() {  // stays where it is
+    CharacterDef quiet = Definition();
+    quiet.behaviour.idle.wander.on = false;
+    return quiet;
+  }
+};
+
+TEST_F(Characters, EverybodySeesTheSame) {
+  Furnish(Quiet());
+  Enter();
+  Ada().Face({10, 0, 0});
+  Ada().Pose("anim:sit_listen");
+  OtherDevice other(space.service.address(), space.scene);  // later
+  ASSERT_EQ(There(other, "enter"), "there");
+  EXPECT_TRUE(space.Until([&] { return There(other, "character 24") == "90 sits"; }, 10))
+      << There(other, "character 24");
+  EXPECT_GT(Ada().Say("HELLO"), 1.5f);
+  EXPECT_TRUE(space.Until([&] { return There(other, "character 24") == "90 sits Hello, everybody!"; }, 3))
+      << There(other, "character 24");
+  EXPECT_EQ(Ada().Say("nothing"), 0);
+
+  // What its makers change in the library changes wherever it stands.
+  CharacterDef changed = *Ada().Def();
+  changed.body.heightM = 1.2f;
+  const Node* before = Ada().Body();
+  auto saved = QueltCharacters::Library().Save(changed);
+  ASSERT_TRUE(space.Until([&] { return saved.Done() && Ada().Body() != before; }, 10));
+  EXPECT_NEAR(Ada().BodyHolder()->Get<Collider>()->height(), 1.2, 0.01);
+}
+
+// The other device was there first. It dies while the character waits for somebody in its way.
+TEST_F(Characters, StrollsOnThoughWhoDecidedHasDied) {
+  Furnish(Definition());
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(There(other, "enter"), "there");
+  There(other, "play");
+  Enter();
+  ASSERT_FALSE(Multiplayer::Client().IsMaster());
+  const auto* mover = [] { return &QueltMover::Of(Ada().node()); }();
+  ASSERT_TRUE(space.Until([&] { return mover->IsMoving() && mover->Current()->stroll; }, 15));
+  const auto ahead = [&] {
+    PlayerMovement::Instance()->changeMyPosition(Ada().node().position() + Ada().node().rotation() * Forward);
+    return mover->IsPaused();
+  };
+  ASSERT_TRUE(space.Until(ahead, 10)) << "it waits for people";
+  other.Kill();
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 15});
+  EXPECT_TRUE(space.Until([&] { return mover->IsMoving(); }, 4)) << "nobody had to tell it";
+  EXPECT_TRUE(space.Until([&] { return mover->Current()->done; }, 30));
+  EXPECT_TRUE(space.Until([&] { return mover->IsMoving(); }, 30)) << "now this device decides";
+}
+
+TEST_F(Characters, LooksAtWhoIsNearAndKeepsToThem) {
+  Furnish(Quiet());
+  Enter();
+  std::vector<bool> near;
+  QueltCharacterTalk::NearChanged->Listen(&Ada(), [&](QueltCharacter&, bool now) { near.push_back(now); });
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 20});
+  space.Until([] { return false; }, 1);
+  EXPECT_EQ(QueltCreatorNet::RoomInfo("chl.24"), "");
+  const Vector3 forward = Ada().node().rotation() * Forward;
+  PlayerMovement::Instance()->changeMyPosition(forward * -2);  // behind it
+  const std::string me = std::to_string(QueltCreatorNet::Me()->actor);
+  ASSERT_TRUE(space.Until([&] { return QueltCreatorNet::RoomInfo("chl.24") == me; }, 3));
+  ASSERT_TRUE(space.Until([&] { return Dot(Ada().BodyHolder()->rotation() * Forward, forward) < -0.9f; }, 5))
+      << "it turns around";
+  EXPECT_GT(Dot(Ada().node().rotation() * Forward, forward), 0.99f) << "where its makers put it, it still is";
+  EXPECT_TRUE(near.empty()) << "it has no dialogue";
+}
+
+TEST_F(Characters, FollowsAPersonAndStopsBehindThem) {
+  Furnish(Quiet());
+  Enter();
+  PlayerMovement::Instance()->changeMyPosition({6, 0, 0});
+  space.Until([] { return false; }, 0.5);
+  Ada().Follow(QueltCreatorNet::Me(), 2);
+  const auto away = [] { return std::hypot(Ada().node().position().x - 6, Ada().node().position().z); };
+  ASSERT_TRUE(space.Until([&] { return away() < 2.1f; }, 12)) << away();
+  space.Until([] { return false; }, 1);
+  EXPECT_NEAR(away(), 2, 0.15);
+  Ada().Stop();
+  EXPECT_FALSE(Ada().Follows());
+}
+
+// Somebody who makes the space alone wants it to stand still; who turns it has the last word.
+TEST_F(Characters, StandsStillForItsMaker) {
+  Furnish(Definition());
+  Enter();
+  ASSERT_TRUE(space.Until([] { return QueltMover::Of(Ada().node()).IsMoving(); }, 15));
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  ASSERT_TRUE(space.Until([] { return QueltMover::Of(Ada().node()).Current()->done; }, 30));
+  space.Until([] { return false; }, 3);
+  EXPECT_TRUE(QueltMover::Of(Ada().node()).Current()->done);
+  Ada().Face({100, 0, 0});
+  ASSERT_TRUE(space.Until([] { return !QueltCreatorNet::RoomInfo("chy.24").empty(); }, 3));
+  Ada().node().Get<QueltNetworkTransform>()->MoveTo({0, 0, 0}, Quaternion::Around(Up, 200), One);
+  EXPECT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfo("chy.24").empty(); }, 3));
+  space.Until([] { return false; }, 0.3);
+  EXPECT_NEAR(Ada().node().rotation().ToEuler().y, 200, 1);
+}
+
+TEST(Speech, LastsAsLongAsItsVoiceOrItsWords) {
+  IVoiced silent, voiced;
+  voiced.seconds["en"] = 4.2f;
+  const LocText words(std::string(56, 'a'));
+  EXPECT_EQ(QueltSpeech::Length(words, silent), 5);
+  EXPECT_EQ(QueltSpeech::Reading(std::string(200, 'a')), 8);
+  EXPECT_EQ(QueltSpeech::Reading(""), 1.5f);
+  EXPECT_FLOAT_EQ(QueltSpeech::Length(words, voiced), 4.2f);
+  LocText french;
+  french.Set("fr", "Bonjour");
+  EXPECT_EQ(QueltSpeech::LanguageFor(french, silent), "fr");
+  voiced.sound["de"] = "https://example.org/hallo.wav";
+  EXPECT_EQ(QueltSpeech::LanguageFor(french, voiced), "de") << "a voice counts more than words";
+}
+
+}  // namespace
