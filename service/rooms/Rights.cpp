@@ -143,6 +143,13 @@ const Rights& Rights::Standard() {
       {RoomInfo, "gp.*", Master},
       {Request, "gate.set", All},  // who decides looks whether a script does such a thing
 
+      // ---- items, places for them, hunts
+      {Request, "item.*", All},
+      {Request, "spot.*", All},
+      {Request, "hunt.*", All},
+      {Notice, "flow.item.*", Script},
+      {Notice, "hunt.start", Script},
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

@@ -1,0 +1,84 @@
+#include "app/activity/items/ItemGifts.h"
+
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltNotices.h"
+#include "app/network/hub/QueltCreatorNet.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr int Most = 99;  // at once; scripts ask for no more
+
+struct Gift {
+  std::string type;
+  int n = 1;
+  FIELDS(type, n)
+};
+struct Taking {
+  std::string item;
+  int n = 1;
+  FIELDS(item, n)
+};
+
+template <class T>
+void ForEach(const std::vector<RoomPlayer*>& players, const char* notice, const T& message, void (*here)(const T&)) {
+  if (!Net::Online()) return here(message);
+  for (RoomPlayer* player : players) {
+    if (!player || player == Net::Me())
+      here(message);
+    else
+      Net::Notice(notice, message, player);
+  }
+}
+
+// How many share a slot says the type: it is read first.
+Task<> Receive(std::string type, int count) {
+  if (!QueltItems::Known(type)) co_await QueltItems::Resolve(type);
+  const ItemUnit unit{.type = type};
+  int fitted = 0;
+  while (fitted < count && QueltBag::Add(unit, false)) ++fitted;
+  QueltBag::Publish();
+  if (fitted) {
+    QueltNotices::Minor(QueltLoc::Get("items.flow.given", {fitted, QueltItems::NameOf(type)}), "inventory_2",
+                        ToastKind::Info);
+  }
+  if (fitted < count) QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+}
+
+void Here(const Gift& gift) { ItemGifts::GiveHere(gift.type, gift.n); }
+void Here(const Taking& taking) { ItemGifts::TakeHere(taking.item, taking.n); }
+
+}  // namespace
+
+void ItemGifts::Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count) {
+  if (!type.empty() && count > 0) ForEach<Gift>(players, GiveNotice, {type, std::min(count, Most)}, &Here);
+}
+
+void ItemGifts::Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count) {
+  if (!typeOrTag.empty() && count > 0) ForEach<Taking>(players, TakeNotice, {typeOrTag, std::min(count, Most)}, &Here);
+}
+
+void ItemGifts::GiveHere(const std::string& type, int count) {
+  if (!type.empty() && count > 0) Receive(type, std::min(count, Most)).Forget();
+}
+
+void ItemGifts::TakeHere(const std::string& typeOrTag, int count) { QueltBag::Remove(typeOrTag, count); }
+
+void ItemGifts::Boot() {
+  Net::OnNotice(
+      GiveNotice, [](RoomPlayer*, const Gift& gift) { Here(gift); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_give"}); });
+  Net::OnNotice(
+      TakeNotice, [](RoomPlayer*, const Taking& taking) { Here(taking); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_take"}); });
+  for (const char* notice : {GiveNotice, TakeNotice}) Net::KeepUntilHeard(notice);
+}
+
+}  // namespace Quelt::Creator

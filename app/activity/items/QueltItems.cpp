@@ -1,0 +1,114 @@
+#include "app/activity/items/QueltItems.h"
+
+#include "app/activity/items/ItemGifts.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltLoc;
+
+namespace {
+
+struct State {
+  Own<QueltItems::Store> store;
+  // What was read last of each. A new version takes its place once it is here, so that nothing is unknown meanwhile.
+  std::map<std::string, QueltItems::Typed, std::less<>> known;
+};
+PerRun<State> state;
+
+void Learn(const QueltItems::Typed& def) {
+  QueltItems::Typed& known = state->known[def->id];
+  if (std::exchange(known, def) != def) (*QueltItems::TypeChanged)(def->id);
+}
+
+Task<> LearnAgain(std::string id) { co_await QueltItems::Resolve(id); }
+
+}  // namespace
+
+QueltItems::Store& QueltItems::Library() {
+  if (!state->store) state->store = Make<Store>(ItemDef::Kind, &Header, &NameAsCopy);
+  return *state->store;
+}
+
+QueltItems::Typed QueltItems::Known(std::string_view id) {
+  if (id.empty()) return nullptr;
+  if (Typed mine = FindMine(id)) return mine;
+  const auto known = state->known.find(id);
+  return known == state->known.end() ? nullptr : known->second;
+}
+
+Task<QueltItems::Typed> QueltItems::Resolve(std::string id) {
+  if (id.empty()) co_return nullptr;
+  Typed def = co_await Library().Resolve(id);
+  if (def) Learn(def);
+  co_return def;
+}
+
+std::string QueltItems::NameOf(std::string_view typeOrTag) {
+  if (typeOrTag.starts_with(ItemUnit::TagPrefix)) return std::string(typeOrTag.substr(ItemUnit::TagPrefix.size()));
+  const Typed def = Known(typeOrTag);
+  return def ? def->Name() : QueltLoc::Get("items.unnamed");
+}
+
+Task<QueltItems::Store::Made> QueltItems::Duplicate(ItemDef def) {
+  def.id.clear();
+  def.version = 0;
+  NameAsCopy(def);
+  return Library().Create(std::move(def));
+}
+
+std::vector<std::string> QueltItems::AllTags() {
+  std::vector<std::string> tags;
+  for (const ItemDef& def : Mine()) {
+    for (const std::string& tag : def.tags) {
+      const auto same = [&](const std::string& known) { return Text::EqualIgnoringCase(known, tag); };
+      if (!Text::IsBlank(tag) && std::ranges::none_of(tags, same)) tags.push_back(tag);
+    }
+  }
+  std::ranges::stable_sort(tags, [](const auto& a, const auto& b) { return Text::Order(a, b) < 0; });
+  return tags;
+}
+
+int QueltItems::CountOf(const RoomPlayer* player, std::string_view typeOrTag) {
+  return QueltBag::CountOf(player, typeOrTag);
+}
+void QueltItems::Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count) {
+  ItemGifts::Give(players, type, count);
+}
+void QueltItems::Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count) {
+  ItemGifts::Take(players, typeOrTag, count);
+}
+
+LibraryHeader QueltItems::Header(const ItemDef& def) {
+  LibraryHeader header{.title = def.name, .sub = def.carry.touch ? "collectible" : "item"};
+  for (const std::string& tag : def.tags) header.tags.push_back("tag:" + tag);
+  if (!def.icon.empty()) header.thumb = def.icon;
+  return header;
+}
+
+void QueltItems::NameAsCopy(ItemDef& def) {
+  for (const auto& [language, name] : LocText(def.name).ByLanguage)
+    def.name.Set(language, QueltLoc::GetIn(language, "items.copyName", {name}));
+}
+
+void QueltItems::Boot() {
+  Library().Listen(ChangedNotice);
+  Library().Changed.Listen(&Library(), [](const std::string& id) {
+    if (state->known.contains(id)) LearnAgain(id).Forget();
+  });
+  Library().MineChanged.Listen(&Library(), [] {
+    std::vector<Typed> news;
+    for (const auto& [id, known] : state->known) {
+      if (Typed mine = FindMine(id); mine && mine != known) news.push_back(std::move(mine));
+    }
+    for (const Typed& def : news) Learn(def);
+  });
+  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
+    if (inRoom) Library().SendLeft();
+  });
+}
+
+}  // namespace Quelt::Creator
