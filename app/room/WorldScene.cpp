@@ -11,7 +11,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
-#include "app/space/surroundings/OpenGround.h"
+#include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -70,7 +70,7 @@ void BuildReadyMadeSpace(Scene& scene, const std::string& own) {
     maker.BuildParents();
   });
   scene.Add("LoadingCover").Add<QueltInitScreenSkin>();
-  scene.Add("OpenGround").Add<OpenGround>();
+  scene.Add("EmptyScene").Add<QueltGround>();
   if (!own.empty()) scene.Add("Surroundings").Add<Surroundings>([&](Surroundings& made) { made.identifier = own; });
   scene.Add("Arrival").Add<Arrival>();
   scene.Add("Voice").Add<PhotonRecorderManager>();

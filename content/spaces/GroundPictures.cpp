@@ -99,17 +99,46 @@ Point Studio(float x, float y) { return {Shade({0.86f, 0.87f, 0.88f}, 0.98f + 0.
 struct Ground {
   std::string_view id;
   Drawer draw;
+  uint32_t dark, bright;  // what its darkest and lightest parts look like
 };
-constexpr Ground Grounds[]{{"slab", &Slab},   {"marble", &Marble}, {"concrete", &Concrete}, {"pavers", &Pavers},
-                           {"grass", &Grass}, {"water", &Water},   {"studio", &Studio}};
+constexpr Ground Grounds[]{{"slab", &Slab, 0xB9B2A6, 0xDDD7CB},         {"marble", &Marble, 0xC9C3BA, 0xF1EDE6},
+                           {"concrete", &Concrete, 0xA8A7A2, 0xC6C4BD}, {"pavers", &Pavers, 0xA57F68, 0xD9B296},
+                           {"grass", &Grass, 0x7FA550, 0xAFCB76},       {"water", &Water, 0x3FA3B5, 0x6CC3CB},
+                           {"studio", &Studio, 0xE4E0D9, 0xEFECE6}};
+
+const Ground& Find(std::string_view id) {
+  const Ground* found = std::ranges::find(Grounds, id, &Ground::id);
+  return found == std::end(Grounds) ? Grounds[0] : *found;
+}
+
+float Brightness(const uint8_t* pixel) {
+  return 0.2126f * static_cast<float>(pixel[0]) + 0.7152f * static_cast<float>(pixel[1]) +
+         0.0722f * static_cast<float>(pixel[2]);
+}
 
 uint8_t Byte(float value) { return static_cast<uint8_t>(Clamp01(value) * 255 + 0.5f); }
+
+// Its brightness decides between two colours; the few darkest and lightest pixels don't count.
+void Tune(Pixels& picture, Color dark, Color bright) {
+  const size_t count = picture.rgba.size() / 4;
+  std::vector<float> all(count);
+  for (size_t i = 0; i < count; ++i) all[i] = Brightness(&picture.rgba[i * 4]);
+  std::vector<float> sorted = all;
+  std::ranges::sort(sorted);
+  const float low = sorted[count / 50], high = std::max(sorted[count - 1 - count / 50], low + 1);
+  for (size_t i = 0; i < count; ++i) {
+    const Color colour = Lerp(dark, bright, (all[i] - low) / (high - low));
+    uint8_t* pixel = &picture.rgba[i * 4];
+    pixel[0] = Byte(colour.r);
+    pixel[1] = Byte(colour.g);
+    pixel[2] = Byte(colour.b);
+  }
+}
 
 }  // namespace
 
 GroundPictures GroundPictures::Draw(std::string_view id) {
-  const Ground* found = std::ranges::find(Grounds, id, &Ground::id);
-  const Ground& ground = found == std::end(Grounds) ? Grounds[0] : *found;
+  const Ground& ground = Find(id);
   GroundPictures made{Pixels(Size, Size), Pixels(Size, Size)};
   std::vector<float> heights(static_cast<size_t>(Size) * Size);
   for (int y = 0; y < Size; ++y) {
@@ -123,6 +152,7 @@ GroundPictures GroundPictures::Draw(std::string_view id) {
       heights[static_cast<size_t>(y * Size + x)] = point.height;
     }
   }
+  Tune(made.colour, Color::Hex(ground.dark), Color::Hex(ground.bright));
   const auto height = [&](int x, int y) {
     return heights[static_cast<size_t>((y & (Size - 1)) * Size + (x & (Size - 1)))];
   };
@@ -136,6 +166,27 @@ GroundPictures GroundPictures::Draw(std::string_view id) {
       pixel[0] = Byte(normal.x * 0.5f + 0.5f);
       pixel[1] = Byte(normal.y * 0.5f + 0.5f);
       pixel[2] = Byte(normal.z * 0.5f + 0.5f);
+      pixel[3] = 255;
+    }
+  }
+  return made;
+}
+
+Color GroundPictures::Mean(std::string_view id) {
+  const Ground& ground = Find(id);
+  const Color dark = Color::Hex(ground.dark), bright = Color::Hex(ground.bright);
+  const auto mean = [](float a, float b) { return (ToLinear(a) + ToLinear(b)) / 2; };
+  return {mean(dark.r, bright.r), mean(dark.g, bright.g), mean(dark.b, bright.b)};
+}
+
+Pixels GroundPictures::Noise() {
+  constexpr int Side = 256;
+  Pixels made(Side, Side);
+  for (int y = 0; y < Side; ++y) {
+    for (int x = 0; x < Side; ++x) {
+      const float value = Rough((static_cast<float>(x) + 0.5f) / Side, (static_cast<float>(y) + 0.5f) / Side, 6, 4, 7);
+      uint8_t* pixel = made.At(x, y);
+      pixel[0] = pixel[1] = pixel[2] = Byte(0.5f + (value - 0.5f) * 1.6f);
       pixel[3] = 255;
     }
   }

@@ -11,4 +11,6 @@ struct GroundPictures {
   Pixels colour, bump;  // `bump`: the way the surface faces, as normal maps have it
 
   static GroundPictures Draw(std::string_view id);  // one that isn't known looks like "slab"
+  static Color Mean(std::string_view id);           // of its colours, in linear light
+  static Pixels Noise();                            // soft hills, for patches
 };

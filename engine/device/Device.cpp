@@ -97,6 +97,8 @@ void Begin(bool es) {
   if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
     glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &can.anisotropy);
   }
+  // A large floor, read so in software, takes many seconds a picture.
+  if (can.name.find("llvmpipe") != std::string::npos) can.anisotropy = 1;
 #ifdef __GLIBC__
   // Drawing in software takes and gives back many megabytes within each frame: keep them from the system.
   if (can.name.find("llvmpipe") != std::string::npos) {

@@ -175,7 +175,7 @@ void Camera::WithList(F use) {
   if (ScreenPart::Now() && !target_ && !ownCulling) sight.SetPlanes(ToFill(area, *ScreenPart::Now()) * sight.toClip);
   list.Begin(sight, purpose);
   list.Collect();
-  if (clear == Clear::Sky) list.AddSky();
+  if (clear == Clear::Sky) list.AddSky(Environment::Now().sky);
   list.Pack();
   TargetScope scope(target_ ? *target_ : Device::Screen());
   Device::SetViewport(area);

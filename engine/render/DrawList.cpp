@@ -112,8 +112,7 @@ void DrawList::Collect() {
   if (!purpose_.shadow) collecting_.Get()(*this);
 }
 
-void DrawList::AddSky() {
-  const Own<Material>& sky = Environment::Now().sky;
+void DrawList::AddSky(const Own<Material>& sky) {
   if (!sky || sky->Ended()) return;
   Matrix4 world = Matrix4::Pose(sight_.eye, {}, One * 2);  // its shader puts it behind everything
   AddMesh(*Mesh::Box(), *sky, 0, world, 0, nullptr);

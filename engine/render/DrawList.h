@@ -49,7 +49,7 @@ class DrawList {
            int bones = -1);
   int AddBones(std::span<const Matrix4> pose);           // for Add; below 0 where there are none
   void Paint(const Material* paint) { paint_ = paint; }  // what renderers add from now on wears it; none: their own
-  void AddSky();
+  void AddSky(const Own<Material>& sky);
   void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
   void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,

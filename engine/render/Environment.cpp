@@ -18,6 +18,29 @@ std::pair<size_t, float> Find(const std::vector<float>& axis, float value) {
 
 Environment& Environment::Now() { return environment; }
 
+Vector3 Environment::Tone::Shown(Vector3 light) const {
+  if (!on) return light;
+  const auto bend = [this](float x) {
+    return x * (curve[0] * x + curve[1]) / (x * (curve[2] * x + curve[3]) + curve[4]);
+  };
+  light = light * exposure;
+  const float bright = std::max(Dot(light, {0.2126f, 0.7152f, 0.0722f}), 1e-4f);
+  const Vector3 channels{bend(light.x * scale), bend(light.y * scale), bend(light.z * scale)};
+  return Lerp(light * (bend(bright * scale) / bright), channels, byChannel);
+}
+
+// Step by step: what is still too dark becomes as much lighter.
+Vector3 Environment::Tone::Before(Color wanted) const {
+  constexpr float Most = 0.975f;  // white itself would need endless light
+  const Vector3 goal = Min(Vector3{ToLinear(wanted.r), ToLinear(wanted.g), ToLinear(wanted.b)}, One * Most);
+  Vector3 light = goal;
+  for (int step = 0; step < 12; ++step) {
+    const Vector3 now = Shown(light);
+    for (int i = 0; i < 3; ++i) light[i] *= goal[i] / std::max(now[i], 1e-5f);
+  }
+  return light;
+}
+
 Harmonics Harmonics::Even(const Color& color, float intensity) {
   Harmonics made;
   made.c[0] = Vector3{ToLinear(color.r), ToLinear(color.g), ToLinear(color.b)} * (intensity * Pi / 0.886227f);

@@ -43,6 +43,8 @@ struct Environment {
     bool on = true;
     float exposure = 1.08f, scale = 0.62f, byChannel = 0.65f;
     std::array<float, 5> curve{2.51f, 0.03f, 2.43f, 0.59f, 0.14f};
+    Vector3 Shown(Vector3 light) const;  // both linear
+    Vector3 Before(Color wanted) const;  // the light that is shown as this colour
   } tone;
 
   // Values that all shaders may read, `_QueltTonemap`; a shader names them with `#property global`.

@@ -122,7 +122,7 @@ void ReflectionProbe::DrawSide(int side) {
   DrawList& list = DrawList::Take();
   list.Begin(sight, purpose);
   list.Collect();
-  list.AddSky();
+  list.AddSky(this->sky ? this->sky : Environment::Now().sky);
   list.Pack();
   cube.SetFace(side);
   {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/device/RenderTarget.h"
+#include "engine/render/Material.h"
 #include "engine/scene/Node.h"
 
 // Sees its surroundings from one point, for what is shiny near it to mirror. It looks when it is told to.
@@ -12,6 +13,7 @@ class ReflectionProbe final : public Component {
   int resolution = 128;
   float intensity = 1, near = 0.3f, far = 1000, shadowDistance = 30;
   uint32_t layers = ~0u;    // that it sees
+  Own<Material> sky;        // instead of the scene's
   Own<Texture> ownTexture;  // a finished cube, instead of looking
 
   // All sides at once, or one a frame. Answers a number to ask after.

@@ -9,6 +9,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/SceneRecord.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -199,37 +200,8 @@ void QueltPlayers::ReadSetup() {
 
 namespace {
 
-bool SaySaved(bool saved) {
+void SaySaved(bool saved) {
   if (!saved) UI::QueltToasts::ShowKey("players.saveFailed", UI::ToastKind::Error);
-  return saved;
-}
-
-PerRun<bool> creating;
-PerRun<std::vector<Draft<PlayersSetup>>> meanwhile;  // changed while the record is on its way
-
-void SaveMeanwhile(RuntimeMadeObject& record) {
-  if (meanwhile->empty()) return;
-  record.WhenKnown({&record, [&record] {
-                      const Json before = QueltRecords::Read(record, PlayersSetup::Block).value_or(Json());
-                      Json now = before;
-                      for (const Draft<PlayersSetup>& draft : std::exchange(*meanwhile, {})) now = draft.Onto(now);
-                      if (now != before) QueltRecords::Write(record, PlayersSetup::Block, std::move(now));
-                    }});
-}
-
-Task<> CreateRecord(Json block) {
-  *creating = true;
-  const std::string name = QueltLoc::Get("players.record");
-  const Ref<RuntimeMadeObject> record =
-      co_await QueltRecords::Create(PlayersSetup::Block, std::move(block), name, {0, -500, 0});
-  const bool made = SaySaved(bool(record));
-  // It counts once the room has told of it; a second one would compete with it.
-  while (record && !QueltRecords::OfScene(PlayersSetup::Block)) co_await NextFrame();
-  *creating = false;
-  if (made && record)
-    SaveMeanwhile(*record);
-  else
-    meanwhile->clear();
 }
 
 // What is read here has no addresses any more; neither has what is written.
@@ -244,17 +216,8 @@ void DropStoredAddresses(const RuntimeMadeObject& record, Draft<PlayersSetup>& d
 }  // namespace
 
 void QueltPlayers::SaveSetup(Draft<PlayersSetup>& draft) {
-  if (RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block)) {
-    SaveMeanwhile(*record);
-    DropStoredAddresses(*record, draft);
-    SaySaved(QueltRecords::Write(*record, PlayersSetup::Block, draft));
-  } else if (draft.Changed() && *creating) {
-    meanwhile->push_back(draft);
-  } else if (draft.Changed()) {
-    const PlayersSetup whole = *draft;
-    draft.Follow(whole);
-    CreateRecord(Record::ToTree(whole, Record::Blocks)).Forget();
-  }
+  if (const RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block)) DropStoredAddresses(*record, draft);
+  SceneRecord::Save(PlayersSetup::Block, "players.record", draft, Action<bool>(&SaySaved));
 }
 
 // ---- the session

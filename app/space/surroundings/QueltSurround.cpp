@@ -4,6 +4,7 @@
 
 #include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/RoomLight.h"
 #include "engine/device/Device.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -15,13 +16,6 @@ namespace {
 const PropertyId Picture("_MainTex"), Tint("_Tint"), Exposure("_Exposure"), Rotation("_Rotation"), Blur("_Blur"),
     Levels("_Levels");
 
-// The scene's own sky and its light, while another one covers them.
-struct Covered {
-  Own<Material> worn;  // instead; none: nothing covers them
-  Own<Material> sky;
-  Harmonics light;
-};
-PerRun<Covered> covered;
 PerRun<std::vector<QueltSurround*>> all;
 PerRun<Ref<QueltSurround>> seen;
 
@@ -88,27 +82,7 @@ void QueltSurround::Choose() {
   if (best)
     best->PaintSky();
   else
-    Uncover();
-}
-
-// Whoever changes the scene's own sky meanwhile changes what comes back.
-void QueltSurround::Cover() {
-  Environment& around = Environment::Now();
-  const QueltSurround* sky = Sky();
-  if (!sky || !sky->paint_) return;
-  if (!covered->worn || around.sky != covered->worn) {
-    covered->sky = around.sky;
-    covered->light = around.ambient;
-  }
-  around.sky = covered->worn = sky->paint_;
-  around.ambient = sky->light_.value_or(covered->light);
-}
-
-void QueltSurround::Uncover() {
-  Environment& around = Environment::Now();
-  if (const Own<Material> worn = std::exchange(covered->worn, nullptr); !worn || around.sky != worn) return;
-  around.sky = std::exchange(covered->sky, nullptr);
-  around.ambient = covered->light;
+    RoomLight::Forget(RoomLight::Picture);
 }
 
 // ---- what it shows
@@ -247,8 +221,7 @@ void QueltSurround::PaintSky() {
   paint_->Set(Exposure, std::max(props.exposure, 0.0f));
   paint_->Set(Rotation, Turned());
   paint_->Set(Blur, Clamp01(props.blur));
-  light_ = Light();
-  Cover();
+  RoomLight::Say(RoomLight::Picture, {.sky = paint_, .ambient = Light()});
 }
 
 float QueltSurround::Turned() const { return Props().turn - 360 * std::floor(Props().turn / 360); }
@@ -287,8 +260,6 @@ void QueltSurround::OnLateFrame() {
   if (ball_) ball_->SetActive(!own || own->IsSeen());
   Choose();
   if (Sky() != this) return;
-  // A film goes on, and the scene may have got another sky of its own.
-  fresh_ |= node().Below<FilmPlayer>() != nullptr;
+  fresh_ |= node().Below<FilmPlayer>() != nullptr;  // a film goes on
   if (fresh_) PaintSky();
-  Cover();
 }

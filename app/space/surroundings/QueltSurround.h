@@ -29,8 +29,6 @@ class QueltSurround final : public Component {
  private:
   static void Take(QueltElementTraits& element);
   static void Choose();
-  static void Cover();
-  static void Uncover();
   bool Wants() const;  // to be the sky, and may
   bool Before(const QueltSurround& other) const;
 
@@ -57,6 +55,5 @@ class QueltSurround final : public Component {
   bool fresh_ = false;             // the sky doesn't show that yet
   Own<RenderTarget> chain_, few_;  // the same with all smaller copies; a few pixels of it
   Pixels pixels_;
-  std::optional<Harmonics> light_;
   double nextCheck_ = 0;
 };

@@ -1,4 +1,5 @@
 #include "app/space/surroundings/QueltPlanarFloor.h"
+#include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/QueltSurround.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Program.h"
@@ -7,5 +8,6 @@
 void StartSpaceSurroundings(Start& start) {
   start.Loaded(Surroundings::AddTemplates);
   start.Loaded(&QueltSurround::HookUp);
+  start.Loaded(&QueltSceneLook::Boot);
   start.BeforeFirstScene([] { Scenes::Kept().Add("[QUELT] Auto lighting").Add<QueltPlanarFloor>(); });
 }

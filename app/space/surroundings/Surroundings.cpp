@@ -8,6 +8,7 @@
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/surroundings/QueltHeadsetSurfaces.h"
+#include "app/space/surroundings/RoomLight.h"
 #include "base/Log.h"
 #include "base/Workers.h"
 #include "engine/physics/Body.h"
@@ -109,6 +110,7 @@ Task<> Surroundings::Open() {
 void Surroundings::Show() {
   Environment::Now() = {};
   space_->Show(node());
+  RoomLight::SpaceStands(node().Below<Light>());
   node().Add<QueltHeadsetSurfaces>([this](QueltHeadsetSurfaces& made) {
     std::set<const Material*> seen;
     for (const MeshRenderer* part : node().AllBelow<MeshRenderer>()) {

@@ -57,6 +57,24 @@ vec3 Reflected(vec3 light, vec3 from, vec3 normal, vec3 toEye, vec3 matte, vec3 
   return light * facing * (matte + gloss * min(shine, 60.0));
 }
 
+// What the lamps add.
+vec3 LampsOn(vec3 place, vec3 normal, vec3 toEye, vec3 matte, vec3 gloss, float rough) {
+  vec3 light = vec3(0.0);
+#ifdef LAMPS
+  for (int i = 0; i < int(sunColor.w); ++i) {
+    vec4 lamp = lamps[i * 3], color = lamps[i * 3 + 1], cone = lamps[i * 3 + 2];
+    vec3 way = lamp.xyz - place;
+    float square = dot(way, way), reach = square * lamp.w * lamp.w;
+    if (reach >= 1.0) continue;
+    vec3 from = way * inversesqrt(max(square, 1e-6));
+    float end = 1.0 - reach * reach, fall = end * end / (1.0 + square * 4.0) * 5.0;
+    if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
+    light += Reflected(color.rgb * fall, from, normal, toEye, matte, gloss, rough);
+  }
+#endif
+  return light;
+}
+
 vec3 Lit(Surface s) {
   vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - s.place) : -facing.xyz;
   vec3 matte = s.color * (1.0 - s.metallic), gloss = mix(vec3(0.04), s.color, s.metallic);
@@ -77,18 +95,7 @@ vec3 Lit(Surface s) {
 
   vec3 sun = sunColor.rgb * SunAt(s.place, s.normal);
   light += Reflected(sun, sunDirection.xyz, s.normal, toEye, matte, gloss, rough);
-#ifdef LAMPS
-  for (int i = 0; i < int(sunColor.w); ++i) {
-    vec4 lamp = lamps[i * 3], color = lamps[i * 3 + 1], cone = lamps[i * 3 + 2];
-    vec3 way = lamp.xyz - s.place;
-    float square = dot(way, way), reach = square * lamp.w * lamp.w;
-    if (reach >= 1.0) continue;
-    vec3 from = way * inversesqrt(max(square, 1e-6));
-    float end = 1.0 - reach * reach, fall = end * end / (1.0 + square * 4.0) * 5.0;
-    if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
-    light += Reflected(color.rgb * fall, from, s.normal, toEye, matte, gloss, rough);
-  }
-#endif
+  light += LampsOn(s.place, s.normal, toEye, matte, gloss, rough);
   return light;
 }
 #endif

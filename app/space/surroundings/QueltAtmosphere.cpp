@@ -1,0 +1,145 @@
+#include "app/space/surroundings/QueltAtmosphere.h"
+
+#include <map>
+
+#include "app/interface/cover/RoomOpening.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "app/space/looks/SceneLookPresets.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "app/space/surroundings/QueltProbeLight.h"
+#include "app/space/surroundings/RoomLight.h"
+#include "engine/device/Device.h"
+#include "engine/device/Texture.h"
+#include "engine/render/ReflectionProbe.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+constexpr int Sharp = 1024, Coarse = 32;  // pixels along a side of the cubes
+
+// One sky, drawn into cubes: a sharp one to be seen, and a small one of which its light is read.
+struct Drawn {
+  std::string id;
+  Ref<ReflectionProbe> seen, felt;
+  std::optional<QueltProbeLight::Around> around;
+  Own<Material> worn;
+};
+PerRun<Drawn> drawn;
+PerRun<SceneLookBlock> look;
+
+ReflectionProbe& Probe(Node& node, const char* name, const Own<Material>& sky, int resolution) {
+  constexpr float NoRoom = 0.01f;
+  return node.AddChild(name).Add<ReflectionProbe>([&](ReflectionProbe& probe) {
+    probe.sky = sky;
+    probe.resolution = resolution;
+    probe.size = One * NoRoom;
+    probe.importance = -1;
+    probe.layers = 0;
+    probe.shadowDistance = 0;
+  });
+}
+
+Color TintOf(const SceneLookBlock& look) {
+  return Quelt::UI::QueltTheme::TryHex(look.skyTint).value_or(Color{1, 1, 1});
+}
+float TurnOf(const SceneLookBlock& look) { return look.skyTurn - 360 * std::floor(look.skyTurn / 360); }
+
+// From above comes the sky, less colourful than it looks, or faces would turn blue; from below what the ground gives
+// back of all light on it.
+Harmonics Soft(const QueltProbeLight::Around& around, const SceneLookBlock& look, Vector3 sun) {
+  constexpr float TowardsGrey = 0.6f, GroundGrey = 0.65f, GivenBack = 0.7f;
+  constexpr int Rows = QueltProbeLight::Rows, Columns = QueltProbeLight::Columns;
+  const SkyPreset& sky = SceneLookPresets::Sky(look.sky);
+  const auto greyer = [](Vector3 light, float share) {
+    return Lerp(light, One * ((light.x + light.y + light.z) / 3), share);
+  };
+  const Color tint = TintOf(look);
+  const Vector3 by =
+      Vector3{ToLinear(tint.r), ToLinear(tint.g), ToLinear(tint.b)} * (sky.soft * std::max(look.skyBright, 0.0f));
+  const Quaternion turned = Quaternion::Around(Up, -TurnOf(look));
+  Harmonics light;
+  Vector3 mean;
+  for (int row = 0; row < Rows / 2; ++row) {
+    const float share = QueltProbeLight::Around::Share(row);
+    for (int column = 0; column < Columns; ++column) {
+      const Vector3 shine = greyer(around.light[static_cast<size_t>(row * Columns + column)] * by, TowardsGrey);
+      light.Add(turned * QueltProbeLight::Around::Way(row, column), shine * share);
+      mean += shine * (share / (2 * Pi));
+    }
+  }
+  const Color ground = SceneLookPresets::Ground(look.ground).colour;
+  const Vector3 colour = greyer({ground.r, ground.g, ground.b}, GroundGrey),
+                below = colour * (light.At(Up) / Pi + sun) * GivenBack;
+  for (int row = Rows / 2; row < Rows; ++row) {
+    for (int column = 0; column < Columns; ++column)
+      light.Add(QueltProbeLight::Around::Way(row, column), below * QueltProbeLight::Around::Share(row));
+  }
+  // Faces and boards stay readable at night.
+  const Vector3 least = Environment::Now().tone.Before(sky.least), sides = light.At(Forward) / Pi;
+  const Vector3 missing = Max(least - sides, {});
+  Harmonics more;
+  more.c[0] = missing * (Pi / 0.886227f);
+  return (light + more) * std::max(look.ambient, 0.0f);
+}
+
+void Draw(const SkyPreset& sky) {
+  const Own<Material> painted = SceneLookPresets::SkyMaterial(sky);
+  if (!painted || !QueltGround::Here) return;
+  Node& node = QueltGround::Here->node();
+  if (drawn->seen) DestroyNow(*drawn->seen->node().parent());
+  Node& holder = node.AddChild("Sky");
+  drawn->id = sky.id;
+  drawn->around.reset();
+  drawn->felt = Probe(holder, "Light", painted, Coarse);
+  drawn->seen = Probe(holder, "Seen", painted, Sharp);
+  drawn->felt->Render();
+  drawn->seen->Render();
+  drawn->worn = Material::Of("QUELT/Sky/CubeSky");
+  drawn->worn->Set("_Tex", Own<Texture>(drawn->seen->texture()));
+  drawn->worn->Set("_Light", 1.0f);
+  drawn->worn->Set("_Levels", std::log2(static_cast<float>(Sharp)));
+  const auto wait = std::make_shared<RoomOpening::Wait>("the sky", 5);
+  QueltProbeLight::Read(drawn->felt->texture(), Action<const QueltProbeLight::Around*>(
+                                                    [id = sky.id, wait](const QueltProbeLight::Around* around) {
+                                                      wait->End();
+                                                      if (!around || drawn->id != id) return;
+                                                      drawn->around = *around;
+                                                      QueltAtmosphere::Apply(*look);
+                                                    }));
+}
+
+}  // namespace
+
+void QueltAtmosphere::Apply(const SceneLookBlock& wanted) {
+  *look = wanted;
+  if (!QueltGround::Here) return;
+  const SkyPreset& sky = SceneLookPresets::Sky(wanted.sky);
+  if (drawn->id != sky.id || !drawn->seen) Draw(sky);
+  if (!drawn->worn) return;
+  const Color tint = TintOf(wanted);
+  Material& worn = *drawn->worn;
+  worn.Set("_Tint", Color{tint.r / 2, tint.g / 2, tint.b / 2, tint.a / 2});
+  worn.Set("_Exposure", std::max(wanted.skyBright, 0.0f));
+  worn.Set("_Rotation", TurnOf(wanted));
+  worn.Set("_Blur", Clamp01(wanted.skyBlur));
+
+  RoomLight::Wish wish{.sky = drawn->worn};
+  const float strength = sky.sunStrength * std::max(wanted.sun, 0.0f);
+  const Quaternion turn = sky.Sun(wanted.skyTurn);
+  wish.sun = {turn, sky.sunColour, strength};
+  const Vector3 haze = Environment::Now().tone.Before(sky.fogColour);
+  wish.fog = {{ToDisplay(haze.x), ToDisplay(haze.y), ToDisplay(haze.z)}, sky.fogDensity * std::max(wanted.haze, 0.0f)};
+  if (drawn->around) {
+    const Vector3 colour{ToLinear(sky.sunColour.r), ToLinear(sky.sunColour.g), ToLinear(sky.sunColour.b)};
+    wish.ambient = Soft(*drawn->around, wanted, colour * (strength * std::max((turn * -Forward).y, 0.0f)));
+  }
+  RoomLight::Say(RoomLight::Look, std::move(wish));
+}
+
+void QueltAtmosphere::Colour(Material& ground) {
+  const SkyPreset& sky = SceneLookPresets::Sky(look->sky);
+  ground.Set("_SoftShare", Vector4{sky.groundShare.r, sky.groundShare.g, sky.groundShare.b, 0});
+  if (drawn->seen) ground.Set("_Sky", Own<Texture>(drawn->seen->texture()));
+  const float turn = TurnOf(*look) * ToRadians;
+  ground.Set("_SkyTurn", Vector4{std::cos(turn), std::sin(turn), std::max(look->skyBright, 0.0f), 0});
+}

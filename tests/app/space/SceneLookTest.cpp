@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "app/space/surroundings/QueltSceneLook.h"
+#include "app/space/surroundings/RoomLight.h"
+#include "tests/support/app/OwnSpace.h"
+
+namespace {
+
+RoomLight::Wish Fog(float density) { return {.fog = RoomLight::Fog{{1, 1, 1}, density}}; }
+
+// Who leaves takes only their own wishes along.
+TEST(RoomLight, TheLastOfThoseWhoWantSomethingCounts) {
+  Environment::Now() = {};
+  RoomLight::SpaceStands(nullptr);
+  RoomLight::Say(RoomLight::Night, Fog(0.5f));
+  RoomLight::Say(RoomLight::Look, {.ambient = Harmonics::Even({1, 0, 0}), .fog = RoomLight::Fog{{1, 1, 1}, 0.1f}});
+  EXPECT_FLOAT_EQ(Environment::Now().fogDensity, 0.5f);
+  RoomLight::Forget(RoomLight::Night);
+  EXPECT_FLOAT_EQ(Environment::Now().fogDensity, 0.1f);
+  EXPECT_GT(Environment::Now().ambient.At(Up).x, 1);
+  RoomLight::Forget(RoomLight::Look);
+  EXPECT_FALSE(Environment::Now().fog);
+  EXPECT_EQ(Environment::Now().ambient.c, Environment{}.ambient.c);
+}
+
+TEST(Tone, KnowsTheLightBeforeIt) {
+  const Environment::Tone tone;
+  for (Color wanted : {Color::Hex(0x6DA2DC), Color::Hex(0xE9BE88), Color::Hex(0x121736)}) {
+    const Vector3 shown = tone.Shown(tone.Before(wanted));
+    EXPECT_NEAR(ToDisplay(shown.x), wanted.r, 0.01f);
+    EXPECT_NEAR(ToDisplay(shown.y), wanted.g, 0.01f);
+    EXPECT_NEAR(ToDisplay(shown.z), wanted.b, 0.01f);
+  }
+}
+
+struct SceneLookTest : testing::Test {
+  OwnSpace space{OwnSpace::Texts(1)};
+  static const RuntimeMadeObject* Record() { return QueltRecords::OfScene(SceneLookBlock::Block); }
+};
+
+TEST_F(SceneLookTest, IsKeptWithTheSceneAndComesBack) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(QueltSceneLook::HasOpenWorld());
+  EXPECT_EQ(QueltSceneLook::Current().sky, "day");
+  const float before = Environment::Now().fogDensity;
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.sky = "mist"; });
+  EXPECT_GT(Environment::Now().fogDensity, 2 * before) << "seen at once";
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.ground = "water"; });
+  space.stage.Run(0.25);
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.size = 200; });  // while its record is on its way
+  ASSERT_TRUE(
+      space.Until([] { return Record() && QueltRecords::Read(*Record(), "sceneLook")->value("size", 0) == 200; }));
+  EXPECT_EQ(QueltRecords::All("sceneLook").size(), 1);
+  ASSERT_TRUE(space.KeepAll());
+  ASSERT_TRUE(space.GoHome());
+  space.ForgetRooms();
+  ASSERT_TRUE(space.Enter());
+  EXPECT_EQ(QueltSceneLook::Current(), (SceneLookBlock{.sky = "mist", .ground = "water", .size = 200}));
+  EXPECT_NEAR(QueltGround::Here->collider()->node().localScale().x, 200, 0.1f);
+}
+
+TEST_F(SceneLookTest, WithoutItsRecordASpaceLooksAsANewOne) {
+  ASSERT_TRUE(space.Enter());
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.sky = "night"; });
+  ASSERT_TRUE(space.Until([] { return Record(); }));
+  QueltRecords::Write(const_cast<RuntimeMadeObject&>(*Record()), SceneLookBlock::Block, nullptr);
+  ASSERT_TRUE(space.Until([] { return !Record(); }));
+  EXPECT_EQ(QueltSceneLook::Current(), SceneLookBlock{});
+}
+
+}  // namespace

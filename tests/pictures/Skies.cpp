@@ -1,0 +1,41 @@
+#include "app/Start.h"
+#include "app/space/surroundings/QueltAtmosphere.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "content/people/PersonBody.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Quality.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+
+// Open spaces under all skies and on all grounds, from the height of one's eyes and from above.
+PICTURE("skies") {
+  Stage stage(StartQuelt);
+  Screen::Set({1280, 720});
+  QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  for (int i = 0; i < 5; ++i) {
+    PersonBody body{PersonModel(PersonLook::Number(static_cast<uint32_t>(i) + 1))};
+    Node& person = stage.Add("Person");
+    const float x = static_cast<float>(i) * 1.1f - 2.2f;
+    person.SetLocalPose({x, 0, 4.5f + 0.4f * std::abs(x)}, Quaternion::Around(Up, 180 + 12 * x), One);
+    body.Stand(person);
+  }
+  const auto draw = [&](const std::string& name, SceneLookBlock look, bool above, float heading = 20) {
+    ground.Apply(look);
+    QueltAtmosphere::Apply(look);
+    camera.node().SetLocalPose(above ? Vector3{0, 14, -16} : Vector3{0, 1.6f, 0},
+                               Quaternion::Euler({above ? 18.0f : -6.0f, heading, 0}), One);
+    camera.fieldOfView = 60;
+    const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
+    while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);
+    stage.Run(0.2);
+    Frames::Picture().SavePng(Picture::Path("skies-" + name + ".png"));
+  };
+  for (const SkyPreset& sky : SceneLookPresets::Skies()) draw(sky.id, {.sky = sky.id}, false);
+  for (const GroundPreset& one : SceneLookPresets::Grounds()) draw("on-" + one.id, {.ground = one.id}, true, 0);
+  draw("platform", {.sky = "golden", .ground = "water", .platform = true}, true, 36);
+  Quality::Set("Desktop Low");
+  draw("low", {.ground = "grass"}, false);
+  draw("low-dawn", {.sky = "dawn"}, true);
+}
