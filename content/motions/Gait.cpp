@@ -12,7 +12,38 @@ const Gait::Row Gait::rows[] = {
     {6.0f, 3.5f, 0.23f, 0.074f, -0.030f, 0.37f, 8, 64, 0.30f, 0.15f, 11, 0.006f, 10, 4, 45, 92, 15, -6},
     {8.0f, 4.0f, 0.195f, 0.078f, -0.026f, 0.38f, 12, 66, 0.36f, 0.13f, 13, 0.005f, 11, 4, 54, 95, 17, -4}};
 
-Gait::Gait(float speed, float size) : row_(rows[0]), speed_(std::max(speed, 0.05f)), size_(size) {
+std::span<const GaitStyle> GaitStyle::All() {
+  static constexpr GaitStyle styles[] = {
+      {},
+      {.name = "walk_brisk", .steps = 1.08f, .bob = 1.1f, .arms = 1.35f, .chest = 1.2f, .lean = 2, .elbow = 22},
+      {.name = "walk_proud", .sway = 1.2f, .arms = 1.15f, .lean = -2, .bend = -5, .nod = -5, .out = 5, .toes = 4},
+      {.name = "walk_happy", .bob = 1.9f, .lift = 1.7f, .sway = 1.3f, .arms = 1.4f, .bend = -2, .nod = -3, .elbow = 14},
+      {.name = "walk_tired", .steps = 0.92f, .bob = 0.7f, .lift = 0.6f, .sway = 1.5f, .arms = 0.45f, .chest = 0.6f,
+       .drop = 0.012f, .lean = 2, .bend = 13, .nod = 14, .elbow = -4},
+      {.name = "walk_careful", .steps = 1.2f, .bob = 0.4f, .lift = 2.4f, .sway = 1.2f, .arms = 0.3f, .chest = 0.5f,
+       .drop = 0.05f, .lean = 3, .bend = 9, .nod = -3, .elbow = 42, .out = 9},
+      {.name = "jog"},
+      {.name = "run", .arms = 1.15f, .lean = 3, .elbow = 6}};
+  return styles;
+}
+
+const GaitStyle* GaitStyle::Named(std::string_view name) {
+  const auto found = std::ranges::find(All(), name, &GaitStyle::name);
+  return found == All().end() ? nullptr : &*found;
+}
+
+GaitStyle Between(const GaitStyle& from, const GaitStyle& to, float share) {
+  GaitStyle mixed = share < 0.5f ? from : to;
+  for (float GaitStyle::*part :
+       {&GaitStyle::steps, &GaitStyle::bob, &GaitStyle::lift, &GaitStyle::sway, &GaitStyle::arms, &GaitStyle::chest,
+        &GaitStyle::drop, &GaitStyle::lean, &GaitStyle::bend, &GaitStyle::nod, &GaitStyle::elbow, &GaitStyle::out,
+        &GaitStyle::toes})
+    mixed.*part = Lerp(from.*part, to.*part, share);
+  return mixed;
+}
+
+Gait::Gait(float speed, float size, const GaitStyle& style)
+    : row_(rows[0]), style_(style), speed_(std::max(speed, 0.05f)), size_(size) {
   const float root = std::sqrt(size_), n = speed_ / root;  // short legs take quicker steps
   constexpr size_t last = std::size(rows) - 1;
   size_t at = 0;
@@ -25,6 +56,16 @@ Gait::Gait(float speed, float size) : row_(rows[0]), speed_(std::max(speed, 0.05
   for (size_t i = 0; i < count; ++i) into[i] = Lerp(from[i], to[i], share);
   run_ = SmoothStep(2, 3, n);
   go_ = SmoothStep(0, 0.7f, n);
+  row_.steps *= style.steps;
+  row_.bob *= style.bob;
+  row_.lift *= style.lift;
+  row_.sway *= style.sway;
+  row_.roll *= style.sway;
+  row_.arm *= style.arms;
+  row_.chest *= style.chest;
+  row_.drop += style.drop;
+  row_.lean += style.lean;
+  row_.elbow += style.elbow;
   cyclesPerSecond = row_.steps / root / 2;
 }
 
@@ -40,7 +81,7 @@ Posing Gait::At(float phase) const {
     Posing::Foot& foot = p.feet[static_cast<size_t>(side)];
     float u = phase + (side ? 0.5f : 0);
     u -= std::floor(u);
-    foot.yaw = 8 - 3 * run_ + (side ? 2.0f : 0);
+    foot.yaw = 8 - 3 * run_ + (side ? 2.0f : 0) + style_.toes;
     foot.x = -0.012f * go_ - 0.022f * run_;
     const float ahead = way * r.front;
     if (u < r.duty) {
@@ -67,11 +108,13 @@ Posing Gait::At(float phase) const {
   p.Trunk(0.25f * r.lean + 1.2f * go_ * Cosine(2 * m + 0.15f), 60 * r.sway * Cosine(m) - 0.9f * p.hips.roll,
           -counter - p.hips.yaw);
   p.Head(-0.85f * r.lean - go_ * Cosine(2 * m + 0.1f), -0.1f * p.hips.roll, 0.95f * counter);  // the gaze stays ahead
+  p.Trunk(style_.bend, 0, 0);
+  p.Head(style_.nod - style_.bend, 0, 0);
 
   for (int side = 0; side < 2; ++side) {
     const float sign = side ? 1.0f : -1.0f, a = sign * Cosine(phase - 0.03f);
     // The arm hangs, swung forward by f and held out by o.
-    float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0), o = 10 + 11 * run_ + 2 * std::abs(a);
+    float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0), o = 10 + 11 * run_ + 2 * std::abs(a) + style_.out;
     Vector3 way3{std::sin(o * ToRadians), -std::cos(o * ToRadians) * std::cos(f * ToRadians),
                  std::cos(o * ToRadians) * std::sin(f * ToRadians)};
     float angle = std::acos(way3.x) * ToDegrees, level = std::hypot(way3.y, way3.z);

@@ -1,11 +1,23 @@
 #pragma once
 #include "content/motions/Posing.h"
 
+// How somebody goes, against the usual: factors, then what is added in degrees and sizes.
+struct GaitStyle {
+  std::string_view name = "walk_casual";
+  float steps = 1, bob = 1, lift = 1, sway = 1, arms = 1, chest = 1;
+  float drop = 0, lean = 0, bend = 0, nod = 0, elbow = 0, out = 0, toes = 0;
+
+  static std::span<const GaitStyle> All();
+  static const GaitStyle* Named(std::string_view name);
+};
+GaitStyle Between(const GaitStyle& from, const GaitStyle& to, float share);
+
 // Walking and running at any speed. One formula for all of them, looked up by speed: two clips are never mixed,
 // and a foot on the floor moves exactly as fast as the floor does.
 class Gait {
  public:
-  Gait(float speed, float size);  // metres a second over the floor, and the size of the body
+  // Metres a second over the floor, and the size of the body.
+  Gait(float speed, float size, const GaitStyle& style = {});
 
   float cyclesPerSecond;  // of both steps; the left foot lands at phase 0, the right one at 0.5
   Posing At(float phase) const;
@@ -20,5 +32,6 @@ class Gait {
   };
   static const Row rows[];
   Row row_;
+  GaitStyle style_;
   float speed_, size_, run_, go_;
 };

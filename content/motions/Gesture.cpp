@@ -3,13 +3,14 @@
 #include <charconv>
 
 #include "content/motions/GestureScores.h"
+#include "content/motions/Seat.h"
 #include "content/motions/Standing.h"
 #include "engine/animation/RotationVector.h"
 
 namespace {
 
 constexpr std::string_view LineNames[] = {"bend", "lean", "turn",   "nod", "tilt", "look", "up",
-                                          "side", "w",    "hpitch", "hz",  "hy",   "meet"};
+                                          "side", "w", "hpitch", "hz", "hy", "meet", "tap", "heels"};
 
 // A change overshoots a little and settles.
 float Settling(float from, float to, float time) {
@@ -17,6 +18,9 @@ float Settling(float from, float to, float time) {
   float after = time - to;
   return after > 1.5f ? 1 : 1 + 0.04f * std::exp(-6 * after) * Sine(2.2f * after);
 }
+
+// Where the hands of people who sit lie.
+const char* RestOf(size_t side) { return side ? "thigh" : "thigh_far"; }
 
 }  // namespace
 
@@ -52,6 +56,8 @@ struct Gesture::Reader {
     Expect(Eat("~"), "A gesture's score has no time at: " + std::string(left));
     return {from, Number()};
   }
+  // After a value: no time follows.
+  bool EndsHere() const { return left.empty() || left[0] == ',' || left[0] == ';'; }
   // Calls `one` for each change of a line; those in brackets come again, later.
   template <class F>
   void Each(F one) {
@@ -78,80 +84,130 @@ struct Gesture::Reader {
   }
 };
 
-Gesture Gesture::Read(std::string_view score) {
+Gesture Gesture::Read(std::string_view score, bool seated) {
   Gesture made;
   Reader read{score};
   made.name = read.Word();
-  made.length = read.Number();
-  read.Eat("home");
-  auto [home, rest] = read.Span();
+  made.repeats = read.Eat("loop");
+  made.length = made.repeats ? IdleSeconds : read.Number();
+  made.suitsBoth_ = read.Eat("sits");
+  made.seated = read.Eat("seat") || seated;
+  float home = made.length - (made.repeats ? 1.7f : 0.9f), rest = made.length - (made.repeats ? 0.7f : 0.1f);
+  if (read.Eat("home")) std::tie(home, rest) = read.Span();
   if (read.Eat("lag")) made.lag_ = read.Number();
   read.Eat(":");
+  made.homes_[Weight] = RestingWeight;
+  for (size_t side = 0; side < 2; ++side) made.arms_[side].home = made.Target(side, "rest", 1);
 
   while (read.Skip(), !read.left.empty()) {
     std::string_view word = read.Word();
     if (word == "R" || word == "L") {
-      size_t side = word == "R";
-      if (read.Eat("as R")) {
-        made.arms_[side] = made.arms_[1];
-        read.Eat(";");
-        continue;
-      }
-      std::array<float, 29> last{};
-      auto change = [&](const ArmPose& pose, float strength, float from, float to) {
-        ArmChange next{{}, from, to};
-        FingerValues fingers = FingersOf(pose.hand);
-        for (size_t i = 0; i < 29; ++i) {
-          float target = strength * (i < 9 ? pose.arm[i] : fingers[i - 9]);
-          next.by[i] = target - last[i];
-          last[i] = target;
-        }
-        made.arms_[side].push_back(next);
-      };
-      read.Each([&](float later) {
-        const ArmPose& pose = ArmPoseNamed(read.Word());
-        float strength = read.Eat("*") ? read.Number() : 1;
-        auto [from, to] = read.Span();
-        change(pose, strength, from + later, to + later);
-      });
-      change(ArmPoseNamed("rest"), 0, side ? home : home + 0.06f, side ? rest : rest + 0.07f);
+      made.ReadArm(read, word == "R", home, rest);
       continue;
     }
-    auto found = std::find(std::begin(LineNames), std::end(LineNames), word);
+    auto found = std::ranges::find(LineNames, word);
     Expect(found != std::end(LineNames), "A gesture's score has an unknown line: " + std::string(word));
-    size_t line = static_cast<size_t>(found - std::begin(LineNames));
-    const float atRest = line == Weight ? RestingWeight : 0;
-    float last = atRest;
-    read.Each([&](float later) {
-      float target = read.Number();
-      auto [from, to] = read.Span();
-      made.lines_[line].push_back({target - last, from + later, to + later});
-      last = target;
-    });
-    made.lines_[line].push_back({atRest - last, home - 0.05f, rest - 0.12f});
+    made.ReadLine(read, static_cast<Line>(found - std::begin(LineNames)), home, rest);
   }
   return made;
 }
 
-std::span<const Gesture> Gesture::All() {
-  static const std::vector<Gesture> all = [] {
-    std::vector<Gesture> read;
-    for (const char* score : GestureScores) read.push_back(Read(score));
-    return read;
-  }();
-  return all;
+// A pose of an arm, or so much of the way to it.
+Gesture::ArmValues Gesture::Target(size_t side, std::string_view name, float strength) const {
+  auto values = [](const ArmPose& pose) {
+    const FingerValues fingers = FingersOf(pose.hand);
+    ArmValues all{};
+    std::ranges::copy(pose.arm, all.begin());
+    std::ranges::copy(fingers, all.begin() + 9);
+    return all;
+  };
+  const ArmValues rest = values(ArmPoseNamed(seated ? RestOf(side) : "rest"));
+  if (name == "rest") return rest;
+  ArmValues target = name == "home" ? arms_[side].home : values(ArmPoseNamed(name));
+  for (size_t i = 0; i < target.size(); ++i) target[i] = Lerp(rest[i], target[i], strength);
+  return target;
 }
 
-const Gesture* Gesture::Named(std::string_view name) {
-  for (const Gesture& gesture : All()) {
-    if (gesture.name == name) return &gesture;
+void Gesture::ReadArm(Reader& read, size_t side, float home, float rest) {
+  Arm& arm = arms_[side];
+  if (read.Eat("as R")) {
+    const float later = read.Eat("+") ? read.Number() : 0;
+    arm = arms_[1];
+    for (ArmChange& change : arm.changes) {
+      change.from += later;
+      change.to += later;
+    }
+    read.Eat(";");
+    return;
   }
-  return nullptr;
+  ArmValues last = arm.home;
+  auto change = [&](const ArmValues& target, float from, float to) {
+    ArmChange next{{}, from, to};
+    for (size_t i = 0; i < target.size(); ++i) next.by[i] = target[i] - last[i];
+    last = target;
+    arm.changes.push_back(next);
+  };
+  read.Each([&](float later) {
+    const std::string_view name = read.Word();
+    const float strength = read.left.starts_with('*') && read.Eat("*") ? read.Number() : 1;
+    const ArmValues target = Target(side, name, strength);
+    if (read.EndsHere()) {
+      arm.home = last = target;
+      return;
+    }
+    auto [from, to] = read.Span();
+    change(target, from + later, to + later);
+  });
+  change(arm.home, side ? home : home + 0.06f, side ? rest : rest + 0.07f);
+}
+
+void Gesture::ReadLine(Reader& read, Line line, float home, float rest) {
+  float last = homes_[line];
+  read.Each([&](float later) {
+    const float target = read.Number();
+    if (read.EndsHere()) {
+      homes_[line] = last = target;
+      return;
+    }
+    auto [from, to] = read.Span();
+    lines_[line].push_back({target - last, from + later, to + later});
+    last = target;
+  });
+  lines_[line].push_back({homes_[line] - last, home - 0.05f, rest - 0.12f});
+}
+
+struct Gesture::Scores {
+  std::vector<Gesture> all, seated;
+};
+
+const Gesture::Scores& Gesture::Read() {
+  static const Scores scores = [] {
+    Scores read;
+    for (const char* score : GestureScores) {
+      read.all.push_back(Read(score, false));
+      if (read.all.back().suitsBoth_) read.seated.push_back(Read(score, true));
+    }
+    return read;
+  }();
+  return scores;
+}
+
+std::span<const Gesture> Gesture::All() { return Read().all; }
+
+const Gesture* Gesture::Named(std::string_view name) {
+  const auto found = std::ranges::find(Read().all, name, &Gesture::name);
+  return found == Read().all.end() ? nullptr : &*found;
+}
+
+const Gesture* Gesture::Seated() const {
+  if (seated) return this;
+  const auto found = std::ranges::find(Read().seated, name, &Gesture::name);
+  return found == Read().seated.end() ? nullptr : &*found;
 }
 
 float Gesture::Value(Line line, float time) const {
   const bool plain = line == Up || line == Side || line == Weight || line == Meet;
-  float value = 0;
+  float value = homes_[line];
   for (const Change& change : lines_[line]) {
     if (time > change.from)
       value += change.by * (plain ? Glide(change.from, change.to, time) : Settling(change.from, change.to, time));
@@ -159,12 +215,12 @@ float Gesture::Value(Line line, float time) const {
   return value;
 }
 
-std::array<float, 29> Gesture::ArmAt(int side, float time) const {
+Gesture::ArmValues Gesture::ArmAt(size_t side, float time) const {
   // The shoulder goes first, the hand last; fingers also begin late in each change.
   static constexpr float late[] = {-0.03f, -0.03f, 0, 0, 0.02f, 0.035f, 0.05f, 0.075f, 0.075f, 0.06f};
   static constexpr size_t firstOf[] = {0, 2, 4, 5, 6, 7, 9}, endOf[] = {2, 4, 5, 6, 7, 9, 29};
-  std::array<float, 29> values{};
-  for (const ArmChange& change : arms_[static_cast<size_t>(side)]) {
+  ArmValues values = arms_[side].home;
+  for (const ArmChange& change : arms_[side].changes) {
     if (time < change.from - 0.08f) continue;
     for (size_t group = 0; group < 7; ++group) {
       float own = time - late[firstOf[group]] * lag_;
@@ -177,35 +233,55 @@ std::array<float, 29> Gesture::ArmAt(int side, float time) const {
   return values;
 }
 
-HumanPose Gesture::At(float time, const Humanoid& body) const {
-  time = std::clamp(time, 0.0f, length);
-  Posing p = Standing(time, RestingWeight + Value(Weight, time));
+float Gesture::Within(float time) const {
+  return repeats ? time - length * std::floor(time / length) : std::clamp(time, 0.0f, length);
+}
+
+Posing Gesture::PosingAt(float time) const {
+  time = Within(time);
+  Posing p = seated ? Sitting(time, true) : Standing(time, Value(Weight, time));
   p.Trunk(Value(Bend, time), Value(Lean, time), Value(Turn, time));
   p.Head(Value(Nod, time + 0.04f), Value(Tilt, time - 0.03f), Value(Look, time + 0.06f));
   p.Eyes(Value(Up, time + 0.12f), Value(Side, time + 0.14f));
   p.hips.pitch += Value(HipsPitch, time);
-  p.hips.z += Value(HipsZ, time);
-  p.hips.y += Value(HipsY, time);
 
-  for (int side = 0; side < 2; ++side) {
-    std::array<float, 29> arm = ArmAt(side, time);
-    for (int i = 0; i < 9; ++i) p.Arm(side, i) += arm[static_cast<size_t>(i)];
+  for (size_t side = 0; side < 2; ++side) {
+    const ArmValues arm = ArmAt(side, time);
+    for (int i = 0; i < 9; ++i) p.Arm(static_cast<int>(side), i) += arm[static_cast<size_t>(i)];
     size_t fingers = static_cast<size_t>(side ? MuscleAt::RightFingers : MuscleAt::LeftFingers);
     for (size_t i = 0; i < 20; ++i) p.muscles[fingers + i] += arm[9 + i];
   }
   // The body balances what the arms do.
-  std::array<float, 29> left = ArmAt(0, time - 0.05f), right = ArmAt(1, time - 0.05f);
-  float up = right[ArmMuscle::ArmUp] - left[ArmMuscle::ArmUp],
-        ahead = right[ArmMuscle::ArmForward] - left[ArmMuscle::ArmForward];
-  float out = std::abs(right[ArmMuscle::ArmForward]) + std::abs(left[ArmMuscle::ArmForward]);
+  ArmValues left = ArmAt(0, time - 0.05f), right = ArmAt(1, time - 0.05f);
+  if (seated) {
+    const ArmValues leftRest = Target(0, "rest", 1), rightRest = Target(1, "rest", 1);
+    for (size_t i = 0; i < 9; ++i) left[i] -= leftRest[i], right[i] -= rightRest[i];
+  }
+  const float up = right[ArmMuscle::ArmUp] - left[ArmMuscle::ArmUp],
+              ahead = right[ArmMuscle::ArmForward] - left[ArmMuscle::ArmForward];
   p.Trunk(0, -4 * up, -7 * ahead);
   p.Head(0, 2 * up, 4 * ahead);
-  p.hips.x -= 0.012f * up;
-  p.hips.z -= 0.01f * out;
-  p.hips.yaw -= 2 * ahead;
+  if (seated) return p;
 
-  HumanPose pose = p.Finish(body);
-  if (float meet = Value(Meet, time); meet > 0.001f) Clasp(body, meet, pose);
+  p.hips.x -= 0.012f * up;
+  p.hips.z -= 0.01f * (std::abs(right[ArmMuscle::ArmForward]) + std::abs(left[ArmMuscle::ArmForward]));
+  p.hips.yaw -= 2 * ahead;
+  const float heels = Value(Heels, time), lifted = std::sin(heels * ToRadians);
+  p.hips.z += Value(HipsZ, time) + 0.1f * lifted;
+  p.hips.y += Value(HipsY, time) + 0.11f * lifted;
+  for (Posing::Foot& foot : p.feet) foot.pitch += heels;
+  p.feet[1].pitch -= Value(Tap, time);
+  return p;
+}
+
+void Gesture::Complete(float time, const Humanoid& body, HumanPose& pose, float share) const {
+  if (float meet = Value(Meet, Within(time)) * share; meet > 0.001f) Clasp(body, meet, pose);
+  if (seated) KeepOffThighs(body, pose);
+}
+
+HumanPose Gesture::At(float time, const Humanoid& body) const {
+  HumanPose pose = PosingAt(time).Finish(body);
+  Complete(time, body, pose);
   return pose;
 }
 

@@ -9,28 +9,48 @@ class Gesture {
  public:
   std::string name;
   float length = 0;
+  bool repeats = false, seated = false;
+
   HumanPose At(float time, const Humanoid& body) const;
+  // The same in two steps, for who puts the feet elsewhere in between.
+  Posing PosingAt(float time) const;
+  void Complete(float time, const Humanoid& body, HumanPose& pose, float share = 1) const;
 
   static std::span<const Gesture> All();
   static const Gesture* Named(std::string_view name);
+  // The same for people who sit; none where it takes one's legs.
+  const Gesture* Seated() const;
 
  private:
-  enum Line { Bend, Lean, Turn, Nod, Tilt, Look, Up, Side, Weight, HipsPitch, HipsZ, HipsY, Meet, Lines };
+  enum Line { Bend, Lean, Turn, Nod, Tilt, Look, Up, Side, Weight, HipsPitch, HipsZ, HipsY, Meet, Tap, Heels, Lines };
   struct Change {
     float by, from, to;
   };
+  using ArmValues = std::array<float, 29>;  // muscles of the arm, then of the fingers
   struct ArmChange {
-    std::array<float, 29> by;  // muscles of the arm, then of the fingers
+    ArmValues by;
     float from, to;
   };
+  struct Arm {
+    ArmValues home{};
+    std::vector<ArmChange> changes;
+  };
   float Value(Line line, float time) const;
-  std::array<float, 29> ArmAt(int side, float time) const;
+  ArmValues Target(size_t side, std::string_view pose, float strength) const;
+  ArmValues ArmAt(size_t side, float time) const;
+  float Within(float time) const;
   void Clasp(const Humanoid& body, float meet, HumanPose& pose) const;
 
   struct Reader;
-  static Gesture Read(std::string_view score);
+  struct Scores;
+  static const Scores& Read();
+  static Gesture Read(std::string_view score, bool seated);
+  void ReadArm(Reader& read, size_t side, float home, float rest);
+  void ReadLine(Reader& read, Line line, float home, float rest);
 
+  std::array<float, Lines> homes_{};
   std::array<std::vector<Change>, Lines> lines_;
-  std::array<std::vector<ArmChange>, 2> arms_;
+  std::array<Arm, 2> arms_;
   float lag_ = 1;
+  bool suitsBoth_ = false;
 };

@@ -132,7 +132,7 @@ Own<BodyMotion> MotionNamed(std::string_view name) {
     });
   }
   if (const Gesture* gesture = Gesture::Named(name)) {
-    return BodyMotion::Make(gesture->name, gesture->length, false,
+    return BodyMotion::Make(gesture->name, gesture->length, gesture->repeats,
                             [gesture](float time, const Humanoid& body) { return gesture->At(time, body); });
   }
   return {};

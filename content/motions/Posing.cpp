@@ -60,6 +60,24 @@ void Posing::Mix(const Posing& other, float share) {
   }
 }
 
+Posing Posing::Mirrored() const {
+  Posing mirrored = *this;
+  HumanPose pose;
+  pose.muscles = muscles;
+  mirrored.muscles = pose.Mirrored().muscles;
+  mirrored.hips.x = -hips.x;
+  mirrored.hips.yaw = -hips.yaw;
+  mirrored.hips.roll = -hips.roll;
+  for (size_t side = 0; side < 2; ++side) {
+    const Foot& other = feet[1 - side];
+    Foot& foot = mirrored.feet[side];
+    foot.pitch = other.pitch;
+    foot.lift = other.lift;
+    foot.toe = other.toe;
+  }
+  return mirrored;
+}
+
 HumanPose Posing::Finish(const Humanoid& body) const {
   HumanPose pose;
   pose.muscles = muscles;

@@ -33,6 +33,7 @@ class Posing {
   }
 
   void Mix(const Posing& other, float share);
+  Posing Mirrored() const;  // but for where the feet stand
   HumanPose Finish(const Humanoid& body) const;
 };
 

@@ -14,25 +14,6 @@ void TakeArm(Posing& p, int side, const char* name) {
   HoldHand(p, side, pose.hand, 1);
 }
 
-Posing SeatedPosing(float t, bool looks) {
-  const float b = Breath(t);
-  Posing p;
-  p.hips = {0, -0.5f, -0.33f, 1.5f, 0.5f + 0.6f * Sine(t / 12), -7};
-  p.Trunk(7 - 1.4f * b, -1 - 0.6f * Sine(t / 12), -1.5f + 0.8f * Sine(t / 12 + 0.2f));
-  p.Head(-1 + 0.8f * b, 0, Sine(t / 12 + 0.4f));
-  for (int side = 0; side < 2; ++side) {
-    p.Arm(side, ShoulderUp) += 0.05f * b;
-    p.Arm(side, ElbowBend) += 0.008f * b;
-  }
-  p.feet[0] = {0.02f, 0.055f, 9};
-  p.feet[1] = {0.015f, 0.115f, 13};
-  if (looks) {
-    float look = There(2, 2.6f, 5, 5.8f, t - 12 * std::floor(t / 12));
-    p.Head(0, 2 * look, 10 * look);
-  }
-  return p;
-}
-
 // Everything that changes between standing and sitting, each in its own time.
 struct Shares {
   float z, y, body, lean, reach;
@@ -41,7 +22,7 @@ struct Shares {
 
 HumanPose Between(float t, const Shares& s, float glance, const Humanoid& body) {
   Posing p = Standing(t, -0.3f);
-  Posing seat = SeatedPosing(0, false);
+  Posing seat = Sitting(0, false);
   for (size_t i = 0; i < MuscleAt::LeftLeg; ++i) p.muscles[i] = Lerp(p.muscles[i], seat.muscles[i], s.body);
   const Posing::Hips stand = p.hips;
   p.hips = {Lerp(stand.x, seat.hips.x, s.body),       Lerp(stand.y, seat.hips.y, s.y),
@@ -97,8 +78,27 @@ HumanPose Between(float t, const Shares& s, float glance, const Humanoid& body) 
 
 }  // namespace
 
+Posing Sitting(float t, bool looks) {
+  const float b = Breath(t);
+  Posing p;
+  p.hips = {0, -0.5f, -0.33f, 1.5f, 0.5f + 0.6f * Sine(t / 12), -7};
+  p.Trunk(7 - 1.4f * b, -1 - 0.6f * Sine(t / 12), -1.5f + 0.8f * Sine(t / 12 + 0.2f));
+  p.Head(-1 + 0.8f * b, 0, Sine(t / 12 + 0.4f));
+  for (int side = 0; side < 2; ++side) {
+    p.Arm(side, ShoulderUp) += 0.05f * b;
+    p.Arm(side, ElbowBend) += 0.008f * b;
+  }
+  p.feet[0] = {0.02f, 0.055f, 9};
+  p.feet[1] = {0.015f, 0.115f, 13};
+  if (looks) {
+    float look = There(2, 2.6f, 5, 5.8f, t - 12 * std::floor(t / 12));
+    p.Head(0, 2 * look, 10 * look);
+  }
+  return p;
+}
+
 HumanPose Seated(float t, const Humanoid& body) {
-  Posing p = SeatedPosing(t, true);
+  Posing p = Sitting(t, true);
   TakeArm(p, 1, "thigh");
   TakeArm(p, 0, "thigh_far");
   return p.Finish(body);
@@ -106,7 +106,7 @@ HumanPose Seated(float t, const Humanoid& body) {
 
 HumanPose AtTable(float t, const Humanoid& body) {
   t -= TableSeconds * std::floor(t / TableSeconds);
-  Posing p = SeatedPosing(t * 2, false);  // its slow sway fits into the loop
+  Posing p = Sitting(t * 2, false);  // its slow sway fits into the loop
   p.hips.pitch = 4;
   p.Trunk(4, 0, 0);
   p.Head(-8, 0, 0);
@@ -142,4 +142,25 @@ HumanPose StandingUp(float t, const Humanoid& body) {
            {1 - Glide(0.74f, 1.2f, t), 1 - Glide(0.84f, 1.3f, t)},
            {1 - Glide(0.28f, 0.62f, t), 1 - Glide(0.1f, 0.44f, t)}};
   return Between(t, s, 0, body);
+}
+
+void KeepOffThighs(const Humanoid& body, HumanPose& pose) {
+  using enum HumanBone;
+  constexpr float LeastWrist = 0.614f, LeastFinger = 0.616f, Inside = 0.27f;  // sizes over the floor, from the middle
+  Humanoid::Figure figure;
+  body.Unfold(pose, figure);
+  for (int side = 0; side < 2; ++side) {
+    const size_t hand = static_cast<size_t>(LeftHand) + static_cast<size_t>(side),
+                 lower = static_cast<size_t>(LeftLowerArm) + static_cast<size_t>(side),
+                 upper = static_cast<size_t>(LeftUpperArm) + static_cast<size_t>(side);
+    const HumanBone finger = side ? RightMiddleProximal : LeftMiddleProximal;
+    const Vector3 wrist = figure.places[hand];
+    float missing = LeastWrist * body.size - wrist.y;
+    if (body.Has(finger))
+      missing = std::max(missing, LeastFinger * body.size - figure.places[static_cast<size_t>(finger)].y);
+    missing *= 1 - SmoothStep(Inside - 0.02f, Inside + 0.02f, std::abs(wrist.x) / body.size);
+    if (missing < 0.0005f) continue;
+    ReachFor(body, figure, side, wrist + Up * missing, figure.places[lower] - figure.places[upper], true);
+    FromArm(figure.turns, side, pose);
+  }
 }

@@ -64,7 +64,8 @@ void Walker::Measure(const Footing& object, float wished, float delta) {
   speed_ = velocity_.Length();
 }
 
-HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished, float delta) {
+HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished, float delta,
+ const Posing* stance) {
   body_ = &body;
   size_ = body.size * object.scale;
   Measure(object, wished, delta);
@@ -92,15 +93,17 @@ HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished
   const float lead = std::clamp(turning_ / 260, -1.2f, 1.2f), most = std::abs(lead);
   const bool busy = most > 0.06f || feet_[0].step >= 0 || feet_[1].step >= 0;
   turnShare_ = Follow(turnShare_, busy ? 1.0f : 0.0f, busy ? 0.1f : 0.4f, delta);
-  Posing posing = Idle(idle_);
-  posing.Mix(Standing(idle_, -0.2f), turnShare_);
+  Posing posing = stance ? *stance : Idle(idle_);
+  Posing turning = Standing(idle_, -0.2f);
+  if (stance) turning.muscles = stance->muscles;
+  posing.Mix(turning, turnShare_);
   if (walking_) {
     walkShare_ = Lerp(shareBefore_, 1, Glide(0, 0.28f, sinceChange_));
   } else {
     walkShare_ = shareBefore_ * (1 - Glide(0, 0.38f, sinceChange_));
   }
   if (walking_ || walkShare_ > 0) {
-    Gait gait(std::max(speed_, 0.3f), size_);
+    Gait gait(std::max(speed_, 0.3f), size_, style);
     if (walking_) {
       // Backwards, the same steps run the other way.
       float way = std::atan2(velocity_.x, velocity_.y) * ToDegrees - object_.heading;
@@ -113,7 +116,7 @@ HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished
     if (walking_) WalkFeet(posing, walk, delta);
   }
   if (!walking_) {
-    KeepFeet(posing, stand, delta);
+    KeepFeet(posing, stand, stance, delta);
     if (sinceChange_ < 0.42f && shareBefore_ > 0) {  // the way of the body goes on a little
       float x = std::sin(Pi * sinceChange_ / 0.42f) * shareBefore_;
       posing.hips.y -= 0.012f * x;
@@ -139,7 +142,7 @@ void Walker::SetOff(float wished) {
     velocity_ = velocity_ * (wished / speed_);
     speed_ = wished;
   }  // it will be that fast in a moment
-  Gait gait(speed_, size_);
+  Gait gait(speed_, size_, style);
   phase_ = gait.StartPhase();
   Posing first = gait.At(phase_);
   for (size_t side = 0; side < 2; ++side) {
@@ -164,8 +167,30 @@ void Walker::Begin(const Posing& stand) {
   }
 }
 
+void Walker::Resume(const Humanoid& body, const Footing& object, float wished) {
+  body_ = &body;
+  size_ = body.size * object.scale;
+  object_ = object;
+  known_ = true;
+  velocity_ = {};
+  turning_ = 0;
+  sinceChange_ = 10;
+  Begin(Standing(0, RestingWeight));
+  if (wished <= 0.05f) return;
+  walking_ = true;
+  walkShare_ = shareBefore_ = 1;
+  velocity_ = Vector2{std::sin(object.heading * ToRadians), std::cos(object.heading * ToRadians)} * wished;
+  speed_ = wished;
+  const Posing walk = Gait(speed_, size_, style).At(phase_);
+  for (int side = 0; side < 2; ++side) {
+    Foot& foot = feet_[static_cast<size_t>(side)];
+    foot.planted = walk.feet[static_cast<size_t>(side)].lift <= 0;
+    foot.spot = ToWorld(walk.feet[static_cast<size_t>(side)], side);
+  }
+}
+
 // The worse foot goes first, and only while the other one stands.
-void Walker::KeepFeet(Posing& posing, const Posing& stand, float delta) {
+void Walker::KeepFeet(Posing& posing, const Posing& stand, const Posing* stance, float delta) {
   float wrong[2];
   Spot wanted[2];
   for (int side = 0; side < 2; ++side) {
@@ -199,6 +224,7 @@ void Walker::KeepFeet(Posing& posing, const Posing& stand, float delta) {
     shown = ToBody(foot.spot, side);
     shown.lift = 0.045f * high * high + foot.lift * old;
     shown.pitch = 20 * high * (1 - 0.6f * high) + foot.pitch * old;
+    if (stance) shown.pitch += stance->feet[static_cast<size_t>(side)].pitch * (1 - high) * (1 - turnShare_);
     foot.planted = foot.step < 0;
   }
 }

@@ -6,10 +6,14 @@
 // foot keeps its place in the world until it takes a step.
 class Walker {
  public:
+  GaitStyle style;
   // It goes as fast as its object really does; `wished` tells a walk from being carried: with 0, a body stands on
-  // what moves it.
-  HumanPose Next(const Humanoid& body, const Footing& object, float wished, float delta);
+  // what moves it. While it stands it does what `stance` says, but for where its feet are.
+  HumanPose Next(const Humanoid& body, const Footing& object, float wished, float delta,
+                 const Posing* stance = nullptr);
   void Forget() { known_ = false; }  // it comes from somewhere else
+  // Nobody saw it for a while: it stands, or is in the middle of a walk.
+  void Resume(const Humanoid& body, const Footing& object, float wished);
   float speed() const { return speed_; }
 
  private:
@@ -32,7 +36,7 @@ class Walker {
   void Measure(const Footing& object, float wished, float delta);
   void SetOff(float wished);
   void Begin(const Posing& stand);
-  void KeepFeet(Posing& posing, const Posing& stand, float delta);
+  void KeepFeet(Posing& posing, const Posing& stand, const Posing* stance, float delta);
   void WalkFeet(Posing& posing, const Posing& gait, float delta);
 
   const Humanoid* body_ = nullptr;

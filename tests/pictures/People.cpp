@@ -1,4 +1,5 @@
 #include "content/motions/BodyPlans.h"
+#include "content/motions/Gait.h"
 #include "content/motions/OnFeet.h"
 #include "content/people/PersonBody.h"
 #include "engine/render/Camera.h"
@@ -184,4 +185,25 @@ PICTURE("people-going") {
   studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
   studio.camera.fieldOfView = 11.8f;
   studio.Save("people-going.png");
+}
+
+// Every way of walking, in eight moments from the side.
+PICTURE("people-styles") {
+  Studio studio({1600, 1900});
+  studio.stage.Find("Floor").SetActive(false);
+  PersonBody body{PersonModel(PersonLook{})};
+  size_t row = 0;
+  for (const GaitStyle& style : GaitStyle::All()) {
+    const float speed = style.name == "jog" ? 3.0f : style.name == "run" ? 5.0f : 1.35f;
+    for (int i = 0; i < 8; ++i) {
+      Node& person = studio.Place(
+          body, {(static_cast<float>(i) - 3.5f) * 1.45f, 7.2f - 2.05f * static_cast<float>(row), 0}, -80);
+      const Own<Humanoid>& human = person.Get<Animator>()->body();
+      studio.Pose(person, Gait(speed, human->size, style).At(static_cast<float>(i) / 8).Finish(*human));
+    }
+    ++row;
+  }
+  studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
+  studio.camera.fieldOfView = 15.4f;
+  studio.Save("people-styles.png");
 }

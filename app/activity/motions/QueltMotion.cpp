@@ -1,10 +1,7 @@
 #include "app/activity/motions/QueltMotion.h"
 
-#include "app/activity/motions/QueltAnimations.h"
 #include "app/network/Multiplayer.h"
 #include "base/PerRun.h"
-#include "base/Random.h"
-#include "content/motions/OnFeet.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 
@@ -12,60 +9,151 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr const char *Stands = "stands", *Sits = "seated";
 constexpr float Fade = 0.25f;
 
-// Every motion that there is, each from its beginning to its end, and then it stands again.
+// Asks the character whose body it is.
+struct OfCharacter final : BodyMotion {
+  struct Mine final : Memory {
+    Ref<QueltMotion> motion;
+  };
+  std::unique_ptr<Memory> Begin(const Animator& animator) const override {
+    auto mine = std::make_unique<Mine>();
+    mine->motion = animator.node().Above<QueltMotion>();
+    return mine;
+  }
+  HumanPose At(const Moment& now, Memory* memory) const override {
+    QueltMotion* motion = static_cast<Mine*>(memory)->motion.Get();
+    return motion ? motion->Pose(now) : HumanPose();
+  }
+};
+
 const Own<AnimatorPlan>& Plan() {
   static PerRun<Own<AnimatorPlan>> plan;
   if (*plan) return *plan;
   *plan = Make<AnimatorPlan>();
   (*plan)->name = "Character";
-  (*plan)->Add("MoveSpeed", AnimatorPlan::Kind::Float);
-  (*plan)->Add("IsGrounded", AnimatorPlan::Kind::Bool, 1);
-  AnimatorPlan::Layer& body = (*plan)->AddLayer("Body");
-  body.Add(Stands, MakeOnFeet());
-  for (const std::string& name : MotionNames()) {
-    const Own<BodyMotion> motion = MotionNamed(name);
-    AnimatorPlan::State& state = body.Add(name, motion);
-    if (motion->length > 0 && !motion->repeats)
-      state.changes.push_back({.to = Stands, .fade = Fade, .after = 1 - Fade / motion->length});
-  }
+  (*plan)->AddLayer("Body").Add("Moves", Make<OfCharacter>());
   return *plan;
 }
 
 }  // namespace
 
+void MotionHandle::Stop() {
+  if (owner_) owner_->End(*this, false);
+}
+
 double QueltMotion::Now() { return Multiplayer::Client().Seconds(); }
 
 void QueltMotion::OnCreate() {
   if (auto* animator = node().Below<Animator>()) animator->SetPlan(Plan());
+  for (int slot = Standing; slot <= Talking; ++slot) {
+    const std::string& motion = bases_[static_cast<size_t>(slot)];
+    if (!motion.empty()) Load(static_cast<Slot>(slot), motion).Forget();
+  }
 }
 
 void QueltMotion::SetBase(Slot slot, const std::string& motion) {
-  auto* animator = node().Below<Animator>();
-  if (slot != Standing || !animator || standing_ == motion) return;
-  const bool sat = QueltAnimations::Sits(std::exchange(standing_, motion)), sits = QueltAnimations::Sits(motion);
-  if (sat != sits) animator->Play(sits ? Sits : Stands, 0, Fade);
+  if (std::exchange(bases_[slot], motion) != motion) Load(slot, motion).Forget();
 }
 
-void QueltMotion::Play(const std::string& motion, Options options) {
-  auto* animator = node().Below<Animator>();
-  const auto passed = static_cast<float>(options.start ? std::max(Now() - *options.start, 0.0) : 0);
-  const std::string name(QueltAnimations::Bare(motion));
-  if (animator && speed < 0.01f && !QueltAnimations::Sits(standing_) && passed < QueltAnimations::SecondsOf(name))
-    animator->Play(name, passed, Fade);
+// What can't be had leaves the body as it was.
+Task<> QueltMotion::Load(Slot slot, std::string motion) {
+  const auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
+  if (!Ended() && piece && bases_[slot] == motion) mix_->bases[slot] = piece;
+}
+
+Own<MotionHandle> QueltMotion::Play(const std::string& motion, Options options) {
+  StopGesture();
+  auto handle = Make<MotionHandle>();
+  handle->id = QueltAnimations::Bare(motion);
+  handle->owner_ = this;
+  current_ = handle;
+  Begin(handle, motion, nullptr, options).Forget();
+  return handle;
+}
+
+Own<MotionHandle> QueltMotion::Play(QueltAnimations::Entry entry, Options options) {
+  StopGesture();
+  auto handle = Make<MotionHandle>();
+  if (!entry) return handle;
+  handle->id = entry->id;
+  handle->owner_ = this;
+  current_ = handle;
+  Begin(handle, "", std::move(entry), options).Forget();
+  return handle;
+}
+
+Task<> QueltMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry,
+                          Options options) {
+  constexpr double TooLate = 1;  // seconds, for what just answers the moment
+  const double asked = Clock::RealTime();
+  if (!entry) entry = co_await QueltAnimations::Resolve(motion);
+  const auto piece = co_await MotionPiece::Load(entry);
+  if (Ended() || *current_ != handle) co_return;
+  const bool late = piece && !options.start && !entry->loop && Clock::RealTime() - asked > TooLate;
+  if (!piece || late) co_return End(*handle, false);
+
+  rate_ = std::clamp(options.speed, 0.25f, 2.0f) * std::clamp(entry->speed, 0.25f, 2.0f);
+  const float span = std::max(piece->end - piece->start, 0.01f);
+  const float elapsed = options.start ? static_cast<float>(std::max(Now() - *options.start, 0.0)) * rate_ : 0;
+  laps_ = static_cast<int>(elapsed / span);
+  if (!entry->loop && laps_ >= std::max(entry->repeat, 1)) co_return End(*handle, false);
+  held_ = false;
+  mix_->gesture = {piece, mix_->gesture.number + 1, piece->start + std::fmod(elapsed, span), options.upperBody};
+  handle->playing_ = true;
+}
+
+void QueltMotion::End(MotionHandle& handle, bool completed) {
+  if (handle.finished_.task().Done()) return;
+  if (*current_ == &handle) {
+    current_ = nullptr;
+    mix_->gesture.piece = nullptr;
+  }
+  handle.playing_ = false;
+  handle.finished_.Complete(completed);
+}
+
+void QueltMotion::StopGesture() {
+  if (const Own<MotionHandle> handle = *current_) End(*handle, false);
+}
+
+bool QueltMotion::IsPlaying(std::string_view motion) const {
+  return Plays() && (*current_)->id == QueltAnimations::Bare(motion);
+}
+
+float QueltMotion::GesturePlayed() const {
+  if (!Plays()) return -1;
+  const MotionPiece& piece = *mix_->gesture.piece;
+  return std::max(mix_->gesture.time - piece.start, 0.0f) +
+         std::max(piece.end - piece.start, 0.01f) * static_cast<float>(laps_);
+}
+
+void QueltMotion::Seek(float time) {
+  if (Plays()) mix_->gesture.time = std::clamp(time, mix_->gesture.piece->start, mix_->gesture.piece->end);
 }
 
 void QueltMotion::OnFrame() {
-  auto* animator = node().Below<Animator>();
-  if (!animator) return;
-  animator->SetFloat("MoveSpeed", speed);
-  if (speed > 0.01f && !animator->Playing(Stands)) animator->Play(Stands, 0, Fade);
-  if (!talking || Clock::Time() < talksAgain_) return;
-  const std::string gesture = "talk" + std::to_string(Random::Shared().Below(11));
-  talksAgain_ = Clock::Time() + QueltAnimations::SecondsOf(gesture);
-  Play(gesture, {.upperBody = true});
+  if (!Plays()) return;
+  MotionMix::Playing& gesture = mix_->gesture;
+  const MotionPiece& piece = *gesture.piece;
+  if (!held_) gesture.time += Clock::Delta() * rate_;
+  const bool goesOn = piece.entry->loop || laps_ + 1 < std::max(piece.entry->repeat, 1);
+  const Own<MotionHandle> handle = *current_;
+  if (goesOn) {
+    if (gesture.time < piece.end) return;
+    ++laps_;
+    gesture.time = piece.start + std::fmod(gesture.time - piece.end, std::max(piece.end - piece.start, 0.01f));
+  } else if ((piece.end - gesture.time) / std::max(rate_, 0.05f) <= Fade) {
+    End(*handle, true);  // the rest of it passes while it fades
+  }
+}
+
+HumanPose QueltMotion::Pose(const BodyMotion::Moment& now) {
+  mix_->speed = std::max(speed, 0.0f);
+  mix_->walkPace = walkPace;
+  mix_->runPace = runPace;
+  mix_->talking = talking;
+  return mix_->Next(now.body, now.object, now.delta);
 }
 
 }  // namespace Quelt::Creator

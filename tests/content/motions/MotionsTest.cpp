@@ -44,14 +44,27 @@ TEST(Motions, FeetOnTheFloorStayWhereTheyAre) {
   }
 }
 
+// Those that go round end as they begin. Who lifts a box keeps it, and puts it down out of the hands.
 TEST(Motions, GesturesBeginAndEndAtRest) {
   Own<Humanoid> body = Dummy{}.Describe();
-  EXPECT_GE(Gesture::All().size(), 20u);
-  for (const Gesture& gesture : Gesture::All()) {
-    EXPECT_LT(Apart(gesture.At(0, *body), Standing(0, RestingWeight).Finish(*body), *body), 0.03f) << gesture.name;
-    EXPECT_LT(Apart(gesture.At(gesture.length, *body), Standing(gesture.length, RestingWeight).Finish(*body), *body),
-              0.03f)
+  EXPECT_GE(Gesture::All().size(), 60u);
+  auto rest = [&](const Gesture& gesture, float time) {
+    return gesture.seated ? Seated(time, *body) : Standing(time, RestingWeight).Finish(*body);
+  };
+  auto check = [&](const Gesture& gesture) {
+    const HumanPose begin = gesture.At(0, *body);
+    if (gesture.repeats) {
+      EXPECT_LT(Apart(begin, gesture.At(gesture.length - 0.001f, *body), *body), 0.03f) << gesture.name;
+      return;
+    }
+    const bool lifts = gesture.name == "lift_box", puts = gesture.name == "put_down";
+    EXPECT_EQ(Apart(begin, rest(gesture, 0), *body) < 0.03f, !puts) << gesture.name;
+    EXPECT_EQ(Apart(gesture.At(gesture.length, *body), rest(gesture, gesture.length), *body) < 0.03f, !lifts)
         << gesture.name;
+  };
+  for (const Gesture& gesture : Gesture::All()) {
+    check(gesture);
+    if (const Gesture* seated = gesture.Seated(); seated && seated != &gesture) check(*seated);
   }
 }
 

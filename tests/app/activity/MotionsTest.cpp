@@ -1,0 +1,207 @@
+// Bodies of characters: what moves them, and how one motion follows another.
+#include "app/activity/motions/QueltMotion.h"
+#include "engine/animation/Animator.h"
+#include "tests/support/engine/Dummy.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+using enum HumanBone;
+
+struct MotionsTest : testing::Test {
+  Stage stage;
+  Node& body = stage.Add("Character");
+  Node& model = Dummy{}.Stand(body.AddChild("Avatar"));
+  Animator& animator = model.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(model, Dummy::Names())); });
+  QueltMotion& motion = QueltMotion::Of(body);
+
+  Vector3 Bone(HumanBone bone) { return animator.Bone(bone)->position(); }
+  // Carries it ahead, and watches every joint; answers how far any of them got in one frame, as seen from the body.
+  float Go(double seconds, float speed = 0) {
+    float most = 0;
+    for (int frame = 0; frame < static_cast<int>(seconds * 60 + 0.5); ++frame) {
+      std::array<Vector3, HumanBoneCount> before;
+      for (size_t i = 0; i < HumanBoneCount; ++i) before[i] = Local(static_cast<HumanBone>(i));
+      motion.speed = speed;
+      body.SetLocalPosition(body.localPosition() + Forward * (speed / 60));
+      stage.Frame();
+      for (size_t i = 0; i < HumanBoneCount; ++i)
+        most = std::max(most, Distance(before[i], Local(static_cast<HumanBone>(i))));
+    }
+    return most;
+  }
+  Vector3 Local(HumanBone bone) {
+    const Node* joint = animator.Bone(bone);
+    return joint ? body.world().Inverse().Point(joint->position()) : Vector3();
+  }
+};
+
+// A recorded motion that lifts the left arm, and goes ahead by so many sizes.
+std::shared_ptr<const MotionData> Recorded(int frames, float travel = 0) {
+  auto data = std::make_shared<MotionData>();
+  for (int i = 0; i < frames; ++i) {
+    HumanPose& pose = data->frames.emplace_back();
+    pose.muscles[static_cast<size_t>(MuscleAt::LeftArm + ArmMuscle::ArmUp)] = 0.5f;
+    pose.position.z = travel * static_cast<float>(i) / static_cast<float>(std::max(frames - 1, 1));
+  }
+  return data;
+}
+
+QueltAnimations::Entry EntryOf(std::shared_ptr<const MotionData> data, AnimEntry entry = {}) {
+  entry.id = "test";
+  entry.length = data->Length();
+  entry.motion = std::move(data);
+  return std::make_shared<const AnimEntry>(std::move(entry));
+}
+
+// Whatever it is told, nothing of it jumps, and while it stands its feet stay where they are.
+TEST_F(MotionsTest, GoesFromEverythingToEverything) {
+  Go(1);
+  const Vector3 left = Bone(LeftFoot), right = Bone(RightFoot);
+  motion.SetBase(QueltMotion::Standing, "anim:arms_crossed");
+  EXPECT_LT(Go(1), 0.1f) << "crosses its arms";
+  motion.talking = true;
+  motion.SetBase(QueltMotion::Talking, "anim:talk_hands");
+  EXPECT_LT(Go(1), 0.1f) << "talks";
+  motion.Play("anim:wave", {});
+  EXPECT_LT(Go(1), 0.12f) << "waves while it talks";
+  motion.Play("anim:thank_you", {});
+  EXPECT_LT(Go(1.5), 0.12f) << "leaves one gesture for another";
+  motion.talking = false;
+  EXPECT_LT(Go(3), 0.12f) << "is silent again";
+  EXPECT_LT(Distance(left, Bone(LeftFoot)), 0.01f);
+  EXPECT_LT(Distance(right, Bone(RightFoot)), 0.01f);
+
+  const float standing = Local(Hips).y;
+  motion.SetBase(QueltMotion::Standing, "anim:sit_listen");
+  EXPECT_LT(Go(3), 0.1f) << "sits down";
+  EXPECT_LT(Local(Hips).y, standing * 0.6f);
+  motion.Play("anim:wave", {});
+  EXPECT_LT(Go(1), 0.12f) << "waves from its seat";
+  EXPECT_LT(Local(Hips).y, standing * 0.6f) << "a gesture doesn't lift it from its seat";
+  motion.SetBase(QueltMotion::Standing, "anim:idle_relaxed");
+  EXPECT_LT(Go(3), 0.1f) << "stands up";
+  EXPECT_NEAR(Local(Hips).y, standing, 0.03f);
+  motion.Play("anim:wave", {});
+  EXPECT_LT(Go(2, 1.35f), 0.15f) << "waves and walks off";
+}
+
+TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
+  Go(0.1);
+  struct Row {
+    const char* what;
+    AnimEntry entry;
+    QueltMotion::Options options;
+    float seconds;  // until it ends; below 0: it never does
+  };
+  const Row rows[] = {{"once", {}, {}, 2 - 0.25f},
+                      {"three times", {.repeat = 3}, {}, 6 - 0.25f},
+                      {"a part of it", {.trimStart = 0.5f, .trimEnd = 1.5f}, {}, 1 - 0.25f},
+                      {"too little of it", {.trimStart = 1, .trimEnd = 0.5f}, {}, 0},
+                      {"faster than it may", {}, {.speed = 5}, 1 - 0.25f},
+                      {"slower than it may", {.speed = 0.1f}, {}, 8 - 0.25f},
+                      {"again and again", {.loop = true}, {}, -1},
+                      {"over before it came", {}, {.start = QueltMotion::Now() - 10}, 0},
+                      {"under way", {.repeat = 3}, {.start = QueltMotion::Now() - 3}, 3 - 0.25f}};
+  for (const Row& row : rows) {
+    const Own<MotionHandle> handle = motion.Play(EntryOf(Recorded(61), row.entry), row.options);
+    float passed = 0;
+    for (; !handle->Finished().Done() && passed < 10; passed += 1 / 60.0f) stage.Frame();
+    if (row.seconds < 0)
+      EXPECT_TRUE(handle->Playing()) << row.what;
+    else
+      EXPECT_NEAR(passed, row.seconds, 0.05f) << row.what;
+  }
+  const Own<MotionHandle> first = motion.Play("anim:wave", {}), second = motion.Play("anim:clap", {});
+  EXPECT_FALSE(first->Finished().Result()) << "the later one takes its place";
+  EXPECT_TRUE(motion.IsPlaying("clap"));
+  EXPECT_FALSE(motion.Play("anim:unheard_of", {})->Finished().Result());
+}
+
+TEST_F(MotionsTest, MirrorsAndLeavesTheRestOfTheBodyAlone) {
+  Go(0.1);
+  const float hanging = Local(LeftHand).y;
+  motion.Play(EntryOf(Recorded(300)), {});
+  Go(1);
+  EXPECT_GT(Local(LeftHand).y, hanging + 0.3f);
+  EXPECT_NEAR(Local(RightHand).y, hanging, 0.1f);
+  motion.Play(EntryOf(Recorded(300), {.mirror = true}), {.upperBody = true});
+  Go(1);
+  EXPECT_GT(Local(RightHand).y, hanging + 0.3f);
+  EXPECT_NEAR(Local(LeftHand).y, hanging, 0.1f);
+}
+
+// A recorded walk is as fast as the ground, whatever that is.
+TEST_F(MotionsTest, ARecordedWalkKeepsStep) {
+  auto data = std::make_shared<MotionData>();
+  constexpr int Frames = 31;  // one second, in which it goes 1.4 sizes and swings its arm once
+  for (int i = 0; i < Frames; ++i) {
+    HumanPose& pose = data->frames.emplace_back();
+    const float share = static_cast<float>(i) / (Frames - 1);
+    pose.position.z = 1.4f * share;
+    pose.muscles[static_cast<size_t>(MuscleAt::LeftArm + ArmMuscle::ArmForward)] = 0.4f * Sine(share);
+  }
+  MotionMix mix;
+  const Own<Humanoid> person = Dummy{}.Describe();
+  auto piece = std::make_shared<MotionPiece>(MotionPiece{.entry = EntryOf(data, {.loop = true}), .data = data});
+  piece->length = piece->end = data->Length();
+  mix.bases[MotionMix::Walking] = mix.bases[MotionMix::Running] = piece;
+  for (const float speed : {1.3f, 2.6f, 5.2f}) {
+    mix.speed = speed;
+    Footing object;
+    int swings = 0;
+    float before = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+      object.place.z += speed / 60;
+      const HumanPose pose = mix.Next(*person, object, 1 / 60.0f);
+      const float arm = pose.muscles[static_cast<size_t>(MuscleAt::LeftArm + ArmMuscle::ArmForward)];
+      if (frame > 60 && before < 0 && arm >= 0) ++swings;
+      before = arm;
+      ASSERT_NEAR(pose.position.z, 0, 0.1f) << "it stays with its object";
+    }
+    EXPECT_NEAR(static_cast<float>(swings), 9 * speed / (1.4f * person->size), 1.1f) << speed;
+  }
+}
+
+TEST(MotionFiles, KeepAMotion) {
+  MotionData data = *Recorded(40, 2);
+  data.frames[7].rotation = Quaternion::Around(Up, 90);
+  std::string file = data.Save();
+  ASSERT_EQ(file.size(), 13u + 40 * 204);
+  EXPECT_TRUE(file.starts_with("VMOT\2\x1E"));
+  const std::optional<MotionData> read = MotionData::Read(file + "more");
+  ASSERT_TRUE(read);
+  EXPECT_NEAR(read->Travel(), 2, 0.002f);
+  EXPECT_NEAR(read->frames[7].rotation.y, data.frames[7].rotation.y, 0.001f);
+  EXPECT_NEAR(data.At(1 / 60.0f).position.z, (data.frames[0].position.z + data.frames[1].position.z) / 2, 1e-5f);
+  EXPECT_NEAR(data.At(99, true).position.z, 0, 1e-5f);
+
+  struct Row {
+    const char* what;
+    size_t at;
+    char value;
+  };
+  for (const Row& row : {Row{"another sort", 0, 'X'}, {"60 frames a second", 5, 60}, {"one value less", 7, 101},
+                         {"no frames", 9, 0}, {"more frames than there are", 10, 1}}) {
+    std::string damaged = file;
+    damaged[row.at] = row.value;
+    EXPECT_FALSE(MotionData::Read(damaged)) << row.what;
+  }
+  EXPECT_FALSE(MotionData::Read(file.substr(0, 8)));
+  file[13 + 40] = static_cast<char>(0xFF), file[13 + 41] = 0x7E;
+  EXPECT_FALSE(MotionData::Read(file)) << "a value that is no number";
+}
+
+TEST(MotionFiles, KnowWhetherTheyGoRound) {
+  EXPECT_FALSE(Recorded(7)->Loops()) << "too short";
+  MotionData data = *Recorded(20);
+  EXPECT_TRUE(data.Loops());
+  data.frames.back().rotation = Quaternion::Around(Up, 180);
+  EXPECT_TRUE(data.Loops()) << "facing elsewhere";
+  data.frames.back().rotation = Quaternion::Around(Right, 20);
+  EXPECT_FALSE(data.Loops()) << "leaning";
+}
+
+}  // namespace
