@@ -18,10 +18,31 @@ std::span<const GaitStyle> GaitStyle::All() {
       {.name = "walk_brisk", .steps = 1.08f, .bob = 1.1f, .arms = 1.35f, .chest = 1.2f, .lean = 2, .elbow = 22},
       {.name = "walk_proud", .sway = 1.2f, .arms = 1.15f, .lean = -2, .bend = -5, .nod = -5, .out = 5, .toes = 4},
       {.name = "walk_happy", .bob = 1.9f, .lift = 1.7f, .sway = 1.3f, .arms = 1.4f, .bend = -2, .nod = -3, .elbow = 14},
-      {.name = "walk_tired", .steps = 0.92f, .bob = 0.7f, .lift = 0.6f, .sway = 1.5f, .arms = 0.45f, .chest = 0.6f,
-       .drop = 0.012f, .lean = 2, .bend = 13, .nod = 14, .elbow = -4},
-      {.name = "walk_careful", .steps = 1.2f, .bob = 0.4f, .lift = 2.4f, .sway = 1.2f, .arms = 0.3f, .chest = 0.5f,
-       .drop = 0.05f, .lean = 3, .bend = 9, .nod = -3, .elbow = 42, .out = 9},
+      {.name = "walk_tired",
+       .steps = 0.92f,
+       .bob = 0.7f,
+       .lift = 0.6f,
+       .sway = 1.5f,
+       .arms = 0.45f,
+       .chest = 0.6f,
+       .drop = 0.012f,
+       .lean = 2,
+       .bend = 13,
+       .nod = 14,
+       .elbow = -4},
+      {.name = "walk_careful",
+       .steps = 1.2f,
+       .bob = 0.4f,
+       .lift = 2.4f,
+       .sway = 1.2f,
+       .arms = 0.3f,
+       .chest = 0.5f,
+       .drop = 0.05f,
+       .lean = 3,
+       .bend = 9,
+       .nod = -3,
+       .elbow = 42,
+       .out = 9},
       {.name = "jog"},
       {.name = "run", .arms = 1.15f, .lean = 3, .elbow = 6}};
   return styles;
@@ -34,7 +55,7 @@ const GaitStyle* GaitStyle::Named(std::string_view name) {
 
 GaitStyle Between(const GaitStyle& from, const GaitStyle& to, float share) {
   GaitStyle mixed = share < 0.5f ? from : to;
-  for (float GaitStyle::*part :
+  for (float GaitStyle::* part :
        {&GaitStyle::steps, &GaitStyle::bob, &GaitStyle::lift, &GaitStyle::sway, &GaitStyle::arms, &GaitStyle::chest,
         &GaitStyle::drop, &GaitStyle::lean, &GaitStyle::bend, &GaitStyle::nod, &GaitStyle::elbow, &GaitStyle::out,
         &GaitStyle::toes})
@@ -114,7 +135,8 @@ Posing Gait::At(float phase) const {
   for (int side = 0; side < 2; ++side) {
     const float sign = side ? 1.0f : -1.0f, a = sign * Cosine(phase - 0.03f);
     // The arm hangs, swung forward by f and held out by o.
-    float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0), o = 10 + 11 * run_ + 2 * std::abs(a) + style_.out;
+    float f = r.armCenter + r.arm * a - 0.4f * r.lean + (side ? 3 * go_ : 0),
+          o = 10 + 11 * run_ + 2 * std::abs(a) + style_.out;
     Vector3 way3{std::sin(o * ToRadians), -std::cos(o * ToRadians) * std::cos(f * ToRadians),
                  std::cos(o * ToRadians) * std::sin(f * ToRadians)};
     float angle = std::acos(way3.x) * ToDegrees, level = std::hypot(way3.y, way3.z);

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr std::string_view LineNames[] = {"bend", "lean", "turn",   "nod", "tilt", "look", "up",
-                                          "side", "w", "hpitch", "hz", "hy", "meet", "tap", "heels"};
+constexpr std::string_view LineNames[] = {"bend", "lean",   "turn", "nod", "tilt", "look", "up",   "side",
+                                          "w",    "hpitch", "hz",   "hy",  "meet", "tap",  "heels"};
 
 // A change overshoots a little and settles.
 float Settling(float from, float to, float time) {

@@ -1,9 +1,9 @@
 #pragma once
 
-// Name and length, or "loop" for one of 12 seconds that goes round; "seat" for people who sit, "sits" for both; the time
-// in which everything goes home, unless it is the usual one. Then a line for each part of the body. R and L are the
-// arms, with a pose and its strength. "3 .1~.4" reaches 3 between these seconds; a line that begins with a value alone
-// has its home there. "[...]x2+.5" happens twice, half a second apart.
+// Name and length, or "loop" for one of 12 seconds that goes round; "seat" for people who sit, "sits" for both; the
+// time in which everything goes home, unless it is the usual one. Then a line for each part of the body. R and L are
+// the arms, with a pose and its strength. "3 .1~.4" reaches 3 between these seconds; a line that begins with a value
+// alone has its home there. "[...]x2+.5" happens twice, half a second apart.
 inline constexpr const char* GestureScores[] = {
     "wave 3.2 sits home 2.36~3.1: R beat*.9 0~.4, wave_out .18~.66, [wave_in .64~.9, wave_out .9~1.18]x2+.56, "
     "wave_in*.95 1.76~2.06, beat*.8 2.14~2.6; lean -3 .1~.7; tilt 6 .2~.8, 3 1.3~1.8; nod -3 .2~.7",
@@ -11,7 +11,8 @@ inline constexpr const char* GestureScores[] = {
     "nod 12 .2~.85, -3 1.35~2",
     "clap 2.9 sits home 2.1~2.8 lag .25: R clap_open 0~.45, [clap_shut .45~.6, clap_open .6~.79]x5+.345; L as R; "
     "meet [1 .46~.6, 0 .61~.78]x5+.345; bend 3 0~.5; nod 4 .1~.5, -2 .9~1.4, 3 1.4~1.9; tilt 4 .2~.9, -3 1.2~1.9",
-    "thumbs_up 2.6 sits home 1.75~2.5: R thumb*.8 0~.4, thumb .36~.62; nod 7 .45~.7, -2 .7~1; tilt -5 .3~.8; lean 2 .1~.6",
+    "thumbs_up 2.6 sits home 1.75~2.5: R thumb*.8 0~.4, thumb .36~.62; nod 7 .45~.7, -2 .7~1; tilt -5 .3~.8; lean 2 "
+    ".1~.6",
     "point 2.8 sits home 1.85~2.65: side -14 0~.15, 0 .5~.8; look -8 .05~.4; R point*.35 0~.35, point .22~.66; "
     "bend 3 .3~.7; w .2 .2~.9",
     "nod_yes 1.7 sits home 1.36~1.65: nod -4 0~.18, 13 .16~.44, 0 .44~.7, 9 .7~.94, 0 .94~1.18, 4 1.18~1.36; "
@@ -19,7 +20,8 @@ inline constexpr const char* GestureScores[] = {
     "shake_no 1.9 sits home 1.34~1.8: look 17 0~.28, -19 .28~.66, 14 .66~1.02, -8 1.02~1.34; "
     "side -12 0~.28, 14 .28~.66, -10 .66~1.02, 6 1.02~1.34; turn 2 .05~.35, -2.5 .35~.75, 1.5 .75~1.1; nod 5 0~.5; "
     "tilt 2 0~.5, -2 .5~1.1",
-    "raise_hand 3.4 sits home 2.7~3.35: R beat*.9 0~.45, count .15~.62, raise .36~.95, raise*.94 1.2~1.7, raise 1.7~2.2, "
+    "raise_hand 3.4 sits home 2.7~3.35: R beat*.9 0~.45, count .15~.62, raise .36~.95, raise*.94 1.2~1.7, raise "
+    "1.7~2.2, "
     "count 2.3~2.75, beat*.6 2.5~2.95; up 8 .1~.3; nod -6 .2~.8; lean -2 .2~.9",
     "think 5 sits home 4~4.85: R chin .1~.85; L fold 0~.7; nod 5 .3~1, -7 1.5~2.1, 4 2.9~3.5; "
     "look 6 .3~1, -12 1.5~2.2, 3 2.9~3.5; tilt 5 .4~1.1, -4 1.6~2.3; up 12 1.35~1.55, -6 2.8~3; "

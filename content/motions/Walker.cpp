@@ -64,8 +64,7 @@ void Walker::Measure(const Footing& object, float wished, float delta) {
   speed_ = velocity_.Length();
 }
 
-HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished, float delta,
- const Posing* stance) {
+HumanPose Walker::Next(const Humanoid& body, const Footing& object, float wished, float delta, const Posing* stance) {
   body_ = &body;
   size_ = body.size * object.scale;
   Measure(object, wished, delta);

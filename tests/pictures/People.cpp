@@ -196,14 +196,14 @@ PICTURE("people-styles") {
   for (const GaitStyle& style : GaitStyle::All()) {
     const float speed = style.name == "jog" ? 3.0f : style.name == "run" ? 5.0f : 1.35f;
     for (int i = 0; i < 8; ++i) {
-      Node& person = studio.Place(
-          body, {(static_cast<float>(i) - 3.5f) * 1.45f, 7.2f - 2.05f * static_cast<float>(row), 0}, -80);
+      Node& person =
+          studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.45f, 8.2f - 2.05f * static_cast<float>(row), 0}, -80);
       const Own<Humanoid>& human = person.Get<Animator>()->body();
       studio.Pose(person, Gait(speed, human->size, style).At(static_cast<float>(i) / 8).Finish(*human));
     }
     ++row;
   }
   studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
-  studio.camera.fieldOfView = 15.4f;
+  studio.camera.fieldOfView = 16.6f;
   studio.Save("people-styles.png");
 }

@@ -9,8 +9,8 @@ namespace {
 
 constexpr float Fade = 0.25f, StanceFade = 0.4f;  // seconds
 
-constexpr BodyMask UpperBody{BodyPart::Head,          BodyPart::LeftArm,       BodyPart::RightArm,
-                             BodyPart::LeftFingers,   BodyPart::RightFingers,  BodyPart::LeftHandGoal,
+constexpr BodyMask UpperBody{BodyPart::Head,         BodyPart::LeftArm,      BodyPart::RightArm,
+                             BodyPart::LeftFingers,  BodyPart::RightFingers, BodyPart::LeftHandGoal,
                              BodyPart::RightHandGoal};
 
 void Approach(float& share, float wanted, float delta) {
@@ -133,8 +133,8 @@ void MotionMix::Gesticulate(HumanPose& pose, const Humanoid& body, float delta) 
   if (lies) {
     const bool whole = !gesture.upperBody && Still() && !Sits() && gesture.piece->Whole();
     overMask_ = whole ? BodyMask() : UpperBody;
-    over_.To(static_cast<uintptr_t>(gesture.number), gesture.piece->At(gesture.time, body, false), before > 0 ? Fade : 0,
-             delta);
+    over_.To(static_cast<uintptr_t>(gesture.number), gesture.piece->At(gesture.time, body, false),
+             before > 0 ? Fade : 0, delta);
   }
   Overlay(pose, over_.last, overMask_, SmoothStep(0, 1, overShare_));
 }

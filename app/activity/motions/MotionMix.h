@@ -16,8 +16,8 @@ class MotionMix {
   float speed = 0, walkPace = 1.35f, runPace = 3;  // metres a second
   bool talking = false;
   struct Playing {
-    Piece piece;       // none: no gesture
-    int number = 0;    // another for each time that one begins
+    Piece piece;     // none: no gesture
+    int number = 0;  // another for each time that one begins
     float time = 0;
     bool upperBody = false;
   } gesture;
@@ -48,10 +48,10 @@ class MotionMix {
   Walker walker_;
   Passing<Posing> stance_;
   Passing<HumanPose> settled_, over_;
-  float time_ = 0, tempo_ = 1;          // nobody is in step with others
+  float time_ = 0, tempo_ = 1;  // nobody is in step with others
   bool mirrored_ = false;
   bool first_ = true, unseen_ = false, sat_ = false;
-  float changing_ = -1;                 // seconds into sitting down or standing up; below 0: neither
+  float changing_ = -1;  // seconds into sitting down or standing up; below 0: neither
   float settledShare_ = 0, overShare_ = 0;
   BodyMask overMask_;
   struct Recorded {

@@ -40,8 +40,8 @@ class QueltAnimations {
   static bool IsLibrary(std::string_view id) { return Bare(id).starts_with("lib:"); }
 
   static const std::vector<Entry>& BuiltIn();
-  static std::vector<Entry> All();          // then those of the library
-  static Entry Get(std::string_view id);    // without asking anybody
+  static std::vector<Entry> All();        // then those of the library
+  static Entry Get(std::string_view id);  // without asking anybody
   static Task<Entry> Resolve(std::string id);
   static Entry Read(const MotionDef& document);
   static Task<std::shared_ptr<const MotionData>> LoadMotion(Entry entry);  // of an upload

@@ -83,8 +83,7 @@ Own<MotionHandle> QueltMotion::Play(QueltAnimations::Entry entry, Options option
   return handle;
 }
 
-Task<> QueltMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry,
-                          Options options) {
+Task<> QueltMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry, Options options) {
   constexpr double TooLate = 1;  // seconds, for what just answers the moment
   const double asked = Clock::RealTime();
   if (!entry) entry = co_await QueltAnimations::Resolve(motion);

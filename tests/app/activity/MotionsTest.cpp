@@ -14,7 +14,8 @@ struct MotionsTest : testing::Test {
   Stage stage;
   Node& body = stage.Add("Character");
   Node& model = Dummy{}.Stand(body.AddChild("Avatar"));
-  Animator& animator = model.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(model, Dummy::Names())); });
+  Animator& animator =
+      model.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(model, Dummy::Names())); });
   QueltMotion& motion = QueltMotion::Of(body);
 
   Vector3 Bone(HumanBone bone) { return animator.Bone(bone)->position(); }
@@ -183,8 +184,11 @@ TEST(MotionFiles, KeepAMotion) {
     size_t at;
     char value;
   };
-  for (const Row& row : {Row{"another sort", 0, 'X'}, {"60 frames a second", 5, 60}, {"one value less", 7, 101},
-                         {"no frames", 9, 0}, {"more frames than there are", 10, 1}}) {
+  for (const Row& row : {Row{"another sort", 0, 'X'},
+                         {"60 frames a second", 5, 60},
+                         {"one value less", 7, 101},
+                         {"no frames", 9, 0},
+                         {"more frames than there are", 10, 1}}) {
     std::string damaged = file;
     damaged[row.at] = row.value;
     EXPECT_FALSE(MotionData::Read(damaged)) << row.what;
