@@ -128,11 +128,19 @@ Gesture::ArmValues Gesture::Target(size_t side, std::string_view name, float str
   return target;
 }
 
-void Gesture::ReadArm(Reader& read, size_t side, float home, float rest) {
+void Gesture::ReadArm(Reader& read, size_t side, float home, float atRest) {
   Arm& arm = arms_[side];
   if (read.Eat("as R")) {
     const float later = read.Eat("+") ? read.Number() : 0;
+    const ArmValues rest = arm.home, other = Target(1, "rest", 1);
     arm = arms_[1];
+    if (arm.home == other && !arm.changes.empty()) {  // it begins and ends where it rests itself
+      for (size_t i = 0; i < rest.size(); ++i) {
+        arm.changes.front().by[i] -= rest[i] - other[i];
+        arm.changes.back().by[i] += rest[i] - other[i];
+      }
+      arm.home = rest;
+    }
     for (ArmChange& change : arm.changes) {
       change.from += later;
       change.to += later;
@@ -158,7 +166,7 @@ void Gesture::ReadArm(Reader& read, size_t side, float home, float rest) {
     auto [from, to] = read.Span();
     change(target, from + later, to + later);
   });
-  change(arm.home, side ? home : home + 0.06f, side ? rest : rest + 0.07f);
+  change(arm.home, side ? home : home + 0.06f, side ? atRest : atRest + 0.07f);
 }
 
 void Gesture::ReadLine(Reader& read, Line line, float home, float rest) {

@@ -108,7 +108,7 @@ const ArmPose& ArmPoseNamed(std::string_view name) {
       {"lap", {{0, 0.25f, 0.12f, 0.16f, 0.34f, 0.57f, 0.39f, -0.1f, -0.18f}, Loose}},
       {"show", {{0.15f, 0, 0.14f, -0.1f, -0.44f, 0.58f, -0.99f, -0.32f, 0.49f}, Open}},
       {"slump", {{-0.2f, 0.35f, 0.1f, -0.04f, 0.28f, 0.15f, 0.02f, 0.15f, -0.31f}, Loose}},
-      {"down", {{0.05f, 0.6f, 0.32f, 0.52f, -0.27f, -0.1f, -0.71f, 0.14f, 0.23f}, Flat}},
+      {"down", {{0.05f, 0.6f, 0.32f, 0.52f, -0.27f, -0.04f, -0.71f, 0.14f, 0.23f}, Flat}},
       {"belly", {{0, 0.35f, 0.1f, 0.03f, 0.42f, 0.59f, -0.35f, 0.42f, 0.28f}, Soft}}};
   auto found = poses.find(name);
   return found != poses.end() ? found->second : poses.at("rest");

@@ -9,12 +9,13 @@ using Field::Step;
 
 struct Mood {
   const char* name = "";
-  bool blink = false, smile = false, open = false, brows = false;
+  bool blink = false, smile = false, open = false, brows = false, round = false;
+  int wide = -1;  // that eye: 0 left, 1 right
 };
-constexpr Mood Moods[] = {{"eyeBlink", true, false, false, false},
-                          {"mouthSmile", false, true, false, false},
-                          {"jawOpen", false, false, true, false},
-                          {"browInnerUp", false, false, false, true}};
+constexpr Mood Moods[] = {{.name = "eyeBlink", .blink = true},    {.name = "mouthSmile", .smile = true},
+                          {.name = "jawOpen", .open = true},      {.name = "browInnerUp", .brows = true},
+                          {.name = "mouthFunnel", .round = true}, {.name = "eyeWideLeft", .wide = 0},
+                          {.name = "eyeWideRight", .wide = 1}};
 
 struct Patch {
   Grid grid;
@@ -44,6 +45,7 @@ class Drawing {
  public:
   Drawing(const PersonShape& shape, const Mood& mood) : shape_(shape), mood_(mood) {
     for (int side = 0; side < 2; ++side) {
+      lifted_ = mood.wide == side ? 1.18f : 1;
       Eye(side);
       Brow(side);
     }
@@ -85,6 +87,7 @@ class Drawing {
   }
   Vector3 OnEye(float x, float y, float layer) const {
     if (mood_.smile && y < 0) y *= 0.84f;
+    if (layer == 0 && y > 0) y *= lifted_;
     if (mood_.blink) return {EyeAt.x + x, LidAt(x), Skin(EyeAt.x + x, LidAt(x)) - 0.002f};
     return {EyeAt.x + x, EyeAt.y + y, BallAt(x, y, layer)};
   }
@@ -98,6 +101,7 @@ class Drawing {
     forward_ = 0;
     for (int i = 0; i < 16; ++i) {
       float turn = 2 * Pi * static_cast<float>(i) / 16, x = 0.020f * std::cos(turn), y = 0.025f * std::sin(turn);
+      if (y > 0) y *= lifted_;
       Vector3 at{EyeAt.x + x, EyeAt.y + y, 0};
       float skin = FrontOf([this](Vector3 p) { return shape_.NaturalHead(p); }, at.x, at.y, 0.2f);
       forward_ = std::max(forward_, skin + 0.0006f - BallAt(x, y, 0));
@@ -128,6 +132,7 @@ class Drawing {
       float x = 0.0205f * way.x + wing + way.x * half * -across,
             y = 0.0255f * way.y + wing * 0.5f + way.y * half * -across;
       float proud = v > 0.25f && v < 0.75f ? 0.0016f : 0.0008f;
+      if (y > 0) y *= lifted_;
       if (mood_.blink) {
         x = 0.0215f * (2 * u - 1);
         y = LidAt(x) - half * 0.8f * across;
@@ -146,17 +151,18 @@ class Drawing {
       };
       float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u);
       float half = 0.0036f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
-      y += half * (2 * v - 1) + (mood_.brows ? 0.009f : 0);
+      y += half * (2 * v - 1) + (mood_.brows ? 0.011f * (1 - 0.65f * u) : 0) + 0.025f * (lifted_ - 1);
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
     });
   }
   void Mouth() {
-    const float width = mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0285f;
+    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0285f;
     const float corner = MouthCorner + (mood_.smile ? 0.009f : 0), middle = MouthCorner - MouthDrop;
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s), round = std::sqrt(std::max(1 - s * s, 0.0f));
+      if (mood_.round) return middle + (upper ? 0.0075f : -0.0075f) * round;
       if (!mood_.open) return line + (upper ? 0.0015f : -0.0015f) * std::min(round * 1.6f, 1.0f);
       return upper ? corner + 0.0010f : line - 0.027f * std::pow(round, 0.9f);
     };
@@ -178,6 +184,7 @@ class Drawing {
   const PersonShape& shape_;
   const Mood mood_;
   float forward_ = 0;  // of the ball, until its rim clears the skin
+  float lifted_ = 1;   // the upper lid of the eye that is drawn
 };
 
 }  // namespace

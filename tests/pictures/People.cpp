@@ -90,26 +90,37 @@ PICTURE("people-sides") {
 
 // The expressions, on three different heads.
 PICTURE("people-faces") {
-  Studio studio({1500, 1000});
+  Studio studio({1800, 660});
   studio.camera.SetEnabled(false);
   studio.stage.Find("Floor").SetActive(false);
-  const char* shapes[] = {"", "eyeBlink", "mouthSmile", "jawOpen", "browInnerUp"};
+  // With their strength; below 0 they do the opposite.
+  using Shapes = std::vector<std::pair<const char*, float>>;
+  const Shapes shapes[] = {{},
+                           {{"eyeBlink", 100}},
+                           {{"mouthSmile", 100}},
+                           {{"jawOpen", 100}},
+                           {{"browInnerUp", 100}},
+                           {{"mouthFunnel", 100}},
+                           {{"eyeWideLeft", 100}, {"eyeWideRight", 100}},
+                           {{"browInnerUp", -80}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}},
+                           {{"browInnerUp", 81}, {"mouthSmile", -72}, {"jawOpen", 5}}};
+  constexpr int Count = std::size(shapes);
   for (uint32_t row = 0; row < 3; ++row) {
     PersonLook look = row ? PersonLook::Number(row) : PersonLook{};
     PersonBody body{PersonModel(look)};
     const float far = 50 * static_cast<float>(row);
     Vector3 head;
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < Count; ++i) {
       Node& person = studio.Place(body, {static_cast<float>(i) - 2, 0, far}, row == 1 ? 30 : 5);
       studio.Pose(person, "idle", 0);
-      person.Child("Face")->Get<SkinnedRenderer>()->SetWeight(shapes[i], 100);
+      for (auto [shape, strength] : shapes[i]) person.Child("Face")->Get<SkinnedRenderer>()->SetWeight(shape, strength);
       head = person.Get<Animator>()->Bone(HumanBone::Head)->position();
       studio.stage.Add("Camera").Add<Camera>([&](Camera& camera) {
         camera.clear = Camera::Clear::Color;
         camera.background = Color::Hex(0xCFDEE6);
         camera.fieldOfView = 13;
         camera.far = 20;
-        camera.viewport = {static_cast<float>(i) / 5, 1 - static_cast<float>(row + 1) / 3, 0.2f, 1 / 3.0f};
+        camera.viewport = {static_cast<float>(i) / Count, 1 - static_cast<float>(row + 1) / 3, 1.0f / Count, 1 / 3.0f};
         camera.node().SetLocalPose({static_cast<float>(i) - 2, head.y + 0.12f, far - 2.6f}, {}, One);
       });
     }

@@ -152,7 +152,12 @@ HumanPose QueltMotion::Pose(const BodyMotion::Moment& now) {
   mix_->walkPace = walkPace;
   mix_->runPace = runPace;
   mix_->talking = talking;
-  return mix_->Next(now.body, now.object, now.delta);
+  Footing object = now.object;
+  if (onTheSpot) {
+    wentBy_ += mix_->speed * now.delta;
+    object.place += Quaternion::Around(Up, object.heading) * Forward * wentBy_;
+  }
+  return mix_->Next(now.body, object, now.delta);
 }
 
 }  // namespace Quelt::Creator

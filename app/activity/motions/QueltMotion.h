@@ -43,6 +43,7 @@ class QueltMotion final : public Component {
   float speed = 0;  // over the ground, in metres a second
   float walkPace = 1.35f, runPace = 3;
   bool talking = false;
+  bool onTheSpot = false;  // on a stage the ground moves, not the body
 
   void SetBase(Slot slot, const std::string& motion);
   Own<MotionHandle> Play(const std::string& motion, Options options);
@@ -71,7 +72,7 @@ class QueltMotion final : public Component {
   std::array<std::string, 4> bases_;
   Live<MotionMix> mix_;
   Live<Own<MotionHandle>> current_;
-  float rate_ = 1;
+  float rate_ = 1, wentBy_ = 0;  // metres of ground
   int laps_ = 0;
   bool held_ = false;
 };

@@ -221,14 +221,21 @@ void Picker::Place(Rect around) {
     rows += 2 + (one.row < 0 ? Title : RowOf(one).picture || !RowOf(one).line.empty() ? High : Low);
   }
   const float width = std::min(Width, all.width - 2 * Margin);
+  const bool beside = setup_->beside && all.width >= width + Gap + BesideWidth + 2 * Margin;
+  const float wholeWidth = width + (beside ? Gap + BesideWidth : 0);
   const float below = around.y - Gap - Margin, above = all.height - around.top() - Gap - Margin;
   const float whole = std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap;
   const bool under = below >= std::min(whole, 320.0f) || below >= above;
   const float height = std::min(whole, std::max(under ? below : above, 200.0f));
-  const float x = std::clamp(around.x, Margin, std::max(all.width - width - Margin, Margin));
+  const float x = std::clamp(around.x, Margin, std::max(all.width - wholeWidth - Margin, Margin));
   float y = under ? all.height - around.y + Gap : all.height - around.top() - Gap - height;
   y = std::clamp(y, Margin, std::max(all.height - height - Margin, Margin));
   panel_->SetAnchoredPosition({x, -y}).SetSize({width, height});
+  if (!beside) return;
+  Box& card = Factory::Rect(panel_->node(), "Beside");
+  card.SetAnchors({1, 1}).SetPivot({0, 1}).SetAnchoredPosition({Gap, 0}).SetSize({BesideWidth, BesideWidth * 1.4f});
+  AddCardBack(card.node(), ColorRole::SurfaceRaised, 12, QueltLift::Menu);
+  setup_->beside(card.node());
 }
 
 void Picker::Highlight(size_t index) {

@@ -25,13 +25,15 @@ class Picker final : public Component {
     Action<const std::string&> pick = {};
     Action<const std::string&> mark = {};  // the id on which one rests; none once that ends
     std::string searchKey = "list.search";
-    bool loading = false;  // more is on its way: see Update
+    bool loading = false;                         // more is on its way: see Update
+    std::function<void(Node& card)> beside = {};  // fills a card beside the list, where there is room for it
   };
   static void Open(Box& field, Setup setup);
   static void OpenAt(Node& on, Vector2 pixel, Setup setup);  // on the canvas of that node
   static void Update(std::vector<Group> groups);             // while it is open: what was typed stays
   static void Close();                                       // nothing is picked
   static bool IsOpen();
+  static constexpr float BesideWidth = 260;
 
   void OnFrame() override;
   void OnDestroy() override;

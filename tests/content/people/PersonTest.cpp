@@ -15,8 +15,8 @@ TEST(Person, AnyLookMakesASoundModel) {
     ModelData read;
     ASSERT_EQ(ModelData::Read(person.Glb(), read), "");
     ASSERT_EQ(read.meshes.size(), 2u);
-    EXPECT_EQ(read.meshes[0].shapeNames,
-              (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp"}));
+    EXPECT_EQ(read.meshes[0].shapeNames, (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp",
+                                                                   "mouthFunnel", "eyeWideLeft", "eyeWideRight"}));
     EXPECT_LT(read.Triangles(), 14'000u);
     Bounds bounds;
     for (const ModelData::Mesh& mesh : read.meshes) {

@@ -275,15 +275,15 @@ void QueltModelStage::Draw(float yaw, float pitch, float zoom) {
   Render();
 }
 
-void QueltModelStage::DrawFrom(Vector3 position, Quaternion rotation, float field) {
+void QueltModelStage::DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background) {
   if (!eye_) return;
-  const Color background = std::exchange(eye_->background, SkyColour);
+  const Color before = std::exchange(eye_->background, background);
   const float usual = std::exchange(eye_->fieldOfView, field);
   eye_->node().SetPosition(position);
   eye_->node().SetRotation(rotation);
   eye_->near = 0.06f;
   eye_->far = std::max(400.0f, 3 * box_.size().Length());
   Render();
-  eye_->background = background;
+  eye_->background = before;
   eye_->fieldOfView = usual;
 }

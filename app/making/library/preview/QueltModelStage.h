@@ -37,7 +37,7 @@ class QueltModelStage final : public Object {
   bool Load(const Node& standing, int width, int height);  // a copy of what stands in the space
 
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
-  void DrawFrom(Vector3 position, Quaternion rotation, float field);
+  void DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background = SkyColour);
   void Dispose();
 
   Node* Standing() const { return holder_ && !holder_->children().empty() ? holder_->children()[0] : nullptr; }

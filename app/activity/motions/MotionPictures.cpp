@@ -1,0 +1,76 @@
+#include "app/activity/motions/MotionPictures.h"
+
+#include "app/activity/motions/MotionPiece.h"
+#include "app/activity/motions/MotionStage.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "engine/animation/Animator.h"
+#include "engine/device/Device.h"
+#include "engine/device/Texture.h"
+#include "engine/files/Pixels.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+struct Studio {
+  std::map<std::string, Own<Sprite>> made;  // by the motion
+  Own<MotionStage> stage;
+  Task<bool> ready;
+  int waiting = 0;
+  int64_t frame = 0;  // of the last picture: one a frame
+};
+PerRun<Studio> studio;
+
+Own<Sprite> Photograph(const MotionPiece& piece) {
+  Node& body = *studio->stage->Body();
+  const Own<Humanoid>& person = body.Get<Animator>()->body();
+  const float time = MotionPictures::Telling(piece, *person);
+  PoseHandler(person, body).Write(piece.At(time, *person, true));
+  studio->stage->Draw(24, piece.Seated() ? 0.72f : 0.93f, piece.Seated() ? 2.6f : 3.6f);
+  return ::Make<Sprite>(::Make<Texture>(Device::Read(*studio->stage->Film())));
+}
+
+}  // namespace
+
+// Where it is farthest from how it begins.
+float MotionPictures::Telling(const MotionPiece& piece, const Humanoid& body) {
+  constexpr int Looks = 24;
+  const HumanPose first = piece.At(piece.start, body, true);
+  float telling = piece.start, most = 0;
+  for (int i = 1; i < Looks; ++i) {
+    const float time = Lerp(piece.start, piece.end, static_cast<float>(i) / Looks);
+    const HumanPose pose = piece.At(time, body, true);
+    float apart = 0;
+    for (size_t muscle = 0; muscle < MuscleCount; ++muscle)
+      apart += std::abs(pose.muscles[muscle] - first.muscles[muscle]);
+    if (apart > most) telling = time, most = apart;
+  }
+  return telling;
+}
+
+Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry) {
+  if (!entry) co_return nullptr;
+  if (!entry->thumbUrl.empty()) co_return co_await CreatorPictures::Get(entry->thumbUrl);
+  const std::string key = (entry->IsMotion() ? entry->motionUrl : entry->clip) + (entry->mirror ? "|mirrored" : "");
+  if (const auto known = studio->made.find(key); known != studio->made.end()) co_return known->second;
+  const auto piece = co_await MotionPiece::Load(entry);
+  if (!piece) co_return nullptr;
+
+  ++studio->waiting;
+  if (!studio->stage) {
+    studio->stage = ::Make<MotionStage>();
+    studio->ready = studio->stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Width, Height);
+  }
+  const bool ready = co_await Task(studio->ready);
+  while (ready && studio->frame == Clock::Frame()) co_await NextFrame();
+  studio->frame = Clock::Frame();
+  Own<Sprite> picture;
+  if (ready) picture = studio->made[key] = Photograph(*piece);
+  if (--studio->waiting == 0) studio->stage = nullptr;  // nobody waits for another: the stage is cleared
+  co_return picture;
+}
+
+}  // namespace Quelt::Creator

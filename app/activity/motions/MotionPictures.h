@@ -1,0 +1,19 @@
+#pragma once
+#include "app/activity/motions/QueltAnimations.h"
+#include "engine/animation/Humanoid.h"
+#include "engine/interface/graphics/Sprite.h"
+
+namespace Quelt::Creator {
+
+struct MotionPiece;
+
+// Small pictures of motions: somebody in the moment that tells most.
+class MotionPictures {
+ public:
+  static constexpr int Width = 160, Height = 120;
+  static Task<Own<Sprite>> Of(QueltAnimations::Entry entry);  // none if it can't be had
+  // When that is, in seconds of the motion.
+  static float Telling(const MotionPiece& piece, const Humanoid& body);
+};
+
+}  // namespace Quelt::Creator

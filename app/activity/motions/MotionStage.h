@@ -1,0 +1,20 @@
+#pragma once
+#include "app/making/library/preview/QueltModelStage.h"
+
+namespace Quelt::Creator {
+
+// A person on a stage of their own, far from every space, who can be moved and photographed.
+class MotionStage final : public Object {
+ public:
+  // What they look like, as avatars are named; a picture of that size. False: nobody stands there.
+  Task<bool> Load(std::string look, int width, int height);
+  Node* Body() const { return stage_ ? stage_->Standing() : nullptr; }
+  const Own<RenderTarget>& Film() const { return stage_->Film(); }
+  // From so far away, in front of them and `yaw` degrees to their side, at that height.
+  void Draw(float yaw, float height, float distance);
+
+ private:
+  Own<QueltModelStage> stage_;
+};
+
+}  // namespace Quelt::Creator

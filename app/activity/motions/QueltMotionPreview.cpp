@@ -1,0 +1,120 @@
+#include "app/activity/motions/QueltMotionPreview.h"
+
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+QueltMotionPreview& QueltMotionPreview::Make(Node& parent, int width, int height) {
+  Box& box = Factory::Rect(parent, "MotionPreview");
+  Factory::Stretch(box);
+  auto& preview = box.node().Add<QueltMotionPreview>();
+  preview.width_ = width;
+  preview.height_ = height;
+  preview.view_ = box.node().Add<TextureImage>();
+  preview.view_->SetEnabled(false);
+  return preview;
+}
+
+void QueltMotionPreview::OnStart() {
+  if (builds_ == 0) Build().Forget();
+}
+
+void QueltMotionPreview::Show(std::string look, float height) {
+  look_ = std::move(look);
+  Frame(height);
+  Build().Forget();
+}
+
+void QueltMotionPreview::Frame(float height) {
+  tall_ = std::clamp(height, 0.5f, 3.0f);
+  distance_ = 2.5f * tall_;
+}
+
+// Only the latest counts.
+Task<> QueltMotionPreview::Build() {
+  const int build = ++builds_;
+  const auto stage = ::Make<MotionStage>();
+  const std::string look = look_.empty() && UserData::Instance ? UserData::Instance->avatarLink : look_;
+  bool stands = co_await stage->Load(look, width_, height_);
+  if (!stands && look_.empty() && !Ended() && build == builds_)  // one's own can't be had
+    stands = co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), width_, height_);
+  if (Ended() || build != builds_) co_return;
+  if (!stands) co_return BodyFailed();
+  stage_ = stage;
+  motion_ = QueltMotion::Of(*stage->Body());
+  motion_->onTheSpot = true;
+  motion_->SetBase(QueltMotion::Standing, "anim:idle_relaxed");
+  view_->SetTexture(stage->Film());
+  view_->SetEnabled(true);
+  BodyReady();
+  Restart();
+}
+
+void QueltMotionPreview::Play(const std::string& motion, float speed) {
+  playing_ = motion;
+  trying_ = nullptr;
+  speed_ = speed;
+  Restart();
+}
+
+void QueltMotionPreview::Play(QueltAnimations::Entry entry) {
+  playing_ = entry ? entry->id : "";
+  trying_ = std::move(entry);
+  speed_ = 1;
+  Restart();
+}
+
+void QueltMotionPreview::Restart() {
+  constexpr float Pace = 1.35f, Running = 3.2f;
+  again_ = 0;
+  if (!motion_) return;
+  motion_->StopGesture();
+  motion_->talking = false;
+  motion_->speed = 0;
+  handle_ = nullptr;
+  if (playing_.empty()) return;
+  const QueltAnimations::Entry entry = trying_ ? trying_ : QueltAnimations::Get(playing_);
+  if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion()) {
+    motion_->SetBase(QueltMotion::Walking, playing_);
+    motion_->SetBase(QueltMotion::Running, playing_);
+    motion_->speed = (entry->clip == "jog" || entry->clip == "run" ? Running : Pace) * speed_;
+    return;
+  }
+  handle_ = trying_ ? motion_->Play(trying_, {}) : motion_->Play(playing_, {.speed = speed_});
+}
+
+void QueltMotionPreview::ShowBase(QueltMotion::Slot slot) {
+  playing_.clear();
+  trying_ = nullptr;
+  Restart();
+  if (!motion_) return;
+  motion_->talking = slot == QueltMotion::Talking;
+  motion_->speed = slot == QueltMotion::Walking   ? motion_->walkPace
+                   : slot == QueltMotion::Running ? motion_->runPace
+                                                  : 0;
+}
+
+void QueltMotionPreview::OnPointerScroll(PointerEvent& event) {
+  distance_ = std::clamp(distance_ - 0.25f * event.scroll.y, 0.8f * tall_, 4 * tall_);
+}
+
+void QueltMotionPreview::OnLateFrame() {
+  constexpr double Pause = 0.8;
+  if (!Body()) return;
+  if (*handle_ && (*handle_)->Finished().Done() && !held) {
+    if (again_ == 0)
+      again_ = Clock::RealTime() + Pause;
+    else if (Clock::RealTime() >= again_)
+      Restart();
+  }
+  // The closer, the more it is the face that one looks at.
+  const float near = Clamp01((distance_ - 2.5f * tall_) / ((0.8f - 2.5f) * tall_));
+  (*stage_)->Draw(yaw_, Lerp(0.52f, 0.93f, near) * tall_, distance_);
+}
+
+}  // namespace Quelt::Creator

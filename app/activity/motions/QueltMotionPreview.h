@@ -1,0 +1,49 @@
+#pragma once
+#include "app/activity/motions/MotionStage.h"
+#include "app/activity/motions/QueltMotion.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Creator {
+
+// Somebody in a panel who shows a motion, again and again. One turns them by dragging and comes closer with the wheel.
+//
+//   auto& preview = QueltMotionPreview::Make(card, 330, 560);
+//   preview.Play("anim:wave");
+class QueltMotionPreview final : public Component, public DragHandler, public ScrollHandler {
+ public:
+  static QueltMotionPreview& Make(Node& parent, int width, int height);  // fills it; the size is in pixels
+
+  // Without a look it is what the person here wears. Heights in metres.
+  void Show(std::string look, float height = 1.78f);
+  void Frame(float height);
+  void Play(const std::string& motion, float speed = 1);
+  void Play(QueltAnimations::Entry entry);  // with settings of its own
+  void ShowBase(QueltMotion::Slot slot);
+  void Restart();
+  bool held = false;  // one that has ended doesn't begin again
+
+  Node* Body() const { return *stage_ ? (*stage_)->Body() : nullptr; }
+  QueltMotion* Motion() const { return motion_.Get(); }
+  Event<> BodyReady, BodyFailed;
+
+  void OnStart() override;
+  void OnLateFrame() override;
+  void OnDrag(PointerEvent& event) override { yaw_ -= event.delta.x * 0.4f; }
+  void OnPointerScroll(PointerEvent& event) override;
+
+ private:
+  Task<> Build();
+  int width_ = 0, height_ = 0;
+  std::string look_, playing_;
+  QueltAnimations::Entry trying_;
+  Live<Own<MotionStage>> stage_;
+  Ref<QueltMotion> motion_;
+  Live<Own<MotionHandle>> handle_;
+  Ref<TextureImage> view_;
+  float tall_ = 1.78f, distance_ = 4.4f, yaw_ = 20, speed_ = 1;
+  double again_ = 0;
+  int builds_ = 0;
+};
+
+}  // namespace Quelt::Creator
