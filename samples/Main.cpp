@@ -51,6 +51,7 @@ int main(int count, char** values) {
     good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
            picture.SavePng(folder + "cover-" + cover + ".png");
   }
-  good = good && write("eight-planets.json", Assets::Read("lessons/eight-planets.json").value_or(""));
+  good = good && write("eight-planets.json", Assets::Read("lessons/eight-planets.json").value_or("")) &&
+         write("people.json", Assets::Read("lessons/people.json").value_or("")) && Samples::SaveVoices(folder);
   return good && Samples::SaveCatalogue(folder) ? 0 : 1;
 }

@@ -27,6 +27,9 @@ bool SaveCatalogue(const std::string& folder);
 // With its picture. A place to walk through says from where it is seen, and what is solid in it.
 bool SaveModel(const Json& plan, const std::string& object, const std::string& file,
                const Json& place = Json::object());
+// Phrases of the first characters, spoken in both languages: "voice-" with the phrase's id and its language, and in
+// "voices.json" how long each is and how lips move to it. Nothing where the machine has no speech.
+bool SaveVoices(const std::string& folder);
 bool SavePerson(const std::string& file, const PersonLook& look);  // with a portrait
 
 }  // namespace Samples

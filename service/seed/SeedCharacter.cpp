@@ -1,5 +1,7 @@
 #include "service/seed/SeedCharacter.h"
 
+#include "base/Files.h"
+
 SeedCharacter::SeedCharacter(SeedFiles& files, const Json& name, int look, double height)
     : definition{{"v", 1},
                  {"name", name},
@@ -7,11 +9,23 @@ SeedCharacter::SeedCharacter(SeedFiles& files, const Json& name, int look, doubl
                  {"body", {{"source", "model"}, {"url", "quelt:visitor/" + std::to_string(look)}, {"heightM", height}}},
                  {"phrases", Json::array()},
                  {"behaviour", {{"idle", Json::object()}}},
-                 {"thumb", files.Keep("visitor-" + std::to_string(look) + ".png")}} {}
+                 {"thumb", files.Keep("visitor-" + std::to_string(look) + ".png")}},
+      files_(files),
+      voices_(ReadJson(Files::Read(files.samples / "voices.json").value_or("")).OrDefault()) {}
 
 void SeedCharacter::AddPhrase(const std::string& id, const std::string& set, const Json& text, const char* gesture) {
+  Json said{{"text", text}};
+  for (const char* language : {"en", "fr"}) {
+    const std::string name = "voice-" + id + "-" + language + ".wav";
+    const Json voice = PartOf(voices_, name);
+    const std::string link = voice.is_object() ? files_.Keep(name) : "";
+    if (link.empty()) continue;
+    said["sound"][language] = link;
+    said["seconds"][language] = voice["seconds"];
+    said["lipsync"][language] = voice["lipsync"];
+  }
   definition["phrases"].push_back(
-      {{"id", id}, {"set", set}, {"gesture", gesture}, {"variants", Json::array({{{"text", text}}})}});
+      {{"id", id}, {"set", set}, {"gesture", gesture}, {"variants", Json::array({std::move(said)})}});
 }
 
 void SeedCharacter::Greets(const char* set, int every) {
@@ -28,20 +42,19 @@ Json SeedCharacter::StrollsBetween(const Json& points, const char* greets, int e
 }
 
 std::vector<Json> SeedCharacter::Everybody(SeedFiles& files) {
-  const auto both = [](const char* english, const char* french) { return Json{{"en", english}, {"fr", french}}; };
-  SeedCharacter noor(files, both("Noor", "Noor"), 5, 1.85);
-  noor.definition["role"] = both("shows newcomers around", "accueille les nouveaux");
-  noor.AddPhrase("hello", "hello", both("Hello! Good to see you.", "Bonjour ! Ravie de vous voir."), "anim:wave");
-  noor.AddPhrase("ask", "hello",
-                 both("If you have a question, just ask me.", "Si vous avez une question, demandez-moi."));
-  noor.Greets("hello", 60);
-  SeedCharacter emil(files, both("Emil", "Émile"), 16, 1.68);
-  emil.definition["role"] = both("likes to stroll", "aime se promener");
-  emil.AddPhrase("nice", "hello", both("Nice here, isn't it?", "On est bien ici, non ?"));
+  const Json words = ReadJson(Files::Read(files.samples / "people.json").value_or("")).OrDefault();
+  const auto make = [&](const std::string& who, int look, double height, std::initializer_list<const char*> phrases) {
+    SeedCharacter made(files, words.value(who, Json::object()), look, height);
+    made.definition["role"] = words.value(who + ".role", Json::object());
+    for (const std::string phrase : phrases)
+      made.AddPhrase(who + "." + phrase, "hello", words.value(who + "." + phrase, Json::object()),
+                     phrase == "hello" ? "anim:wave" : "");
+    made.Greets("hello", 60);
+    return made;
+  };
+  const SeedCharacter noor = make("noor", 5, 1.85, {"hello", "ask"});
+  SeedCharacter emil = make("emil", 16, 1.68, {"nice"}), rosa = make("rosa", 3, 1.65, {"sit"});
   emil.Strolls(Json::array());
-  SeedCharacter rosa(files, both("Rosa", "Rosa"), 3, 1.65);
-  rosa.definition["role"] = both("has seen a lot", "en a vu d'autres");
-  rosa.AddPhrase("sit", "hello", both("Sit down, I have time.", "Asseyez-vous, j'ai le temps."));
   rosa.definition["animations"] = {{"standing", "anim:sit_listen"}};
   return {noor.definition, emil.definition, rosa.definition};
 }

@@ -1,3 +1,4 @@
+#include "app/activity/characters/CharacterBlocks.h"
 #include "app/activity/characters/CharacterTab.h"
 #include "app/activity/characters/QueltCharacterLife.h"
 #include "app/activity/characters/QueltCharacterSpeech.h"
@@ -15,6 +16,7 @@ void StartActivityCharacters(Start& start) {
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();
+    CharacterFlowBlocks::Register();
     QueltInspectorTabs::Register<CharacterTab>();
   });
   start.AfterFirstScene([] {

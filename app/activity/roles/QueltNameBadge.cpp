@@ -5,8 +5,8 @@
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/interface/focus/ScreenBusy.h"
-#include "app/making/library/preview/QueltModelStage.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltAvatarPortrait.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -20,7 +20,6 @@ namespace {
 constexpr const char* ShowNotice = "players.badge";
 constexpr int Pixels = 256;
 PerRun<Own<CreatorModal>> modal;
-PerRun<Own<QueltModelStage>> portrait;
 
 Color Readable(Color on) {
   return 0.2126f * on.r + 0.7152f * on.g + 0.0722f * on.b > 0.6f ? Color{0.08f, 0.09f, 0.11f, 1} : Color{1, 1, 1, 1};
@@ -64,18 +63,14 @@ void AddPicture(Node& face, const std::string& name, Color colour) {
 
 // One's own face, from the front.
 void AddFace(Node& face, const std::string& name, Color colour) {
-  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  if (!me || !me->model() || !me->head()) return AddPicture(face, name, colour);
-  portrait = Make<QueltModelStage>();
-  QueltModelStage& stage = **portrait;
-  stage.Load(*me->model(), Pixels, Pixels);
-  const float top = stage.Box().max.y;
-  stage.DrawFrom(stage.Standing()->position() + Vector3{0, top - 0.2f, 1.1f}, Quaternion::Looking(-Forward), 28);
+  constexpr Color Dark{0.1f, 0.13f, 0.17f, 1};
+  const Own<RenderTarget> portrait = QueltAvatarPortrait::Take(PlayerNetworkSetup::Instance.Get(), Dark, Pixels);
+  if (!portrait) return AddPicture(face, name, colour);
   Box& picture = Factory::Rect(face, "Avatar");
   CreatorUI::Loose(picture);
   Factory::Stretch(picture);
   auto& shown = picture.node().Add<TextureImage>();
-  shown.SetTexture(stage.Film());
+  shown.SetTexture(portrait);
   shown.pointerTarget = false;
 }
 

@@ -26,9 +26,6 @@ class QueltVoiceTrack {
   Moment At(double seconds) const;
   int Count() const { return static_cast<int>(frames.size()) / Values; }
   float Length() const { return static_cast<float>(Count()) / Hz; }  // in seconds
-
-  // The spectrum of a signal, in its place. Both parts have the same length, a power of two.
-  static void Transform(std::span<float> real, std::span<float> imaginary);
 };
 
 }  // namespace Quelt::Creator

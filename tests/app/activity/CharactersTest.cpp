@@ -13,6 +13,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Collider.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -183,6 +184,46 @@ TEST_F(Characters, StandsStillForItsMaker) {
   EXPECT_TRUE(space.Until([] { return QueltCreatorNet::RoomInfo("chy.24").empty(); }, 3));
   space.Until([] { return false; }, 0.3);
   EXPECT_NEAR(Ada().node().rotation().ToEuler().y, 200, 1);
+}
+
+// A wall stands between the two points, and nobody has drawn a path around it.
+TEST_F(Characters, ScriptsSendThemAroundWhatStandsThere) {
+  Furnish(Quiet());
+  Enter();
+  Node& wall = RuntimeMadeObject::WithId("12")->node().AddChild("wall");
+  wall.SetPosition({2, 1, 0});
+  wall.SetRotation({});
+  wall.SetLocalScale(One / wall.worldScale().x);
+  wall.Add<Collider>([](Collider& made) { made.SetBox({}, {0.3f, 2, 3}); });
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 20});
+  ASSERT_TRUE(space.Until([] { return QueltNavMesh::Ready(); }, 15));
+  QueltNavMesh::Soon(0);
+  space.Until([] { return false; }, 1);
+  TestPage page;
+  Variable& near = page.Add("near", VariableType::Int);
+  Variable& arrived = page.Add("arrived", VariableType::Int);
+  Variable& after = page.Add("after", VariableType::Int);
+  const auto count = [](const char* key) {
+    return Block("variables_change_variable", {{"variable", key}, {"amount", 1}});
+  };
+  page.Run(
+      {Script("trigger_character_near", {{"character", "24"}, {"distance", 2}}, {count("near")}),
+       Script("trigger_character_arrives", {{"character", "24"}, {"point", "26"}}, {count("arrived")}),
+       AtStart({Block("characters_go_to", {{"character", "Ada"}, {"point", "26"}, {"pace", "Run"}}), count("after")})});
+  float aside = 0;
+  ASSERT_TRUE(space.Until(
+      [&] {
+        const Vector3 at = Ada().node().position();
+        if (std::abs(at.x - 2) < 0.1f) aside = std::max(aside, std::abs(at.z));
+        return after.Int() == 1;
+      },
+      12));
+  EXPECT_GT(aside, 1.7f) << "around the wall, not through it";
+  EXPECT_NEAR(Ada().node().position().x, 4, 0.01);
+  EXPECT_EQ(arrived.Int(), 1);
+  EXPECT_EQ(near.Int(), 0);
+  PlayerMovement::Instance()->changeMyPosition({4, 0, 1.5f});
+  EXPECT_TRUE(space.Until([&] { return near.Int() == 1; }, 3));
 }
 
 TEST(Speech, LastsAsLongAsItsVoiceOrItsWords) {

@@ -1,0 +1,78 @@
+#include "app/people/players/QueltAvatarPortrait.h"
+
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Scene.h"
+
+namespace {
+
+// Only the picture's own camera and light see this layer. Whatever happens, everything is back where it was.
+class OnOwnLayer {
+ public:
+  explicit OnOwnLayer(const std::vector<Renderer*>& renderers) {
+    for (Renderer* renderer : renderers) {
+      moved_.emplace_back(renderer->node(), renderer->node().layer);
+      renderer->node().layer = QueltAvatarPortrait::Layer;
+    }
+  }
+  OnOwnLayer(const OnOwnLayer&) = delete;
+  ~OnOwnLayer() {
+    for (auto moved = moved_.rbegin(); moved != moved_.rend(); ++moved) {  // a node may carry several
+      if (moved->first) moved->first->layer = moved->second;
+    }
+  }
+
+ private:
+  std::vector<std::pair<Ref<Node>, decltype(Node::layer)>> moved_;
+};
+
+struct ForNow {
+  explicit ForNow(const char* name) : node(Scenes::Active().Add(name)) {}
+  ~ForNow() { DestroyNow(node); }
+  Node& node;
+};
+
+}  // namespace
+
+Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Color background, int size) {
+  constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // metres: from the head bone, and to the camera
+  const Node* model = player ? player->model() : nullptr;
+  const auto* animator = player ? player->node().Below<Animator>() : nullptr;
+  const Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  if (!model || !head) return nullptr;
+  const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
+  if (std::ranges::none_of(renderers, [](const Renderer* one) { return one->ActiveAndEnabled(); })) return nullptr;
+
+  Vector3 facing = player->node().rotation() * Forward;
+  facing.y = 0;
+  if (facing.LengthSquared() < 1e-4f) facing = Forward;  // lying on their back
+  facing = facing.Unit();
+  const Vector3 face = head->position() + Up * Raised, eye = face + facing * Away + Up * Higher;
+  const Own<RenderTarget> picture = Make<RenderTarget>(size, size, TargetOptions{});
+  const ForNow light("QueltAvatarPortraitLight"), camera("QueltAvatarPortraitCamera");
+  light.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
+  light.node.Add<Light>([](Light& made) {
+    made.kind = Light::Kind::Sun;
+    made.intensity = 1.1f;
+    made.layers = 1u << Layer;
+  });
+  camera.node.SetPosition(eye);
+  camera.node.SetRotation(Quaternion::Looking(face - eye));
+  Camera& view = camera.node.Add<Camera>([&](Camera& made) {
+    made.clear = Camera::Clear::Color;
+    made.background = background;
+    made.layers = 1u << Layer;
+    made.fieldOfView = 26;
+    made.near = 0.05f;
+    made.far = 4;
+    made.drawsShadows = made.drawsFog = false;
+    made.SetTarget(picture);
+    made.SetEnabled(false);
+  });
+  const OnOwnLayer alone(renderers);
+  view.Render();
+  view.SetTarget(nullptr);
+  return picture;
+}

@@ -1,0 +1,51 @@
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include "base/Assets.h"
+#include "base/Base64.h"
+#include "base/Files.h"
+#include "engine/sound/SoundData.h"
+#include "engine/sound/SpokenFrames.h"
+#include "samples/Samples.h"
+
+namespace {
+
+struct Speaker {
+  const char *words, *voice, *pitch, *pace;  // of the espeak-ng program
+  std::vector<const char*> phrases;
+};
+
+bool Speak(const Speaker& speaker, const std::string& language, const std::string& text, const std::string& file) {
+  const std::string voice = language + speaker.voice;
+  const char* arguments[]{"espeak-ng",  "-v", voice.c_str(), "-p", speaker.pitch, "-s",
+                          speaker.pace, "-w", file.c_str(),  "--", text.c_str(),  nullptr};
+  pid_t process;
+  if (posix_spawnp(&process, arguments[0], nullptr, nullptr, const_cast<char**>(arguments), environ) != 0) return false;
+  int status = 0;
+  return waitpid(process, &status, 0) == process && status == 0 && Files::Exists(file);
+}
+
+}  // namespace
+
+bool Samples::SaveVoices(const std::string& folder) {
+  const Speaker speakers[]{{"lessons/eight-planets.json", "+f3", "52", "150", {"p.ada.up", "p.ada.time"}},
+                           {"lessons/eight-planets.json", "+m3", "38", "140", {"p.hugo.none", "p.hugo.lost"}},
+                           {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}}};
+  Json voices = Json::object();
+  for (const Speaker& speaker : speakers) {
+    const Json words = ReadJson(Assets::Read(speaker.words).value_or("")).OrDefault();
+    for (const char* phrase : speaker.phrases) {
+      for (const char* language : {"en", "fr"}) {
+        const std::string name = "voice-" + std::string(phrase) + "-" + language + ".wav", file = folder + name;
+        if (!Speak(speaker, language, TextOf(PartOf(words, phrase), language), file)) continue;
+        const std::string bytes = Files::Read(file).value_or("");
+        SoundData sound;
+        if (!SoundData::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, sound).empty())
+          return false;
+        voices[name] = {{"seconds", sound.Seconds()},
+                        {"lipsync", Base64::Encode(SpokenFrames(sound.samples, sound.rate))}};
+      }
+    }
+  }
+  return Files::Write(folder + "voices.json", WriteJson(voices));
+}
