@@ -1,0 +1,327 @@
+// The blocks that start and stop dialogues, and those that hear of them.
+#include "app/activity/dialogues/DialogueBlocks.h"
+
+#include "app/activity/dialogues/DialogueMemory.h"
+#include "app/activity/dialogues/DialogueOwnRuns.h"
+#include "app/activity/dialogues/DialogueTalk.h"
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/EventCommand.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/hub/SetUsable.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Random.h"
+#include "base/Text.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using Options = DropdownList::Options;
+using UI::QueltLoc;
+
+namespace {
+
+constexpr const char *AnyOutcome = "*", *UsualMode = "default";
+constexpr const char* Lists[] = {"creator.dialogues", "creator.dialogue_outcomes", "creator.dialogue_replies",
+                                 "creator.dialogue_events"};
+
+void ListsChanged() {
+  for (const char* list : Lists) DynamicDropdownRegistry::Changed(list);
+}
+
+Task<> ReadMine() {
+  co_await QueltDialogues::LoadMine();
+  ListsChanged();
+}
+void NeedMine() {
+  static PerRun<bool> asked;
+  if (!QueltDialogues::MineRead() && !std::exchange(asked.Get(), true)) ReadMine().Forget();
+}
+
+// What isn't known yet is read; then the lists change.
+Task<> ReadOne(std::string id) {
+  if (co_await QueltDialogues::Resolve(std::move(id))) ListsChanged();
+}
+QueltDialogues::Dialogue Known(const std::string& id) {
+  if (id.empty()) return nullptr;
+  QueltDialogues::Dialogue known = QueltDialogues::Library().Known(id);
+  static PerRun<std::set<std::string>> asked;
+  if (!known && asked->insert(id).second) ReadOne(id).Forget();
+  return known;
+}
+
+// ---- what one can choose
+
+Options Dialogues() {
+  NeedMine();
+  std::vector<std::pair<std::string, std::string>> named;
+  for (const DialogueDef& dialogue : QueltDialogues::Mine()) named.emplace_back(dialogue.Name(), dialogue.id);
+  std::ranges::stable_sort(named, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
+  Options ids;
+  for (auto& [name, id] : named) ids.push_back(std::move(id));
+  for (const QueltCharacter* character : QueltCharacter::Present()) {
+    const std::string reference = DialogueTalk::DialogueOf(*character), id = reference.substr(0, reference.find('@'));
+    if (!id.empty() && std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+  }
+  return ids;
+}
+std::string SayDialogue(const std::string& id, const std::string&) {
+  if (id.empty()) return id;
+  NeedMine();
+  const QueltDialogues::Dialogue dialogue = Known(id);
+  return dialogue ? dialogue->Name() : QueltLoc::Get("flow.dialogues.unknown");
+}
+
+void AddOnce(Options& all, const std::string& one) {
+  if (!one.empty() && std::ranges::find(all, one) == all.end()) all.push_back(one);
+}
+
+Options OutcomesOf(const std::string& id) {
+  Options outcomes{AnyOutcome};
+  if (id.empty()) return outcomes;
+  if (const auto dialogue = Known(id)) {
+    for (const DialogueNode& node : dialogue->nodes) {
+      if (node.type == DialogueNode::End) AddOnce(outcomes, node.outcome);
+    }
+  }
+  AddOnce(outcomes, DialogueRun::Left);
+  return outcomes;
+}
+std::string SayOutcome(const std::string& outcome, const std::string&) {
+  return outcome == AnyOutcome          ? QueltLoc::Get("flow.dialogues.anyOutcome")
+         : outcome == DialogueRun::Left ? QueltLoc::Get("flow.dialogues.left")
+                                        : outcome;
+}
+
+Options RepliesOf(const std::string& id) {
+  Options replies;
+  const auto dialogue = Known(id);
+  if (!dialogue) return replies;
+  for (const DialogueNode& node : dialogue->nodes) {
+    if (node.type != DialogueNode::Choice) continue;
+    for (const DialogueReply& reply : node.replies) replies.push_back(node.id + "/" + reply.id);
+  }
+  return replies;
+}
+// Of all dialogues, since the block doesn't say which: the first that has such a reply.
+std::string SayReply(const std::string& value, const std::string&) {
+  const size_t slash = value.find('/');
+  if (slash == std::string::npos) return value;
+  for (const DialogueDef& dialogue : QueltDialogues::Mine()) {
+    const DialogueNode* node = dialogue.Node(value.substr(0, slash));
+    const DialogueReply* reply = node ? node->Reply(value.substr(slash + 1)) : nullptr;
+    if (!reply) continue;
+    const std::string words = reply->text.Get();
+    return "\"" + (Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words) + "\"";
+  }
+  return value;
+}
+
+Options EventsOf(const std::string& id) {
+  Options names;
+  const auto dialogue = Known(id);
+  if (!dialogue) return names;
+  for (const DialogueNode& node : dialogue->nodes) {
+    for (const DialogueAction& action : node.actions) {
+      if (action.kind == DialogueAction::Event) AddOnce(names, action.name);
+    }
+  }
+  return names;
+}
+
+Options Modes() {
+  Options modes{UsualMode};
+  modes.insert(modes.end(), DialogueModes::All.begin(), DialogueModes::All.end());
+  return modes;
+}
+std::string SayMode(const std::string& mode, const std::string&) {
+  return QueltLoc::Get(mode == UsualMode ? "flow.dialogues.mode.default" : "dialogues.mode." + mode);
+}
+
+void RegisterLists() {
+  DynamicDropdownRegistry::Register("creator.dialogues", {.options = &Dialogues, .say = &SayDialogue});
+  DynamicDropdownRegistry::Register(
+      "creator.dialogue_outcomes",
+      {.options = [] { return OutcomesOf(""); }, .optionsFor = &OutcomesOf, .say = &SayOutcome});
+  DynamicDropdownRegistry::Register("creator.dialogue_replies",
+                                    {.options = [] { return Options(); }, .optionsFor = &RepliesOf, .say = &SayReply});
+  DynamicDropdownRegistry::Register("creator.dialogue_events",
+                                    {.options = [] { return Options(); }, .optionsFor = &EventsOf});
+  DynamicDropdownRegistry::Register("creator.dialogue_modes", {.options = &Modes, .say = &SayMode});
+  QueltDialogues::Library().MineChanged.Listen(Action<>(&ListsChanged));
+}
+
+// ---- what blocks do
+
+std::vector<int32_t> PeopleOf(const Choice& audience, const ScriptRun& run) {
+  std::vector<int32_t> people;
+  for (const RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
+    people.push_back(player ? player->actor : 0);
+  return people;
+}
+
+QueltCharacter* CharacterIn(const Choice& character, std::string_view block) {
+  QueltCharacter* found = character.empty() ? nullptr : QueltCharacter::Find(character);
+  if (!found && !character.empty())
+    Log::Warning("[Flow] " + std::string(block) + ": no such character in this scene (" + character + ").");
+  return found;
+}
+
+Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice audience, Choice mode,
+                     std::optional<Choice> wait) {
+  const Ref<QueltCharacter> with(character.empty() ? nullptr : QueltCharacter::Find(character));
+  if (ScriptAuthority::ParseAudience(audience) == Audience::TriggeringPlayer) co_await ScreenBusy::UntilFree(run.Token);
+  DialogueOptions options{.with = with, .key = Secure::HexId().substr(0, 10)};
+  const std::string key = options.key;
+  if (Net::Online()) options.people = PeopleOf(audience, run);
+  if (mode != UsualMode) options.mode = mode;
+  const Own<DialogueHandle> handle = co_await QueltDialogues::Start(dialogue, std::move(options)).Until(run.Token);
+  if (!handle) {
+    Log::Warning("[Flow] Start dialogue: it could not start (no dialogue, or its character is busy).");
+    co_return;
+  }
+  if (!WaitChosen(wait)) co_return;
+  struct Forgotten {
+    const std::string& key;
+    ~Forgotten() { DialogueOwnRuns::Forget(key); }
+  } const forgotten{key};
+  while (!handle->Over()) co_await NextFrame(run.Token);
+}
+
+void StopDialogue(ScriptRun run, Choice dialogue, Choice audience) {
+  if (dialogue.empty()) return;
+  const std::vector<int32_t> people = Net::Online() ? PeopleOf(audience, run) : std::vector<int32_t>{0};
+  DialogueOwnRuns::Stop(dialogue, people);
+  SharedRuns::Stop(dialogue, people);
+}
+
+void SetDialogue(ScriptRun, Choice character, Choice dialogue) {
+  if (const QueltCharacter* found = CharacterIn(character, "Set the dialogue")) DialogueTalk::Set(*found, dialogue);
+}
+
+// "Off", "No longer", "Block": everything else means yes.
+bool IsOn(const std::optional<Choice>& action) {
+  const std::string word = Text::Lower(Text::Trim(action.value_or(Choice())));
+  return !word.starts_with("no") && !word.starts_with("off") && !word.starts_with("block");
+}
+
+void AllowUse(ScriptRun run, Choice target, std::optional<Choice> action, Choice audience) {
+  const Node* thing = run.Target(target, "Can be used");
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  if (!element || element->objectApiID.empty())
+    return Log::Warning("[Flow] Can be used: no such placed object in this scene.");
+  for (RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
+    SetUsable(element->objectApiID, player, IsOn(action));
+}
+
+void OfferTalk(ScriptRun run, Choice character, std::optional<Choice> action, Choice audience) {
+  const QueltCharacter* found = CharacterIn(character, "Offers to talk");
+  if (!found) return;
+  for (const RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
+    DialogueTalk::Offer(found->Id(), player, IsOn(action));
+}
+
+// ---- what scripts hear
+
+// Those of a group are told on every device, and run once.
+TriggerScope ScopeOf(bool shared) { return shared ? TriggerScope::Room : TriggerScope::Local; }
+
+class EndsTrigger final : public EventCommand {
+ public:
+  explicit EndsTrigger(BlockParameters& inputs)
+      : dialogue_(inputs.GetDropdown("dialogue")), outcome_(Text::Trim(inputs.GetDropdown("outcome"))) {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    QueltDialogues::Ended->Listen(this, &EndsTrigger::Hear);
+    co_await ListenAsync(TriggerScope::Local);
+    QueltDialogues::Ended->Stop(this);
+  }
+
+ private:
+  void Hear(const std::string& dialogue, const std::string& outcome, bool shared) {
+    const bool fits = outcome_.empty() || outcome_ == AnyOutcome || Text::EqualIgnoringCase(outcome_, Text::Trim(outcome));
+    if (dialogue == dialogue_ && fits) FireAsync(ScopeOf(shared)).Forget();
+  }
+  std::string dialogue_, outcome_;
+};
+
+class ReplyTrigger final : public EventCommand {
+ public:
+  explicit ReplyTrigger(BlockParameters& inputs)
+      : dialogue_(inputs.GetDropdown("dialogue")), reply_(inputs.GetDropdown("reply")) {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    QueltDialogues::ReplyPicked->Listen(this, &ReplyTrigger::Hear);
+    co_await ListenAsync(TriggerScope::Local);
+    QueltDialogues::ReplyPicked->Stop(this);
+  }
+
+ private:
+  void Hear(const std::string& dialogue, const std::string& choice, const std::string& reply, bool shared) {
+    if (dialogue == dialogue_ && choice + "/" + reply == reply_) FireAsync(ScopeOf(shared)).Forget();
+  }
+  std::string dialogue_, reply_;
+};
+
+class DialogueEventTrigger final : public EventCommand {
+ public:
+  explicit DialogueEventTrigger(BlockParameters& inputs)
+      : dialogue_(inputs.GetDropdown("dialogue")), name_(inputs.GetDropdown("name")) {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    QueltDialogues::EventFired->Listen(this, &DialogueEventTrigger::Hear);
+    co_await ListenAsync(TriggerScope::Local);
+    QueltDialogues::EventFired->Stop(this);
+  }
+
+ private:
+  void Hear(DialogueRun& run, const std::string& name) {
+    if (!run.options.preview && run.Def->id == dialogue_ && Text::EqualIgnoringCase(name, name_))
+      FireAsync(TriggerScope::Local).Forget();
+  }
+  std::string dialogue_, name_;
+};
+
+class TalkedToTrigger final : public EventCommand {
+ public:
+  explicit TalkedToTrigger(BlockParameters& inputs) : character_(inputs.GetDropdown("character")) {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    DialogueTalk::TalkedTo->Listen(this, &TalkedToTrigger::Hear);
+    co_await ListenAsync(TriggerScope::Local);
+    DialogueTalk::TalkedTo->Stop(this);
+  }
+
+ private:
+  void Hear(QueltCharacter& character) {
+    if (character.Id() == character_) FireAsync(TriggerScope::Local).Forget();
+  }
+  std::string character_;
+};
+
+}  // namespace
+
+void RegisterDialogueBlocks() {
+  RegisterLists();
+  using Blocks = BlockCommandRegistry;
+  Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
+  Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);
+  Blocks::Register("characters_set_dialogue", {"character", "dialogue"}, &SetDialogue);
+  Blocks::Register("objects_set_usable", {"target", "action", "audience"}, &AllowUse);
+  Blocks::Register("characters_offer_talk", {"character", "action", "audience"}, &OfferTalk);
+  Blocks::Register<EndsTrigger>("trigger_dialogue_ends");
+  Blocks::Register<ReplyTrigger>("trigger_dialogue_reply");
+  Blocks::Register<DialogueEventTrigger>("trigger_dialogue_event");
+  Blocks::Register<TalkedToTrigger>("trigger_character_talked_to");
+  ValueReporters::Register(
+      "reporter_dialogue_points",
+      [](ExecutableContext*, const std::string& dialogue) { return DialogueMemory::Points(dialogue); },
+      "creator.dialogues");
+  BoolReporters::Register(
+      "reporter_dialogue_finished",
+      [](ExecutableContext*, const std::string& dialogue) { return DialogueMemory::LastOutcome(dialogue).has_value(); },
+      "creator.dialogues");
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Quelt::Creator {
+
+void RegisterDialogueBlocks();
+
+}  // namespace Quelt::Creator

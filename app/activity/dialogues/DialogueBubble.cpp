@@ -1,0 +1,178 @@
+#include "app/activity/dialogues/DialogueBubble.h"
+
+#include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/dialogues/DialogueVoice.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Text.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltTheme;
+
+namespace {
+
+constexpr float NameHeight = 20, Gap = 6, Padding = 28.8f, BarWidth = 3.5f, BarRest = 6;
+constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f;
+constexpr float ReadableWithin = 10;  // metres
+
+// Hung on the upper left corner of the card.
+Label& AddText(Node& card, const char* name, float size, Color colour, AlignX align, bool bold) {
+  Box& box = Factory::Rect(card, name);
+  box.SetAnchors({0, 1}).SetPivot({0, 1});
+  Label& label = box.node().Add<Label>();
+  label.SetTags(false).SetSize(size).SetBold(bold).SetAlign(align, AlignY::Top);
+  label.SetColor(colour);
+  label.pointerTarget = false;
+  return label;
+}
+
+}  // namespace
+
+DialogueBubble* DialogueBubble::On(const Node& over) {
+  const Node* known = over.Child("DialogueBubble");
+  return known ? known->Get<DialogueBubble>() : nullptr;
+}
+
+void DialogueBubble::Hide(const Node& over) {
+  if (DialogueBubble* bubble = On(over)) bubble->node().SetActive(false);
+}
+
+DialogueBubble& DialogueBubble::Show(Node& over, Words words) {
+  DialogueBubble* bubble = On(over);
+  if (!bubble) {
+    Node& node = over.AddChild("DialogueBubble");
+    node.SetActive(false);
+    bubble = &node.Add<DialogueBubble>();
+    bubble->Build();
+  }
+  QueltSpeechBubble::Hide(over);
+  if (words.pages.empty()) words.pages.emplace_back();
+  bubble->voiceUntil_ = Clock::Time() + words.seconds;
+  *bubble->words_ = std::move(words);
+  bubble->ShowPage(0);
+  return *bubble;
+}
+
+void DialogueBubble::Build() {
+  node().Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(590);
+    canvas.textSharpness = 2;
+  });
+  node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 100});
+  const Color paper = QueltTheme::Hex("#F3F7FB");
+  tail_ = Factory::Rect(node(), "Tail").node().Add<Image>();
+  tail_->box().SetSize({22, 22});
+  tail_->node().SetLocalRotation(Quaternion::Around(Forward, 45));
+  card_ = Factory::Rect(node(), "Card").node().Add<Image>();
+  card_->SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(1.4f);
+  card_->box().SetPivot({0.5f, 0});
+  for (Image* part : {tail_.Get(), card_.Get()}) {
+    part->SetColor(paper);
+    part->pointerTarget = false;
+  }
+  name_ = AddText(*card_, "Name", 15, paper, AlignX::Left, true);
+  name_->SetLetterSpacing(12).SetWrap(false).SetUpperCase(true);
+  count_ = AddText(*card_, "Count", 14, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
+  text_ = AddText(*card_, "Words", 24, QueltTheme::Hex("#06222A"), AlignX::Left, false);
+  text_->SetWrap(true);
+  for (size_t i = 0; i < bars_.size(); ++i) {
+    bars_[i] = Factory::Rect(*card_, "Bar" + std::to_string(i)).node().Add<Image>();
+    bars_[i]->box().SetAnchors({0, 1}).SetPivot({0.5f, 0});
+    bars_[i]->pointerTarget = false;
+  }
+  UI::QueltOnTop::Apply(&node());
+}
+
+void DialogueBubble::ShowPage(int page) {
+  const Words& words = *words_;
+  if (words.pages.empty()) return;
+  page_ = std::clamp(page, 0, static_cast<int>(words.pages.size()) - 1);
+  const auto at = static_cast<size_t>(page_);
+  const std::string& text = words.pages[at];
+  const float seconds = at < words.pageSeconds.size() ? words.pageSeconds[at] : DialogueVoice::Reading(text);
+  shownAt_ = Clock::Time();
+  pageEnds_ = shownAt_ + seconds;
+  letters_ = static_cast<int>(Text::Length(text));
+  revealFor_ = std::min(std::max(seconds * 0.7f, 0.4f), std::max(letters_ / LettersASecond + 0.3f, 0.4f));
+  node().SetActive(true);
+  LayOut(text);
+}
+
+void DialogueBubble::LayOut(const std::string& page) {
+  name_->SetText(words_->who);
+  name_->SetColor(words_->colour);
+  text_->SetText(page).SetVisibleCharacters(0);
+  const float named = name_->Preferred().x;
+  const float width = std::max({std::min(text_->Preferred(MaxWidth).x + 1, MaxWidth), named + 40, 120.0f});
+  const float height = text_->Preferred(width).y;
+  text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(Padding / 2 + NameHeight + Gap)});
+  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({Pad, -Padding / 2});
+  card_->box().SetSize({width + 2 * Pad, height + NameHeight + Gap + Padding}).SetAnchoredPosition({0, 14});
+  tail_->box().SetAnchoredPosition({0, 16});
+  const bool several = words_->pages.size() > 1;
+  count_->node().SetActive(several);
+  count_->SetText(std::to_string(page_ + 1) + " / " + std::to_string(words_->pages.size()));
+  count_->box().SetSize({60, NameHeight}).SetAnchoredPosition({width + Pad - 60, -Padding / 2});
+  for (size_t i = 0; i < bars_.size(); ++i) {
+    bars_[i]->SetColor(words_->colour);
+    bars_[i]->box().SetSize({BarWidth, 8}).SetAnchoredPosition({named + Pad + 12 + 6 * static_cast<float>(i), -30.4f});
+  }
+}
+
+void DialogueBubble::OnLateFrame() {
+  if (!node().parent()) return node().SetActive(false);
+  const double now = Clock::Time();
+  if (words_->turnsItself && now >= pageEnds_ && page_ + 1 < static_cast<int>(words_->pages.size())) ShowPage(page_ + 1);
+  const float share = revealFor_ > 0 ? Clamp01(static_cast<float>(now - shownAt_) / revealFor_) : 1;
+  text_->SetVisibleCharacters(share < 1 ? static_cast<int>(std::ceil(share * static_cast<float>(letters_))) : -1);
+  const bool speaks = words_->voiced && now < voiceUntil_;
+  for (size_t i = 0; i < bars_.size(); ++i) {
+    bars_[i]->node().SetActive(speaks);
+    const auto beat = static_cast<float>(std::abs(std::sin(1.7 * static_cast<double>(i) + 9 * now)));
+    bars_[i]->box().SetSize(1, speaks ? beat * 9 + 5 : BarRest);
+  }
+  FaceViewer();
+}
+
+// From further away it is larger, and it keeps its size whatever the body's scale.
+void DialogueBubble::FaceViewer() {
+  const Node& over = *node().parent();
+  const Vector3 place = over.position() + Up * words_->height;
+  node().SetPosition(place);
+  float unit = Unit;
+  if (const Node* eye = QueltViewer::Eye()) {
+    const Vector3 from = eye->position();
+    const float distance = Distance(place, from);
+    unit *= std::clamp(distance / NearestDistance, 1.0f, LargestScale);
+    if (distance > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
+  }
+  const Vector3 scale = over.worldScale();
+  const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
+  node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+}
+
+bool DialogueBubble::IsReadable() const {
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera || !IsShown()) return false;
+  const Vector3 eye = camera->node().position();
+  const Box& card = card_->box();
+  const Vector3 middle = card.node().world().Point(Vector3{0, card.height() / 2, 0});
+  if (Distance(eye, middle) > ReadableWithin) return false;
+  const Rect screen = camera->Area();
+  for (const Vector3& corner : card.Corners()) {
+    const Vector3 seen = camera->ToScreen(corner);
+    if (seen.z <= 0 || seen.x < screen.x || seen.x > screen.right() || seen.y < screen.y || seen.y > screen.top())
+      return false;
+  }
+  return QueltSight::Line(eye, middle, node().parent());
+}
+
+}  // namespace Quelt::Creator

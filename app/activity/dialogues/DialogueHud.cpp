@@ -1,0 +1,379 @@
+#include "app/activity/dialogues/DialogueHud.h"
+
+#include "app/activity/dialogues/DialogueBubble.h"
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRun.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Phase = DialogueRun::Phase;
+using UI::ScreenPlace, UI::ScreenPlaces, UI::QueltStandingNotice;
+
+namespace {
+
+constexpr const char* PauseNotice = "dialogue";
+constexpr char32_t Walker = 0xE536;
+constexpr double ReadPause = 1.2, LookEvery = 0.2, UnreadableFor = 0.4;  // seconds
+constexpr float LeastDistance = 1.5f, ComesBack = 0.5f;                  // metres
+constexpr float PanelUnit = 0.0012f;                                     // metres, in a headset
+constexpr float CardPadding = 34, NarrowBelow = 1600;
+
+}  // namespace
+
+void DialogueHud::Boot() {
+  Scenes::Kept().Add("QueltDialogueHud").Add<DialogueHud>();
+  QueltDialogues::Started->Listen(Action<DialogueRun&>(&DialogueHud::Begin));
+  ScreenBusy::With->Add(&DialogueHud::IsOpen);
+}
+
+bool DialogueHud::IsOpen() {
+  const DialogueRun* run = instance_ ? instance_->run_.Get() : nullptr;
+  return run && run->State() != Phase::Paused && run->State() != Phase::Ended;
+}
+
+void DialogueHud::Begin(DialogueRun& run) {
+  if (instance_) instance_->Attach(run);
+}
+
+void DialogueHud::Attach(DialogueRun& run) {
+  Detach();
+  run_ = run;
+  stale_ = true;
+  run.Changed.Listen(this, &DialogueHud::OnChanged);
+  run.Ended.Listen(this, &DialogueHud::OnEnded);
+  Wake();
+}
+
+void DialogueHud::Detach() {
+  if (run_) {
+    run_->Changed.Stop(this);
+    run_->Ended.Stop(this);
+  }
+  run_ = nullptr;
+  view_ = nullptr;
+  historyOpen_ = subtitle_ = false;
+  continueAt_ = unreadableSince_ = -1;
+  ShowHistory();
+  ShowPause();
+  QueltPointerMode::Drop(this);
+  for (Node* part : {frame_.Get(), lines_.Get(), replies_.Get()}) {
+    if (part) Destroy(*part);
+  }
+  frame_ = lines_ = replies_ = nullptr;
+}
+
+// ---- building it
+
+void DialogueHud::Build() {
+  tools_ = nullptr;
+  if (DeviceManager::IsHeadset())
+    BuildInHeadset();
+  else
+    BuildOnScreen();
+  view_->Next.Listen(this, &DialogueHud::Next);
+  ShowTools();
+}
+
+void DialogueHud::BuildOnScreen() {
+  UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue");
+  card.FillWidth();
+  card_ = card;
+  frame_ = card.node();
+  const bool phone = DeviceManager::IsMobile();
+  const bool narrow = Canvas::Of(card)->node().Get<Box>()->width() < NarrowBelow;
+  Node& body = card.body();
+  view_ = Make<DialogueView>(DialogueView::Places{body, body, body},
+                             DialogueView::Look{.width = (phone ? 880 / 1.35f : narrow ? 640.0f : 900.0f) - CardPadding,
+                                                .words = phone || !narrow ? 22.0f : 19.0f,
+                                                .reply = phone || !narrow ? 20.0f : 17.0f,
+                                                .rowHeight = phone ? 60.0f : 54.0f,
+                                                .keys = !phone,
+                                                .tips = !phone});
+}
+
+Node& DialogueHud::Panel(const char* name, Vector2 size) {
+  Node& node = Scenes::Kept().Add(name);
+  node.SetActive(false);
+  node.layer = static_cast<uint8_t>(Layers::Number("UI"));
+  node.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(620);
+    canvas.textSharpness = 4;
+  });
+  node.Add<PointerTester>();
+  node.Add<RayTester>();
+  node.Need<Box>().SetSize(size);
+  node.SetLocalScale(One * PanelUnit);
+  Factory::Column(node, 10, {}, Align::LowerCenter).SetExpand(true, false);
+  return node;
+}
+
+void DialogueHud::BuildInHeadset() {
+  lines_ = Panel("QueltDialogueLines", {900, 600});
+  replies_ = Panel("QueltDialogueReplies", {760, 900});
+  Node& lines = CreatorUI::Card(*lines_, "Card", ColorRole::Surface, 18, 18, 10).node();
+  Node& replies = CreatorUI::Card(*replies_, "Card", ColorRole::Surface, 18, 18, 10).node();
+  view_ = Make<DialogueView>(
+      DialogueView::Places{lines, replies, lines},
+      DialogueView::Look{.width = 724, .words = 32, .reply = 30, .rowHeight = 72, .keys = false, .tips = false});
+}
+
+// History and the ways out, at the end of the uppermost row; on phones above the card, so that faces stay in view.
+void DialogueHud::ShowTools() {
+  const DialogueSettings& settings = run_->Def->settings;
+  Box& row = CreatorUI::Row(DeviceManager::IsMobile() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1, Align::MiddleRight);
+  tools_ = row.node();
+  if (DeviceManager::IsMobile()) {
+    row.node().SetIndex(0);
+    CreatorUI::Spring(row);
+  } else {
+    Factory::Size(row, -1, -1, 0);
+  }
+  const ButtonVariant variant = DeviceManager::IsMobile() ? ButtonVariant::Secondary : ButtonVariant::Icon;
+  const auto add = [&](const char* name, const char* icon, const char* tip, Action<> press) -> QueltButton& {
+    return CreatorUI::IconButton(row, name, icon, tip, press, ControlSize::Small, variant);
+  };
+  if (settings.showHistory) {
+    add("History", "forum", "dialogues.play.history.tip", {this, [this] {
+                                                             historyOpen_ = !historyOpen_;
+                                                             stale_ = true;
+                                                           }});
+  }
+  if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop())
+    add("StopAll", "stop", "dialogues.shared.stopAll.tip", {shared.Get(), &SharedRun::StopForAll});
+  if (run_->options.preview)
+    add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
+  else if (settings.showLeave)
+    add("Leave", "close", "dialogues.play.leave.tip", {this, [this] { AskToLeave().Forget(); }});
+  const size_t least = DeviceManager::IsMobile() ? 1 : 0;
+  if (row.node().children().size() > least) return;
+  Destroy(row.node());
+  tools_ = nullptr;
+}
+
+// ---- keeping it up to date
+
+void DialogueHud::OnFrame() {
+  if (!run_) {
+    if (view_) Detach();
+    return Rest();
+  }
+  const double now = Clock::RealTime();
+  if (now >= nextLook_) {
+    nextLook_ = now + LookEvery;
+    if (run_->Showing() && run_->Showing()->inBubble && NeedsSubtitle() != subtitle_) stale_ = true;
+    if (!run_->InGroup()) WatchDistance();
+  }
+  if (run_ && continueAt_ >= 0 && now >= continueAt_) {
+    continueAt_ = -1;
+    run_->Continue();
+  }
+  if (run_ && !DeviceManager::IsHeadset()) HearKeys();
+  if (run_ && (stale_ || (!frame_ && !lines_))) Redraw();
+  if (run_ && view_) view_->Tick(*run_);
+}
+
+void DialogueHud::Redraw() {
+  stale_ = false;
+  if (!view_ || (!frame_ && !lines_)) {  // the first time, or the scene took it along
+    view_ = nullptr;
+    Build();
+  }
+  const bool paused = run_->State() == Phase::Paused;
+  subtitle_ = !paused && run_->Showing() && NeedsSubtitle();
+  if (!subtitle_) continueAt_ = -1;
+  view_->Show(*run_, subtitle_, bool(tools_));
+  if (tools_ && !DeviceManager::IsMobile() && tools_->parent() != &view_->HeadOfFirst())
+    tools_->SetParent(&view_->HeadOfFirst(), Keep::Local);
+  if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
+    frame_->SetActive(!paused);
+    card_->body().SetActive(!view_->IsEmpty());
+  }
+  if (lines_) {
+    lines_->SetActive(!paused && (view_->IsSaying() || !view_->IsEmpty()));
+    replies_->SetActive(!paused && view_->IsOffering());
+  }
+  const bool points = run_->State() == Phase::Choosing && DeviceManager::IsDesktop();
+  if (points)
+    QueltPointerMode::Hold(this);
+  else
+    QueltPointerMode::Drop(this);
+  ShowHistory();
+  ShowPause();
+}
+
+// A bubble behind one's back, too far away or hidden is none.
+bool DialogueHud::NeedsSubtitle() {
+  if (!run_->Showing()) return false;
+  if (!run_->Showing()->inBubble) return true;
+  const DialogueBubble* bubble = run_->BubbleNow();
+  if (!bubble || bubble->IsReadable()) {
+    unreadableSince_ = -1;
+    return false;
+  }
+  const double now = Clock::RealTime();
+  if (unreadableSince_ < 0) unreadableSince_ = now;
+  return subtitle_ || now - unreadableSince_ >= UnreadableFor;
+}
+
+void DialogueHud::ShowHistory() {
+  const size_t count = run_ ? run_->History().size() : 0;
+  if (historyPanel_ && (!historyOpen_ || historyShown_ != count)) {
+    DestroyNow(*historyPanel_);
+    historyPanel_ = nullptr;
+  }
+  if (!historyOpen_ || historyPanel_ || !count) return;
+  historyShown_ = count;
+  Node* body = lines_.Get();
+  if (body) {
+    historyPanel_ = CreatorUI::Card(*body, "History", ColorRole::Surface, 16, 18, 10).node();
+    historyPanel_->SetIndex(0);
+    body = historyPanel_.Get();
+  } else {
+    UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::RightAlone, "DialogueHistory").FillWidth();
+    historyPanel_ = card.node();
+    body = &card.body();
+  }
+  CreatorUI::Label(*body, "dialogues.play.history.title", TextRole::BodyStrong);
+  const CreatorUI::List list = CreatorUI::Scroll(*body, "Lines");
+  Factory::Size(list.view, -1, std::min(62 * static_cast<float>(count) + 30, 420.0f), 1);
+  for (const DialogueRun::Shown& shown : run_->History()) {
+    Box& entry = CreatorUI::Column(list.content, "Line", 2);
+    ::Label& who = Factory::Text(entry, "Who", TextRole::Overline, "", shown->who);
+    who.SetTags(false).SetUpperCase(true);
+    who.node().Get<UI::QueltThemedText>()->manageColor = false;
+    who.SetColor(shown->light);
+    Factory::Text(entry, "Words", TextRole::BodySmall, "", shown->words).SetTags(false).SetWrap(true);
+  }
+  Layout::Update();
+  list.view.SetPosition({0, 0});
+}
+
+// ---- walking away
+
+void DialogueHud::WatchDistance() {
+  const bool paused = run_->State() == Phase::Paused;
+  const QueltCharacter* anchor = run_->Anchor();
+  if (paused && (!anchor || !anchor->Shown())) return run_->Stop();
+  const std::optional<Vector3> feet = MyFeet();
+  if (!anchor || !feet) return;
+  const Vector3 way = anchor->node().position() - *feet;
+  const float distance = Vector3{way.x, 0, way.z}.Length(), most = std::max(run_->Def->settings.pauseDistance, LeastDistance);
+  if (!paused && distance > most) run_->Pause();
+  if (paused && distance <= most - ComesBack) run_->Resume();
+}
+
+void DialogueHud::ShowPause() {
+  const QueltCharacter* anchor = run_ && run_->State() == Phase::Paused ? run_->Anchor() : nullptr;
+  if (light_ && (!anchor || light_->Target() != &anchor->node())) {
+    Destroy(light_->node());
+    light_ = nullptr;
+  }
+  if (!anchor) return QueltStandingNotice::Lower(PauseNotice);
+  if (!light_) light_ = QueltFocusHighlight::Show(anchor->node());
+  QueltStandingNotice::Raise(PauseNotice, Walker, QueltLoc::Get("dialogues.play.paused", {anchor->Name()}), "",
+                             ColorRole::Accent);
+}
+
+// ---- what the person does
+
+// Words that still come are shown at once; then there is a moment to read them.
+void DialogueHud::Next() {
+  if (!run_ || !view_) return;
+  if (view_->IsTyping() && continueAt_ < 0) {
+    view_->TypeAll();
+    continueAt_ = Clock::RealTime() + ReadPause;
+    return;
+  }
+  continueAt_ = -1;
+  run_->Continue();
+}
+
+Task<> DialogueHud::AskToLeave() {
+  const Ref<DialogueRun> asked = run_;
+  const UI::Answer answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("dialogues.play.leave.title"),
+                                                          .message = QueltLoc::Get("dialogues.play.leave.body"),
+                                                          .confirm = QueltLoc::Get("dialogues.play.leave.confirm"),
+                                                          .cancel = QueltLoc::Get("common.cancel"),
+                                                          .destructive = true});
+  if (answer == UI::Answer::Yes && asked && asked == run_) asked->Stop();
+}
+
+void DialogueHud::HearKeys() {
+  const bool free = Keyboard::Present() && !EditTypingFocus::Active() && !QueltMoveLock::Held() &&
+                    !UI::QueltPopup::IsOpen() && !UI::QueltPrompt::IsOpen() && !QueltContextMenu::IsOpen();
+  const Phase state = run_->State();
+  if (!free || state == Phase::Paused || state == Phase::Ended) return;
+  if (state == Phase::Choosing) {
+    const auto& offered = run_->Offered();
+    for (int i = 0; i < std::min(static_cast<int>(offered.size()), 9); ++i) {
+      const auto digit = static_cast<Key>(static_cast<int>(Key::Digit1) + i);
+      const auto pad = static_cast<Key>(static_cast<int>(Key::Pad1) + i);
+      if (!Keyboard::WentDown(digit) && !Keyboard::WentDown(pad)) continue;
+      Keyboard::Take(digit);
+      Keyboard::Take(pad);
+      return run_->Pick(offered[static_cast<size_t>(i)]->id);
+    }
+  }
+  QueltKeyClaims::ListenSpace();
+  for (const Key key : {Key::Space, Key::Enter, Key::PadEnter}) {
+    if (!Keyboard::WentDown(key) || (key != Key::Space && EventSystem::Selected())) continue;  // a button has it
+    if (key == Key::Space) QueltKeyClaims::UsedSpace();
+    Keyboard::Take(key);
+    return Next();
+  }
+}
+
+// ---- in a headset
+
+void DialogueHud::OnLateFrame() {
+  if (run_ && lines_) PlacePanels();
+}
+
+void DialogueHud::PlacePanels() {
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return;
+  const Vector3 from = eye->position();
+  Vector3 gaze = eye->forward();
+  gaze.y = 0;
+  gaze = gaze.Length() < 0.1f ? Forward : gaze / gaze.Length();
+  const auto face = [&](Node& panel, Vector3 place) {
+    panel.SetPosition(place);
+    panel.SetRotation(Quaternion::Looking(place - from));
+  };
+  if (lines_->shown()) {
+    const Vector3 target = from + gaze * 1.3f - Up * 0.3f, now = lines_->position();
+    face(*lines_, now.Length() < 1e-5f ? target : now + (target - now) * Clamp01(Clock::Delta() * 4));
+  }
+  if (!replies_->shown()) return;
+  const QueltCharacter* anchor = run_->Anchor();
+  if (!anchor) return face(*replies_, from + gaze * 1.2f + Right * 0.1f);
+  const Vector3 stands = anchor->node().position();
+  Vector3 way = from - stands;
+  way.y = 0;
+  way = way.Length() < 1e-5f ? Vector3{} : way / way.Length();
+  const float height = anchor->Def() ? anchor->Def()->body.heightM * 0.8f : 1.424f;
+  face(*replies_, stands + Cross(Up, way) * 0.75f + way * 0.35f + Up * height);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,55 @@
+#pragma once
+#include "app/activity/dialogues/DialogueView.h"
+#include "app/interface/notices/ScreenCard.h"
+#include "base/Only.h"
+
+class QueltFocusHighlight;
+
+namespace Quelt::Creator {
+
+// The window in which the person here has a dialogue: at the foot of the screen, in a headset before the eyes and
+// beside the character. It hears the keys, and makes a pause when the person walks away.
+class DialogueHud final : public Component {
+ public:
+  static void Boot();
+  static bool IsOpen();  // somebody talks with the person here; not during a pause
+
+  void OnCreate() override { instance_ = this; }
+  void OnFrame() override;
+  void OnLateFrame() override;
+
+ private:
+  static void Begin(DialogueRun& run);
+  void Attach(DialogueRun& run);
+  void Detach();
+  void OnChanged() { stale_ = true; }
+  void OnEnded(const std::string&) { Detach(); }
+
+  void Redraw();
+  void Build();
+  void BuildOnScreen();
+  void BuildInHeadset();
+  Node& Panel(const char* name, Vector2 size);
+  void ShowTools();
+  void ShowHistory();
+  void ShowPause();
+  bool NeedsSubtitle();
+  void Next();
+  void HearKeys();
+  void WatchDistance();
+  void PlacePanels();
+  Task<> AskToLeave();
+
+  static inline Only<DialogueHud> instance_;
+  Ref<DialogueRun> run_;
+  Own<DialogueView> view_;
+  Ref<Node> tools_, frame_, lines_, replies_;  // frame: what holds it all on a flat screen
+  Ref<UI::ScreenCard> card_, history_;
+  Ref<Node> historyPanel_;
+  size_t historyShown_ = 0;
+  Ref<QueltFocusHighlight> light_;
+  bool stale_ = false, historyOpen_ = false, subtitle_ = false;
+  double continueAt_ = -1, unreadableSince_ = -1, nextLook_ = 0;
+};
+
+}  // namespace Quelt::Creator

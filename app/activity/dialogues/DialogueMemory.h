@@ -1,0 +1,22 @@
+#pragma once
+#include <optional>
+#include <string>
+
+namespace Quelt::Creator {
+
+// What this device remembers of the dialogues of whoever is signed in: the lines they heard, for good, and until they
+// sign out what they picked and how it ended.
+class DialogueMemory {
+ public:
+  static bool Heard(const std::string& dialogue, const std::string& node);
+  static void Hear(const std::string& dialogue, const std::string& node);
+
+  static void Pick(const std::string& dialogue, const std::string& choice, const std::string& reply);
+  static std::string PickedAt(const std::string& dialogue, const std::string& choice);  // the last; empty: none
+
+  static void End(const std::string& dialogue, const std::string& outcome, float points);
+  static std::optional<std::string> LastOutcome(const std::string& dialogue);  // none: it never ended
+  static float Points(const std::string& dialogue);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,92 @@
+#include "app/activity/dialogues/DialogueOwnRuns.h"
+
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/making/documents/QueltOrganizer.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *SayStart = "dialogue.startOwn", *SayStop = "dialogue.stopOwn", *SayDone = "dialogue.done";
+PerRun<std::map<std::string, Own<DialogueHandle>>> waiting;
+
+std::vector<RoomPlayer*> Players(const std::vector<int32_t>& people) {
+  std::vector<RoomPlayer*> players;
+  for (int32_t actor : people) {
+    if (RoomPlayer* player = Net::Find(actor)) players.push_back(player);
+  }
+  return players;
+}
+
+}  // namespace
+
+void DialogueOwnRuns::Boot() {
+  Net::OnNotice(SayStart, &HearStart, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_start"}); });
+  Net::OnNotice(SayStop, &HearStop, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_stop"}); });
+  Net::OnNotice(SayDone, &HearDone);
+  for (const char* kind : {SayStart, SayStop, SayDone}) Net::KeepUntilHeard(kind);
+}
+
+void DialogueOwnRuns::Wait(const std::string& key, Own<DialogueHandle> handle) {
+  if (!key.empty()) (*waiting)[key] = std::move(handle);
+}
+void DialogueOwnRuns::Forget(const std::string& key) { waiting->erase(key); }
+
+void DialogueOwnRuns::Start(const DialogueDef& dialogue, const DialogueCast& cast, const std::vector<int32_t>& people,
+                            const std::string& key, bool record) {
+  Begin begin{.d = dialogue.id, .v = dialogue.version, .k = key, .rec = record};
+  for (const auto& [speaker, character] : cast) {
+    if (!character.empty()) begin.c[speaker] = character;
+  }
+  if (Net::Online())
+    Net::Notice(SayStart, begin, Players(people));
+  else
+    Play(std::move(begin)).Forget();
+}
+
+void DialogueOwnRuns::Stop(const std::string& dialogue, const std::vector<int32_t>& people) {
+  if (Net::Online())
+    Net::Notice(SayStop, dialogue, Players(people));
+  else
+    HearStop(nullptr, dialogue);
+}
+
+void DialogueOwnRuns::HearStart(RoomPlayer*, const Begin& begin) {
+  if (!begin.d.empty()) Play(begin).Forget();
+}
+
+// Who can't begin says so: a script may wait for it.
+Task<> DialogueOwnRuns::Play(Begin begin) {
+  QueltDialogues::Dialogue dialogue = co_await QueltDialogues::Resolve(begin.d + "@" + std::to_string(begin.v));
+  if (!dialogue) dialogue = co_await QueltDialogues::Resolve(begin.d);
+  if (!dialogue) co_return Tell(begin.k, DialogueRun::Left);
+  QueltOrganizer::UsedHere(DialogueDef::Kind, begin.d);
+  const Own<DialogueRun> run =
+      QueltDialogues::Start(dialogue, DialogueCast(begin.c.begin(), begin.c.end()), {.record = begin.rec});
+  if (!run || run->State() == DialogueRun::Phase::Ended) co_return Tell(begin.k, run ? run->Outcome() : DialogueRun::Left);
+  const std::string key = begin.k;
+  run->Ended.Listen(Action<const std::string&>([key](const std::string& outcome) { Tell(key, outcome); }));
+}
+
+void DialogueOwnRuns::Tell(const std::string& key, const std::string& outcome) {
+  if (!key.empty()) Net::Notice(SayDone, Json::array({key, std::to_string(SharedRun::Me()), outcome}));
+}
+
+void DialogueOwnRuns::HearStop(RoomPlayer*, const std::string& dialogue) {
+  DialogueRun* run = QueltDialogues::Current();
+  if (run && !run->InGroup() && run->Def->id == dialogue && run->State() != DialogueRun::Phase::Ended) run->Stop();
+}
+
+void DialogueOwnRuns::HearDone(RoomPlayer* by, const Json& content) {
+  if (!content.is_array() || content.size() < 3) return;
+  const auto found = waiting->find(AsText(content[0]).value_or(""));
+  const auto actor = Numbers::ParseInt(AsText(content[1]).value_or(""));
+  if (found == waiting->end() || !actor || (by && by->actor != *actor)) return;  // each speaks for themselves
+  found->second->Done(*actor, AsText(content[2]).value_or(""));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,295 @@
+#include "app/activity/dialogues/DialogueStart.h"
+
+#include "app/activity/dialogues/DialogueOwnRuns.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/CreatorPick.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using Modes = DialogueModes;
+
+namespace {
+
+bool CanStart(const DialogueDef& dialogue) { return dialogue.Node(dialogue.start); }
+std::string ModeKey(std::string_view mode) { return "dialogues.mode." + std::string(mode); }
+int32_t ActorIn(const std::string& text) { return Numbers::ParseInt(text).value_or(0); }
+
+}  // namespace
+
+void DialogueStart::Boot() {
+  QueltCreatorHud::Add({.id = "dialogues",
+                        .icon = "forum",
+                        .labelKey = "dialogues.start.wrist",
+                        .lineKey = "room.tools.dialogues.line",
+                        .press = Action<>(&DialogueStart::Open),
+                        .shown = [] { return QueltPlayers::HostsHere(); }});
+}
+
+DialogueStart& DialogueStart::Ensure() {
+  if (!instance_) instance_ = &Scenes::Kept().Add("QueltDialogueStart").Add<DialogueStart>();
+  return *instance_;
+}
+
+void DialogueStart::Open() { Ensure().OpenWindow().Forget(); }
+
+void DialogueStart::OpenOn(std::shared_ptr<const DialogueDef> dialogue) {
+  DialogueStart& window = Ensure();
+  window.Reset(std::move(dialogue));
+  window.Build();
+}
+
+Task<> DialogueStart::OpenWindow() {
+  if (!QueltDialogues::MineRead()) co_await QueltDialogues::LoadMine();
+  std::shared_ptr<const DialogueDef> chosen = dialogue_ ? QueltDialogues::FindMine(dialogue_->id) : nullptr;
+  for (const DialogueDef& mine : QueltDialogues::Mine()) {
+    if (!chosen && CanStart(mine)) chosen = QueltDialogues::FindMine(mine.id);
+  }
+  dialogue_ = nullptr;
+  if (chosen) Reset(std::move(chosen));
+  Build();
+}
+
+// Characters that the author meant play their speakers, then others that are here; roles go round among the people.
+void DialogueStart::Reset(std::shared_ptr<const DialogueDef> dialogue) {
+  dialogue_ = std::move(dialogue);
+  const std::string& usual = dialogue_->settings.defaultMode;
+  mode_ = usual.empty() ? Modes::EachOwn : usual;
+  cast_ = QueltDialogues::CastFor(*dialogue_);
+  roles_.clear();
+  const std::vector<RoomPlayer*>& everyone = Net::EveryoneNow();
+  size_t next = 0;
+  for (const DialogueSpeaker& speaker : dialogue_->speakers) {
+    if (speaker.kind == DialogueSpeaker::PlayerRole)
+      roles_[speaker.id] = everyone.empty() ? 0 : everyone[next++ % everyone.size()]->actor;
+    if (speaker.kind != DialogueSpeaker::Character || !cast_[speaker.id].empty()) continue;
+    for (const QueltCharacter* character : QueltCharacter::Present()) {
+      const auto same = [&](const auto& entry) { return entry.second == character->Id(); };
+      if (!character->Body() || std::ranges::any_of(cast_, same)) continue;
+      cast_[speaker.id] = character->Id();
+      break;
+    }
+  }
+  picker_ = SharedRun::Me();
+}
+
+std::vector<int32_t> DialogueStart::People() const {
+  if (!Net::Online()) return {0};
+  if (forWhom_ == OnlyMe) return {SharedRun::Me()};
+  std::vector<int32_t> people;
+  const bool ofRole = forWhom_.starts_with(RolePrefix);
+  for (const RoomPlayer* player :
+       ofRole ? QueltPlayers::InRole(forWhom_.substr(std::string_view(RolePrefix).size())) : Net::Everyone()) {
+    if (forWhom_ != Chosen || ticked_.contains(player->actor)) people.push_back(player->actor);
+  }
+  return people;
+}
+
+// ---- the window
+
+void DialogueStart::Build() {
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltDialogueStart", "dialogues.start.title", 1160);
+    modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
+  }
+  Node &body = *modal_->body, &footer = *modal_->footer;
+  CreatorUI::Clear(body);
+  CreatorUI::Clear(footer);
+  CreatorPick::Options options;
+  for (const DialogueDef& mine : QueltDialogues::Mine()) {
+    if (CanStart(mine))
+      options.push_back({mine.id, mine.Name(), QueltOrganizer::BelongsHere(DialogueDef::Kind, mine.id)});
+  }
+  if (!dialogue_ || options.empty()) {
+    BuildEmpty(body, footer);
+    return modal_->Show(true);
+  }
+  CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
+                     {this, [this](const std::string& id) {
+                        if (auto chosen = QueltDialogues::FindMine(id)) OpenOn(std::move(chosen));
+                      }});
+  Box& columns = CreatorUI::Row(body, "Columns", 22, -1, Align::UpperLeft);
+  Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
+  Factory::Size(left, 480, -1, 0);
+  Factory::FillWidth(right);
+  BuildCast(left);
+  BuildPeople(left);
+  BuildRoles(left);
+  if (mode_ != Modes::EachOwn)
+    CreatorUI::SwitchRow(left, "dialogues.start.late", "dialogues.start.late.hint", late_,
+                         {this, [this](bool on) { late_ = on; }});
+  CreatorUI::SwitchRow(left, "dialogues.start.record", "dialogues.start.record.hint", record_,
+                       {this, [this](bool on) { record_ = on; }});
+  BuildModes(right);
+
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
+  const int count = static_cast<int>(People().size());
+  QueltButton& go = CreatorUI::Button(footer, "dialogues.start.go", ButtonVariant::Primary, "play_arrow",
+                                      {this, &DialogueStart::Go});
+  UI::LocalizedText::Say(go.label.Get(), QueltLoc::PluralKey("dialogues.start.go", count), {count});
+  go.SetInteractable(count > 0);
+  modal_->Show(true);
+}
+
+void DialogueStart::BuildEmpty(Node& body, Node& footer) {
+  CreatorLinks::Row(body, "dialogues.start.none", "dialogues.new", Action<>(this, [this] {
+                      modal_->Show(false);
+                      QueltLibrary::Open("dialogues");
+                    }),
+                    "add");
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
+}
+
+void DialogueStart::AddChoice(Node& row, const std::vector<Entry>& entries, std::string_view current,
+                              const Action<const std::string&>& pick) {
+  std::vector<std::string> words, values;
+  for (const Entry& entry : entries) {
+    words.push_back(entry.words);
+    values.push_back(entry.value);
+  }
+  const auto found = std::ranges::find(values, current);
+  const int chosen = found == values.end() ? static_cast<int>(values.size()) - 1 : static_cast<int>(found - values.begin());
+  CreatorUI::Dropdown(row, words, chosen,
+                      Action<int>([values, pick](int index) { pick(values[static_cast<size_t>(index)]); }), 250);
+}
+
+// A row with somebody's name, as they or their author wrote it.
+namespace {
+Node& NamedRow(Node& parent, const std::string& name) {
+  Box& row = CreatorUI::Row(parent, "Row", 12, 40);
+  ::Label& label = CreatorUI::Words(row, name, TextRole::BodySmall, ColorRole::TextSecondary);
+  label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(label, 200, 22);
+  return row;
+}
+}  // namespace
+
+void DialogueStart::BuildCast(Node& column) {
+  std::vector<Entry> here;
+  for (const QueltCharacter* character : QueltCharacter::Present()) {
+    if (character->Body()) here.push_back({character->Id(), character->Name()});
+  }
+  here.push_back({"", QueltLoc::Get("dialogues.preview.nobody")});
+  bool first = true;
+  for (const DialogueSpeaker& speaker : dialogue_->speakers) {
+    if (speaker.kind != DialogueSpeaker::Character) continue;
+    if (std::exchange(first, false)) CreatorUI::Overline(column, "dialogues.start.cast");
+    AddChoice(NamedRow(column, speaker.Name()), here, cast_[speaker.id],
+              {this, [this, id = speaker.id](const std::string& character) { cast_[id] = character; }});
+  }
+}
+
+void DialogueStart::BuildPeople(Node& column) {
+  CreatorUI::Overline(column, "dialogues.start.forWhom");
+  std::vector<Entry> entries;
+  for (const char* whom : {Everyone, Chosen, OnlyMe})
+    entries.push_back({whom, QueltLoc::Get("dialogues.start." + std::string(whom))});
+  for (const RoleDef& role : QueltPlayers::Setup().roles)
+    entries.push_back({RolePrefix + role.id, QueltLoc::Get("dialogues.start.role", {role.Name()})});
+  if (std::ranges::none_of(entries, [&](const Entry& entry) { return entry.value == forWhom_; })) forWhom_ = Everyone;
+  AddChoice(CreatorUI::Row(column, "ForWhom", 12, 40), entries, forWhom_, {this, [this](const std::string& whom) {
+                                                                             forWhom_ = whom;
+                                                                             Build();
+                                                                           }});
+  if (forWhom_ != Chosen) return;
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const int32_t actor = player->actor;
+    Toggle& tick = CreatorUI::SwitchRow(column, "", "", ticked_.contains(actor), {this, [this, actor](bool on) {
+                                                                                    if (on)
+                                                                                      ticked_.insert(actor);
+                                                                                    else
+                                                                                      ticked_.erase(actor);
+                                                                                    Build();
+                                                                                  }});
+    if (::Label* name = tick.node().Below<::Label>()) name->SetTags(false).SetText(Net::NameOf(player));
+  }
+}
+
+std::vector<DialogueStart::Entry> DialogueStart::Candidates() const {
+  std::vector<Entry> candidates;
+  for (int32_t actor : People()) {
+    if (const RoomPlayer* player = Net::Find(actor)) candidates.push_back({std::to_string(actor), Net::NameOf(player)});
+  }
+  return candidates;
+}
+
+void DialogueStart::BuildRoles(Node& column) {
+  if (mode_ == Modes::EachOwn) return;
+  const std::vector<Entry> candidates = Candidates();
+  std::vector<Entry> orNobody = candidates;
+  orNobody.push_back({"0", QueltLoc::Get("dialogues.start.nobody")});
+  bool first = true;
+  for (const DialogueSpeaker& speaker : dialogue_->speakers) {
+    if (speaker.kind != DialogueSpeaker::PlayerRole) continue;
+    if (std::exchange(first, false)) CreatorUI::Overline(column, "dialogues.start.roles");
+    AddChoice(NamedRow(column, speaker.Name()), orNobody, std::to_string(roles_[speaker.id]),
+              {this, [this, id = speaker.id](const std::string& actor) { roles_[id] = ActorIn(actor); }});
+  }
+  if ((mode_ != Modes::OneForAll && mode_ != Modes::Discuss) || candidates.empty()) return;
+  const auto isPicker = [&](const Entry& entry) { return entry.value == std::to_string(picker_); };
+  if (std::ranges::none_of(candidates, isPicker)) picker_ = ActorIn(candidates.front().value);
+  AddChoice(CreatorUI::LabelledRow(column, mode_ == Modes::Discuss ? "dialogues.start.decider" : "dialogues.start.picker", 200),
+            candidates, std::to_string(picker_),
+            {this, [this](const std::string& actor) { picker_ = ActorIn(actor); }});
+}
+
+void DialogueStart::BuildModes(Node& column) {
+  CreatorUI::Overline(column, "dialogues.start.modes");
+  Box& now = CreatorUI::Card(column, "Mode", ColorRole::SurfaceRaised);
+  CreatorUI::Edge(now, CreatorUI::C(ColorRole::Accent), 2);
+  CreatorUI::Label(now, ModeKey(mode_), TextRole::BodyStrong);
+  CreatorUI::Label(now, ModeKey(mode_) + ".hint", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
+  Box& others = CreatorUI::Grid(CreatorUI::Foldout(column, "dialogues.modes", "dialogues.start.modes.change"), "Modes",
+                                {280, 42}, 6);
+  for (const std::string_view mode : Modes::All) {
+    if (mode == mode_) continue;
+    QueltButton& card = CreatorUI::Button(others, ModeKey(mode), ButtonVariant::Secondary, "",
+                                          {this, [this, mode] {
+                                             mode_ = mode;
+                                             Build();
+                                           }},
+                                          ControlSize::Medium, ModeKey(mode) + ".hint");
+    card.label->SetOverflow(Overflow::Ellipsis);
+  }
+}
+
+// ---- starting
+
+void DialogueStart::Go() {
+  std::vector<int32_t> people = People();
+  if (!dialogue_ || people.empty()) return;
+  modal_->Show(false);
+  Begin(dialogue_, std::move(people)).Forget();
+}
+
+Task<> DialogueStart::Begin(std::shared_ptr<const DialogueDef> dialogue, std::vector<int32_t> people) {
+  dialogue = co_await QueltDialogues::Saved(std::move(dialogue));
+  const int count = static_cast<int>(people.size());
+  if (mode_ == Modes::EachOwn) {
+    DialogueOwnRuns::Start(*dialogue, cast_, people, "", record_);
+  } else if (!SharedRuns::Start({.dialogue = std::move(dialogue),
+                                 .cast = cast_,
+                                 .mode = mode_,
+                                 .people = std::move(people),
+                                 .roles = roles_,
+                                 .picker = picker_,
+                                 .late = late_,
+                                 .record = record_})) {
+    co_return;  // the person has heard why
+  }
+  UI::QueltToasts::Success(QueltLoc::Plural("dialogues.start.started", count, {count}));
+}
+
+}  // namespace Quelt::Creator

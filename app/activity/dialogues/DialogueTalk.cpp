@@ -1,0 +1,214 @@
+#include "app/activity/dialogues/DialogueTalk.h"
+
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using Phase = DialogueRun::Phase;
+
+namespace {
+
+constexpr double ScanEvery = 2, QuietAfterTalk = 2;  // seconds
+constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;
+
+float Apart(Vector3 a, Vector3 b) { return Distance({a.x, 0, a.z}, {b.x, 0, b.z}); }
+
+std::vector<std::string> IdsIn(std::string_view list) {
+  std::vector<std::string> ids = Text::Split(list, ",");
+  std::erase(ids, "");
+  return ids;
+}
+
+bool IsPausedWith(const DialogueRun* run, const QueltCharacter& character) {
+  return run && run->State() == Phase::Paused && run->Anchor() == &character;
+}
+
+}  // namespace
+
+// ---- which dialogue
+
+std::string DialogueTalk::DialogueOf(const QueltCharacter& character) {
+  if (!character.Def()) return "";
+  const std::string_view here = Net::RoomInfo(RoomKey + character.Id());
+  return here == None ? "" : here.empty() ? character.Def()->behaviour.dialogue : std::string(here);
+}
+
+void DialogueTalk::Set(const QueltCharacter& character, const std::string& dialogue) {
+  Net::Request("talk.attach", Attach{character.Id(), dialogue.empty() ? None : dialogue});
+}
+void DialogueTalk::Restore(const QueltCharacter& character) { Net::Request("talk.attach", Attach{character.Id(), ""}); }
+
+void DialogueTalk::HearAttach(RoomPlayer*, const Attach& wish) {
+  if (!QueltCharacter::Find(wish.character)) return;
+  Net::SetRoomInfo(RoomKey + wish.character, wish.dialogue.empty() ? RoomValue() : RoomValue(wish.dialogue));
+}
+
+void DialogueTalk::Offer(const std::string& character, const RoomPlayer* player, bool on) {
+  if (!character.empty()) Net::Request("talk.offer", Offering{character, player ? player->actor : 0, on});
+}
+
+void DialogueTalk::HearOffer(RoomPlayer*, const Offering& wish) {
+  RoomPlayer* player = Net::Find(wish.player);
+  if (Net::Online() && !player) return;
+  std::vector<std::string> ids = IdsIn(Net::Info(player, OfferKey));
+  std::erase(ids, wish.character);
+  if (wish.on) ids.push_back(wish.character);
+  Net::SetInfo(player, OfferKey, ids.empty() ? RoomValue() : RoomValue(Text::Join(ids, ",")));
+}
+
+bool DialogueTalk::IsOfferedToMe(const QueltCharacter& character) {
+  const std::vector<std::string> ids = IdsIn(Net::Info(Net::Me(), OfferKey));
+  return std::ranges::find(ids, character.Id()) != ids.end();
+}
+
+// ---- the prompts
+
+void DialogueTalk::Boot() {
+  Net::OnRequest("talk.attach", &HearAttach,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"characters_set_dialogue"}); });
+  Net::OnRequest("talk.offer", &HearOffer,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"characters_offer_talk"}); });
+  Scenes::Kept().Add("QueltDialogueTalk").Add<DialogueTalk>();
+}
+
+void DialogueTalk::OnCreate() {
+  instance_ = this;
+  QueltCharacter::PresentChanged->Listen(this, &DialogueTalk::ScanSoon);
+  QueltDialogues::Started->Listen(this, &DialogueTalk::HearStarted);
+  Net::RoomChanged->Listen(this, &DialogueTalk::HearRoom);
+  Net::PlayerChanged->Listen(this, &DialogueTalk::HearPlayer);
+}
+
+void DialogueTalk::HearStarted(DialogueRun& run) {
+  run.Changed.Listen(this, &DialogueTalk::ScanSoon);
+  ScanSoon();
+}
+
+void DialogueTalk::HearRoom(const RoomTable& changes) {
+  for (const auto& [key, value] : changes) {
+    if (key.text() && key.text()->starts_with(RoomKey)) ScanSoon();
+  }
+}
+
+void DialogueTalk::HearPlayer(RoomPlayer*, const RoomTable& changes) {
+  if (changes.Find(std::string_view(OfferKey))) ScanSoon();
+}
+
+void DialogueTalk::OnFrame() {
+  if (Clock::RealTime() < nextScan_) return;
+  nextScan_ = Clock::RealTime() + ScanEvery;
+  Scan();
+}
+
+void DialogueTalk::Scan() {
+  for (QueltCharacter* character : QueltCharacter::Present()) {
+    Node* prompt = character->node().Child("TalkPrompt");
+    if (IsOfferedToMe(*character) || !DialogueOf(*character).empty())
+      Prompt(*character);
+    else if (prompt)
+      Destroy(*prompt);
+  }
+}
+
+void DialogueTalk::Prompt(QueltCharacter& character) {
+  Node* node = character.node().Child("TalkPrompt");
+  if (!node) {
+    node = &character.node().AddChild("TalkPrompt");
+    const Ref<QueltCharacter> who(character);
+    node->Add<QueltInteractable>([&](QueltInteractable& made) {
+      made.icon = "forum";
+      made.promptKey = "dialogues.talk";
+      made.target = character.node();
+      made.available = {this, [this, who](bool& may) { may = who && IsAvailable(*who); }};
+      made.Interacted.Listen(this, [this, who] { Talk(who).Forget(); });
+    });
+  }
+  QueltInteractable& prompt = *node->Get<QueltInteractable>();
+  const CharacterDef* def = character.Def().get();
+  prompt.distance = std::max(def ? def->behaviour.talkRange : 0, LeastRange);
+  prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + 0.55f : 2.33f;
+  const char* key = IsPausedWith(QueltDialogues::Current(), character) ? "dialogues.talk.continue" : "dialogues.talk";
+  if (prompt.promptKey != key) prompt.SetPrompt(key, "forum");
+}
+
+bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {
+  if (CreatorMarkers::Editing() || starting_ || ScreenBusy::Now()) return false;
+  if (talkedTo_ == &character && Clock::RealTime() < talkedAt_ + QuietAfterTalk) return false;
+  const DialogueRun* run = QueltDialogues::Current();
+  const bool talks = run && (run->State() == Phase::Line || run->State() == Phase::Choosing);
+  return !talks && !SpeakingNear(character);
+}
+
+bool DialogueTalk::SpeakingNear(const QueltCharacter& character) {
+  const double now = Clock::Time();
+  return std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
+    return one->SpeakingUntil > now &&
+           (one == &character || Apart(one->node().position(), character.node().position()) <= SpeechReaches);
+  });
+}
+
+// ---- talking
+
+Task<> DialogueTalk::Talk(Ref<QueltCharacter> character) {
+  const Own<DialogueRun> run(QueltDialogues::Current());
+  if (!character || !character->Def() || starting_) co_return;
+  if (IsPausedWith(run.Get(), *character)) co_return run->Resume();
+  if (run && run->State() == Phase::Paused) run->Stop();
+  talkedTo_ = character;
+  talkedAt_ = Clock::RealTime();
+  const bool offered = IsOfferedToMe(*character);  // then a script says what happens
+  starting_ = !offered;
+  TalkedTo.Get()(*character);
+  if (offered) co_return;
+  try {
+    co_await Begin(character);
+  } catch (...) {
+    starting_ = false;
+    throw;
+  }
+  starting_ = false;
+}
+
+Task<> DialogueTalk::Begin(Ref<QueltCharacter> character) {
+  if (!character) co_return;
+  QueltDialogues::Dialogue dialogue = co_await QueltDialogues::Resolve(DialogueOf(*character));
+  if (!character) co_return;
+  if (!dialogue || !dialogue->Node(dialogue->start))
+    co_return UI::QueltToasts::ShowKey("dialogues.play.unavailable", UI::ToastKind::Warning);
+  DialogueCast cast = QueltDialogues::CastFor(*dialogue, character.Get());
+  const std::string mode = dialogue->settings.defaultMode;
+  if (mode.empty() || mode == DialogueModes::EachOwn) {
+    QueltDialogues::Start(std::move(dialogue), std::move(cast));
+    co_return;
+  }
+  dialogue = co_await QueltDialogues::Saved(std::move(dialogue));
+  if (!character) co_return;
+  std::vector<int32_t> people = PeopleNear(*character, std::max(dialogue->settings.pauseDistance, LeastRadius));
+  SharedRuns::Start(
+      {.dialogue = std::move(dialogue), .cast = std::move(cast), .mode = mode, .people = std::move(people)});
+}
+
+// Whoever is in the middle of a dialogue stays there.
+std::vector<int32_t> DialogueTalk::PeopleNear(const QueltCharacter& character, float radius) {
+  std::vector<int32_t> people{SharedRun::Me()};
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const PlayerNetworkSetup* avatar = player == Net::Me() ? nullptr : AvatarOf(player);
+    if (!avatar || SharedRuns::IsBusy(player->actor) || !Net::Info(player, QueltCharacter::TalkingKey).empty()) continue;
+    if (Apart(avatar->node().position(), character.node().position()) <= radius) people.push_back(player->actor);
+  }
+  return people;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,234 @@
+#include "app/activity/dialogues/DialogueView.h"
+
+#include "app/activity/dialogues/SharedDriver.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltTheme;
+
+namespace {
+
+constexpr float LettersASecond = 40;
+constexpr float KeySize = 30, RowGap = 12, RowPadding = 14, NoteHeight = 20;
+
+// A reply: lit under the pointer, and as long as it is what the person has picked.
+class ReplyButton final : public ::Button {
+ public:
+  bool marked = false;
+  void Light() {
+    const bool lit = marked || state() == State::Hovered || state() == State::Pressed || state() == State::Selected;
+    CreatorUI::PlainEdge(node());
+    if (lit) CreatorUI::Edge(node(), CreatorUI::C(ColorRole::Accent), 2);
+  }
+
+ protected:
+  void OnState(State, bool) override { Light(); }
+};
+
+::Label& Overline(Node& parent, const char* name) {
+  ::Label& label = Factory::Text(parent, name, TextRole::Overline, "", "", Align::MiddleLeft);
+  label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetUpperCase(true);
+  return label;
+}
+
+void Tint(::Label& label, Color colour) {
+  if (auto* themed = label.node().Get<UI::QueltThemedText>()) themed->manageColor = false;
+  label.SetColor(colour);
+}
+
+}  // namespace
+
+DialogueView::DialogueView(Places places, Look look) : look_(look) {
+  BuildSaid(places.said);
+  BuildAnswers(places.replies);
+  BuildButtons(places.buttons);
+}
+
+void DialogueView::BuildSaid(Node& parent) {
+  Box& column = CreatorUI::Column(parent, "Subtitle", 4);
+  said_ = column.node();
+  Box& head = CreatorUI::Row(column, "Head", 8, 24);
+  saidHead_ = head.node();
+  who_ = Overline(head, "Who");
+  Factory::FillWidth(*who_);
+  words_ = Factory::Text(column, "Words", TextRole::Body);
+  words_->SetTags(false).SetWrap(true).SetSize(look_.words);
+  words_->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  said_->SetActive(false);
+}
+
+void DialogueView::BuildAnswers(Node& parent) {
+  Box& column = CreatorUI::Column(parent, "Answers", 10);
+  answers_ = column.node();
+  Box& head = CreatorUI::Row(column, "Head", 8, 24);
+  answersHead_ = head.node();
+  title_ = Overline(head, "Title");
+  Factory::FillWidth(*title_);
+  corner_ = Factory::Text(head, "Corner", TextRole::BodyStrong, "", "", Align::MiddleRight);
+  corner_->SetTags(false).SetWrap(false).SetEvenDigits(true);
+  replies_ = CreatorUI::Column(column, "Replies", 10).node();
+  answers_->SetActive(false);
+}
+
+void DialogueView::BuildButtons(Node& parent) {
+  Box& foot = CreatorUI::Row(parent, "Foot", 8, -1, Align::MiddleRight);
+  foot_ = foot.node();
+  CreatorUI::Spring(foot);
+  const std::string_view tip = look_.tips ? "dialogues.play.continue.tip" : "";
+  const Action<> next{this, [this] { Next(); }};
+  continue_ = CreatorUI::Button(foot, "dialogues.play.continue", ButtonVariant::Primary, "arrow_forward", next,
+                                ControlSize::Medium, tip);
+  skip_ = CreatorUI::Button(foot, "dialogues.play.skip", ButtonVariant::Secondary, "skip_next", next,
+                            ControlSize::Medium, tip);
+  foot_->SetActive(false);
+}
+
+Node& DialogueView::HeadOfFirst() const {
+  return said_->active() ? *saidHead_ : answers_->active() ? *answersHead_ : *foot_;
+}
+
+// ---- what is said
+
+void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
+  if (shown_ != run.Showing()) {
+    shown_ = run.Showing();
+    typedFrom_ = Clock::Time();
+    letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
+    if (shown_) {
+      who_->SetText(shown_->who);
+      Tint(*who_, shown_->light);
+      words_->SetText(shown_->words).SetVisibleCharacters(0);
+    }
+  }
+  said_->SetActive(subtitle && shown_);
+  const bool choosing = run.State() == DialogueRun::Phase::Choosing;
+  if (choosing && offer_ != run.Offers()) BuildReplies(run);
+  if (choosing && run.InGroup()) ShowGroup(run);
+  answers_->SetActive(choosing);
+  const bool line = run.State() == DialogueRun::Phase::Line;
+  continue_->node().SetActive(line && run.CanContinue());
+  skip_->node().SetActive(line && !run.CanContinue() && run.CanSkip());
+  const bool goesOn = continue_->node().active() || skip_->node().active();
+  foot_->SetActive(goesOn || (tools && !said_->active() && !choosing));
+}
+
+bool DialogueView::IsTyping() const {
+  return said_->active() && (Clock::Time() - typedFrom_) * LettersASecond < letters_;
+}
+
+void DialogueView::TypeAll() { typedFrom_ = Clock::Time() - letters_ / LettersASecond - 1; }
+
+void DialogueView::Tick(const DialogueRun& run) {
+  if (said_->active())
+    words_->SetVisibleCharacters(IsTyping() ? static_cast<int>((Clock::Time() - typedFrom_) * LettersASecond) + 1 : -1);
+  if (const int32_t deadline = run.Group().deadline; deadline && answers_->active()) {
+    const int left = std::max(static_cast<int>(std::ceil(-SharedDriver::SecondsSince(deadline))), 0);
+    corner_->SetText("0:" + Numbers::Format(left, "00"));
+  }
+}
+
+// ---- the replies
+
+// "1, 2 or 3"
+std::string DialogueView::KeysWords(size_t count) const {
+  std::string words = "1";
+  for (size_t i = 2; i < count; ++i) words += ", " + std::to_string(i);
+  return count < 2 ? words : words + " " + QueltLoc::Get("dialogues.play.or") + " " + std::to_string(count);
+}
+
+// All are as high as the longest needs, in groups with room for the votes.
+void DialogueView::BuildReplies(DialogueRun& run) {
+  offer_ = run.Offers();
+  CreatorUI::Clear(*replies_);
+  rows_.clear();
+  const std::string language = run.Language();
+  const float room = look_.width - 2 * RowPadding - (look_.keys ? KeySize + RowGap : 0) - (run.InGroup() ? 34.0f : 0);
+  float highest = 0;
+  {
+    ::Label& ruler = Factory::Text(*replies_, "Ruler", TextRole::Body);
+    ruler.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+    ruler.SetTags(false).SetWrap(true).SetSize(look_.reply);
+    for (const DialogueReply* reply : run.Offered())
+      highest = std::max(highest, ruler.SetText(reply->text.Get(language)).Preferred(room).y);
+    DestroyNow(ruler.node());
+  }
+  const float height = std::max(highest + 20 + (run.InGroup() ? NoteHeight : 0), look_.rowHeight);
+  int number = 0;
+  for (const DialogueReply* reply : run.Offered()) AddReply(run, *reply, ++number, height);
+  if (run.InGroup()) return;
+  title_->SetText(QueltLoc::Get("dialogues.play.yourReply"));
+  Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
+  corner_->SetText(look_.keys ? QueltLoc::Get("dialogues.play.pressKeys",
+                                              {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
+                              : "");
+  Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
+}
+
+void DialogueView::AddReply(DialogueRun& run, const DialogueReply& reply, int number, float height) {
+  Image& plate = Factory::Panel(*replies_, "Reply_" + reply.id, ColorRole::SurfaceSunken, 12);
+  Factory::Row(plate, RowGap, {RowPadding, RowPadding, 6, 6});
+  Factory::Size(plate, -1, height, 1);
+  if (look_.keys && number <= 9) {
+    Image& key = Factory::Panel(plate, "Key", ColorRole::SurfaceRaised, 8);
+    key.pointerTarget = false;
+    Factory::Size(key, KeySize, KeySize);
+    ::Label& digit = Factory::Text(key, "Number", TextRole::BodyStrong, "", std::to_string(number), Align::MiddleCenter);
+    Factory::Stretch(digit.box());
+    digit.pointerTarget = false;
+  }
+  Box& column = CreatorUI::Column(plate, "Text", 2);
+  Factory::FillWidth(column);
+  Row row{.reply = &reply};
+  row.words = Factory::Text(column, "Words", TextRole::Body);
+  row.words->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  row.words->SetTags(false).SetWrap(true).SetSize(look_.reply).SetText(reply.text.Get(run.Language()));
+  row.note = Factory::Text(column, "Note", TextRole::Caption);
+  row.note->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  row.note->node().SetActive(false);
+  for (::Label* label : {row.words.Get(), row.note.Get()}) label->pointerTarget = false;
+  if (run.InGroup()) {
+    Image& tick = CreatorUI::Icon(plate, "check_circle", 22, ColorRole::Accent);
+    Factory::Size(tick, 22, 22);
+    tick.pointerTarget = false;
+    tick.node().SetActive(false);
+    row.tick = tick.node();
+  }
+  const Ref<DialogueRun> whose(run);
+  const std::string id = reply.id;
+  ReplyButton& button = plate.node().Add<ReplyButton>([&](ReplyButton& made) {
+    made.target = plate;
+    made.tinted = false;
+  });
+  button.clicked.Listen(Action<>([whose, id] {
+    if (whose) whose->Pick(id);
+  }));
+  row.button = button;
+  rows_.push_back(row);
+}
+
+void DialogueView::ShowGroup(const DialogueRun& run) {
+  const DialogueGroupCard& group = run.Group();
+  title_->SetText(group.head);
+  Tint(*title_, group.live ? CreatorUI::C(ColorRole::Accent) : QueltTheme::Hex("#C4B5FD"));
+  if (!group.deadline) corner_->SetText(group.corner);
+  Tint(*corner_, QueltTheme::Hex("#FBBF24"));
+  for (const Row& row : rows_) {
+    const bool marked = row.reply->id == group.marked;
+    const auto note = group.notes.find(row.reply->id);
+    const bool noted = note != group.notes.end() && !note->second.empty();
+    row.note->node().SetActive(noted);
+    if (noted) row.note->SetText(note->second);
+    Tint(*row.note, CreatorUI::C(marked ? ColorRole::Accent : ColorRole::TextSecondary));
+    Tint(*row.words, CreatorUI::C(group.live ? ColorRole::TextPrimary : ColorRole::TextSecondary));
+    if (row.tick) row.tick->SetActive(marked);
+    auto& button = static_cast<ReplyButton&>(*row.button);
+    button.marked = marked;
+    button.SetInteractable(group.live);
+    button.Light();
+  }
+}
+
+}  // namespace Quelt::Creator

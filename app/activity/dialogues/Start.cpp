@@ -1,0 +1,20 @@
+#include "app/activity/dialogues/DialogueBlocks.h"
+#include "app/activity/dialogues/DialogueHud.h"
+#include "app/activity/dialogues/DialogueOwnRuns.h"
+#include "app/activity/dialogues/DialogueStart.h"
+#include "app/activity/dialogues/DialogueTalk.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartActivityDialogues(Start& start) {
+  start.Loaded(&RegisterDialogueBlocks);
+  start.AfterFirstScene([] {
+    DialogueHud::Boot();
+    SharedRuns::Boot();
+    DialogueOwnRuns::Boot();
+    DialogueTalk::Boot();
+    DialogueStart::Boot();
+  });
+}
