@@ -320,7 +320,7 @@ Task<> DialogueHud::AskToLeave() {
 }
 
 void DialogueHud::HearKeys() {
-  const bool free = Keyboard::Present() && !EditTypingFocus::Active() && !QueltMoveLock::Held() &&
+  const bool free = Keyboard::Present() && !Editing::EditTypingFocus::Active() && !QueltMoveLock::Held() &&
                     !UI::QueltPopup::IsOpen() && !UI::QueltPrompt::IsOpen() && !QueltContextMenu::IsOpen();
   const Phase state = run_->State();
   if (!free || state == Phase::Paused || state == Phase::Ended) return;

@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "base/Numbers.h"
 
 namespace Quelt::Creator {
 

@@ -233,7 +233,7 @@ void DialogueRun::ShowPicked(const DialogueReply& reply, const std::string& by) 
         .player = true});
   Changed();
   Picked(reply);
-  SayReply(reply, false).Forget();
+  SayReply(&reply, false).Forget();
 }
 
 // ---- the end

@@ -99,7 +99,7 @@ class DialogueRun final : public Object {
   Task<> Walk();
   Task<bool> Say(DialogueStop stop);  // false: the dialogue has ended
   Task<const DialogueReply*> Choose(DialogueStop stop);
-  Task<> SayReply(const DialogueReply& reply, bool waits);
+  Task<> SayReply(const DialogueReply* reply, bool waits);
   Task<> SayForGroup(const DialogueNode* node, DialogueVoice::Speech speech, int number);
   Task<bool> GoesOn();  // once no pause holds it
   DialogueWalk Ways();

@@ -137,22 +137,22 @@ Task<const DialogueReply*> DialogueRun::Choose(DialogueStop stop) {
         .player = true});
   Changed();
   Picked(reply);
-  co_await SayReply(reply, true);
+  co_await SayReply(&reply, true);
   co_return state_ == Phase::Ended ? nullptr : &reply;
 }
 
-Task<> DialogueRun::SayReply(const DialogueReply& reply, bool waits) {
+Task<> DialogueRun::SayReply(const DialogueReply* reply, bool waits) {
   const std::string language = Language();
-  const auto voice = reply.sound.find(language);
-  if (voice == reply.sound.end() || voice->second.empty()) {
+  const auto voice = reply->sound.find(language);
+  if (voice == reply->sound.end() || voice->second.empty()) {
     if (waits) co_await Seconds(AfterReply);
     co_return;
   }
   Hush(false);
   const int number = said_;
   DialogueVoice::Speech speech{.language = language};
-  static_cast<IVoiced&>(speech.line) = reply;
-  speech.line.text = reply.text;
+  static_cast<IVoiced&>(speech.line) = IVoiced(*reply);
+  speech.line.text = reply->text;
   const Own<DialogueSaying> saying = co_await DialogueVoice::Say(std::move(speech));
   if (number != said_ || state_ == Phase::Ended) co_return saying->Stop();
   saying_ = saying;

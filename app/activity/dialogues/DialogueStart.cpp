@@ -3,7 +3,7 @@
 #include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -115,9 +115,9 @@ void DialogueStart::Build() {
     return modal_->Show(true);
   }
   CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
-                     {this, [this](const std::string& id) {
+                     Action<const std::string&>([](const std::string& id) {
                         if (auto chosen = QueltDialogues::FindMine(id)) OpenOn(std::move(chosen));
-                      }});
+                      }));
   Box& columns = CreatorUI::Row(body, "Columns", 22, -1, Align::UpperLeft);
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 480, -1, 0);

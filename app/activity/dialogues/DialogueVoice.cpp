@@ -5,6 +5,7 @@
 #include "app/activity/lines/DialoguePages.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -41,6 +42,12 @@ void DialogueSaying::Stop() {
 
 float DialogueVoice::Reading(std::string_view text) {
   return std::clamp(static_cast<float>(Text::Length(text)) / 15 + 1, 1.5f, 14.0f);
+}
+
+float DialogueVoice::ReadingOf(std::string_view text, int pageLetters) {
+  float seconds = 0;
+  for (const std::string& page : DialoguePages::Split(text, pageLetters)) seconds += Reading(page);
+  return std::max(seconds, Reading(""));
 }
 
 SoundSource& DialogueVoice::Flat() {
@@ -91,9 +98,9 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
                                         .gesture = speech.line.gesture,
                                         .language = speech.language,
                                         .mouth = !def || def->body.mouth,
-                                        .above = std::nullopt,
                                         .seconds = saying->length,
-                                        .from = speech.from});
+                                        .from = speech.from,
+                                        .above = std::nullopt});
     if (!speaker || !speech.character) co_return saying;
     speech.character->SpeakingUntil = Clock::Time() + std::max(saying->length - speech.from, 0.0f);
   } else if (voiced) {

@@ -1,8 +1,7 @@
 #pragma once
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/lines/DialogueDef.h"
-
-class SoundSource;
+#include "engine/sound/SoundSource.h"
 
 namespace Quelt::Creator {
 
@@ -34,6 +33,8 @@ class DialogueSaying final : public Object {
 class DialogueVoice {
  public:
   static float Reading(std::string_view text);  // seconds that one needs for it
+  // The same in a bubble: a moment more for each of its pages.
+  static float ReadingOf(std::string_view text, int pageLetters);
   struct Speech {
     Ref<QueltCharacter> character;  // none: a voice from nowhere
     DialogueLine line;

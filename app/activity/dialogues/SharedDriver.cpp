@@ -8,6 +8,7 @@
 #include "app/blocks/language/VariablesManager.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
+#include "base/Numbers.h"
 
 namespace Quelt::Creator {
 

@@ -123,7 +123,7 @@ void SharedRun::RememberPicks() const {
 
 void SharedRun::Gone() {
   if (const Own<DialogueRun> follower = std::exchange(follower_, {})) follower->Finish("", "");
-  if (def_) DialogueStage(def_, state_.cast).LookAway();
+  if (def_) DialogueStage(def_, Cast()).LookAway();
 }
 
 // ---- showing it
@@ -147,7 +147,7 @@ void SharedRun::Show() {
   if (state_.HasEnded()) return ShowEnd();
   if (TakesPart() && !follower_ && state_.phase != SharedState::Start) {
     shownStep_ = -1;
-    follower_ = QueltDialogues::Follow(def_, state_.cast, *this);
+    follower_ = QueltDialogues::Follow(def_, Cast(), *this);
   }
   const DialogueNode* node = def_->Node(state_.node);
   if (!node) return;
@@ -196,7 +196,7 @@ void SharedRun::ShowEnd() {
 
 // Who doesn't take part still sees the speaker talk with the others.
 void SharedRun::Watch(const DialogueLine& line) const {
-  const DialogueStage stage(def_, state_.cast);
+  const DialogueStage stage(def_, Cast());
   const QueltCharacter* speaker = stage.SpeakerOf(line);
   if (!speaker) return;
   stage.Look(line, Listener());

@@ -54,6 +54,7 @@ class SharedRun final : public Object {
   DialogueGroupCard Card() const;
   const DialogueLine& LineOf(const DialogueNode& node) const;
   Node* Listener() const;  // at whom the speaker looks
+  DialogueCast Cast() const { return {state_.cast.begin(), state_.cast.end()}; }
   std::string Stamp() const { return RunId + "|" + std::to_string(state_.step); }
 
   SharedState state_;
