@@ -150,6 +150,15 @@ const Rights& Rights::Standard() {
       {Notice, "flow.item.*", Script},
       {Notice, "hunt.start", Script},
 
+      // ---- dialogues
+      {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
+      {Request, "dialogue.stop", All},
+      {Request, "talk.*", All},
+      {Notice, "dialogue.startOwn", Script},
+      {Notice, "dialogue.stopOwn", Script},
+      {Notice, "dialogue.event", All},
+      {Notice, "dialogue.done", All},
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

@@ -40,6 +40,7 @@ class Rights {
     All = 1024,       // everybody in the room
     ToMaster = 2048,  // everybody, if the master alone hears it
     Asked = 4096,     // whom the receiver has asked for it
+    Writer = 8192,    // whose program wrote the value that is there
     // Hosts and the master; others if a script of the scene does it. The room can't know: the receiver asks.
     Script = All,
     AsElse = 0xFFFF

@@ -193,7 +193,9 @@ bool Room::MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const {
   const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
   const unsigned who = rights_.Find(actor ? Rights::PlayerInfo : Rights::RoomInfo, name).who;
   if (actor) return May(peer, who) || (who & Rights::Own && actor == peer.actor);
-  return May(peer, who, ViewIn(name)) || (who & Rights::First && !state_->properties().Find(key));
+  if (May(peer, who, ViewIn(name))) return true;
+  const bool there = state_->properties().Find(key);
+  return who & (there ? Rights::Writer : Rights::First) && (!there || state_->WriterOf(0, key) == peer.user);
 }
 
 void Room::OnProperties(Peer& peer, WireReader& record) {

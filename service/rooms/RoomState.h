@@ -99,6 +99,7 @@ class RoomState {
     return ChangeProperties(actor, changes, expected, {}) == Outcome::Done;
   }
 
+  std::string WriterOf(int32_t actor, const RoomKey& key) const;  // by account; of the room's values (0) alone
   size_t ThingsOf(const std::string& user) const;  // how many objects he made that are still there
   bool KeepEvent(uint8_t code, std::string record);
   // With a limit the view's oldest calls make room.
@@ -133,7 +134,6 @@ class RoomState {
   void ForgetKept(uint64_t number);
   void NoteObject(const Kept& kept, bool exists);
   std::string UserOf(int32_t actor) const;
-  std::string WriterOf(int32_t actor, const RoomKey& key) const;
   void AddAsked(uint64_t number, std::string event);
 
   uint64_t id_;

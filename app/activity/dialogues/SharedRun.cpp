@@ -96,7 +96,7 @@ void SharedRun::Hear(const std::string& text) {
   // Who drives it knows more than what comes back to them late.
   if (known_ && Net::Online() && read->runner == Me() && driver_.IsMine() && read->step <= state_.step) return;
   const bool first = !std::exchange(known_, true);
-  state_ = *std::move(read);
+  state_ = std::move(*read);
   if (first && state_.HasEnded() && !state_.Has(Me())) endShown_ = true;  // before one came
   RememberPicks();
   if (def_ && def_->id == state_.dialogue && def_->version == state_.version) return Show();
