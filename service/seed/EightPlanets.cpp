@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "service/seed/SeedCharacter.h"
+#include "service/seed/SeedDialogue.h"
 
 namespace {
 constexpr double Step = 0.8, Sun = 8.95;  // the way from the sun to the Earth, and where the sun lies
@@ -46,6 +47,57 @@ std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
   return {{"ada", ada.definition}, {"hugo", hugo.definition}, {"vera", vera.definition}};
 }
 
+// Ada lets everybody count for themselves. Hugo lies, and all vote on where. Vera tells why no model tells the truth.
+std::map<std::string, Json> EightPlanets::Talks() const {
+  const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
+  SeedDialogue ada(words, "c.ada", "each_own");
+  ada.If("begin", "stage", ">", "1", "a.late", "a.count")
+      .Line("a.late", "late", "happy")
+      .End("late", "late")
+      .Line("a.count", "ask", "neutral", "anim:point")
+      .Choice("ask", {{"a.r8", "a.eight"}, {"a.r6", "a.six"}, {"a.r5", "a.five", 10}})
+      .Line("a.eight", "ask")
+      .Line("a.six", "ask", "thinking")
+      .Line("a.five", "alone", "surprised", "anim:thumbs_up")
+      .If("alone", "people", "=", "1", "a.alone", "a.cards")
+      .Line("a.alone", "counted")
+      .Line("a.cards", "counted")
+      .End("counted", "counted", "success");
+
+  SeedDialogue hugo(words, "c.hugo", "vote");
+  hugo.Line("h.one", "h.moon")
+      .Line("h.moon", "h.mercury")
+      .Line("h.mercury", "h.venus")
+      .Line("h.venus", "h.ask")
+      .Line("h.ask", "ask", "annoyed")
+      .Choice("ask", {{"h.r.moon", "h.no.moon"}, {"h.r.mercury", "h.caught", 10}, {"h.r.venus", "h.no.venus"}})
+      .Line("h.caught", "h.ladder", "surprised")
+      .Line("h.ladder", "first", "thinking")
+      .End("first", "first", "success")
+      .Line("h.no.moon", "ask2")
+      .Choice("ask2", {{"h.r.mercury", "h.caught#2"}, {"h.r.venus", "h.gives"}})
+      .Line("h.no.venus", "ask3")
+      .Choice("ask3", {{"h.r.moon", "h.gives"}, {"h.r.mercury", "h.caught#2"}})
+      .Line("h.caught#2", "h.ladder#2", "surprised")
+      .Line("h.gives", "h.ladder#2")
+      .Line("h.ladder#2", "later", "thinking")
+      .End("later", "later");
+
+  SeedDialogue vera(words, "c.vera", "vote");
+  vera.Line("v.one", "ask", "happy")
+      .Choice("ask", {{"v.r.steal", "v.steal"}, {"v.r.there", "v.there"}})
+      .Line("v.steal", "v.hands", "annoyed")
+      .Line("v.there", "v.hands", "happy")
+      .Line("v.hands", "v.orange")
+      .Line("v.orange", "then")
+      .Choice("then", {{"v.r.bigger", "v.bigger"}, {"v.r.lie", "v.lie"}})
+      .Line("v.bigger", "v.choose", "happy")
+      .Line("v.lie", "v.choose", "thinking")
+      .Line("v.choose", "choose")
+      .End("choose", "choose", "success");
+  return {{"ada", ada.Header()}, {"hugo", hugo.Header()}, {"vera", vera.Header()}};
+}
+
 // Ada runs the place, Hugo waters the garden, and up on the gallery sits somebody whom nobody knows.
 void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
   const auto id = [&](const char* who) {
@@ -64,7 +116,13 @@ void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
 
 SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast) {
   SeedPage page("planets", "Planets on the loose");
-  page.Number("found");
+  for (const char* number : {"found", "stage", "people"}) page.Number(number);
+  const auto count = [&](Json when) {
+    page.When(std::move(when), {page.Block("variables_set_variable",
+                                           {{"variable", "people"}, {"value", page.Block("reporter_player_count")}})});
+  };
+  count(page.Block("events_when_page_starts"));
+  for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
   scene.Arrival({-2.6, 0, 0.3, 90});
   scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
   found_ = scene.Sign(Say("s.count"), {-0.6, 1.25, 0.3, 90}, "0.8");
@@ -134,6 +192,7 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet
   };
   SeedPage::Blocks argue;
   for (const std::string& thing : argument_) argue.push_back(Show(page, thing));
+  argue.push_back(page.Block("variables_set_variable", {{"variable", "stage"}, {"value", "2"}}));
   page.When(
       page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", ball}}),
       {page.Block("control_if", {{"condition", equal(planet, 0)}},

@@ -204,11 +204,18 @@ class Planter {
     SeedScene orbits(files_);
     EightPlanets lesson(files_.samples);
     EightPlanets::Library cast;
-    for (const auto& [name, character] : lesson.Cast(files_)) cast[name] = AddCharacter(jonas, character);
+    std::map<std::string, std::string> talks;
+    for (const auto& [name, talk] : lesson.Talks())
+      talks[name] = TextOf(Ask(jonas, "/Library/create/dialogues", talk)["data"], "id");
+    for (auto [name, character] : lesson.Cast(files_)) {
+      character["behaviour"]["dialogue"] = talks[name];
+      cast[name] = AddCharacter(jonas, character);
+    }
     const SeedPage page = lesson.Furnish(orbits, cast);
     Save(jonas, planets, orbits);
     Json uses = Json::array();
     for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
+    for (const auto& [name, id] : talks) uses.push_back("dialogues:" + id);
     Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
 

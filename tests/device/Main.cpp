@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "app/Start.h"
+#include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/backend/access/ScenePermissionService.h"
@@ -220,10 +221,31 @@ class ToldDevice {
       for (const Own<PageData>& one : pages->Pages()) names += (names.empty() ? "" : ", ") + one->Name;
       return names;
     }
+    if (what == "talk") return Talk(name);
     Variable* variable = Find(name);
     if (what == "add" && variable) variable->Add(1);
     if (what == "value") return variable ? variable->AsText() : "none";
     return "done";
+  }
+
+  // "start 7 vote": for everybody here; "pick yes"; "says": what the window shows.
+  std::string Talk(const std::string& line) {
+    using namespace Quelt::Creator;
+    std::istringstream words(line);
+    std::string what, which, mode;
+    words >> what >> which >> mode;
+    DialogueRun* run = QueltDialogues::Current();
+    if (what == "start") {
+      const auto read = QueltDialogues::Resolve(which);
+      if (!until_([&] { return read.Done(); }) || !read.Result()) return "no such dialogue";
+      std::vector<int32_t> people;
+      for (const RoomPlayer* player : QueltCreatorNet::EveryoneNow()) people.push_back(player->actor);
+      return SharedRuns::Start({.dialogue = read.Result(), .mode = mode, .people = people}) ? "started" : "busy";
+    }
+    if (!run || run->State() == DialogueRun::Phase::Ended) return "nothing";
+    if (what == "pick") run->Pick(which);
+    if (run->State() == DialogueRun::Phase::Choosing) return "choose " + std::to_string(run->Offered().size());
+    return run->Showing() ? run->Showing()->words : "";
   }
 
   // "Page a b": another block "b" below the block "a".

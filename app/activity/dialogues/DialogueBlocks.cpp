@@ -12,8 +12,6 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/hub/SetUsable.h"
-#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
@@ -210,15 +208,6 @@ bool IsOn(const std::optional<Choice>& action) {
   return !word.starts_with("no") && !word.starts_with("off") && !word.starts_with("block");
 }
 
-void AllowUse(ScriptRun run, Choice target, std::optional<Choice> action, Choice audience) {
-  const Node* thing = run.Target(target, "Can be used");
-  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
-  if (!element || element->objectApiID.empty())
-    return Log::Warning("[Flow] Can be used: no such placed object in this scene.");
-  for (RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
-    SetUsable(element->objectApiID, player, IsOn(action));
-}
-
 void OfferTalk(ScriptRun run, Choice character, std::optional<Choice> action, Choice audience) {
   const QueltCharacter* found = CharacterIn(character, "Offers to talk");
   if (!found) return;
@@ -308,7 +297,6 @@ void RegisterDialogueBlocks() {
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);
   Blocks::Register("characters_set_dialogue", {"character", "dialogue"}, &SetDialogue);
-  Blocks::Register("objects_set_usable", {"target", "action", "audience"}, &AllowUse);
   Blocks::Register("characters_offer_talk", {"character", "action", "audience"}, &OfferTalk);
   Blocks::Register<EndsTrigger>("trigger_dialogue_ends");
   Blocks::Register<ReplyTrigger>("trigger_dialogue_reply");

@@ -37,6 +37,7 @@ constexpr double ReadPause = 1.2, LookEvery = 0.2, UnreadableFor = 0.4;  // seco
 constexpr float LeastDistance = 1.5f, ComesBack = 0.5f;                  // metres
 constexpr float PanelUnit = 0.0012f;                                     // metres, in a headset
 constexpr float CardPadding = 34, NarrowBelow = 1600;
+constexpr int OverEditing = 2560;
 
 }  // namespace
 
@@ -80,6 +81,7 @@ void DialogueHud::Detach() {
     if (part) Destroy(*part);
   }
   frame_ = lines_ = replies_ = nullptr;
+  card_ = nullptr;
 }
 
 // ---- building it
@@ -95,13 +97,25 @@ void DialogueHud::Build() {
 }
 
 void DialogueHud::BuildOnScreen() {
-  UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue");
-  card.FillWidth();
-  card_ = card;
-  frame_ = card.node();
   const bool phone = DeviceManager::IsMobile();
-  const bool narrow = Canvas::Of(card)->node().Get<Box>()->width() < NarrowBelow;
-  Node& body = card.body();
+  bool narrow = false;
+  Ref<Node> held;
+  if (QueltPointerMode::IsEditing()) {  // its author tries it: what people see while they play is away
+    Canvas& canvas = CreatorUI::Canvas("QueltDialogue", OverEditing);
+    frame_ = canvas.node();
+    narrow = canvas.node().Get<Box>()->width() < NarrowBelow;
+    Box& plate = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 17, 8);
+    plate.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(0, narrow ? 640.0f : 900.0f).SetAnchoredPosition({0, 36});
+    plate.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+    held = plate.node();
+  } else {
+    UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue").FillWidth();
+    card_ = card;
+    frame_ = card.node();
+    narrow = Canvas::Of(card)->node().Get<Box>()->width() < NarrowBelow;
+    held = card.body();
+  }
+  Node& body = *held;
   view_ = Make<DialogueView>(DialogueView::Places{body, body, body},
                              DialogueView::Look{.width = (phone ? 880 / 1.35f : narrow ? 640.0f : 900.0f) - CardPadding,
                                                 .words = phone || !narrow ? 22.0f : 19.0f,
@@ -208,6 +222,8 @@ void DialogueHud::Redraw() {
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
     frame_->SetActive(!paused);
     card_->body().SetActive(!view_->IsEmpty());
+  } else if (frame_) {
+    frame_->SetActive(!paused && !view_->IsEmpty());
   }
   if (lines_) {
     lines_->SetActive(!paused && (view_->IsSaying() || !view_->IsEmpty()));

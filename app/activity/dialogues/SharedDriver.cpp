@@ -9,6 +9,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "base/Numbers.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -17,6 +18,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr float BetweenLines = 0.25f, PickedShows = 1.2f, EndStays = 6;  // seconds
+constexpr double Answers = 3;  // within so many seconds the room tells back what it has taken
 
 int32_t After(int32_t time, float seconds) {
   const auto sum = static_cast<uint32_t>(time) + static_cast<uint32_t>(Numbers::RoundToInt(seconds * 1000));
@@ -63,14 +65,20 @@ void SharedDriver::Publish() {
   VariableNews::Flush();
   published_ = ::Record::Write(run_.state_);
   unheard_ = Net::Online();
+  publishedAt_ = Clock::RealTime();
+  passedOver_.clear();
   Net::SetRoomInfo(SharedRun::Prefix + run_.RunId, published_);
   run_.Show();
 }
 
-bool SharedDriver::Confirms(const std::string& text) {
-  if (text != published_) return false;
-  unheard_ = false;
-  return true;
+SharedDriver::Heard SharedDriver::Sort(const std::string& text) {
+  if (text == published_) {
+    unheard_ = false;
+    return Heard::Own;
+  }
+  if (!unheard_) return Heard::Newer;
+  passedOver_ = text;
+  return Heard::Earlier;
 }
 
 void SharedDriver::Record(const char* type, Json data) const {
@@ -97,6 +105,11 @@ void SharedDriver::TakeOver() {
   restsFrom_ = 0;
   if (state.people.empty()) return End(DialogueRun::Left, DialogueRun::Neutral);
   Publish();
+}
+
+void SharedDriver::StopForAll() {
+  run_.state_.runner = SharedRun::Me();
+  End(DialogueRun::Left, DialogueRun::Neutral);
 }
 
 void SharedDriver::Join(int32_t actor) {
@@ -131,6 +144,10 @@ bool SharedDriver::Rests() {
 
 void SharedDriver::Tick() {
   const SharedState& state = run_.state_;
+  if (unheard_ && !Net::Reconnecting && Clock::RealTime() > publishedAt_ + Answers) {  // it wasn't taken
+    unheard_ = false;
+    if (const std::string text = std::exchange(passedOver_, {}); !text.empty()) return run_.Hear(text);
+  }
   if (state.HasEnded()) return Clear();
   // Without a line it must not go on: somebody else may drive the run by now.
   if (!IsMine() || !run_.def_ || Net::Reconnecting || unheard_ || Rests()) return;

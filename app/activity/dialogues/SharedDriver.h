@@ -21,8 +21,11 @@ class SharedDriver {
   void Drop(int32_t actor);
   void End(const std::string& outcome, const std::string& tone);
   void Publish();
-  // Whether this is what was published here last: the room has it now.
-  bool Confirms(const std::string& text);
+  void StopForAll();  // in the place of whoever drives it
+
+  // The room tells back what was published here. What it says before that was written earlier, and counts no more.
+  enum class Heard : uint8_t { Own, Earlier, Newer };
+  Heard Sort(const std::string& text);
   void Returned() { unheard_ = false; }  // the line is up again, and the record was read anew
 
   static int32_t Now();
@@ -43,8 +46,9 @@ class SharedDriver {
   void Record(const char* type, Json data) const;
 
   SharedRun& run_;
-  std::string published_;
-  bool unheard_ = false;   // the room hasn't told back what was published
+  std::string published_, passedOver_;
+  bool unheard_ = false;  // the room hasn't told back what was published
+  double publishedAt_ = 0;
   int32_t restsFrom_ = 0;  // nobody of the group is here; 0: somebody is
 };
 

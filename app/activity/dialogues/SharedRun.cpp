@@ -90,11 +90,9 @@ void SharedRun::Begin(SharedState state, Dialogue dialogue) {
 }
 
 void SharedRun::Hear(const std::string& text) {
-  if (driver_.Confirms(text)) return;
+  if (driver_.Sort(text) != SharedDriver::Heard::Newer) return;
   Reading<SharedState> read = Record::Read<SharedState>(text);
   if (!read) return Log::Warning("[Dialogues] unreadable shared state " + RunId + ": " + read.why);
-  // Who drives it knows more than what comes back to them late.
-  if (known_ && Net::Online() && read->runner == Me() && driver_.IsMine() && read->step <= state_.step) return;
   const bool first = !std::exchange(known_, true);
   state_ = std::move(*read);
   if (first && state_.HasEnded() && !state_.Has(Me())) endShown_ = true;  // before one came

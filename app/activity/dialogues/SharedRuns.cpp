@@ -14,6 +14,7 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 
 PerRun<std::map<std::string, Own<SharedRun>, std::less<>>> runs;
+PerRun<std::set<std::string>> withdrawn;  // from here: what the room still says of them is over
 
 // Both need the same character; where there is none, both may go on.
 std::string Shared(const SharedState& one, const SharedState& other) {
@@ -126,7 +127,7 @@ void SharedRuns::HearStop(RoomPlayer* by, const std::string& id) {
   const bool may = !by || run->State().Has(by->actor) || run->State().starter == by->actor ||
                    QueltPlayers::ByScript(by, {"dialogues_stop"});
   if (!may) return Log::Warning("[Dialogues] " + Net::NameOf(by) + " may not stop " + id);
-  run->driver().End(DialogueRun::Left, DialogueRun::Neutral);
+  run->driver().StopForAll();
 }
 
 void SharedRuns::HearEvent(RoomPlayer* by, const Json& content) {
@@ -141,6 +142,7 @@ void SharedRuns::HearEvent(RoomPlayer* by, const Json& content) {
 // ---- what the room says
 
 void SharedRuns::Apply(const std::string& id, const std::string& text) {
+  if (withdrawn->contains(id)) return;
   const auto found = All().find(id);
   if (text.empty()) {
     if (found == All().end()) return;
@@ -162,7 +164,12 @@ void SharedRuns::EndDouble(SharedRun& run) {
     if (character.empty()) continue;
     SharedRun& later = run.RunId < other->RunId ? *other : run;
     if (later.State().starter == SharedRun::Me()) SayBusy(character);
-    if (later.driver().IsMine()) Net::SetRoomInfo(SharedRun::Prefix + later.RunId, RoomValue());
+    if (!later.driver().IsMine()) continue;
+    const std::string id = later.RunId;
+    Net::SetRoomInfo(SharedRun::Prefix + id, RoomValue());
+    Apply(id, "");
+    withdrawn->insert(id);
+    if (&later == &run) return;
   }
 }
 

@@ -1,0 +1,235 @@
+// Dialogues that several people have in one room, whatever becomes of their lines and of who drives them.
+#include "app/activity/dialogues/DialogueMemory.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "app/blocks/language/VariablesManager.h"
+#include "app/network/Multiplayer.h"
+#include "tests/support/app/RoomsTest.h"
+#include "tests/support/app/ScriptsTest.h"
+#include "tests/support/app/Talks.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+using Phase = DialogueRun::Phase;
+
+namespace {
+
+// This device came first, and decides in the room.
+struct DialogueGroupTest : RoomsTest {
+  std::vector<std::string> ends;
+  DialogueGroupTest() {
+    Enter();
+    QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
+        [this](const std::string&, const std::string& outcome, bool) { ends.push_back(outcome); }));
+  }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  // Lines are short, and so is what replies sound like.
+  static Talk Short(Talk talk) {
+    for (DialogueNode& node : talk.def.nodes) {
+      node.seconds["en"] = 0.05f;
+      for (DialogueReply& reply : node.replies) reply.seconds["en"] = 0.05f;
+    }
+    return talk;
+  }
+  static Talk Question() {
+    Talk talk("d1");
+    talk.Line("hi", "Hello", "ask")
+        .Choice("ask", {{"a", "Yes", "hi", 2, DialogueReply::FirstTime}, {"b", "No", "end"}, {"c", "Who knows", "end"}})
+        .End("end", "done");
+    return Short(talk);
+  }
+  SharedRun& Start(const Talk& talk, const char* mode, std::vector<int32_t> people) {
+    return *SharedRuns::Start({.dialogue = talk.Done(), .mode = mode, .people = std::move(people)});
+  }
+  bool In(const SharedRun& run, const char* phase) {
+    return Until([&] { return run.State().phase == phase; });
+  }
+  void Pick(Guest& guest, const SharedRun& run, const char* reply) {
+    const std::string pick = run.RunId + "|" + std::to_string(run.State().step) + "|" + reply;
+    guest.client->SetProperties(guest.client->me(), {{SharedRun::PickKey, pick}});
+  }
+  std::string Said(const Guest& guest, const std::string& run) {
+    const RoomValue* value = guest.client->room()->properties.Find(std::string_view(SharedRun::Prefix + run));
+    return value ? value->Or<std::string>("") : "";
+  }
+};
+
+TEST_F(DialogueGroupTest, VotesWithoutThoseWhoseLineIsDown) {
+  Guest &ben = Come("ben"), &zoe = Come("zoe");
+  SharedRun& run = Start(Question(), DialogueModes::Vote, {SharedRun::Me(), ben.actor(), zoe.actor()});
+  ASSERT_TRUE(In(run, SharedState::Choose));
+  DialogueRun& mine = *QueltDialogues::Current();
+  EXPECT_EQ(mine.State(), Phase::Choosing);
+  Pick(ben, run, "b");
+  zoe.patience = 100;  // for so long she doesn't come back
+  zoe.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(zoe.actor())); }));
+  EXPECT_EQ(run.State().phase, SharedState::Choose);
+  const int offers = mine.Offers();
+  mine.Pick("b");
+  ASSERT_TRUE(In(run, SharedState::Picked));
+  EXPECT_EQ(mine.Offers(), offers) << "votes build nothing anew";
+  ASSERT_TRUE(In(run, SharedState::End));
+  EXPECT_EQ(ends, std::vector<std::string>{"done"});
+  EXPECT_EQ(mine.State(), Phase::Ended);
+  EXPECT_EQ(DialogueMemory::LastOutcome("d1"), "done");
+
+  // Who is away will still learn how it ended; when they are gone for good, nothing is left.
+  const std::string id = run.RunId;
+  ASSERT_TRUE(Until([&] { return SharedRuns::Find(id) && SharedDriver::SecondsSince(run.State().since) > 6.5f; }));
+  EXPECT_NE(Said(ben, id), "");
+  others.all.erase(std::ranges::find(others.all, &zoe, &Own<Guest>::Get));
+  EXPECT_TRUE(Until([&] { return Said(ben, id).empty(); }, 40));
+}
+
+TEST_F(DialogueGroupTest, GoesOnWhereADriverWasLost) {
+  auto& taken = SceneVariablesManager::Instance().AddVariable("taken", VariableType::Int, "0");
+  Talk talk = Question();
+  talk.Set("count", "taken", "add", "1", "end");
+  for (DialogueLink& link : talk.def.links) {
+    if (link.port == "b") link.to = "count";
+  }
+  const auto made = QueltDialogues::Library().Create(talk.def);
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  ASSERT_TRUE(made.Result().document);
+
+  // Ben's device drives, and has offered the choice once.
+  Guest &ben = Come("ben"), &zoe = Come("zoe");
+  SharedState state{.dialogue = made.Result().document->id,
+                    .version = made.Result().document->version,
+                    .mode = DialogueModes::Vote,
+                    .runner = ben.actor(),
+                    .starter = ben.actor(),
+                    .people = {ben.actor(), SharedRun::Me(), 77},
+                    .step = 4,
+                    .node = "hi",
+                    .phase = SharedState::Line,
+                    .since = SharedDriver::Now(),
+                    .length = 0.3f};
+  state.choices["ask"] = {1, "a"};
+  ben.client->SetRoomProperties({{"dl.r1", Record::Write(state)}});
+  ASSERT_TRUE(Until([&] { return QueltDialogues::Current() && SharedRuns::Find("r1"); }));
+  EXPECT_EQ(QueltDialogues::Current()->Showing()->words, "Hello");
+
+  // Nobody but the last writer and the master may change it.
+  zoe.client->SetRoomProperties({{"dl.r1", "{}"}});
+  CatchUp();
+  const SharedRun& run = *SharedRuns::Find("r1");
+  EXPECT_EQ(run.State().dialogue, state.dialogue);
+
+  ben.patience = 100;
+  ben.client->line()->Break();
+  ASSERT_TRUE(In(run, SharedState::Choose));
+  EXPECT_EQ(run.State().runner, SharedRun::Me());
+  EXPECT_EQ(run.State().people, (std::vector{ben.actor(), SharedRun::Me()})) << "without who left long ago";
+  EXPECT_EQ(run.State().offered, (std::vector<std::string>{"b", "c"})) << "one was for the first time alone";
+  QueltDialogues::Current()->Pick("b");
+  ASSERT_TRUE(In(run, SharedState::End));
+  EXPECT_EQ(taken.Int(), 1);
+}
+
+TEST_F(DialogueGroupTest, RestsWhileNobodyIsHere) {
+  Guest& ben = Come("ben");
+  SharedRun& run = Start(Question(), DialogueModes::OneForAll, {ben.actor()});
+  ASSERT_TRUE(In(run, SharedState::Line));
+  EXPECT_FALSE(QueltDialogues::Current()) << "who starts it for others has no window";
+  ben.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(ben.actor())); }));
+  const int32_t step = run.State().step;
+  Until([] { return false; }, 0.8);
+  EXPECT_EQ(run.State().step, step);
+  ASSERT_TRUE(Until([&] { return ben.In(); }));
+  ASSERT_TRUE(In(run, SharedState::Choose));
+  EXPECT_EQ(run.State().chooser, ben.actor());
+  ben.client->SetProperties(ben.client->me(), {{SharedRun::LeftKey, run.RunId}});
+  ASSERT_TRUE(In(run, SharedState::End));
+  EXPECT_EQ(run.State().outcome, "left") << "the last one has left";
+}
+
+TEST_F(DialogueGroupTest, ACharacterTalksWithOneGroup) {
+  SharedRun& run = *SharedRuns::Start(
+      {.dialogue = Question().Done(), .cast = {{"voice", "ada"}}, .mode = "vote", .people = {SharedRun::Me()}});
+  EXPECT_FALSE(SharedRuns::Start({.dialogue = Question().Done(), .cast = {{"voice", "ada"}}, .mode = "vote"}));
+  // Somebody began at the same moment, and didn't know yet.
+  Guest& ben = Come("ben");
+  const std::string mine = run.RunId;
+  const auto begin = [&](const std::string& id) {
+    SharedState state{.dialogue = "d1", .mode = "vote", .runner = ben.actor(), .starter = ben.actor()};
+    state.people = {ben.actor()};
+    state.cast["voice"] = "ada";
+    ben.client->SetRoomProperties({{SharedRun::Prefix + id, Record::Write(state)}});
+  };
+  begin("zzz");
+  CatchUp();
+  EXPECT_TRUE(SharedRuns::Find(mine));
+  begin("000");
+  EXPECT_TRUE(Until([&] { return !SharedRuns::Find(mine); }));
+  EXPECT_TRUE(ends.empty()) << "it never was";
+}
+
+// Each alone on their own device: whoever waits learns of all, also of those who can't begin.
+TEST_F(DialogueGroupTest, TellsHowItEndedForEach) {
+  Guest& ben = Come("ben");
+  const auto made = QueltDialogues::Library().Create(Question().def);
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  const std::string id = made.Result().document->id;
+  const auto started = QueltDialogues::Start(
+      id, {.people = std::vector{SharedRun::Me(), ben.actor()}, .mode = DialogueModes::EachOwn, .key = "k"});
+  ASSERT_TRUE(Until([&] { return started.Done(); }));
+  const Own<DialogueHandle> handle = started.Result();
+  ASSERT_TRUE(Until([&] { return QueltDialogues::Current(); }));
+  QueltDialogues::Current()->Stop();
+  ASSERT_TRUE(Until([&] { return handle->OutcomeOf(); }));
+  EXPECT_EQ(*handle->OutcomeOf(), "left");
+  EXPECT_FALSE(handle->Over());
+  const auto say = [&](int32_t actor) {
+    ben.client->Raise(71, RoomList{"dialogue.done", WriteJson(Json::array({"k", std::to_string(actor), "won"}))},
+                      RoomClient::To::All);
+    CatchUp();
+  };
+  say(SharedRun::Me());
+  EXPECT_EQ(*handle->OutcomeOf(), "left") << "nobody speaks for others";
+  say(ben.actor());
+  EXPECT_TRUE(handle->Over());
+}
+
+// Whole programs: one drives and crashes, one goes on, one comes late.
+struct DialogueProgramsTest : ScriptsTest {};
+
+TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
+  Come();
+  Talk talk("d1");
+  talk.Line("hi", "Hello", "ask")
+      .Choice("ask", {{"a", "Yes", "long"}, {"b", "No", "long"}})
+      .Line("long", "A long line", "end")
+      .End("end", "done");
+  talk.def.nodes[0].seconds["en"] = 0.2f;
+  talk.def.nodes[2].seconds["en"] = 3;
+  const auto made = QueltDialogues::Library().Create(talk.def);
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  const std::string id = made.Result().document->id;
+
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  ASSERT_EQ(There(jonas, "talk start " + id + " vote"), "started");
+  ASSERT_TRUE(Until([] {
+    const DialogueRun* run = QueltDialogues::Current();
+    return run && run->State() == Phase::Choosing;
+  }));
+  DialogueRun& run = *QueltDialogues::Current();
+  run.Pick("a");
+  There(jonas, "talk pick a");
+  ASSERT_TRUE(Until([&] { return run.Showing() && run.Showing()->words == "A long line"; }));
+  jonas.Kill();
+
+  OtherDevice mila(backend.service, "mila", SceneNumber);
+  There(mila, "enter");
+  EXPECT_TRUE(Until([&] { return run.State() == Phase::Ended; }));
+  EXPECT_EQ(run.Outcome(), "done");
+  EXPECT_EQ(There(mila, "talk says"), "nothing") << "what ended before she came isn't hers";
+}
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/dialogues/DialogueStart.h"
+#include "app/activity/dialogues/SharedRuns.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+using Phase = DialogueRun::Phase;
+
+namespace {
+
+void Save(Visitor& visitor, const std::string& name) {
+  visitor.Run(0.5);
+  Frames::Picture().SavePng(Picture::Path("talks-" + name + ".png"));
+}
+
+// Before a character, who looks back.
+void StandBefore(Visitor& visitor, const QueltCharacter& character, float metres) {
+  const Vector3 way = character.node().rotation() * Forward;
+  PlayerMovement& player = *PlayerMovement::Instance();
+  player.changeMyPosition(character.node().position() + way * metres);
+  const float heading = Quaternion::Looking(way * -1).ToEuler().y;
+  player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
+  CameraOrbit::Current()->xDeg = heading;
+  visitor.Run(1);
+}
+
+bool Until(Visitor& visitor, Phase phase) {
+  return visitor.Until(
+      [&] {
+        DialogueRun* run = QueltDialogues::Current();
+        return run && run->State() == phase;
+      },
+      40);
+}
+
+Own<DialogueRun> TalkWith(Visitor& visitor, const QueltCharacter& with) {
+  const auto read = QueltDialogues::Resolve(with.Def()->behaviour.dialogue);
+  visitor.Until([&] { return read.Done(); });
+  return read.Result() ? QueltDialogues::Start(read.Result(), QueltDialogues::CastFor(*read.Result(), &with)) : nullptr;
+}
+
+}  // namespace
+
+// Ada asks how many planets hang up there; then Hugo lies to everybody.
+PICTURE("talks") {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  if (!mila.Arrive() || !mila.Appear() || !mila.Until([] {
+        const QueltCharacter* ada = QueltCharacter::Find("Ada");
+        return ada && ada->Body();
+      }))
+    return;
+  const QueltCharacter& ada = *QueltCharacter::Find("Ada");
+  StandBefore(mila, ada, 2);
+  Save(mila, "prompt");
+  if (!TalkWith(mila, ada)) return;
+  mila.Run(1.5);
+  Save(mila, "bubble");
+  Until(mila, Phase::Choosing);
+  Save(mila, "replies");
+  QueltDialogues::Current()->Pause();
+  Save(mila, "pause");
+  QueltDialogues::Current()->Resume();
+  CameraOrbit::Current()->xDeg += 150;
+  mila.Run(1.5);
+  Save(mila, "subtitle");
+  QueltDialogues::Current()->Stop();
+
+  const QueltCharacter* hugo = QueltCharacter::Find("Hugo");
+  const auto read = QueltDialogues::Resolve(hugo->Def()->behaviour.dialogue);
+  mila.Until([&] { return read.Done(); });
+  StandBefore(mila, *hugo, 2.2f);
+  SharedRuns::Start({.dialogue = read.Result(),
+                     .cast = QueltDialogues::CastFor(*read.Result(), hugo),
+                     .mode = DialogueModes::Agree,
+                     .people = {SharedRun::Me()}});
+  Until(mila, Phase::Choosing);
+  Save(mila, "vote");
+  Picture::OnDevice(mila.stage, true);
+  Save(mila, "phone");
+  Picture::OnDevice(mila.stage, false);
+  QueltDialogues::Current()->Stop();
+  DialogueStart::OpenOn(read.Result());
+  Save(mila, "start");
+}
