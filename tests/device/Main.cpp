@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "app/Start.h"
+#include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
