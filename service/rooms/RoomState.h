@@ -100,7 +100,7 @@ class RoomState {
   }
 
   std::string WriterOf(int32_t actor, const RoomKey& key) const;  // by account; of the room's values (0) alone
-  size_t ThingsOf(const std::string& user) const;  // how many objects he made that are still there
+  size_t ThingsOf(const std::string& user) const;                 // how many objects he made that are still there
   bool KeepEvent(uint8_t code, std::string record);
   // With a limit the view's oldest calls make room.
   bool KeepCall(int32_t view, std::string name, std::string record, size_t most = 0);

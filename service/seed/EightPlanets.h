@@ -9,7 +9,7 @@ class EightPlanets {
   // Who plays in it, as a library keeps characters: by the names that `Furnish` knows them by.
   std::map<std::string, Json> Cast(SeedFiles& files) const;
   // What one can talk about with them, by the same names.
-  std::map<std::string, Json> Talks() const;  // as the library takes them
+  std::map<std::string, Json> Talks() const;                // as the library takes them
   using Library = std::map<std::string, std::string>;       // the same, with their ids there
   SeedPage Furnish(SeedScene& scene, const Library& cast);  // and the blocks that make it play
 

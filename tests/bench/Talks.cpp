@@ -1,10 +1,11 @@
+#include "tests/support/app/Talks.h"
+
 #include <algorithm>
 #include <cstdio>
 
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/network/Multiplayer.h"
 #include "tests/bench/Bench.h"
-#include "tests/support/app/Talks.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Guest.h"
 
@@ -13,7 +14,7 @@ using namespace Quelt::Creator;
 namespace {
 
 // Mila's program drives, or takes over; the others are learners.
-struct Group {
+struct Talkers {
   Visitor mila;
   Guests guests;
   bool Come(int learners) {
@@ -58,7 +59,7 @@ Talk Choices(int count) {
 // 20 people vote. From the last vote until all see the result, 99 of 100 times.
 MEASURE("dialogue.vote", "ms") {
   constexpr int Votes = 100;
-  Group here;
+  Talkers here;
   if (!here.Come(19)) return 1e9;
   std::vector<int32_t> people;
   for (const RoomPlayer* player : QueltCreatorNet::EveryoneNow()) people.push_back(player->actor);
@@ -79,7 +80,7 @@ MEASURE("dialogue.vote", "ms") {
     last.client->SetProperties(last.client->me(), {{"dlp", stamp}});
     if (!here.Until([&] {
           return std::ranges::all_of(here.guests, [&](const auto& guest) {
-            return Group::Said(*guest, run.RunId).find(R"("ph":"picked")") != std::string::npos;
+            return Talkers::Said(*guest, run.RunId).find(R"("ph":"picked")") != std::string::npos;
           });
         }))
       return 1e9;
@@ -93,7 +94,7 @@ MEASURE("dialogue.vote", "ms") {
 // The driver is lost in the middle of a line: by how much the next one is late.
 MEASURE("dialogue.takeover", "ms") {
   constexpr float Length = 1, Between = 0.25f;
-  Group here;
+  Talkers here;
   if (!here.Come(10)) return 1e9;
   Talk talk("lines");
   talk.Line("a", "One", "b").Line("b", "Two", "a");

@@ -8,10 +8,10 @@
 #include <thread>
 
 #include "app/Start.h"
-#include "app/activity/dialogues/QueltDialogues.h"
-#include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRuns.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -229,7 +229,7 @@ class ToldDevice {
     return "done";
   }
 
-  // "start 7 vote": for everybody here; "pick yes"; "says": what the window shows.
+  // "start 7 vote": for everybody here; "pick yes"; "next"; "says": what the window shows.
   std::string Talk(const std::string& line) {
     using namespace Quelt::Creator;
     std::istringstream words(line);
@@ -245,6 +245,7 @@ class ToldDevice {
     }
     if (!run || run->State() == DialogueRun::Phase::Ended) return "nothing";
     if (what == "pick") run->Pick(which);
+    if (what == "next") run->Continue();
     if (run->State() == DialogueRun::Phase::Choosing) return "choose " + std::to_string(run->Offered().size());
     return run->Showing() ? run->Showing()->words : "";
   }

@@ -232,7 +232,8 @@ class EndsTrigger final : public EventCommand {
 
  private:
   void Hear(const std::string& dialogue, const std::string& outcome, bool shared) {
-    const bool fits = outcome_.empty() || outcome_ == AnyOutcome || Text::EqualIgnoringCase(outcome_, Text::Trim(outcome));
+    const bool fits =
+        outcome_.empty() || outcome_ == AnyOutcome || Text::EqualIgnoringCase(outcome_, Text::Trim(outcome));
     if (dialogue == dialogue_ && fits) FireAsync(ScopeOf(shared)).Forget();
   }
   std::string dialogue_, outcome_;

@@ -130,7 +130,8 @@ void DialogueBubble::LayOut(const std::string& page) {
 void DialogueBubble::OnLateFrame() {
   if (!node().parent()) return node().SetActive(false);
   const double now = Clock::Time();
-  if (words_->turnsItself && now >= pageEnds_ && page_ + 1 < static_cast<int>(words_->pages.size())) ShowPage(page_ + 1);
+  if (words_->turnsItself && now >= pageEnds_ && page_ + 1 < static_cast<int>(words_->pages.size()))
+    ShowPage(page_ + 1);
   const float share = revealFor_ > 0 ? Clamp01(static_cast<float>(now - shownAt_) / revealFor_) : 1;
   text_->SetVisibleCharacters(share < 1 ? static_cast<int>(std::ceil(share * static_cast<float>(letters_))) : -1);
   const bool speaks = words_->voiced && now < voiceUntil_;

@@ -117,7 +117,10 @@ void DialogueHud::BuildOnScreen() {
   }
   Node& body = *held;
   view_ = Make<DialogueView>(DialogueView::Places{body, body, body},
-                             DialogueView::Look{.width = (phone ? 880 / 1.35f : narrow ? 640.0f : 900.0f) - CardPadding,
+                             DialogueView::Look{.width = (phone    ? 880 / 1.35f
+                                                          : narrow ? 640.0f
+                                                                   : 900.0f) -
+                                                         CardPadding,
                                                 .words = phone || !narrow ? 22.0f : 19.0f,
                                                 .reply = phone || !narrow ? 20.0f : 17.0f,
                                                 .rowHeight = phone ? 60.0f : 54.0f,
@@ -155,7 +158,8 @@ void DialogueHud::BuildInHeadset() {
 // History and the ways out, at the end of the uppermost row; on phones above the card, so that faces stay in view.
 void DialogueHud::ShowTools() {
   const DialogueSettings& settings = run_->Def->settings;
-  Box& row = CreatorUI::Row(DeviceManager::IsMobile() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1, Align::MiddleRight);
+  Box& row =
+      CreatorUI::Row(DeviceManager::IsMobile() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1, Align::MiddleRight);
   tools_ = row.node();
   if (DeviceManager::IsMobile()) {
     row.node().SetIndex(0);
@@ -294,7 +298,8 @@ void DialogueHud::WatchDistance() {
   const std::optional<Vector3> feet = MyFeet();
   if (!anchor || !feet) return;
   const Vector3 way = anchor->node().position() - *feet;
-  const float distance = Vector3{way.x, 0, way.z}.Length(), most = std::max(run_->Def->settings.pauseDistance, LeastDistance);
+  const float distance = Vector3{way.x, 0, way.z}.Length(),
+              most = std::max(run_->Def->settings.pauseDistance, LeastDistance);
   if (!paused && distance > most) run_->Pause();
   if (paused && distance <= most - ComesBack) run_->Resume();
 }

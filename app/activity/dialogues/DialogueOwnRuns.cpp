@@ -26,8 +26,10 @@ std::vector<RoomPlayer*> Players(const std::vector<int32_t>& people) {
 }  // namespace
 
 void DialogueOwnRuns::Boot() {
-  Net::OnNotice(SayStart, &HearStart, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_start"}); });
-  Net::OnNotice(SayStop, &HearStop, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_stop"}); });
+  Net::OnNotice(SayStart, &HearStart,
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_start"}); });
+  Net::OnNotice(SayStop, &HearStop,
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_stop"}); });
   Net::OnNotice(SayDone, &HearDone);
   for (const char* kind : {SayStart, SayStop, SayDone}) Net::KeepUntilHeard(kind);
 }
@@ -68,7 +70,8 @@ Task<> DialogueOwnRuns::Play(Begin begin) {
   QueltOrganizer::UsedHere(DialogueDef::Kind, begin.d);
   const Own<DialogueRun> run =
       QueltDialogues::Start(dialogue, DialogueCast(begin.c.begin(), begin.c.end()), {.record = begin.rec});
-  if (!run || run->State() == DialogueRun::Phase::Ended) co_return Tell(begin.k, run ? run->Outcome() : DialogueRun::Left);
+  if (!run || run->State() == DialogueRun::Phase::Ended)
+    co_return Tell(begin.k, run ? run->Outcome() : DialogueRun::Left);
   const std::string key = begin.k;
   run->Ended.Listen(Action<const std::string&>([key](const std::string& outcome) { Tell(key, outcome); }));
 }

@@ -169,9 +169,7 @@ void DialogueRun::Hush(bool bubbleToo) {
 }
 
 // The character then stays, and doesn't talk with others by itself.
-void DialogueRun::HoldCharacter(bool on) const {
-  QueltCharacter::TalkingWith(on ? stage_.First() : nullptr);
-}
+void DialogueRun::HoldCharacter(bool on) const { QueltCharacter::TalkingWith(on ? stage_.First() : nullptr); }
 
 // ---- what a group's run shows
 
@@ -190,8 +188,7 @@ void DialogueRun::ShowLine(const GroupLine& said, Node* listener) {
   LineHeard.Get()(*Def, *said.node);
   Changed();
   // Of a line that is nearly over, the words are enough.
-  if (said.elapsed < 0.6f || said.elapsed < said.length - 1)
-    SayForGroup(said.node, std::move(speech), said_).Forget();
+  if (said.elapsed < 0.6f || said.elapsed < said.length - 1) SayForGroup(said.node, std::move(speech), said_).Forget();
 }
 
 Task<> DialogueRun::SayForGroup(const DialogueNode* node, DialogueVoice::Speech speech, int number) {
@@ -260,12 +257,8 @@ void DialogueRun::Finish(const std::string& outcome, const std::string& tone) {
 
 void DialogueRun::Record(const char* type, Json data) const {
   if (options.preview || inGroup_ || !options.record || !Def->settings.record) return;
-  QueltSessions::Record({.sys = "dialogue",
-                         .type = type,
-                         .ref = Def->id,
-                         .ver = Def->version,
-                         .run = RunId,
-                         .data = std::move(data)});
+  QueltSessions::Record(
+      {.sys = "dialogue", .type = type, .ref = Def->id, .ver = Def->version, .run = RunId, .data = std::move(data)});
 }
 
 }  // namespace Quelt::Creator

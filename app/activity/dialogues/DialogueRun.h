@@ -52,9 +52,9 @@ class DialogueRun final : public Object {
   float Points() const { return points_; }
   const std::string& Outcome() const { return outcome_; }
   const std::string& Tone() const { return tone_; }
-  const Shown& Showing() const { return showing_; }                          // none between two things
+  const Shown& Showing() const { return showing_; }                              // none between two things
   const std::vector<const DialogueReply*>& Offered() const { return offered_; }  // while it is choosing
-  int Offers() const { return offers_; }                                     // counts them: each is built once
+  int Offers() const { return offers_; }                                         // counts them: each is built once
   const std::deque<Shown>& History() const { return history_; }
   bool CanContinue() const { return canContinue_; }
   bool CanSkip() const { return canSkip_; }
@@ -62,15 +62,15 @@ class DialogueRun final : public Object {
   SharedRun* Shared() const { return shared_.Get(); }  // none: the person has it alone
   bool InGroup() const { return inGroup_; }
   std::string Language() const;
-  QueltCharacter* Anchor() const;               // with whom the person talks
-  const DialogueBubble* BubbleNow() const;      // in which the line stands
+  QueltCharacter* Anchor() const;           // with whom the person talks
+  const DialogueBubble* BubbleNow() const;  // in which the line stands
 
   // ---- what the person does
   void Continue();
   void Pick(const std::string& reply);
   void Pause();  // walks away
   void Resume();
-  void Stop();   // leaves
+  void Stop();  // leaves
 
   Event<> Changed;
   Event<const DialogueReply&> Picked;

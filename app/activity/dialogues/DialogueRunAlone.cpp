@@ -173,7 +173,8 @@ void DialogueRun::Act(const DialogueAction& action) {
     DialogueVariables::Set(action.variable, action.op, action.value);
   } else if (action.kind == DialogueAction::Animation) {
     const QueltCharacter* character = stage_.Playing(action.speaker);
-    if (character && character->Motion() && !action.anim.empty()) character->Motion()->Play(action.anim, {.upperBody = true});
+    if (character && character->Motion() && !action.anim.empty())
+      character->Motion()->Play(action.anim, {.upperBody = true});
   } else if (action.kind == DialogueAction::Event && !action.name.empty()) {
     QueltDialogues::EventFired.Get()(*this, action.name);
   }

@@ -42,7 +42,8 @@ void DialogueStage::Look(const DialogueLine& line, Node* listener) const {
   if (line.looksAt == DialogueLine::AtNobody) {
     at = nullptr;
   } else if (line.looksAt.starts_with(DialogueLine::AtSpeaker)) {
-    const auto* other = Playing(std::string_view(line.looksAt).substr(std::string_view(DialogueLine::AtSpeaker).size()));
+    const auto* other =
+        Playing(std::string_view(line.looksAt).substr(std::string_view(DialogueLine::AtSpeaker).size()));
     if (other) at = HeadOf(*other);
   }
   Each([&](QueltCharacter& character) {

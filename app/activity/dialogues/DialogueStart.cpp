@@ -116,8 +116,8 @@ void DialogueStart::Build() {
   }
   CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
                      Action<const std::string&>([](const std::string& id) {
-                        if (auto chosen = QueltDialogues::FindMine(id)) OpenOn(std::move(chosen));
-                      }));
+                       if (auto chosen = QueltDialogues::FindMine(id)) OpenOn(std::move(chosen));
+                     }));
   Box& columns = CreatorUI::Row(body, "Columns", 22, -1, Align::UpperLeft);
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 480, -1, 0);
@@ -135,18 +135,20 @@ void DialogueStart::Build() {
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
   const int count = static_cast<int>(People().size());
-  QueltButton& go = CreatorUI::Button(footer, "dialogues.start.go", ButtonVariant::Primary, "play_arrow",
-                                      {this, &DialogueStart::Go});
+  QueltButton& go =
+      CreatorUI::Button(footer, "dialogues.start.go", ButtonVariant::Primary, "play_arrow", {this, &DialogueStart::Go});
   UI::LocalizedText::Say(go.label.Get(), QueltLoc::PluralKey("dialogues.start.go", count), {count});
   go.SetInteractable(count > 0);
   modal_->Show(true);
 }
 
 void DialogueStart::BuildEmpty(Node& body, Node& footer) {
-  CreatorLinks::Row(body, "dialogues.start.none", "dialogues.new", Action<>(this, [this] {
-                      modal_->Show(false);
-                      QueltLibrary::Open("dialogues");
-                    }),
+  CreatorLinks::Row(body, "dialogues.start.none", "dialogues.new",
+                    Action<>(this,
+                             [this] {
+                               modal_->Show(false);
+                               QueltLibrary::Open("dialogues");
+                             }),
                     "add");
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
@@ -160,7 +162,8 @@ void DialogueStart::AddChoice(Node& row, const std::vector<Entry>& entries, std:
     values.push_back(entry.value);
   }
   const auto found = std::ranges::find(values, current);
-  const int chosen = found == values.end() ? static_cast<int>(values.size()) - 1 : static_cast<int>(found - values.begin());
+  const int chosen =
+      found == values.end() ? static_cast<int>(values.size()) - 1 : static_cast<int>(found - values.begin());
   CreatorUI::Dropdown(row, words, chosen,
                       Action<int>([values, pick](int index) { pick(values[static_cast<size_t>(index)]); }), 250);
 }
@@ -240,7 +243,8 @@ void DialogueStart::BuildRoles(Node& column) {
   if ((mode_ != Modes::OneForAll && mode_ != Modes::Discuss) || candidates.empty()) return;
   const auto isPicker = [&](const Entry& entry) { return entry.value == std::to_string(picker_); };
   if (std::ranges::none_of(candidates, isPicker)) picker_ = ActorIn(candidates.front().value);
-  AddChoice(CreatorUI::LabelledRow(column, mode_ == Modes::Discuss ? "dialogues.start.decider" : "dialogues.start.picker", 200),
+  AddChoice(CreatorUI::LabelledRow(column,
+                                   mode_ == Modes::Discuss ? "dialogues.start.decider" : "dialogues.start.picker", 200),
             candidates, std::to_string(picker_),
             {this, [this](const std::string& actor) { picker_ = ActorIn(actor); }});
 }
@@ -256,7 +260,8 @@ void DialogueStart::BuildModes(Node& column) {
   for (const std::string_view mode : Modes::All) {
     if (mode == mode_) continue;
     QueltButton& card = CreatorUI::Button(others, ModeKey(mode), ButtonVariant::Secondary, "",
-                                          {this, [this, mode] {
+                                          {this,
+                                           [this, mode] {
                                              mode_ = mode;
                                              Build();
                                            }},

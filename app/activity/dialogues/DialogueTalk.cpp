@@ -205,7 +205,8 @@ std::vector<int32_t> DialogueTalk::PeopleNear(const QueltCharacter& character, f
   std::vector<int32_t> people{SharedRun::Me()};
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     const PlayerNetworkSetup* avatar = player == Net::Me() ? nullptr : AvatarOf(player);
-    if (!avatar || SharedRuns::IsBusy(player->actor) || !Net::Info(player, QueltCharacter::TalkingKey).empty()) continue;
+    if (!avatar || SharedRuns::IsBusy(player->actor) || !Net::Info(player, QueltCharacter::TalkingKey).empty())
+      continue;
     if (Apart(avatar->node().position(), character.node().position()) <= radius) people.push_back(player->actor);
   }
   return people;

@@ -15,7 +15,7 @@ class DialogueTalk final : public Component {
   static constexpr const char* OfferKey = "talk";  // of a player: ids of characters, separated by commas
   static constexpr const char* None = "-";
 
-  static inline PerRun<Event<QueltCharacter&>> TalkedTo;  // by the person here
+  static inline PerRun<Event<QueltCharacter&>> TalkedTo;           // by the person here
   static std::string DialogueOf(const QueltCharacter& character);  // as QueltDialogues resolves it; empty: none
 
   // For the whole room, asked of the device that decides. Without a dialogue nobody can talk to it.

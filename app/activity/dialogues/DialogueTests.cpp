@@ -12,8 +12,8 @@ bool DialogueTests::Holds(const DialogueDef& dialogue, const DialogueCondition& 
     return DialogueVariables::Compare(condition.variable, condition.op, condition.value);
   if (condition.kind == DialogueCondition::Outcome) {
     const auto last = DialogueMemory::LastOutcome(condition.dialogue.empty() ? dialogue.id : condition.dialogue);
-    return last && (condition.outcome.empty() ||
-                    Text::EqualIgnoringCase(Text::Trim(*last), Text::Trim(condition.outcome)));
+    return last &&
+           (condition.outcome.empty() || Text::EqualIgnoringCase(Text::Trim(*last), Text::Trim(condition.outcome)));
   }
   if (condition.kind == DialogueCondition::Reply) {
     if (condition.choice.empty()) return false;

@@ -51,7 +51,8 @@ bool DialogueVariables::Compare(std::string_view name, std::string_view op, std:
   if (!is) return false;
   const std::string wanted = Text::Trim(value);
   float left, right;
-  if (QueltNumbers::TryParse(*is, left) && QueltNumbers::TryParse(wanted, right)) return CompareNumbers(left, op, right);
+  if (QueltNumbers::TryParse(*is, left) && QueltNumbers::TryParse(wanted, right))
+    return CompareNumbers(left, op, right);
   const bool same = Text::EqualIgnoringCase(Text::Trim(*is), wanted);
   return op == "=" ? same : op == "!=" && !same;
 }

@@ -161,9 +161,9 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   if (run.InGroup()) return;
   title_->SetText(QueltLoc::Get("dialogues.play.yourReply"));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
-  corner_->SetText(look_.keys ? QueltLoc::Get("dialogues.play.pressKeys",
-                                              {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
-                              : "");
+  corner_->SetText(
+      look_.keys ? QueltLoc::Get("dialogues.play.pressKeys", {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
+                 : "");
   Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
 }
 
@@ -175,7 +175,8 @@ void DialogueView::AddReply(DialogueRun& run, const DialogueReply& reply, int nu
     Image& key = Factory::Panel(plate, "Key", ColorRole::SurfaceRaised, 8);
     key.pointerTarget = false;
     Factory::Size(key, KeySize, KeySize);
-    ::Label& digit = Factory::Text(key, "Number", TextRole::BodyStrong, "", std::to_string(number), Align::MiddleCenter);
+    ::Label& digit =
+        Factory::Text(key, "Number", TextRole::BodyStrong, "", std::to_string(number), Align::MiddleCenter);
     Factory::Stretch(digit.box());
     digit.pointerTarget = false;
   }

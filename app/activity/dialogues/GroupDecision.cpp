@@ -55,7 +55,8 @@ std::optional<GroupDecision::Result> GroupDecision::Decide(const Picks& picks, b
 // The most votes win. Of several, a host chooses, or chance.
 GroupDecision::Result GroupDecision::Settle(const Picks& counted) const {
   const auto byChance = [](const std::vector<std::string>& replies) {
-    return replies.empty() ? std::string() : replies[static_cast<size_t>(Random::Shared().Below(static_cast<int>(replies.size())))];
+    return replies.empty() ? std::string()
+                           : replies[static_cast<size_t>(Random::Shared().Below(static_cast<int>(replies.size())))];
   };
   if (counted.empty()) return {byChance(state_.offered)};
   const auto votes = [&](const std::string& reply) {

@@ -14,7 +14,7 @@ class GroupDecision {
   GroupDecision(const SharedState& state, std::vector<int32_t> here, std::function<bool(int32_t)> isHost)
       : state_(state), here_(std::move(here)), isHost_(std::move(isHost)) {}
 
-  static float SecondsFor(std::string_view mode);  // 0: as long as they like
+  static float SecondsFor(std::string_view mode);     // 0: as long as they like
   int32_t Chooser(const DialogueNode& choice) const;  // 0: the group decides
   int32_t FirstHost() const;                          // 0: none is here
 

@@ -6,7 +6,7 @@ namespace Quelt::Creator {
 // Lets a thing in a scene react to a dialogue that the person here has: built into the scene, with its listeners.
 class QueltDialogueEvents final : public Component {
  public:
-  std::string dialogue;  // its id, its name for scripts or its title; empty: every one
+  std::string dialogue;                                  // its id, its name for scripts or its title; empty: every one
   Event<const std::string&> onStarted;                   // the dialogue's id
   Event<const std::string&, const std::string&> onLine;  // who says what; not what the player says
   Event<const std::string&> onChoiceShown;               // the step's id

@@ -129,9 +129,8 @@ void DialogueHandle::Watch(Own<DialogueRun> run) {
 bool DialogueHandle::Over() const {
   if (local) return local->State() == Phase::Ended;
   if (wasShared_) return !shared || shared->State().HasEnded();
-  return std::ranges::all_of(people, [&](int32_t actor) {
-    return outcomes_.contains(actor) || (Net::Online() && !Net::Find(actor));
-  });
+  return std::ranges::all_of(
+      people, [&](int32_t actor) { return outcomes_.contains(actor) || (Net::Online() && !Net::Find(actor)); });
 }
 
 void DialogueHandle::Stop() {

@@ -9,13 +9,13 @@ namespace Quelt::Creator {
 class DialogueHandle;
 
 struct DialogueOptions {
-  Ref<QueltCharacter> with;                  // plays the first speaker who is a character
-  std::optional<DialogueCast> cast;          // or all who play
+  Ref<QueltCharacter> with;                    // plays the first speaker who is a character
+  std::optional<DialogueCast> cast;            // or all who play
   std::optional<std::vector<int32_t>> people;  // who has it, by their numbers in the room; none: who starts it
-  std::string mode;                          // see DialogueModes; empty: as the dialogue says
-  std::map<std::string, int32_t> roles;      // who speaks for whom in a group, by speaker
-  int32_t picker = 0;                        // who picks for the group; 0: who starts it
-  bool late = true;                          // who comes later joins the group
+  std::string mode;                            // see DialogueModes; empty: as the dialogue says
+  std::map<std::string, int32_t> roles;        // who speaks for whom in a group, by speaker
+  int32_t picker = 0;                          // who picks for the group; 0: who starts it
+  bool late = true;                            // who comes later joins the group
   bool record = true;
   std::string key;  // under which the devices of `people` say how it ended; see DialogueOwnRuns
 };

@@ -64,7 +64,8 @@ DialogueGroupCard SharedRun::Card() const {
     card.head = QueltLoc::Get("dialogues.play.yourReply");
     if (mode == Modes::Turns) {
       card.corner = Names(here, 4, " › ");
-      card.head = mine ? QueltLoc::Get("dialogues.shared.yourTurn") : QueltLoc::Get("dialogues.shared.turnOf", {chooser});
+      card.head =
+          mine ? QueltLoc::Get("dialogues.shared.yourTurn") : QueltLoc::Get("dialogues.shared.turnOf", {chooser});
     } else if (mine) {
       const DialogueNode* node = mode == Modes::Roles ? def_->Node(state_.node) : nullptr;
       const DialogueSpeaker* speaker = node ? def_->Speaker(node->speaker) : nullptr;

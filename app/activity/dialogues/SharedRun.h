@@ -6,9 +6,9 @@
 
 namespace Quelt::Creator {
 
-// A dialogue that a group has, as this device knows it. One device drives it (SharedDriver); all show what the room says
-// of it, to who takes part in the window of the dialogue. What a person picks stands among their own values, and belongs
-// to one step alone.
+// A dialogue that a group has, as this device knows it. One device drives it (SharedDriver); all show what the room
+// says of it, to who takes part in the window of the dialogue. What a person picks stands among their own values, and
+// belongs to one step alone.
 class SharedRun final : public Object {
  public:
   static constexpr const char* Prefix = "dl.";  // of the room, with the run's id

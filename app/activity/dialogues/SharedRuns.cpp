@@ -191,8 +191,10 @@ void SharedRuns::HearInRoom(bool in) {
   Wake();
   const auto now = Net::RoomInfoStartingWith(SharedRun::Prefix);
   for (const auto& [id, run] : Runs(All())) {
-    if (std::ranges::none_of(now, [&](const auto& entry) { return entry.first == SharedRun::Prefix + id; })) Apply(id, "");
-    else run->driver().Returned();
+    if (std::ranges::none_of(now, [&](const auto& entry) { return entry.first == SharedRun::Prefix + id; }))
+      Apply(id, "");
+    else
+      run->driver().Returned();
   }
   for (const auto& [key, text] : now) Apply(key.substr(std::string_view(SharedRun::Prefix).size()), text);
   TakeOrphans();

@@ -10,28 +10,28 @@ struct SharedState {
                               *End = "end";  // phase
   std::string dialogue;
   int32_t version = 0;
-  std::string mode;                      // see DialogueModes
-  int32_t runner = 0;                    // the player whose device drives it
+  std::string mode;    // see DialogueModes
+  int32_t runner = 0;  // the player whose device drives it
   int32_t starter = 0;
-  int32_t picker = 0;                    // decides where one does it for all
-  std::vector<int32_t> people;           // who takes part
-  ByName<std::string> cast;              // placed characters, by speaker
-  ByName<int32_t> roles;                 // players, by speaker
-  bool late = true;                      // who comes later takes part too
-  bool record = true;                    // for the session's reports
-  int32_t step = 0;                      // counts lines, choices, picks and the end
+  int32_t picker = 0;           // decides where one does it for all
+  std::vector<int32_t> people;  // who takes part
+  ByName<std::string> cast;     // placed characters, by speaker
+  ByName<int32_t> roles;        // players, by speaker
+  bool late = true;             // who comes later takes part too
+  bool record = true;           // for the session's reports
+  int32_t step = 0;             // counts lines, choices, picks and the end
   std::string node;
   std::string phase = Start;
-  int32_t since = 0;                     // when the step began
-  float length = 0;                      // seconds of its line
-  bool waitContinue = false;             // the line is over, and waits until somebody continues
-  int32_t variant = -1;                  // which of its lines a random step says
-  std::vector<std::string> offered;      // replies
-  int32_t chooser = 0;                   // whose pick decides; 0: the group's
-  int32_t deadline = 0;                  // 0: none
-  int32_t turn = 0;                      // counts choices, where people take turns
-  std::string reply;                     // that was taken
-  int32_t by = 0;                        // whose pick it was; 0: the group's, or chance
+  int32_t since = 0;                 // when the step began
+  float length = 0;                  // seconds of its line
+  bool waitContinue = false;         // the line is over, and waits until somebody continues
+  int32_t variant = -1;              // which of its lines a random step says
+  std::vector<std::string> offered;  // replies
+  int32_t chooser = 0;               // whose pick decides; 0: the group's
+  int32_t deadline = 0;              // 0: none
+  int32_t turn = 0;                  // counts choices, where people take turns
+  std::string reply;                 // that was taken
+  int32_t by = 0;                    // whose pick it was; 0: the group's, or chance
   std::string outcome;
   float points = 0;
   std::string tone;

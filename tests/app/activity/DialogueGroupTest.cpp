@@ -77,12 +77,12 @@ TEST_F(DialogueGroupTest, VotesWithoutThoseWhoseLineIsDown) {
   EXPECT_EQ(mine.State(), Phase::Ended);
   EXPECT_EQ(DialogueMemory::LastOutcome("d1"), "done");
 
-  // Who is away will still learn how it ended; when they are gone for good, nothing is left.
+  // Who is away will still learn how it ended; once nobody is, nothing is left.
   const std::string id = run.RunId;
   ASSERT_TRUE(Until([&] { return SharedRuns::Find(id) && SharedDriver::SecondsSince(run.State().since) > 6.5f; }));
   EXPECT_NE(Said(ben, id), "");
-  others.all.erase(std::ranges::find(others.all, &zoe, &Own<Guest>::Get));
-  EXPECT_TRUE(Until([&] { return Said(ben, id).empty(); }, 40));
+  zoe.client->ReconnectAndRejoin();
+  EXPECT_TRUE(Until([&] { return Said(ben, id).empty(); }));
 }
 
 TEST_F(DialogueGroupTest, GoesOnWhereADriverWasLost) {
@@ -182,7 +182,7 @@ TEST_F(DialogueGroupTest, TellsHowItEndedForEach) {
   const Own<DialogueHandle> handle = started.Result();
   ASSERT_TRUE(Until([&] { return QueltDialogues::Current(); }));
   QueltDialogues::Current()->Stop();
-  ASSERT_TRUE(Until([&] { return handle->OutcomeOf(); }));
+  ASSERT_TRUE(Until([&] { return handle->OutcomeOf().has_value(); }));
   EXPECT_EQ(*handle->OutcomeOf(), "left");
   EXPECT_FALSE(handle->Over());
   const auto say = [&](int32_t actor) {
@@ -207,7 +207,7 @@ TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
       .Line("long", "A long line", "end")
       .End("end", "done");
   talk.def.nodes[0].seconds["en"] = 0.2f;
-  talk.def.nodes[2].seconds["en"] = 3;
+  talk.def.nodes[2].advance = DialogueSettings::OnContinue;
   const auto made = QueltDialogues::Library().Create(talk.def);
   ASSERT_TRUE(Until([&] { return made.Done(); }));
   const std::string id = made.Result().document->id;
@@ -215,10 +215,7 @@ TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
   ASSERT_EQ(There(jonas, "talk start " + id + " vote"), "started");
-  ASSERT_TRUE(Until([] {
-    const DialogueRun* run = QueltDialogues::Current();
-    return run && run->State() == Phase::Choosing;
-  }));
+  ASSERT_TRUE(Until([] { return QueltDialogues::Current() && QueltDialogues::Current()->State() == Phase::Choosing; }));
   DialogueRun& run = *QueltDialogues::Current();
   run.Pick("a");
   There(jonas, "talk pick a");
@@ -227,9 +224,11 @@ TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
 
   OtherDevice mila(backend.service, "mila", SceneNumber);
   There(mila, "enter");
+  EXPECT_TRUE(Until([&] { return There(mila, "talk says") == "A long line"; })) << "who comes late takes part";
+  ASSERT_TRUE(Until([&] { return run.CanContinue(); }));
+  There(mila, "talk next");
   EXPECT_TRUE(Until([&] { return run.State() == Phase::Ended; }));
   EXPECT_EQ(run.Outcome(), "done");
-  EXPECT_EQ(There(mila, "talk says"), "nothing") << "what ended before she came isn't hers";
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ class Talk {
   }
   Talk& Set(const std::string& id, const std::string& variable, const std::string& op, const std::string& value,
             const std::string& next) {
-    Add(id, Quelt::Creator::DialogueNode::Action, next).actions.push_back({.variable = variable, .op = op, .value = value});
+    Add(id, Quelt::Creator::DialogueNode::Action, next)
+        .actions.push_back({.variable = variable, .op = op, .value = value});
     return *this;
   }
   Talk& If(const std::string& id, Quelt::Creator::DialogueCondition condition, const std::string& yes,
