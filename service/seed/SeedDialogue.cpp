@@ -63,15 +63,17 @@ Json SeedDialogue::Definition() const {
   constexpr int Left = 160, Top = 80, Column = 320, Row = 190;
   std::map<std::string, int> columns;
   std::map<int, int> rows;
-  Json made = definition_;
-  for (const Json& node : made["nodes"]) {
+  Json layout = Json::object();
+  for (const Json& node : definition_["nodes"]) {
     const std::string id = node["id"];
     const int column = columns.emplace(id, 0).first->second;
-    made["layout"][id] = {Left + Column * column, Top + Row * rows[column]++};
-    for (const Json& link : made["links"]) {
+    layout[id] = {Left + Column * column, Top + Row * rows[column]++};
+    for (const Json& link : definition_["links"]) {
       if (link["from"] == id) columns.emplace(link["to"], column + 1);
     }
   }
+  Json made = definition_;
+  made["layout"] = std::move(layout);
   return made;
 }
 
