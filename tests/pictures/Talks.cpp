@@ -1,9 +1,12 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/SharedRuns.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -44,29 +47,44 @@ Own<DialogueRun> TalkWith(Visitor& visitor, const QueltCharacter& with) {
   return read.Result() ? QueltDialogues::Start(read.Result(), QueltDialogues::CastFor(*read.Result(), &with)) : nullptr;
 }
 
-}  // namespace
-
-// Ada asks how many planets hang up there; then Hugo lies to everybody.
-PICTURE("talks") {
-  Visitor mila;
-  Screen::Set({1280, 720});
+// Into the lesson, with a role, until one stands before Ada.
+bool ComeToAda(Visitor& mila, bool phone) {
+  Picture::OnDevice(mila.stage, phone);
+  if (!phone) Screen::Set({1280, 720});
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Appear() || !mila.Until([] {
         const QueltCharacter* ada = QueltCharacter::Find("Ada");
         return ada && ada->Body();
       }))
-    return;
+    return false;
+  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  mila.stage.Click("players.briefing.start");
+  mila.Run(1);
+  StandBefore(mila, *QueltCharacter::Find("Ada"), 2);
+  return true;
+}
+
+}  // namespace
+
+// Ada asks how many planets hang up there; then Hugo lies to everybody.
+PICTURE("talks") {
+  Visitor mila("jonas");  // whose lesson it is
+  if (!ComeToAda(mila, false)) return;
   const QueltCharacter& ada = *QueltCharacter::Find("Ada");
   StandBefore(mila, ada, 2);
+  mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
   Save(mila, "prompt");
   if (!TalkWith(mila, ada)) return;
   mila.Run(1.5);
   Save(mila, "bubble");
   Until(mila, Phase::Choosing);
   Save(mila, "replies");
-  QueltDialogues::Current()->Pause();
+  StandBefore(mila, ada, 6);
   Save(mila, "pause");
-  QueltDialogues::Current()->Resume();
+  StandBefore(mila, ada, 2);
+  Until(mila, Phase::Choosing);
   CameraOrbit::Current()->xDeg += 150;
   mila.Run(1.5);
   Save(mila, "subtitle");
@@ -82,10 +100,15 @@ PICTURE("talks") {
                      .people = {SharedRun::Me()}});
   Until(mila, Phase::Choosing);
   Save(mila, "vote");
-  Picture::OnDevice(mila.stage, true);
-  Save(mila, "phone");
-  Picture::OnDevice(mila.stage, false);
   QueltDialogues::Current()->Stop();
-  DialogueStart::OpenOn(read.Result());
+  DialogueStart::Open();
   Save(mila, "start");
+}
+
+PICTURE("talks-phone") {
+  Visitor mila;
+  if (!ComeToAda(mila, true)) return;
+  TalkWith(mila, *QueltCharacter::Find("Ada"));
+  Until(mila, Phase::Choosing);
+  Save(mila, "phone");
 }

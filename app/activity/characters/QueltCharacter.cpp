@@ -228,7 +228,7 @@ void QueltCharacter::ShowStandIn() {
 
 void QueltCharacter::PlacePlate() {
   if (!plate_) return;
-  const bool shown = body_ && Shown();
+  const bool shown = body_ && Shown() && !(*NamedElsewhere)(*this);
   plate_->node().SetActive(shown);
   if (!shown) return;
   const CharacterBody& body = (*def_)->body;

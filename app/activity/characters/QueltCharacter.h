@@ -4,6 +4,7 @@
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/space/elements/ElementFeature.h"
 #include "app/space/physics/MovedInStep.h"
+#include "base/AnyOf.h"
 
 class Collider;
 class QueltNetworkTransform;
@@ -31,7 +32,8 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
   // ---- those in this space
   static std::vector<QueltCharacter*> Present();
   static QueltCharacter* Find(std::string_view nameOrId);
-  static inline PerRun<Event<>> PresentChanged;              // also when one has its body, or another one
+  static inline PerRun<Event<>> PresentChanged;                       // also when one has its body, or another one
+  static inline PerRun<AnyOf<const QueltCharacter&>> NamedElsewhere;  // in a bubble, say: then its plate is away
   static void TalkingWith(const QueltCharacter* character);  // none: the person here talks with nobody any more
 
   const std::string& Id() const;

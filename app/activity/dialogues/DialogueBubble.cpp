@@ -1,5 +1,6 @@
 #include "app/activity/dialogues/DialogueBubble.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -42,6 +43,11 @@ DialogueBubble* DialogueBubble::On(const Node& over) {
 
 void DialogueBubble::Hide(const Node& over) {
   if (DialogueBubble* bubble = On(over)) bubble->node().SetActive(false);
+}
+
+bool DialogueBubble::IsOver(const QueltCharacter& character) {
+  const DialogueBubble* bubble = character.Body() ? On(*character.Body()) : nullptr;
+  return bubble && bubble->IsShown();
 }
 
 DialogueBubble& DialogueBubble::Show(Node& over, Words words) {

@@ -6,6 +6,8 @@
 
 namespace Quelt::Creator {
 
+class QueltCharacter;
+
 // What a character says in a dialogue, in a bubble over its head: its name, a page of the words, letter by letter, and
 // how many pages there are. Each body has one, which is used again for every line.
 class DialogueBubble final : public Component {
@@ -25,6 +27,7 @@ class DialogueBubble final : public Component {
   static DialogueBubble& Show(Node& over, Words words);
   static DialogueBubble* On(const Node& over);  // none: it never said anything
   static void Hide(const Node& over);
+  static bool IsOver(const QueltCharacter& character);  // and names it
 
   void ShowPage(int page);
   bool IsShown() const { return node().shown(); }

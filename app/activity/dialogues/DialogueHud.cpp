@@ -45,6 +45,7 @@ void DialogueHud::Boot() {
   Scenes::Kept().Add("QueltDialogueHud").Add<DialogueHud>();
   QueltDialogues::Started->Listen(Action<DialogueRun&>(&DialogueHud::Begin));
   ScreenBusy::With->Add(&DialogueHud::IsOpen);
+  QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
 }
 
 bool DialogueHud::IsOpen() {
@@ -226,6 +227,7 @@ void DialogueHud::Redraw() {
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
     frame_->SetActive(!paused);
     card_->body().SetActive(!view_->IsEmpty());
+    Factory::FillWidth(card_->body(), view_->HasToolsAlone() ? 0 : 1);
   } else if (frame_) {
     frame_->SetActive(!paused && !view_->IsEmpty());
   }
@@ -247,7 +249,7 @@ bool DialogueHud::NeedsSubtitle() {
   if (!run_->Showing()) return false;
   if (!run_->Showing()->inBubble) return true;
   const DialogueBubble* bubble = run_->BubbleNow();
-  if (!bubble || bubble->IsReadable()) {
+  if (bubble && bubble->IsReadable()) {
     unreadableSince_ = -1;
     return false;
   }

@@ -11,7 +11,7 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float LettersASecond = 40;
+constexpr float LettersASecond = 40, HeadSize = 13;
 constexpr float KeySize = 30, RowGap = 12, RowPadding = 14, NoteHeight = 20;
 
 // A reply: lit under the pointer, and as long as it is what the person has picked.
@@ -30,7 +30,8 @@ class ReplyButton final : public ::Button {
 
 ::Label& Overline(Node& parent, const char* name) {
   ::Label& label = Factory::Text(parent, name, TextRole::Overline, "", "", Align::MiddleLeft);
-  label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetUpperCase(true);
+  label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  label.SetSize(HeadSize).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   return label;
 }
 
@@ -98,7 +99,7 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
     typedFrom_ = Clock::Time();
     letters_ = shown_ ? static_cast<int>(Text::Length(shown_->words)) : 0;
     if (shown_) {
-      who_->SetText(shown_->who);
+      who_->SetText(Text::Upper(shown_->who));
       Tint(*who_, shown_->light);
       words_->SetText(shown_->words).SetVisibleCharacters(0);
     }
@@ -159,7 +160,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   int number = 0;
   for (const DialogueReply* reply : run.Offered()) AddReply(run, *reply, ++number, height);
   if (run.InGroup()) return;
-  title_->SetText(QueltLoc::Get("dialogues.play.yourReply"));
+  title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
   corner_->SetText(
       look_.keys ? QueltLoc::Get("dialogues.play.pressKeys", {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
@@ -212,7 +213,7 @@ void DialogueView::AddReply(DialogueRun& run, const DialogueReply& reply, int nu
 
 void DialogueView::ShowGroup(const DialogueRun& run) {
   const DialogueGroupCard& group = run.Group();
-  title_->SetText(group.head);
+  title_->SetText(Text::Upper(group.head));
   Tint(*title_, group.live ? CreatorUI::C(ColorRole::Accent) : QueltTheme::Hex("#C4B5FD"));
   if (!group.deadline) corner_->SetText(group.corner);
   Tint(*corner_, QueltTheme::Hex("#FBBF24"));

@@ -28,6 +28,9 @@ class DialogueView final : public Object {
   Node& HeadOfFirst() const;  // the row at the top, with room for buttons at its end
   bool IsSaying() const { return said_->active(); }
   bool IsOffering() const { return answers_->active(); }
+  bool HasToolsAlone() const {
+    return !IsSaying() && !IsOffering() && !continue_->node().active() && !skip_->node().active();
+  }
   bool IsEmpty() const { return !IsSaying() && !IsOffering() && !foot_->active(); }
 
   Event<> Next;  // "Continue" or "Skip" was pressed

@@ -12,6 +12,8 @@ namespace Quelt::Creator {
 
 namespace {
 
+constexpr float AboveHead = 0.3f;  // metres
+
 const std::string& In(const ByName<std::string>& voices, const std::string& language) {
   static const std::string none;
   const auto found = voices.find(language);
@@ -89,10 +91,10 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
     }
   }
 
+  const QueltCharacter::Definition def = body ? speech.character->Def() : nullptr;
   if (body) {
     saying->body = body;
     const Ref<Node> speaker(body);
-    const CharacterDef* def = speech.character->Def().get();
     co_await QueltSpeech::Say(speaker, {.text = speech.line.text,
                                         .voice = speech.line,
                                         .gesture = speech.line.gesture,
@@ -112,14 +114,15 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
     if (speech.from > 0) flat.SetTime(speech.from);
   }
   if (!pages.empty())
-    saying->bubble = DialogueBubble::Show(*speech.character->Body(), {.who = speech.who,
-                                                                      .colour = speech.colour,
-                                                                      .pages = std::move(pages),
-                                                                      .pageSeconds = saying->pageSeconds,
-                                                                      .height = speech.character->WordsHeight(),
-                                                                      .seconds = saying->length - speech.from,
-                                                                      .voiced = voiced,
-                                                                      .turnsItself = speech.turnsPages});
+    saying->bubble =
+        DialogueBubble::Show(*speech.character->Body(), {.who = speech.who,
+                                                         .colour = speech.colour,
+                                                         .pages = std::move(pages),
+                                                         .pageSeconds = saying->pageSeconds,
+                                                         .height = (def ? def->body.heightM : 1.78f) + AboveHead,
+                                                         .seconds = saying->length - speech.from,
+                                                         .voiced = voiced,
+                                                         .turnsItself = speech.turnsPages});
   co_return saying;
 }
 
