@@ -12,6 +12,7 @@
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/talkers/NPC_Creator.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -73,6 +74,12 @@ std::string CharacterNow(const std::string& id) {
   return bubble ? now + " " + bubble->node().Child("Words")->Get<Label>()->text() : now;
 }
 
+std::string TalkerNow(const std::string& name) {
+  Node* node = Scenes::Find("NPC_" + name);
+  const auto* talker = node ? node->Get<Quelt::Creator::NPC_Creator>() : nullptr;
+  return talker && talker->Body() ? talker->npcData.messages.front().message : "nobody";
+}
+
 // Somebody who makes a space.
 class Maker {
  public:
@@ -83,6 +90,7 @@ class Maker {
     if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
     if (what == "play") return QueltEditPresenter::Ensure().Session().SetEditing(false), "plays";
+    if (what == "talker") return TalkerNow(id);
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);

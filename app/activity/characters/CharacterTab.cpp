@@ -1,7 +1,7 @@
 #include "app/activity/characters/CharacterTab.h"
 
 #include "app/activity/characters/QueltCharactersPanel.h"
-#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/motions/MotionPicker.h"
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/making/inspector/PickUpTab.h"
@@ -144,22 +144,16 @@ void CharacterTab::AddPlace(Node& page) {
 }
 
 void CharacterTab::AddPose(Node& page) {
-  std::vector<std::string> names{QueltLoc::Get("characters.tab.pose.standing")}, ids{""};
-  int chosen = 0;
-  for (const std::string& motion : QueltAnimations::Poses()) {
-    if (motion == feature()->block().pose) chosen = static_cast<int>(ids.size());
-    names.push_back(QueltAnimations::NameOf(motion));
-    ids.push_back(motion);
-  }
   Box& row = CreatorUI::LabelledRow(page, "characters.tab.pose", 110, "characters.tab.pose.tip");
-  Factory::FillWidth(CreatorUI::Dropdown(row, names, chosen,
-                                         {this,
-                                          [this, ids](int picked) {
-                                            Change([&](CharacterPlacement& changed) {
-                                              changed.pose = ids[static_cast<size_t>(picked)];
-                                            });
-                                          }})
-                         .node());
+  MotionPicker::Field(row, {.category = "standing",
+                            .chosen = feature()->block().pose,
+                            .pick = {this,
+                                     [this](const std::string& motion) {
+                                       Change([&](CharacterPlacement& changed) { changed.pose = motion; });
+                                     }},
+                            .orNone = true,
+                            .goesOn = true,
+                            .noneKey = "characters.tab.pose.standing"});
 }
 
 // ---- what it does by itself

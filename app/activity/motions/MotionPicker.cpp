@@ -20,13 +20,14 @@ Picker::Row RowOf(const QueltAnimations::Entry& entry) {
           .picture = [entry] { return MotionPictures::Of(entry); }};
 }
 
-std::vector<Picker::Group> Groups(const std::string& category, bool orNone) {
+std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
   std::vector<Picker::Group> groups;
-  if (orNone) groups.push_back({"", {{.id = None, .name = UI::QueltLoc::Get("motions.none"), .icon = "block"}}});
+  if (setup.orNone) groups.push_back({"", {{.id = None, .name = UI::QueltLoc::Get(setup.noneKey), .icon = "block"}}});
   Picker::Group mine{"motions.yours", {}};
   std::vector<std::string_view> categories(QueltAnimations::Categories.begin(), QueltAnimations::Categories.end());
-  std::ranges::stable_partition(categories, [&](std::string_view one) { return one == category; });
-  const std::vector<QueltAnimations::Entry> all = QueltAnimations::All();
+  std::ranges::stable_partition(categories, [&](std::string_view one) { return one == setup.category; });
+  std::vector<QueltAnimations::Entry> all = QueltAnimations::All();
+  if (setup.goesOn) std::erase_if(all, [](const QueltAnimations::Entry& entry) { return !entry->loop; });
   for (const QueltAnimations::Entry& entry : all) {
     if (entry->IsMine()) mine.rows.push_back(RowOf(entry));
   }
@@ -36,20 +37,42 @@ std::vector<Picker::Group> Groups(const std::string& category, bool orNone) {
     for (const QueltAnimations::Entry& entry : all) {
       if (!entry->IsMine() && entry->category == one) group.rows.push_back(RowOf(entry));
     }
-    groups.push_back(std::move(group));
+    if (!group.rows.empty()) groups.push_back(std::move(group));
   }
   return groups;
 }
 
-Task<> AddMine(std::string category, bool orNone) {
-  co_await QueltAnimations::Library().LoadMine();
-  if (Picker::IsOpen() && !QueltAnimations::Library().Mine().empty()) Picker::Update(Groups(category, orNone));
-}
+class MotionField final : public Component {
+ public:
+  MotionPicker::Setup setup;
+  Ref<QueltButton> button;
 
-// Outlives neither the list nor the card beside it.
+  void Open() {
+    MotionPicker::Setup list = setup;
+    list.pick = {this, &MotionField::Pick};
+    MotionPicker::Open(node().Need<Box>(), std::move(list));
+  }
+  void Pick(const std::string& id) {
+    setup.chosen = id;
+    Name();
+    setup.pick(id);
+  }
+  void Name() {
+    const std::string name =
+        setup.chosen.empty() ? UI::QueltLoc::Get(setup.noneKey) : QueltAnimations::NameOf(setup.chosen);
+    button->label->SetText(name);
+  }
+};
+
+// Belongs to the open list, and ends with it.
 struct Shown final : Object {
   Ref<QueltMotionPreview> preview;
 };
+
+Task<> AddMine(Ref<Shown> list, MotionPicker::Setup setup) {
+  co_await QueltAnimations::Library().LoadMine();
+  if (list && !QueltAnimations::Library().Mine().empty()) Picker::Update(Groups(setup));
+}
 
 }  // namespace
 
@@ -59,7 +82,7 @@ void MotionPicker::Open(Box& field, Setup setup) {
   const std::string chosen = QueltAnimations::IsLibrary(setup.chosen) || setup.chosen.empty()
                                  ? std::string(QueltAnimations::Bare(setup.chosen))
                                  : "anim:" + std::string(QueltAnimations::Bare(setup.chosen));
-  Picker::Open(field, {.groups = Groups(setup.category, setup.orNone),
+  Picker::Open(field, {.groups = Groups(setup),
                        .chosen = chosen.empty() && setup.orNone ? None : chosen,
                        .pick = [pick = setup.pick](const std::string& id) { pick(id == None ? "" : id); },
                        .mark =
@@ -73,7 +96,19 @@ void MotionPicker::Open(Box& field, Setup setup) {
                              shown->preview = QueltMotionPreview::Make(card, Width * Sharp, Width * Sharp * 7 / 5);
                              if (!look.empty()) shown->preview->Show(look);
                            }});
-  if (!known) AddMine(setup.category, setup.orNone).Forget();
+  if (!known) AddMine(shown, setup).Forget();
+}
+
+Box& MotionPicker::Field(Node& parent, Setup setup) {
+  QueltButton& button =
+      CreatorUI::Button(parent, "motions.none", ButtonVariant::Secondary, "directions_run", {}, ControlSize::Small);
+  UI::QueltUIFactory::FillWidth(button.node());
+  auto& field = button.node().Add<MotionField>();
+  field.setup = std::move(setup);
+  field.button = &button;
+  field.Name();
+  button.clicked.Listen(&field, &MotionField::Open);
+  return button.node().Need<Box>();
 }
 
 }  // namespace Quelt::Creator

@@ -29,7 +29,10 @@ Own<Sprite> Photograph(const MotionPiece& piece) {
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   const float time = MotionPictures::Telling(piece, *person);
   PoseHandler(person, body).Write(piece.At(time, *person, true));
-  studio->stage->Draw(24, piece.Seated() ? 0.72f : 0.93f, piece.Seated() ? 2.6f : 3.6f);
+  // Hands tell more than feet, but for who walks or bends down.
+  const float hips = piece.At(time, *person, true).position.y;
+  const bool whole = piece.gait || piece.data || hips < 0.9f;
+  studio->stage->Draw(24, whole ? 0.9f : 1.28f, whole ? 3.4f : 2.0f);
   return ::Make<Sprite>(::Make<Texture>(Device::Read(*studio->stage->Film())));
 }
 
@@ -62,7 +65,7 @@ Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry) {
   ++studio->waiting;
   if (!studio->stage) {
     studio->stage = ::Make<MotionStage>();
-    studio->ready = studio->stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Width, Height);
+    studio->ready = studio->stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Size, Size);
   }
   const bool ready = co_await Task(studio->ready);
   while (ready && studio->frame == Clock::Frame()) co_await NextFrame();

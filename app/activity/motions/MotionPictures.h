@@ -10,7 +10,7 @@ struct MotionPiece;
 // Small pictures of motions: somebody in the moment that tells most.
 class MotionPictures {
  public:
-  static constexpr int Width = 160, Height = 120;
+  static constexpr int Size = 128;                            // pixels
   static Task<Own<Sprite>> Of(QueltAnimations::Entry entry);  // none if it can't be had
   // When that is, in seconds of the motion.
   static float Telling(const MotionPiece& piece, const Humanoid& body);

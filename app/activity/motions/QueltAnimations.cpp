@@ -193,7 +193,11 @@ QueltAnimations::Entry QueltAnimations::Get(std::string_view id) {
 }
 
 Task<QueltAnimations::Entry> QueltAnimations::Resolve(std::string id) {
-  if (!IsLibrary(id)) co_return Get(id);
+  if (!IsLibrary(id)) {
+    const Entry entry = Get(id);
+    // Some that the program has are in no list.
+    co_return entry || !Gesture::Named(Bare(id)) ? entry : Make({"gestures", Bare(id)});
+  }
   std::string reference(Bare(id).substr(4));
   // Versions are written with a "v" too.
   if (const size_t at = reference.find("@v"); at != std::string::npos) reference.erase(at + 1, 1);

@@ -1,7 +1,7 @@
 #include "app/activity/motions/QueltMotionPreview.h"
 
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "engine/scene/Clock.h"
 
@@ -11,6 +11,7 @@ using Factory = UI::QueltUIFactory;
 
 QueltMotionPreview& QueltMotionPreview::Make(Node& parent, int width, int height) {
   Box& box = Factory::Rect(parent, "MotionPreview");
+  CreatorUI::Loose(box.node());
   Factory::Stretch(box);
   auto& preview = box.node().Add<QueltMotionPreview>();
   preview.width_ = width;

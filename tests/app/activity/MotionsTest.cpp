@@ -118,6 +118,8 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
   const Own<MotionHandle> first = motion.Play("anim:wave", {}), second = motion.Play("anim:clap", {});
   EXPECT_FALSE(first->Finished().Result()) << "the later one takes its place";
   EXPECT_TRUE(motion.IsPlaying("clap"));
+  motion.Play("talk3", {});
+  EXPECT_TRUE(motion.IsPlaying("talk3")) << "one that is in no list";
   EXPECT_FALSE(motion.Play("anim:unheard_of", {})->Finished().Result());
 }
 

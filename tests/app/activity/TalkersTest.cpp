@@ -1,0 +1,94 @@
+// People whom somebody puts into a room to say a few things.
+#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/talkers/FaceExpression.h"
+#include "app/activity/talkers/NPC_Creator.h"
+#include "app/activity/talkers/NPC_UI_Manager.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "engine/scene/Scene.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+NPC_Creator* Zoe() {
+  Node* node = Scenes::Find("NPC_Zoe");
+  return node ? node->Get<NPC_Creator>() : nullptr;
+}
+
+// One makes her in the window; who comes later meets her too.
+TEST(Talkers, ArePutIntoTheRoomForEverybody) {
+  OwnSpace space(OwnSpace::Texts(1));
+  ASSERT_TRUE(space.Enter());
+  QueltEditRail::OpenTool("talkers");
+  space.stage.Run(0.3);
+  space.stage.Click("Look2");
+  auto& use = space.stage.Find("NpcLookPicker/Footer").children()[1]->Need<QueltButton>();
+  EXPECT_FALSE(use.interactable()) << "her look is on its way";
+  ASSERT_TRUE(space.Until([&] { return use.interactable(); }));
+  space.stage.Click(use.node());
+  space.stage.Run(0.3);
+  space.stage.TypeInto("NpcFields/Field", "Zo");
+  Node& create = *space.stage.Find("Form/Footer").children()[1];
+  space.stage.Click(create);
+  EXPECT_TRUE(NPC_UI_Manager::IsOpen()) << "the name is too short";
+  space.stage.TypeInto("NpcFields/Field", "e");
+  space.stage.TypeInto("Message/Field", "Welcome aboard!");
+  space.stage.Run(0.5);
+  space.stage.Click(create);
+  ASSERT_FALSE(NPC_UI_Manager::IsOpen()) << space.stage.Find("Form/Wrong").Get<Label>()->text();
+  ASSERT_TRUE(space.Until([] { return Zoe() && Zoe()->Body(); }));
+  PlayerMovement::Instance()->changeMyPosition(Zoe()->node().position() + Forward * 1.5f);
+  EXPECT_TRUE(space.Until([] { return Zoe()->IsTalking(); }, 5)) << "to whoever comes near";
+
+  OtherDevice later(space.service.address(), space.scene);
+  const auto there = [&](const char* command) {
+    later.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return later.Answered(); }, 90)) << command;
+    return later.Answer();
+  };
+  ASSERT_EQ(there("enter"), "there");
+  EXPECT_TRUE(space.Until([&] { return there("talker Zoe") == "Welcome aboard!"; }, 10)) << there("talker Zoe");
+}
+
+TEST(Talkers, MustHaveSomethingToSay) {
+  const NPC_Data whole{.npc_Name = "Zoe", .messages = {{"Hello"}}, .avatarURL = "quelt:visitor"};
+  EXPECT_EQ(NPC_UI_Manager::CheckFields(whole), "");
+  struct Row {
+    const char* key;
+    void (*spoil)(NPC_Data&);
+  };
+  for (const Row& row : {Row{"npc.nameShort", [](NPC_Data& data) { data.npc_Name = "Zo"; }},
+                         {"npc.needLook", [](NPC_Data& data) { data.avatarURL.clear(), data.messages.clear(); }},
+                         {"npc.needMessage", [](NPC_Data& data) { data.messages.clear(); }},
+                         {"npc.messagesShort", [](NPC_Data& data) { data.messages.push_back({"No"}); }}}) {
+    NPC_Data data = whole;
+    row.spoil(data);
+    EXPECT_EQ(NPC_UI_Manager::CheckFields(data), QueltLoc::Get(row.key, {"3"}));
+  }
+}
+
+// A mood lies over what the rest of the face does, and leaves nothing behind.
+TEST(FaceExpressions, AddToWhatTheFaceDoes) {
+  Stage stage;
+  auto mesh = Make<Mesh>();
+  mesh->shapes.resize(1);
+  mesh->shapes[0].name = "mouthSmile";
+  Node& body = stage.Add("Body");
+  auto& skin = body.Add<SkinnedRenderer>([&](SkinnedRenderer& made) { made.SetMesh(mesh); });
+  FaceExpression& face = FaceExpression::Of(body);
+  face.Show(NPC_Message::Happy);
+  stage.Run(1);
+  EXPECT_FLOAT_EQ(skin.Weight(0), 60);
+  skin.SetWeight(0, 20);  // it speaks
+  stage.Frame();
+  EXPECT_FLOAT_EQ(skin.Weight(0), 80);
+  skin.SetWeight(0, 0);
+  face.Show(NPC_Message::Normal);
+  stage.Run(1);
+  EXPECT_FLOAT_EQ(skin.Weight(0), 0);
+}
+
+}  // namespace

@@ -1,0 +1,47 @@
+#include "app/Start.h"
+#include "app/activity/motions/MotionPicker.h"
+#include "app/activity/talkers/NPC_UI_Manager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+
+using namespace Quelt::Creator;
+
+// Choosing a motion, with somebody who shows it.
+PICTURE("motions") {
+  for (const char* language : {"en", "fr"}) {
+    Stage stage(StartQuelt);
+    Picture::OnDevice(stage, false);
+    Picture::SetSize({1280, 720});
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    stage.Run(0.1);
+    Box& row = CreatorUI::Row(CreatorUI::Canvas("Panel").node(), "Field", 0, 40);
+    row.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({200, -100}).SetSize({240, 40});
+    Box& field = MotionPicker::Field(row, {.category = "gestures", .chosen = "anim:thumbs_up", .orNone = true});
+    stage.Run(0.1);
+    stage.Click(field.node());
+    stage.Run(4);
+    Picture::Save(stage, std::string("motions-picker-") + language);
+  }
+}
+
+// Making somebody who talks: the look, then the words.
+PICTURE("talkers") {
+  Stage stage(StartQuelt);
+  Picture::OnDevice(stage, false);
+  Picture::SetSize({1280, 720});
+  stage.Run(0.1);
+  NPC_UI_Manager::OnOpenMenu();
+  stage.Run(0.5);
+  stage.Click("Look2");
+  stage.Run(3);
+  Picture::Save(stage, "talkers-look");
+  stage.Click(*stage.Find("NpcLookPicker/Footer").children()[1]);
+  stage.Run(0.5);
+  stage.TypeInto("Message/Field", "Welcome aboard!");
+  stage.Click("Play");
+  stage.Run(1);
+  Picture::Save(stage, "talkers-words");
+  NPC_UI_Manager::OnCloseMenu();
+}
