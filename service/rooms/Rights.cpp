@@ -112,6 +112,9 @@ const Rights& Rights::Standard() {
       {Call, "RPC_LateJoinComplete", Master | Asked},
       {Call, "RPC_Effect", Write | Hosts | Master, Script},
       {Request, "effects.keep", All},
+      {Request, "script.had", All},  // what has happened to the sender once
+      {Notice, "script.ran", Master},
+      {RoomInfo, "had.*", Master},
       {Call, "RPC_SetGravity", Script},
       {Call, "RPC_SetKinematic", Script},
       {Call, "RPC_SetSolid", Script},
@@ -123,6 +126,7 @@ const Rights& Rights::Standard() {
 
       // ---- roles, points, limits
       {Request, "players.*", All},
+      {Request, "people.list", All},
       {Notice, "players.briefing", Script},
       {Notice, "players.badge", Script},
       {PlayerInfo, "rl", Master},

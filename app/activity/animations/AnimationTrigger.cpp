@@ -39,7 +39,7 @@ class AnimationTrigger final : public EventCommand {
 
  private:
   void Hear(Node& thing, AnimationSystem::Did did, const std::string& name) {
-    if (watched_ == &thing && did == did_ && (animation_.empty() || animation_ == name)) Signal();
+    if (watched_ == &thing && did == did_ && (animation_.empty() || animation_ == name)) SignalForRoom();
   }
   std::string target_, animation_;
   AnimationSystem::Did did_;

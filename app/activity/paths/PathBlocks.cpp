@@ -8,8 +8,8 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/SceneTargets.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "base/Numbers.h"
@@ -110,7 +110,11 @@ class PathTrigger final : public EventCommand {
   }
   // All who see the move hear of it: what is everybody's runs once.
   void OnFinished(Node& thing, const std::string& path, bool personal) {
-    if (thing_ == &thing && path == path_) FireAsync(personal ? TriggerScope::Local : TriggerScope::Room).Forget();
+    if (thing_ != &thing || path != path_) return;
+    if (personal)
+      FireAsync(TriggerScope::Local).Forget();
+    else
+      FireForRoom();
   }
 
   std::string target_, path_;
@@ -124,32 +128,11 @@ float Progress(ExecutableContext*, const std::string& target) {
   return mover ? static_cast<float>(Numbers::RoundToInt(mover->Progress() * 1000)) / 10 : 0;
 }
 
-// Blocks keep the ids, people read the names.
-template <class All>
-void ListByName(const char* id, All (*all)(), const char* goneKey) {
-  auto options = [all] {
-    All found = all();
-    std::ranges::stable_sort(found, [](auto* a, auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
-    std::vector<std::string> ids;
-    for (const auto* one : found) {
-      if (!one->Id().empty()) ids.push_back(one->Id());
-    }
-    return ids;
-  };
-  auto say = [all, goneKey](const std::string& value, const std::string&) {
-    for (const auto* one : all()) {
-      if (one->Id() == value && !one->Name().empty()) return one->Name();
-    }
-    return value.empty() ? value : UI::QueltLoc::Get(goneKey);
-  };
-  DynamicDropdownRegistry::Register(id, {.options = options, .say = say});
-}
-
 }  // namespace
 
 void RegisterPathBlocks() {
-  ListByName("creator.points", &QueltPoints::All, "flow.creator.pointGone");
-  ListByName("creator.paths", &QueltPaths::All, "flow.creator.pathGone");
+  RecordLists::AddByName("creator.points", &QueltPoints::All, "flow.creator.pointGone");
+  RecordLists::AddByName("creator.paths", &QueltPaths::All, "flow.creator.pathGone");
   QueltPaths::Changed->Listen(Action<>([] {
     for (const char* list : {"creator.points", "creator.paths"}) DynamicDropdownRegistry::Changed(list);
   }));

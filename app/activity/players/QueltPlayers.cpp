@@ -106,7 +106,7 @@ bool QueltPlayers::In(const Audience& audience, const ScriptRun* cause, Player p
     case Audience::Kinds::TriggeringPlayer: break;
   }
   const RoomPlayer* who = player ? player : Net::Me();
-  return !cause || !cause->TriggerActor || !who || who->actor == cause->TriggerActor;
+  return !cause || !who || cause->IsAbout(who->actor);
 }
 
 std::vector<RoomPlayer*> QueltPlayers::Of(const Audience& audience, const ScriptRun* cause) {

@@ -1,13 +1,13 @@
 // The blocks that give roles and teams, and those that hear of them.
 #include "app/activity/roles/RoleBlocks.h"
 
-#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
 #include "app/activity/roles/QueltNameBadge.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/EventCommand.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/blocks/language/RecordLists.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -19,7 +19,7 @@ using People = QueltPlayers;
 namespace {
 
 std::vector<RoomPlayer*> PlayersOf(const Choice& audience, const ScriptRun& run) {
-  return People::Of(ScriptAuthority::ParseAudience(audience, Audience::TriggeringPlayer), &run);
+  return CreatorFlowBlocks::PlayersOf(audience, run, Audience::TriggeringPlayer);
 }
 
 void GiveRole(ScriptRun run, Choice audience, Choice role) {
@@ -48,40 +48,26 @@ Task<> ShowBadge(ScriptRun run, std::string title, Choice audience, std::optiona
     co_await NextFrame(run.Token);
 }
 
-// When the person who plays here gets a role, or joins a team. Who has it already as the page starts counts as well.
-class RoleTrigger : public EventCommand {
+// When the person who plays here gets a role, or joins a team. Who has it already as the page starts counts as well;
+// who comes back with it doesn't count again.
+class RoleTrigger : public ZoneTriggerBase {
  public:
   RoleTrigger(BlockParameters& inputs, bool team) : team_(team), chosen_(inputs.GetDropdown(team ? "team" : "role")) {}
 
-  Task<> OnEnterAsync(ScriptRun run) override {
-    run_ = run;
-    auto& changed = team_ ? *People::TeamChanged : *People::RoleChanged;
-    changed.Listen(this, &RoleTrigger::Hear);
-    const Task<> listening = ListenAsync(TriggerScope::Local);
-    if (!chosen_.empty() && (team_ ? People::TeamOf() : People::RoleOf()) == chosen_) {
-      caughtAt_ = Clock::RealTime();
-      Tell().Forget();
-    }
-    co_await listening;
-    changed.Stop(this);
-  }
-
  private:
-  void Hear(RoomPlayer* who, const std::string& now) {
-    constexpr float Echo = 2;  // the same news, come late
-    if ((who && who != Net::Me()) || now.empty() || now != chosen_) return;
-    if (Clock::RealTime() - std::exchange(caughtAt_, -100) < Echo) return;
-    Tell().Forget();
+  void Hook() override {
+    Hear(team_ ? *People::TeamChanged : *People::RoleChanged, &RoleTrigger::OnChange);
+    OnChange(Net::Me(), std::string(team_ ? People::TeamOf() : People::RoleOf()));
+  }
+  void OnChange(RoomPlayer* who, const std::string& now) {
+    if ((!who || who == Net::Me()) && !now.empty() && now == chosen_ && FirstTime({})) Tell().Forget();
   }
   Task<> Tell() {
-    if (QueltOpeningScreen::Showing()) co_await QueltOpeningScreen::WhenGone(run_.Token);
-    ScriptRun cause = ScriptRun::For(TriggerScope::Local, run_.Token, -1);
-    Signal(&cause);
+    if (QueltOpeningScreen::Showing()) co_await QueltOpeningScreen::WhenGone(run().Token);
+    Fire();
   }
   const bool team_;
   std::string chosen_;
-  ScriptRun run_;
-  double caughtAt_ = -100;
 };
 struct GetsRole final : RoleTrigger {
   explicit GetsRole(BlockParameters& inputs) : RoleTrigger(inputs, false) {}
@@ -90,16 +76,9 @@ struct JoinsTeam final : RoleTrigger {
   explicit JoinsTeam(BlockParameters& inputs) : RoleTrigger(inputs, true) {}
 };
 
-class EveryoneHasRole final : public EventCommand {
- public:
-  Task<> OnEnterAsync(ScriptRun) override {
-    People::EveryoneHasRole->Listen(this, &EveryoneHasRole::Hear);
-    co_await ListenAsync(TriggerScope::Room);
-    People::EveryoneHasRole->Stop(this);
-  }
-
- private:
-  void Hear() { Signal(); }
+class EveryoneHasRole final : public ZoneTriggerBase {
+  void Hook() override { Hear(*People::EveryoneHasRole, &EveryoneHasRole::OnAll); }
+  void OnAll() { FireForRoom(); }
 };
 
 float Count(std::string_view id, std::string_view mine, std::vector<RoomPlayer*> everybody) {
@@ -109,18 +88,12 @@ float Count(std::string_view id, std::string_view mine, std::vector<RoomPlayer*>
 
 template <class List>
 void ListGroups(const char* id, List PlayersSetup::* list, const char* goneKey) {
-  auto options = [list] {
-    std::vector<std::string> ids;
-    for (const auto& one : People::Setup().*list) ids.push_back(one.id);
-    return ids;
+  const auto all = [list] {
+    std::vector<NamedRecord> groups;
+    for (const auto& one : People::Setup().*list) groups.push_back({one.id, one.Name()});
+    return groups;
   };
-  auto say = [list, goneKey](const std::string& value, const std::string&) {
-    for (const auto& one : People::Setup().*list) {
-      if (one.id == value) return one.Name();
-    }
-    return value.empty() ? value : UI::QueltLoc::Get(goneKey);
-  };
-  DynamicDropdownRegistry::Register(id, {.options = options, .say = say});
+  RecordLists::Add(id, all, goneKey);
 }
 
 }  // namespace
@@ -150,10 +123,10 @@ void RegisterRoleBlocks() {
       "creator.teams");
   BoolReporters::Register(
       "reporter_i_have_role",
-      [](ExecutableContext*, const std::string& id) { return !id.empty() && People::RoleOf() == id; }, "creator.roles");
+      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::RoleOf(who) == id; }, "creator.roles");
   BoolReporters::Register(
       "reporter_i_am_in_team",
-      [](ExecutableContext*, const std::string& id) { return !id.empty() && People::TeamOf() == id; }, "creator.teams");
+      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::TeamOf(who) == id; }, "creator.teams");
 }
 
 }  // namespace Quelt::Creator

@@ -7,7 +7,7 @@ namespace {
 
 template <class T>
 struct Entry {
-  T reporter = nullptr;
+  T reporter;
   std::string targets;
 };
 template <class T>

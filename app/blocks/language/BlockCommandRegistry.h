@@ -25,6 +25,7 @@ bool WaitChosen(const std::optional<Choice>& wait);
 //   BlockCommandRegistry::Register("action_hide", {"target", "audience"}, &Hide);
 //   BlockCommandRegistry::Register<DoorTrigger>("trigger_door");     // EventCommand.h
 //   ValueReporters::Register("reporter_size", &SizeOf, "scene_objects");
+//   BoolReporters::Register("reporter_i_have_key", &HasKey);         // bool HasKey(const RoomPlayer* who, target)
 //
 // The names are those of the block's sockets. Inputs are read when the block runs, by what the function takes: float,
 // int32_t, bool, std::string for texts, Choice for drop-downs, and optional ones that a block may lack.
@@ -54,7 +55,8 @@ class BlockCommandRegistry {
 };
 
 // Blocks that stand in the inputs of others and tell something of the space. `target` is what was chosen in their
-// drop-down, if they have one; the third word names its list.
+// drop-down, if they have one; the third word names its list. Those that say "I" take a `const RoomPlayer* who`: scripts
+// that run on another device ask them too, and "when [condition]" watches them on every device.
 class ValueReporters {
  public:
   static void Register(std::string_view blockId, ValueReporter reporter, std::string_view targetProvider = {});

@@ -86,6 +86,15 @@ bool BlockCompiler::IsOperator(std::string_view blockId) {
   return Operators().contains(blockId) || ValueReporters::Find(blockId) || BoolReporters::Find(blockId);
 }
 
+bool BlockCompiler::AsksOfPerson(const SocketValue* value) {
+  const UnifiedBlock* block = value ? value->block() : nullptr;
+  if (!block) return false;
+  const std::string_view kind = Kind(block->Type);
+  if (ValueReporters::Find(kind).IsPersonal() || BoolReporters::Find(kind).IsPersonal()) return true;
+  return block->Arguments &&
+         std::ranges::any_of(*block->Arguments, [](const auto& input) { return AsksOfPerson(&input.second); });
+}
+
 size_t BlockCompiler::BodySocketCount(std::string_view blockId) {
   if (auto builtIn = Table().find(blockId); builtIn != Table().end()) return builtIn->second.bodies;
   const BlockDefinition* definition = BlockCatalog::Find(blockId);
@@ -153,7 +162,10 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
   if (size_t below = BodySocketCount(block.Type); below < block.Body.size()) Chain(block.Body[below].Statements);
   Add(Step::Stop);
   script.firstForever = firstForever_;
-  if (script.trigger) script.trigger->body_ = script.begin;
+  if (script.trigger) {
+    script.trigger->body_ = script.begin;
+    script.trigger->id_ = block.Guid;
+  }
   program_->scripts.push_back(std::move(script));
 }
 
@@ -321,7 +333,7 @@ int32_t BlockCompiler::Text(const SocketValue* value, std::string_view socket) {
     text.at = Cell(*nested->VariableKey);
   } else {
     auto known = Operators().find(Kind(nested->Type));
-    bool truth = known != Operators().end() ? known->second.truth : BoolReporters::Find(Kind(nested->Type)) != nullptr;
+    bool truth = known != Operators().end() ? known->second.truth : bool(BoolReporters::Find(Kind(nested->Type)));
     if (known != Operators().end() || IsOperator(Kind(nested->Type))) {
       text.kind = truth ? TextSource::Condition : TextSource::Number;
       text.at = Input(*nested, socket, truth ? AsCondition : AsNumber);
@@ -368,7 +380,7 @@ void BlockCompiler::Nested(std::vector<Step>& to, const UnifiedBlock& nested, st
   } else if (truth || (value && wanted != AsCondition)) {
     to.push_back({.code = Step::Reporter, .what = static_cast<int32_t>(program_->reporters.size())});
     program_->reporters.push_back(
-        {truth ? nullptr : value, truth, BlockParameters(*this, nested).GetDropdown("target")});
+        {truth ? ValueReporter() : value, truth, BlockParameters(*this, nested).GetDropdown("target")});
     Leaves(1);
   } else {
     LeaveOut("value '" + nested.Type + "' in '" + std::string(socket) + "'");

@@ -37,6 +37,10 @@ std::string BlockParameters::GetDropdown(std::string_view name) {
 
 bool BlockParameters::Has(std::string_view name) const { return BlockValues::Find(block_, name); }
 
+bool BlockParameters::AsksOfPerson(std::string_view name) const {
+  return BlockCompiler::AsksOfPerson(BlockValues::Find(block_, name));
+}
+
 ExecutableContext* BlockParameters::context() const { return compiler_.program().context.Get(); }
 
 namespace BlockValues {

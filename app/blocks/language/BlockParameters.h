@@ -13,7 +13,8 @@ class BlockParameters {
   ConditionalParameter GetBool(std::string_view name);
   StringParameter GetString(std::string_view name);
   std::string GetDropdown(std::string_view name);
-  bool Has(std::string_view name) const;  // else it reads as 0, false or nothing
+  bool Has(std::string_view name) const;           // else it reads as 0, false or nothing
+  bool AsksOfPerson(std::string_view name) const;  // its value is another for each person: "I have the key"
   ExecutableContext* context() const;
   const UnifiedBlock& block() const { return block_; }
 

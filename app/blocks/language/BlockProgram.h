@@ -4,6 +4,7 @@
 class EventCommand;
 class ExecutableCommand;
 class ExecutableContext;
+class RoomPlayer;
 
 // One small step of a compiled script. Inputs are written in postfix form: a step takes what those before it left.
 struct Step {
@@ -68,8 +69,32 @@ struct TextSource {
   std::string text;
 };
 
-using ValueReporter = float (*)(ExecutableContext* context, const std::string& target);
-using BoolReporter = bool (*)(ExecutableContext* context, const std::string& target);
+// A function that tells something of the space, or of a person: "I have the key". The latter is told whom the script is
+// about; none for the person who plays here.
+template <class T>
+class Reporter {
+ public:
+  using OfSpace = T (*)(ExecutableContext* context, const std::string& target);
+  using OfPerson = T (*)(const RoomPlayer* who, const std::string& target);
+  Reporter(std::nullptr_t = nullptr) {}
+  template <class F>
+    requires std::convertible_to<F, OfSpace>
+  Reporter(F function) : space_(function) {}
+  template <class F>
+    requires std::convertible_to<F, OfPerson>
+  Reporter(F function) : person_(function) {}
+  explicit operator bool() const { return space_ || person_; }
+  bool IsPersonal() const { return person_; }
+  T operator()(ExecutableContext* context, const std::string& target, const RoomPlayer* who = nullptr) const {
+    return person_ ? person_(who, target) : space_(context, target);
+  }
+
+ private:
+  OfSpace space_ = nullptr;
+  OfPerson person_ = nullptr;
+};
+using ValueReporter = Reporter<float>;
+using BoolReporter = Reporter<bool>;
 
 // A page's scripts as one flat list of steps, made for one run.
 class BlockProgram final : public Object {

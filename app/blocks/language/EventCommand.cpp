@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "engine/scene/Clock.h"
@@ -34,6 +35,25 @@ Task<bool> EventCommand::FireAsync(TriggerScope scope, Ref<Node> target, std::op
   Own<RunningScript> script = ScriptEngine::Start(body_, std::move(*run));
   co_await script->Ended().Until(run_.Token);
   co_return true;
+}
+
+std::string EventCommand::EventName(const std::string& what) const {
+  const std::string block = id_.empty() ? std::to_string(body_) : id_;
+  return run_.Context->PageId() + "/" + block + "/" + what;
+}
+
+void EventCommand::FireForRoom(const std::string& what, const ScriptRun& cause) {
+  if (run_.Token.Requested() || !run_.Context) return;
+  RoomRuns::Once(EventName(what), {this, [this, cause] { FireAsync(TriggerScope::Room, {}, cause).Forget(); }});
+}
+
+void EventCommand::SignalForRoom(const ScriptRun& cause) {
+  if (!listening_ || run_.Token.Requested() || !run_.Context) return;
+  RoomRuns::Once(EventName({}), {this, [this, cause] { Signal(&cause); }});
+}
+
+bool EventCommand::FirstTime(const std::string& what, const RoomPlayer* who) const {
+  return run_.Context && RoomRuns::FirstTime(EventName(what), run_.Context->Page().StartNumber, who);
 }
 
 Task<> EventCommand::ListenAsync(TriggerScope scope, std::function<Node*()> scopeTarget) {

@@ -35,6 +35,14 @@ class EventCommand : public ExecutableCommand {
   // Runs the script at once, also while it runs already. False where this device doesn't run it.
   Task<bool> FireAsync(TriggerScope scope, Ref<Node> target = {}, std::optional<ScriptRun> cause = {});
 
+  // For what every device sees alike: a task that is done, a film that ends. The script runs once in the room, and also
+  // if the device that decides is gone in that moment. `what` tells the event from others that this trigger hears;
+  // `cause` says whom it is about: `ScriptRun::About(player)`.
+  void FireForRoom(const std::string& what = {}, const ScriptRun& cause = {.Depth = -1});
+  void SignalForRoom(const ScriptRun& cause = {.Depth = -1});  // the same, unless the script still runs
+  // Whether it is no news for somebody who comes back: once for each person, until the page is started anew.
+  bool FirstTime(const std::string& what, const RoomPlayer* who = nullptr) const;
+
   static Node* ResolveTarget(const std::string& selector);
   Task<Ref<Node>> WaitForTargetAsync(std::string selector);  // none for no name
 
@@ -49,7 +57,9 @@ class EventCommand : public ExecutableCommand {
   Task<> KeepArmed(std::string selector, Cancel over);
 
   ScriptRun run_;
+  std::string EventName(const std::string& what) const;  // the same on every device
   int32_t body_ = 0;  // where the script below it begins
+  std::string id_;    // of its block
   TriggerScope scope_ = TriggerScope::Local;
   std::function<Node*()> scopeTarget_;
   bool listening_ = false, running_ = false;

@@ -40,7 +40,7 @@ void ExecutableContext::Execute() {
   ScriptEngine::DropCancelled();
   running_.emplace();
   parked_.clear();
-  bool joining = std::exchange(JoiningRun, false);
+  const bool joining = Joined = std::exchange(JoiningRun, false);
   if (!program) return;
 
   Own<BlockProgram> now = program;  // a script may start the page anew

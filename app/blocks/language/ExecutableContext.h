@@ -18,7 +18,9 @@ class ExecutableContext final : public Object {
   Own<VariablesManager> PageVariables;
   bool JoiningRun =
       false;            // the page runs in the room already: the next start doesn't repeat what came before its loops
-  float StartedAt = 0;  // game time
+  bool Joined = false;  // it ran in the room before it ran here
+  int32_t StartNumber = 0;  // which start in this room it is: the same on every device
+  float StartedAt = 0;      // game time
   Own<BlockProgram> program;
 
   ExecutableContext& Page();

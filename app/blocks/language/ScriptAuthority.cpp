@@ -11,7 +11,7 @@ const Audience Audience::Everyone, Audience::TriggeringPlayer{Kinds::TriggeringP
 bool Audience::Contains(int32_t actor) const { return IsGroup() && *Membership && (*Membership)(*this, actor); }
 
 bool Audience::IsPersonalFor(const ScriptRun* run) const {
-  return IsGroup() || (Kind == Kinds::TriggeringPlayer && run && run->TriggerActor != 0);
+  return IsGroup() || (Kind == Kinds::TriggeringPlayer && run && run->IsPersonal());
 }
 
 std::string Audience::Write() const {
@@ -46,7 +46,7 @@ bool ScriptAuthority::RunsHere(TriggerScope scope, const Node* target) {
 bool ScriptAuthority::Reaches(const Audience& audience, const ScriptRun* run) {
   if (audience.IsGroup()) return audience.Contains(LocalActor());
   if (audience == Audience::Everyone) return true;
-  return !run || run->TriggeredHere() || run->TriggerActor == 0;
+  return !run || !Online() || run->IsAbout(LocalActor());
 }
 
 Audience ScriptAuthority::ParseAudience(std::string_view text, Audience fallback) {
@@ -60,8 +60,24 @@ Audience ScriptAuthority::ParseAudience(std::string_view text, Audience fallback
 }
 
 ScriptRun ScriptRun::For(TriggerScope scope, Cancel token, int32_t depth) {
-  int32_t actor = scope == TriggerScope::Room ? 0 : ScriptAuthority::LocalActor();
+  int32_t actor = scope == TriggerScope::Local ? ScriptAuthority::LocalActor() : 0;
   return {.Token = std::move(token), .TriggerActor = actor, .Depth = depth};
+}
+
+// What it causes first has no depth.
+ScriptRun ScriptRun::About(const RoomPlayer* player) {
+  return {.TriggerActor = player ? player->actor : ScriptAuthority::LocalActor(), .Depth = -1};
+}
+
+ScriptRun ScriptRun::About(const std::vector<RoomPlayer*>& players) {
+  if (players.size() == 1) return About(players.front());
+  ScriptRun cause{.Depth = -1};
+  for (const RoomPlayer* player : players) cause.Together.push_back(player ? player->actor : 0);
+  return cause;
+}
+
+bool ScriptRun::IsAbout(int32_t actor) const {
+  return !IsPersonal() || actor == TriggerActor || std::ranges::count(Together, actor);
 }
 
 ScriptRun ScriptRun::Next(Cancel token) const {

@@ -4,6 +4,8 @@
 
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/network/Multiplayer.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
@@ -17,6 +19,7 @@ struct Waiting {
   std::vector<Own<RunningScript>> frame, time;
   size_t starts = 0;
   bool going = false;
+  const ScriptRun* asking = nullptr;  // whose block reads its inputs
 };
 PerRun<Waiting> state;
 
@@ -41,11 +44,17 @@ float RandomBetween(float a, float b) {
   return static_cast<float>(std::nearbyint(double{low}) + chosen);
 }
 
-float Ask(BlockProgram& program, size_t reporter) {
+float Ask(BlockProgram& program, size_t reporter, const ScriptRun* run) {
   const BlockProgram::Asked& asked = program.reporters[reporter];
   try {
-    if (asked.value) return asked.value(program.context.Get(), asked.target);
-    return asked.truth(program.context.Get(), asked.target);
+    const RoomPlayer* who = nullptr;
+    const bool personal = asked.value ? asked.value.IsPersonal() : asked.truth.IsPersonal();
+    if (personal && run && run->IsPersonal() && ScriptAuthority::Online()) {
+      who = Multiplayer::Client().room()->Find(run->TriggerActor ? run->TriggerActor : run->Together.front());
+      if (!who) return 0;  // they have left
+    }
+    if (asked.value) return asked.value(program.context.Get(), asked.target, who);
+    return asked.truth(program.context.Get(), asked.target, who);
   } catch (...) {
     LogEscaped("A value of a script", std::current_exception());
     return 0;
@@ -180,6 +189,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
   VariableNews::Flush();
   size_t others = state->ready.size();
   Task<> work;
+  state->asking = &script.run_;
   try {
     work = command.OnEnterAsync(script.run_);
   } catch (...) {
@@ -187,6 +197,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
     failed.Fail(std::current_exception());
     work = failed.task();
   }
+  state->asking = nullptr;
   if (work && (!work.Done() || work.Failed())) {
     script.GoOnAfter(std::move(work)).Forget();
     return Pause::Waits;
@@ -244,7 +255,7 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
         break;
       }
       case Step::Reporter:
-        leave(Ask(program, static_cast<size_t>(step.what)));
+        leave(Ask(program, static_cast<size_t>(step.what), script ? &script->run_ : state->asking));
         break;
 
         BINARY(Sum, left + right)

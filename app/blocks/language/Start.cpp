@@ -2,6 +2,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/events/Events.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -35,6 +36,7 @@ void RegisterLanguage() {
 
 void StartBlocksLanguage(Start& start) {
   start.Loaded(RegisterLanguage);
+  start.Loaded(RoomRuns::Boot);
   start.Loaded(ElementTemplates::AddToAll<ObjectSelectorItem>);
   start.BeforeFirstScene(FrameMethods::Bootstrap);
 }

@@ -104,8 +104,11 @@ void PhotonCobblenewSync::BroadcastStop() { TellAll("RPC_StopAll", &PhotonCobble
 void PhotonCobblenewSync::StartHere(const std::string& pageId, int32_t version, int32_t pageVersion) {
   if (!PageOf(pageId) && (running_.size() >= MostRunning || pageId.size() > LongestId)) return;
   scriptVersion_ = std::max(scriptVersion_, version);
+  if (const auto runs = running_.find(pageId); catchingUp_ && runs != running_.end() && runs->second != version) {
+    StopHere(pageId);  // it was started anew while we were away
+  }
   sawRoomState_ = true;
-  running_.insert(pageId);
+  running_.try_emplace(pageId, version);
   named_.insert(pageId);
   Start(pageId, pageVersion, catchingUp_).Forget();
 }
@@ -117,7 +120,10 @@ Task<> PhotonCobblenewSync::Start(std::string pageId, int64_t pageVersion, bool 
   }
   if (Ended()) co_return;
   PageData* page = PageOf(pageId);
-  if (page && running_.contains(pageId)) PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
+  const auto running = running_.find(pageId);
+  if (!page || running == running_.end()) co_return;
+  if (!page->IsExecuting) page->Context->StartNumber = running->second;
+  PageManager::Instance->ExecutePageWithoutBroadcast(*page, joining);
 }
 
 void PhotonCobblenewSync::StopHere(const std::string& pageId) {
@@ -218,7 +224,7 @@ void PhotonCobblenewSync::Begin() {
     return;
   }
   catchingUp_ = false;
-  for (const std::string& id : std::vector(running_.begin(), running_.end())) Start(id, 0, true).Forget();
+  for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
   if (IsMaster() && sawRoomState_) Lead();
   Run(TryAutoStart(true));
 }
@@ -258,10 +264,10 @@ Routine PhotonCobblenewSync::CatchUp() {
   if (!IsMaster()) {
     Log::Warning("[PhotonCobblenewSync] Nobody says what runs in the room; what begins by itself does here.");
     for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
-      if (page->AutoStart) running_.insert(page->Id);
+      if (page->AutoStart) running_.try_emplace(page->Id, scriptVersion_);
     }
   }
-  for (const std::string& id : std::vector(running_.begin(), running_.end())) Start(id, 0, true).Forget();
+  for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
   InStep(false);
 }
 
@@ -273,7 +279,7 @@ void PhotonCobblenewSync::InStep(bool told) {
     for (const std::string& id : PageExecutionRegistry::RunningIds()) {
       if (!named_.contains(id)) StopHere(id);  // while we were away
     }
-    running_ = named_;
+    std::erase_if(running_, [this](const auto& page) { return !named_.contains(page.first); });
   }
   if (PageStateLoader::Instance) PageStateLoader::Instance->ReleaseEdits();
   RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
@@ -285,8 +291,8 @@ void PhotonCobblenewSync::InStep(bool told) {
 
 // As the master: the others do as we do.
 void PhotonCobblenewSync::Lead() {
-  for (const std::string& id : running_) {
-    view().Call(CallTo::Others, "RPC_StartScript", id, scriptVersion_, int32_t{0});
+  for (const auto& [id, start] : running_) {
+    view().Call(CallTo::Others, "RPC_StartScript", id, start, int32_t{0});
   }
   RoomVariables::Instance->TellAgain();
   Run(TryAutoStart(false));
@@ -357,8 +363,8 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
     view().CallOne(*player, "RPC_ApplyUnsavedPage", Pack(Record::Write(*unsaved)));
   }
   RoomVariables::Instance->TellAll(player.Get(), back);
-  for (const std::string& id : running_) {
-    view().CallOne(*player, "RPC_StartScript", id, scriptVersion_,
+  for (const auto& [id, start] : running_) {
+    view().CallOne(*player, "RPC_StartScript", id, start,
                    static_cast<int32_t>(ProjectRepository::Instance().GetVersion(id)));
   }
   view().CallOne(*player, "RPC_LateJoinComplete");

@@ -79,7 +79,7 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
   int32_t scriptVersion_ = 0;                   // counts the starts
-  std::set<std::string, std::less<>> running_;  // in the room, as far as it has said
+  std::map<std::string, int32_t, std::less<>> running_;  // in the room, as far as it has said: with the start's number
   std::set<std::string, std::less<>> named_;    // by who tells us what runs
   std::set<int32_t> arrived_;                   // players who were here before their line dropped
   std::set<int32_t> answering_;                 // players who asked what runs

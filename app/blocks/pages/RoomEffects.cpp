@@ -27,13 +27,13 @@ void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrie
 void RoomEffects::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
                              const ScriptRun& run) {
   int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
-  if (!audience.IsGroup() && (actor == 0 || audience == Audience::Everyone)) {
+  if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
     if (kind == "freeze" || kind == "highlight") QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
     return;
   }
   for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-    if (player->inactive || !(audience.IsGroup() ? audience.Contains(number) : number == actor)) continue;
+    if (player->inactive || !(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
     if (number == me)
       ScriptEffects::Apply(kind, payload, actor, run.Depth);
     else

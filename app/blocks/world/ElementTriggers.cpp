@@ -36,7 +36,7 @@ class OnVisibilityChangeTriggerCommand final : public EventCommand {
  private:
   void Hear(bool visible) {
     if (std::exchange(was_, visible) == visible) return;
-    if (action_ == "show" ? visible : action_ == "hide" ? !visible : true) Signal();
+    if (action_ == "show" ? visible : action_ == "hide" ? !visible : true) SignalForRoom();
   }
   std::string target_, action_;
   bool was_ = true;
@@ -76,14 +76,14 @@ class MediaTriggerCommand final : public EventCommand {
   // A first start and going on are told alike.
   void Hear(std::string_view what) {
     if (what != ElementMedia::PlaybackPlay) askedToStop_ = Clock::Frame();
-    if (what == wanted_ || (wanted_ == "resume" && what == ElementMedia::PlaybackPlay)) Signal();
+    if (what == wanted_ || (wanted_ == "resume" && what == ElementMedia::PlaybackPlay)) SignalForRoom();
   }
 
   // It has run out by itself: nobody has just stopped it.
   void WatchEnd() {
     if (!media_) return;
     const bool running = media_->Running();
-    if (std::exchange(wasRunning_, running) && !running && AtEnd() && Clock::Frame() - askedToStop_ > 2) Signal();
+    if (std::exchange(wasRunning_, running) && !running && AtEnd() && Clock::Frame() - askedToStop_ > 2) SignalForRoom();
   }
   bool AtEnd() const {
     constexpr double Nearly = 0.3, Begin = 0.01;  // seconds

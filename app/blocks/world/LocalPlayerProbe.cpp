@@ -1,6 +1,7 @@
 #include "app/blocks/world/LocalPlayerProbe.h"
 
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -11,6 +12,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
+#include "rooms/RoomPlayer.h"
 
 namespace {
 
@@ -92,9 +94,9 @@ std::optional<Measured> LocalPlayerProbe::TryGetBody() {
   return now->body;
 }
 
-float LocalPlayerProbe::DistanceTo(const Node* thing) {
-  auto body = thing ? TryGetBody() : std::nullopt;
-  if (!body) return INFINITY;
+namespace {
+float DistanceFrom(const std::optional<Measured>& body, const Node* thing) {
+  if (!body || !thing) return INFINITY;
   const Vector3 low = body->feet + Up * 0.25f, high = body->head - Up * 0.15f;
   float least = INFINITY;
   for (float share : {0.0f, 0.5f, 1.0f}) {
@@ -102,6 +104,17 @@ float LocalPlayerProbe::DistanceTo(const Node* thing) {
     least = std::min(least, Distance(ClosestPoint(*thing, from), from));
   }
   return std::max(least - body->radius, 0.0f);
+}
+}  // namespace
+
+float LocalPlayerProbe::DistanceTo(const Node* thing) { return DistanceFrom(TryGetBody(), thing); }
+
+float LocalPlayerProbe::DistanceTo(const Node* thing, const RoomPlayer* who) {
+  if (!who || who->local) return DistanceTo(thing);
+  const PlayerNetworkSetup* avatar = AvatarOf(who);
+  if (!avatar) return INFINITY;
+  const Vector3 feet = avatar->node().position();
+  return DistanceFrom(Measured{feet, feet + Up * Height}, thing);
 }
 
 // The world is asked once for all.

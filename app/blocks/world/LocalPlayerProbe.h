@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/scene/Node.h"
 
+class RoomPlayer;
+
 // Where the body of the player of this device is, measured against things of the space. Measured once a frame at most,
 // however many ask.
 class LocalPlayerProbe {
@@ -14,6 +16,7 @@ class LocalPlayerProbe {
   static std::optional<Body> TryGetBody();  // none until there is an avatar
   // From the body to the thing, as far as that can be touched; infinite where there is no body. Never negative.
   static float DistanceTo(const Node* thing);
+  static float DistanceTo(const Node* thing, const RoomPlayer* who);  // by where their avatar stands here
   static bool IsTouching(const Node& thing);
   static bool IsInside(const Node& thing);
   static bool IsLookingAt(Node& thing, float furthest);

@@ -134,8 +134,8 @@ class OnPlayerCollisionCommand final : public LocalPlayerTriggerCommand {
   bool Holds(Node& thing) override { return LocalPlayerProbe::IsTouching(thing); }
 };
 
-float DistanceToTarget(ExecutableContext*, const std::string& target) {
-  float distance = LocalPlayerProbe::DistanceTo(ObjectSelectorRegistry::GetObject(target));
+float DistanceToTarget(const RoomPlayer* who, const std::string& target) {
+  float distance = LocalPlayerProbe::DistanceTo(ObjectSelectorRegistry::GetObject(target), who);
   return std::isfinite(distance) ? std::round(distance * 100) / 100 : 0;
 }
 

@@ -4,6 +4,8 @@
 #include "app/blocks/world/World.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 
@@ -20,7 +22,11 @@ float OfTarget(ExecutableContext*, const std::string& target) {
 }
 
 template <Vector3 (*what)(const Node&), float Vector3::* axis>
-float OfPlayer(ExecutableContext*, const std::string&) {
+float OfPlayer(const RoomPlayer* who, const std::string&) {
+  if (who && !who->local) {
+    const PlayerNetworkSetup* avatar = AvatarOf(who);
+    return avatar ? what(avatar->node()).*axis : 0;
+  }
   const PlayerMovement* player = PlayerMovement::Instance();
   return player ? what(player->node()).*axis : 0;
 }

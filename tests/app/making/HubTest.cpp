@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "app/making/hub/SetUsable.h"
+#include "app/activity/flow/PersonLists.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -9,6 +9,7 @@
 #include "tests/support/app/RoomsTest.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
+using Quelt::Creator::PersonLists;
 using testing::ElementsAre;
 using testing::Pair;
 
@@ -66,7 +67,7 @@ TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
   EXPECT_EQ(Net::RoomInfo("ss"), "2");
   EXPECT_EQ(Net::Info(nullptr, "sc"), "7");
   EXPECT_THAT(changed, ElementsAre("ss"));
-  for (const char* id : {"12", "7", "12"}) Quelt::Creator::SetUsable(id, Net::Me(), false);
+  for (const char* id : {"12", "7", "12"}) PersonLists::Set(PersonLists::MayNotUse, id, true, {Net::Me()});
   EXPECT_EQ(Net::Info(nullptr, "nouse"), "7,12");
   EXPECT_FALSE(QueltUsable::Allowed("12"));
   EXPECT_TRUE(QueltUsable::Allowed("123") && QueltUsable::Allowed(""));

@@ -9,29 +9,34 @@
 
 namespace {
 
-// Once each time that a condition becomes true, also if it is when the page starts. Who takes over the room's scripts
-// begins with how it is then.
+// Once each time that a condition becomes true, also if it is when the page starts. One about "I" counts for each person
+// on their own device.
 class WhenConditionEventCommand final : public EventCommand {
  public:
-  explicit WhenConditionEventCommand(BlockParameters& inputs) : condition_(inputs.GetBool("condition")) {}
+  explicit WhenConditionEventCommand(BlockParameters& inputs)
+      : condition_(inputs.GetBool("condition")), mine_(inputs.AsksOfPerson("condition")) {}
   Task<> OnEnterAsync(ScriptRun run) override {
     last_ = false;
+    begins_ = mine_;
+    if (!mine_ && run.Context->Joined) last_.reset();  // what is true by then was true before
     FrameMethods::UpdateEvent->Listen(this, &WhenConditionEventCommand::Look);
-    co_await ListenAsync(TriggerScope::Room);
+    co_await ListenAsync(mine_ ? TriggerScope::Local : TriggerScope::Room);
     FrameMethods::UpdateEvent->Stop(this);
   }
 
  private:
   void Look() {
-    if (!ScriptAuthority::RunsRoomScripts()) {
-      last_.reset();
-      return;
-    }
-    bool now = condition_.GetValue();
-    if (now && last_ == false) Signal();
-    last_ = now;
+    if (ScriptAuthority::Away.Get()) return;
+    const bool now = condition_.GetValue(), before = std::exchange(last_, now).value_or(now);
+    if (!now || before) return;
+    if (!mine_)
+      SignalForRoom();
+    else if (!std::exchange(begins_, false) || FirstTime({}))  // who comes back has heard of it
+      Signal();
   }
   ConditionalParameter condition_;
+  const bool mine_;
+  bool begins_ = false;
   std::optional<bool> last_;
 };
 

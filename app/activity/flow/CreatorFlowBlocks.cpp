@@ -1,0 +1,22 @@
+#include "app/activity/flow/CreatorFlowBlocks.h"
+
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+std::vector<RoomPlayer*> CreatorFlowBlocks::PlayersOf(const std::optional<Choice>& audience, const ScriptRun& run,
+                                                      const Audience& otherwise) {
+  return QueltPlayers::Of(ScriptAuthority::ParseAudience(audience.value_or(Choice()), otherwise), &run);
+}
+
+bool CreatorFlowBlocks::IsOn(const std::optional<Choice>& action) {
+  const std::string word = Text::Lower(Text::Trim(action.value_or(Choice())));
+  return std::ranges::none_of(std::array{"no", "off", "block"}, [&](auto off) { return word.starts_with(off); });
+}
+
+void CreatorFlowBlocks::Missing(std::string_view block, std::string_view what) {
+  Log::Warning("[Flow] " + std::string(block) + ": " + std::string(what));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,56 @@
+#include "app/activity/flow/PersonLists.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char* Ask = "people.list";
+
+struct Wish {
+  std::string list, id;
+  bool on = false;
+  std::vector<int> actors;
+  FIELDS(list, id, on, actors)
+};
+
+void Change(RoomPlayer* by, const Wish& wish) {
+  const bool use = wish.list == PersonLists::MayNotUse;
+  if ((!use && wish.list != PersonLists::OfferedTalks) || wish.id.empty() || wish.id.find(',') != std::string::npos) return;
+  if (!QueltPlayers::ByScript(by, {use ? "objects_set_usable" : "characters_offer_talk"})) return;
+  for (const int actor : wish.actors) {
+    RoomPlayer* who = Net::Online() ? Net::Find(actor) : nullptr;
+    if (Net::Online() && !who) continue;
+    const std::string_view before = Net::Info(who, wish.list);
+    std::vector<std::string> ids = Text::Split(before, ",");
+    std::erase_if(ids, [&](const std::string& id) { return id.empty() || id == wish.id; });
+    if (wish.on) ids.push_back(wish.id);
+    const std::string now = Text::Join(ids, ",");
+    if (now != before) Net::SetInfo(who, wish.list, now.empty() ? RoomValue() : RoomValue(now));
+  }
+}
+
+}  // namespace
+
+void PersonLists::Boot() { Net::OnRequest(Ask, &Change); }
+
+void PersonLists::Set(const char* list, std::string_view id, bool on, const std::vector<RoomPlayer*>& people) {
+  Wish wish{list, std::string(id), on, {}};
+  for (const RoomPlayer* player : people) wish.actors.push_back(player ? player->actor : 0);
+  if (!people.empty()) Net::Request(Ask, wish);
+}
+
+bool PersonLists::Has(const char* list, std::string_view id, const RoomPlayer* who) {
+  for (std::string_view rest = Net::Info(who ? who : Net::Me(), list); !id.empty() && !rest.empty();) {
+    const size_t end = std::min(rest.find(','), rest.size());
+    if (rest.substr(0, end) == id) return true;
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  return false;
+}
+
+}  // namespace Quelt::Creator

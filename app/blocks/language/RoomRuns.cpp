@@ -1,0 +1,101 @@
+#include "app/blocks/language/RoomRuns.h"
+
+#include <set>
+
+#include "app/blocks/language/ScriptAuthority.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Hash.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+constexpr const char *SayRan = "script.ran", *AskHad = "script.had";
+constexpr double RemembersFor = 30, EarlyFor = 3;  // seconds
+
+struct Heard {
+  std::string event;
+  double at;
+  bool ran = false;  // another device has run it already, before this one heard of the event
+  Action<> run;
+};
+PerRun<std::vector<Heard>> waiting;
+
+bool Take(const std::string& event, bool ran) {
+  std::erase_if(*waiting, [now = Clock::RealTime()](const Heard& heard) {
+    return now - heard.at > (heard.ran ? EarlyFor : RemembersFor);
+  });
+  const auto same =
+      std::ranges::find_if(*waiting, [&](const Heard& heard) { return heard.event == event && heard.ran == ran; });
+  if (same == waiting->end()) return false;
+  waiting->erase(same);
+  return true;
+}
+
+void HearRan(RoomPlayer* by, const std::string& event) {
+  if (by != Net::Me() && !Take(event, false)) waiting->push_back({event, Clock::RealTime(), true, {}});
+}
+
+void RunNow(const std::string& event, const Action<>& run) {
+  if (Net::Online()) Net::Notice(SayRan, event);
+  run();
+}
+
+void TakeOver() {
+  if (!ScriptAuthority::RunsRoomScripts()) return;
+  for (const Heard& heard : std::exchange(*waiting, {})) {
+    if (!heard.ran && Clock::RealTime() - heard.at <= RemembersFor) RunNow(heard.event, heard.run);
+  }
+}
+
+// ---- once for a person
+
+struct Had {
+  std::string event;
+  int32_t start = 0;
+  FIELDS(event, start)
+};
+PerRun<std::set<std::string>> mine;  // what the deciding device is being told
+
+std::string Key(const std::string& event, const RoomPlayer* who) {
+  constexpr size_t Enough = 16;
+  return "had." + Text::Hex(Hash::Sha1(Net::AccountOf(who) + "\n" + event)).substr(0, Enough);
+}
+
+void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(Key(had.event, by), std::to_string(had.start)); }
+
+}  // namespace
+
+void RoomRuns::Boot() {
+  Net::OnNotice(SayRan, &HearRan);
+  Net::OnRequest(AskHad, &Note);
+  Net::MasterChanged->Listen(Action<>(&TakeOver));
+  Net::InRoomChanged->Listen(Action<bool>([](bool) {
+    if (*Net::Rejoined) return;
+    waiting->clear();
+    mine->clear();
+  }));
+}
+
+void RoomRuns::Once(const std::string& event, Action<> run) {
+  if (ScriptAuthority::Away.Get()) return;
+  if (Take(event, true)) return;
+  if (ScriptAuthority::RunsRoomScripts())
+    RunNow(event, run);
+  else
+    waiting->push_back({event, Clock::RealTime(), false, std::move(run)});
+}
+
+bool RoomRuns::FirstTime(const std::string& event, int32_t start, const RoomPlayer* who) {
+  const std::string key = Key(event, who), number = std::to_string(start);
+  if (Net::RoomInfo(key) == number) return false;
+  if (ScriptAuthority::RunsRoomScripts()) {
+    Net::SetRoomInfo(key, number);
+    return true;
+  }
+  if (!mine->insert(key + number).second) return false;
+  Net::Request(AskHad, Had{event, start});
+  return true;
+}
