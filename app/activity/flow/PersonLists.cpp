@@ -20,7 +20,8 @@ struct Wish {
 
 void Change(RoomPlayer* by, const Wish& wish) {
   const bool use = wish.list == PersonLists::MayNotUse;
-  if ((!use && wish.list != PersonLists::OfferedTalks) || wish.id.empty() || wish.id.find(',') != std::string::npos) return;
+  if ((!use && wish.list != PersonLists::OfferedTalks) || wish.id.empty() || wish.id.find(',') != std::string::npos)
+    return;
   if (!QueltPlayers::ByScript(by, {use ? "objects_set_usable" : "characters_offer_talk"})) return;
   for (const int actor : wish.actors) {
     RoomPlayer* who = Net::Online() ? Net::Find(actor) : nullptr;

@@ -22,7 +22,8 @@ namespace Quelt::Creator {
 //   FireForRoom(what, cause)      every device: the script runs once in the room, on the device that decides
 //   if (FirstTime(what)) Fire()   news that come again when somebody returns: their role, their badges
 // For a room's event, `cause` says whom it is about: `ScriptRun::About(player)`, or `About(players)` for a team or the
-// people of a shared conversation. Blocks below mean them by "User who triggered event", and everybody if there is none.
+// people of a shared conversation. Blocks below mean them by "User who triggered event", and everybody if there is
+// none.
 class ZoneTriggerBase : public EventCommand {
  public:
   Task<> OnEnterAsync(ScriptRun) final { return Hold(); }
@@ -36,8 +37,8 @@ class ZoneTriggerBase : public EventCommand {
     unhook_.push_back([this, &event] { event.Stop(this); });
   }
   void Fire();
-  // For what somebody may do to and fro, as pacing at the edge of a zone: at most every three seconds. What comes sooner
-  // is looked at again then, so that the last word is never lost.
+  // For what somebody may do to and fro, as pacing at the edge of a zone: at most every three seconds. What comes
+  // sooner is looked at again then, so that the last word is never lost.
   void FireCalmly(std::function<bool()> still);
 
  private:

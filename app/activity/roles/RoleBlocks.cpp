@@ -123,10 +123,12 @@ void RegisterRoleBlocks() {
       "creator.teams");
   BoolReporters::Register(
       "reporter_i_have_role",
-      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::RoleOf(who) == id; }, "creator.roles");
+      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::RoleOf(who) == id; },
+      "creator.roles");
   BoolReporters::Register(
       "reporter_i_am_in_team",
-      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::TeamOf(who) == id; }, "creator.teams");
+      [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::TeamOf(who) == id; },
+      "creator.teams");
 }
 
 }  // namespace Quelt::Creator

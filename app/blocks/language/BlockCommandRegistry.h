@@ -55,8 +55,8 @@ class BlockCommandRegistry {
 };
 
 // Blocks that stand in the inputs of others and tell something of the space. `target` is what was chosen in their
-// drop-down, if they have one; the third word names its list. Those that say "I" take a `const RoomPlayer* who`: scripts
-// that run on another device ask them too, and "when [condition]" watches them on every device.
+// drop-down, if they have one; the third word names its list. Those that say "I" take a `const RoomPlayer* who`:
+// scripts that run on another device ask them too, and "when [condition]" watches them on every device.
 class ValueReporters {
  public:
   static void Register(std::string_view blockId, ValueReporter reporter, std::string_view targetProvider = {});

@@ -12,7 +12,7 @@ class BlockCompiler {
 
   static bool IsBuiltIn(std::string_view blockId);  // the engine runs it itself
   static std::vector<std::string> BuiltIns();
-  static bool IsOperator(std::string_view blockId);  // stands in an input
+  static bool IsOperator(std::string_view blockId);    // stands in an input
   static bool AsksOfPerson(const SocketValue* value);  // what stands there speaks of "I"
   static size_t BodySocketCount(std::string_view blockId);
 

@@ -58,8 +58,8 @@ class EventCommand : public ExecutableCommand {
 
   ScriptRun run_;
   std::string EventName(const std::string& what) const;  // the same on every device
-  int32_t body_ = 0;  // where the script below it begins
-  std::string id_;    // of its block
+  int32_t body_ = 0;                                     // where the script below it begins
+  std::string id_;                                       // of its block
   TriggerScope scope_ = TriggerScope::Local;
   std::function<Node*()> scopeTarget_;
   bool listening_ = false, running_ = false;

@@ -14,10 +14,10 @@ enum class TriggerScope : int32_t { Local, Room, Owner };
 
 // One run of a script, as it is handed to each of its blocks.
 struct ScriptRun {
-  Cancel Token;              // ends it
+  Cancel Token;                   // ends it
   int32_t TriggerActor = 0;       // the player who caused it; 0: none
   std::vector<int32_t> Together;  // who caused it, where these are several: a team, the people of one conversation
-  int32_t Depth = 0;         // through how many triggers the cause came
+  int32_t Depth = 0;              // through how many triggers the cause came
   bool FromNotification = false;
   Ref<ExecutableContext> Context;  // the page, or the copy of a thing, whose script it is; none for effects
 

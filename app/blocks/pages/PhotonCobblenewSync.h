@@ -78,11 +78,11 @@ class PhotonCobblenewSync final : public Component {
   void RPC_ApplyPageReload(const std::string& pageId, const std::string& payload, const SentBy& by);
   void RPC_ApplyPageReloadCompressed(const std::string& pageId, const Bytes& packed, const SentBy& by);
 
-  int32_t scriptVersion_ = 0;                   // counts the starts
+  int32_t scriptVersion_ = 0;                            // counts the starts
   std::map<std::string, int32_t, std::less<>> running_;  // in the room, as far as it has said: with the start's number
-  std::set<std::string, std::less<>> named_;    // by who tells us what runs
-  std::set<int32_t> arrived_;                   // players who were here before their line dropped
-  std::set<int32_t> answering_;                 // players who asked what runs
-  Ref<RunningRoutine> asking_;                  // what runs in the room
+  std::set<std::string, std::less<>> named_;             // by who tells us what runs
+  std::set<int32_t> arrived_;                            // players who were here before their line dropped
+  std::set<int32_t> answering_;                          // players who asked what runs
+  Ref<RunningRoutine> asking_;                           // what runs in the room
   bool pagesReady_ = false, catchingUp_ = false, autoStarted_ = false, sawRoomState_ = false;
 };

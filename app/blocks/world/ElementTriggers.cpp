@@ -83,7 +83,8 @@ class MediaTriggerCommand final : public EventCommand {
   void WatchEnd() {
     if (!media_) return;
     const bool running = media_->Running();
-    if (std::exchange(wasRunning_, running) && !running && AtEnd() && Clock::Frame() - askedToStop_ > 2) SignalForRoom();
+    if (std::exchange(wasRunning_, running) && !running && AtEnd() && Clock::Frame() - askedToStop_ > 2)
+      SignalForRoom();
   }
   bool AtEnd() const {
     constexpr double Nearly = 0.3, Begin = 0.01;  // seconds

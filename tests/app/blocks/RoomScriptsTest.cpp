@@ -64,6 +64,41 @@ TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
   GoesOn();
 }
 
+// Every device sees that the lamp is full; its script runs once in the room, whoever dies when.
+TEST_F(RoomScripts, RunOnceForTheRoomAlsoIfTheMasterDiesBefore) {
+  UnifiedPageDocument page = Clockwork();
+  const UnifiedBlock full = Block("operators_greater_than", {{"left", VariableBlock("clicks")}, {"right", 0}});
+  page.Roots = {Script("events_when_condition", {{"condition", full}}, {Count("setups")})};
+  Keep(page);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  Come();
+  Here("clicks").Add(1);
+  Agree(jonas, "setups", 1);
+  Here("clicks").Add(-1);
+  Agree(jonas, "clicks", 0);
+  jonas.Freeze(true);
+  Here("clicks").Add(1);
+  for (int i = 0; i < 10; ++i) stage.Frame();
+  EXPECT_EQ(Here("setups").Int(), 1);
+  jonas.Kill();
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
+  EXPECT_EQ(Here("setups").Int(), 2) << "the first is no longer open, the second was still to come";
+}
+
+// "When I am here" is true for each of them, whoever decides.
+TEST_F(RoomScripts, WatchWhatIsAboutAPersonOnEachDevice) {
+  UnifiedPageDocument page = Clockwork();
+  const UnifiedBlock here =
+      Block("operators_greater_than", {{"left", Block("reporter_player_position_y")}, {"right", -1000}});
+  page.Roots = {Script("events_when_condition", {{"condition", here}}, {Count("setups")})};
+  Keep(page);
+  OtherDevice jonas(backend.service, "jonas", SceneNumber);
+  There(jonas, "enter");
+  Come();
+  Agree(jonas, "setups", 2);
+}
+
 TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
   Keep(Clockwork());
   OtherDevice jonas(backend.service, "jonas", SceneNumber);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Once each time that a condition becomes true, also if it is when the page starts. One about "I" counts for each person
-// on their own device.
+// Once each time that a condition becomes true, also if it is when the page starts. One about "I" counts for each
+// person on their own device.
 class WhenConditionEventCommand final : public EventCommand {
  public:
   explicit WhenConditionEventCommand(BlockParameters& inputs)

@@ -1,0 +1,164 @@
+// What the blocks of all features share: whom an event is about, and how often it counts.
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/PersonLists.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/RecordLists.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+UnifiedBlock Count(const char* variable) {
+  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
+}
+
+// Somebody crosses a line, and everybody hears who.
+PerRun<Event<bool>> crossed;
+PerRun<Event<const std::vector<RoomPlayer*>&>> rang;
+PerRun<bool> inside;
+
+class LeavesTrigger final : public ZoneTriggerBase {
+  void Hook() override { Hear(*crossed, &LeavesTrigger::OnCross); }
+  void OnCross(bool in) {
+    if (!in) FireCalmly([] { return !*inside; });
+  }
+};
+class BellTrigger final : public ZoneTriggerBase {
+  void Hook() override { Hear(*rang, &BellTrigger::OnRing); }
+  void OnRing(const std::vector<RoomPlayer*>& by) { FireForRoom("bell", ScriptRun::About(by)); }
+};
+
+struct FlowTest : ElementsTest {
+  TestPage page;
+  const Variable& counted = page.Add("counted", VariableType::Int);
+  FlowTest() {
+    BlockCommandRegistry::Register<LeavesTrigger>("test_leaves");
+    BlockCommandRegistry::Register<BellTrigger>("test_bell");
+  }
+  void Wait(double seconds) {
+    for (double past = 0; past < seconds; past += 0.05) stage.Frame(0.05);
+  }
+  void Open() {
+    TP level = Level();
+    level.Textes[0].properties = R"({"players":{"roles":[{"id":"cook"},{"id":"pilot"}],"assign":{"roles":"host"}}})";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
+  }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  void Cross(bool in) {
+    inside = in;
+    (*crossed)(in);
+  }
+};
+
+TEST_F(FlowTest, WhoPacesAtAnEdgeIsHeardAtLast) {
+  page.Run({Script("test_leaves", {}, {Count("counted")})});
+  for (int i = 0; i < 4; ++i) {
+    Cross(true);
+    Cross(false);
+  }
+  EXPECT_EQ(counted.Int(), 1);
+  Wait(3.2);
+  EXPECT_EQ(counted.Int(), 2) << "they are outside";
+  Cross(false);
+  Cross(true);
+  Wait(7);
+  EXPECT_EQ(counted.Int(), 2) << "they came back";
+  page.context->Stop(false);
+  Cross(false);
+  EXPECT_EQ(counted.Int(), 2);
+}
+
+TEST_F(FlowTest, WhatATeamDidIsForTheTeam) {
+  Open();
+  RoomPlayer &lena = *Net::Find(Come("lena").actor()), &ben = *Net::Find(Come("ben").actor());
+  page.Run({Script("test_bell", {},
+                   {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}}),
+                    Block("control_if", {{"condition", Block("reporter_i_have_role", {{"target", "pilot"}})}},
+                          {{Count("counted")}})})});
+  const auto roles = [&] {
+    CatchUp();
+    return std::string(QueltPlayers::RoleOf()) + "/" + std::string(QueltPlayers::RoleOf(&lena)) + "/" +
+           std::string(QueltPlayers::RoleOf(&ben));
+  };
+  (*rang)({&lena});
+  EXPECT_EQ(roles(), "/cook/") << "the device that decides has a user of its own";
+  QueltPlayers::Assign(&lena, "pilot", std::nullopt, true);
+  EXPECT_EQ(roles(), "/pilot/");
+  (*rang)({&lena, &ben});
+  EXPECT_EQ(roles(), "/cook/cook");
+  (*rang)({});
+  EXPECT_EQ(roles(), "cook/cook/cook") << "where there is nobody, all are meant";
+  EXPECT_EQ(counted.Int(), 0);
+
+  QueltPlayers::Assign(&ben, "pilot", std::nullopt, true);
+  page.Run({Script("test_bell", {},
+                   {Block("control_if", {{"condition", Block("reporter_i_have_role", {{"target", "pilot"}})}},
+                          {{Count("counted")}})})});
+  CatchUp();
+  (*rang)({&lena});
+  EXPECT_EQ(counted.Int(), 0);
+  (*rang)({&ben});
+  EXPECT_EQ(counted.Int(), 1) << "the condition is about whom the script is about";
+}
+
+TEST_F(FlowTest, WhoComesBackHasHadTheirRole) {
+  Open();
+  const Blocks roots{Script("events_when_condition",
+                            {{"condition", Block("reporter_i_have_role", {{"target", "cook"}})}}, {Count("counted")}),
+                     Script("trigger_player_gets_role", {{"role", "cook"}}, {Count("counted")})};
+  page.Run(roots);
+  QueltPlayers::Assign(Net::Me(), "cook", std::nullopt, true);
+  EXPECT_TRUE(Until([&] { return counted.Int() == 2; }));
+  page.context->JoiningRun = true;
+  page.Run(roots);
+  Wait(1);
+  EXPECT_EQ(counted.Int(), 2) << "who comes back has had it";
+  ++page.context->StartNumber;
+  page.Run(roots);
+  EXPECT_TRUE(Until([&] { return counted.Int() == 4; }));
+}
+
+TEST_F(FlowTest, TwoScriptsForbidTwoThings) {
+  Open();
+  Guest& lena = Come("lena");
+  RoomPlayer* player = Net::Find(lena.actor());
+  for (const char* id : {"7", "9", "7"}) PersonLists::Set(PersonLists::MayNotUse, id, true, {player, Net::Me()});
+  EXPECT_EQ(Net::Info(player, "nouse"), "9,7");
+  // A learner's device asks in the name of a script, and the scene has none.
+  const std::string wish = R"({"list":"nouse","id":"9","on":false,"actors":[)" + std::to_string(player->actor) + "]}";
+  lena.client->post.Raise(70, RoomList{"people.list", wish}, Protocol::To::Master);
+  CatchUp();
+  EXPECT_EQ(Net::Info(player, "nouse"), "9,7");
+  for (const char* id : {"7", "9"}) PersonLists::Set(PersonLists::MayNotUse, id, false, {player});
+  EXPECT_EQ(Net::Info(player, "nouse"), "");
+  EXPECT_TRUE(PersonLists::Has(PersonLists::MayNotUse, "9"));
+  EXPECT_FALSE(PersonLists::Has(PersonLists::MayNotUse, "99"));
+}
+
+TEST(RecordLists, OfferIdsAndSayNames) {
+  Stage stage{StartQuelt};
+  static std::vector<NamedRecord> gates{{"2", "North"}, {"1", "East"}, {"", "Lost"}, {"3", ""}};
+  RecordLists::Add("test.gates", [] { return RecordLists::Sorted(gates); }, "flow.creator.pathGone");
+  const DropdownList& list = *DynamicDropdownRegistry::Get("test.gates");
+  EXPECT_EQ(list.options(), (std::vector<std::string>{"3", "1", "2"}));
+  EXPECT_EQ(list.say("2", ""), "North");
+  EXPECT_EQ(list.say("", ""), "");
+  const std::string gone = list.say("9", "");
+  EXPECT_NE(gone, "9");
+  EXPECT_EQ(list.say("3", ""), gone);
+  gates[0].name = "South";
+  stage.Frame();
+  EXPECT_EQ(list.say("2", ""), "South");
+}
+
+}  // namespace
