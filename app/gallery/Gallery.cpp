@@ -8,7 +8,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "app/people/moving/QueltVirtualScreen.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/interface/canvas/HitTester.h"

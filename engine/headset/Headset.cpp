@@ -12,8 +12,9 @@ struct State {
   Vector3 middle;  // of the room, as the device measures it
   float ahead = 0;
   float foveation = 0;
-  bool followsGaze = false;
-  Event<> moved;
+  bool followsGaze = false, anew = false;
+  int worn = 0;
+  Event<> moved, placedAnew;
 };
 PerRun<State> state;
 
@@ -27,6 +28,7 @@ void Headset::Begin() {
   Input::beforeUpdate().Listen(Action<>(&Headset::Update));
   Input::afterUpdate().Listen(Action<>([] {
     if (state->device) state->moved();
+    if (std::exchange(state->anew, false)) state->placedAnew();
   }));
 }
 
@@ -40,6 +42,8 @@ bool Headset::Tracked() { return state->report.worn; }
 bool Headset::KnowsFloor() { return state->report.knowsFloor; }
 const HeadsetPose& Headset::Head() { return state->head; }
 Event<>& Headset::moved() { return state->moved; }
+Event<>& Headset::placedAnew() { return state->placedAnew; }
+int Headset::TimesWorn() { return state->worn; }
 
 void Headset::Recentre() {
   State& now = state;
@@ -49,6 +53,7 @@ void Headset::Recentre() {
     forward = now.report.head.rotation * Up;  // it looks at the floor
   now.middle = {now.report.head.position.x, 0, now.report.head.position.z};
   now.ahead = std::atan2(forward.x, forward.z) * ToDegrees;
+  now.anew = true;
 }
 
 void Headset::Buzz(Hand hand, float strength, float seconds) {
@@ -69,6 +74,8 @@ void Headset::Update() {
   HeadsetReport report = now.device ? now.device->Report() : HeadsetReport();
   if (!Finite(report.head.position, report.head.rotation)) report.head = now.report.head;
   if (now.report.worn && !report.worn) Log::Info("[Headset] The head is no longer tracked");
+  if (report.worn && !now.report.worn) ++now.worn;
+  if (report.worn && (report.anew || !now.report.worn)) now.anew = true;
   Quaternion turn = Quaternion::Euler({0, -now.ahead, 0});
   now.report = report;
   if (report.worn) now.head = {turn * (report.head.position - now.middle), turn * report.head.rotation};

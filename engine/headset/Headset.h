@@ -13,6 +13,7 @@ struct HeadsetReport {
   bool display = false;    // a real one shows our pictures
   bool worn = false;       // the head is tracked
   bool knowsFloor = true;  // heights count from the floor; otherwise from the head at the start
+  bool anew = false;       // since the last report its places count from elsewhere
   HeadsetPose head;
   Controller hands[2];
 };
@@ -42,6 +43,9 @@ class Headset {
   static void Buzz(Hand hand, float strength, float seconds);
   static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
   static Event<>& moved();                                  // each frame, when the poses are new
+  // After `moved`, when the wearer is suddenly somewhere else in the room: recentred, or put on again.
+  static Event<>& placedAnew();
+  static int TimesWorn();  // how often it was put on: it may be somebody else each time
 
  private:
   static void Update();

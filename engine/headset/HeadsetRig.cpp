@@ -13,7 +13,7 @@ void HeadsetOrigin::OnCreate() {
 
 void HeadsetOrigin::Follow() {
   if (!Headset::Tracked()) return;
-  if (offset) offset->SetLocalPosition({0, Headset::KnowsFloor() ? 0 : EyeHeight, 0});
+  if (offset) offset->SetLocalPosition({0, (Headset::KnowsFloor() ? 0 : EyeHeight) + lift, 0});
   auto put = [](Node& node, Vector3 place, Quaternion turn) { node.SetLocalPose(place, turn, node.localScale()); };
   if (head) put(head->node(), Headset::Head().position, Headset::Head().rotation);
   for (Hand side : {Hand::Left, Hand::Right}) {

@@ -12,6 +12,7 @@ class HeadsetOrigin final : public Component {
   Ref<Node> offset;                           // between the origin on the floor and what is tracked
   Ref<Camera> head;
   Ref<Node> left, right;
+  float lift = 0;  // metres by which the wearer sees the world from higher than they are
 
   static constexpr float EyeHeight = 1.6f;
   void OnCreate() override;

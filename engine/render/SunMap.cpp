@@ -89,14 +89,15 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
   now.meshes = 0;
   now.casters.clear();
   for (const Renderer* renderer : Renderer::All()) {
-    if (!(sight.layers >> (renderer->node().layer & 31) & 1)) continue;
+    const uint32_t layer = 1u << (renderer->node().layer & 31);
+    if (!((sight.layers | sight.shadowLayers) & layer)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
     if (bounds.Empty()) continue;
     if (renderer->shadows != Shadows::Off && (quality.movingShadows || !renderer->follows())) {
       casters.Add(bounds);
       now.Add(*renderer);
     }
-    if (renderer->receivesShadows) receivers.Add(bounds);
+    if (renderer->receivesShadows && sight.layers & layer) receivers.Add(bounds);
   }
   if (casters.Empty() || receivers.Empty()) return;
   seen.min = Max(seen.min, Min(receivers.min, receivers.max));
@@ -127,7 +128,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
 
   Sight fromSun;
   fromSun.Set(place * toSun, Sight::Flat(side / 2, side / 2, 0, far - near));
-  fromSun.layers = sight.layers & sun->layers;
+  fromSun.layers = (sight.layers | sight.shadowLayers) & sun->layers;
   purpose.sunDepth = map.Get();
   purpose.sun = sun;
   purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;

@@ -21,7 +21,9 @@ RigPose RigPose::Lerp(const RigPose& a, const RigPose& b, float t) {
           between(a.LeftGrip, b.LeftGrip),
           between(a.LeftTrigger, b.LeftTrigger),
           between(a.RightGrip, b.RightGrip),
-          between(a.RightTrigger, b.RightTrigger)};
+          between(a.RightTrigger, b.RightTrigger),
+          nearer.Crouched,
+          nearer.Wearer};
 }
 
 // ---- in bytes, the lowest first
@@ -104,7 +106,8 @@ void RigPoseCodec::Write(const RigPose& pose, std::span<uint8_t, Size> into) {
   to.Turn(pose.LeftRotation);
   to.Place(pose.RightPosition);
   to.Turn(pose.RightRotation);
-  to.Put((pose.LeftTracked ? 1 : 0) | (pose.RightTracked ? 2 : 0), 1);
+  to.Put((pose.LeftTracked ? 1u : 0) | (pose.RightTracked ? 2u : 0) | (pose.Crouched ? 4u : 0) | (pose.Wearer & 3u) << 3,
+         1);
   to.Hand(pose.LeftGrip, pose.LeftTrigger);
   to.Hand(pose.RightGrip, pose.RightTrigger);
 }
@@ -119,9 +122,16 @@ bool RigPoseCodec::Read(std::span<const uint8_t> from, RigPose& pose) {
   pose.LeftRotation = bytes.Turn();
   pose.RightPosition = bytes.Place();
   pose.RightRotation = bytes.Turn();
-  uint32_t tracked = bytes.Take(1);
-  pose.LeftTracked = tracked & 1;
-  pose.RightTracked = tracked & 2;
+  uint32_t state = bytes.Take(1);
+  pose.LeftTracked = state & 1;
+  pose.RightTracked = state & 2;
+  pose.Crouched = state & 4;
+  pose.Wearer = state >> 3 & 3;
+  for (Vector3 place : {pose.HeadPosition, pose.LeftPosition, pose.RightPosition}) {
+    if (place.LengthSquared() <= Reach * Reach) continue;  // false for what is no number
+    pose = {};
+    return false;
+  }
   if (from.size() < Size) return true;
   bytes.Hand(pose.LeftGrip, pose.LeftTrigger);
   bytes.Hand(pose.RightGrip, pose.RightTrigger);
@@ -131,16 +141,23 @@ bool RigPoseCodec::Read(std::span<const uint8_t> from, RigPose& pose) {
 // ---- a moment late
 
 void RigPoseBuffer::Add(double sentAt, const RigPose& pose) {
-  if (count_ > 0 && sentAt <= times_[newest_]) return;
+  constexpr double Apart = 0.05, Pause = 0.15;
+  const double since = count_ > 0 ? sentAt - times_[newest_] : 0;
+  if (count_ > 0 && since <= 0) return;
+  // Nothing is said while nothing moves: the last pose was true until just before this one.
+  if (since > Pause) Push(sentAt - Apart, RigPose(poses_[newest_]));
+  Push(sentAt, pose);
+}
+
+void RigPoseBuffer::Push(double at, const RigPose& pose) {
   if (count_ > 0) newest_ = (newest_ + 1) % Capacity;
-  times_[newest_] = sentAt;
+  times_[newest_] = at;
   poses_[newest_] = pose;
   count_ = std::min(count_ + 1, Capacity);
 }
 
-RigPose RigPoseBuffer::Sample(double now) const {
+RigPose RigPoseBuffer::At(double shown) const {
   if (count_ == 0) return {};
-  double shown = now - Delay;
   for (size_t back = 0; back < count_; ++back) {
     size_t slot = Slot(back);
     if (times_[slot] > shown) continue;

@@ -17,6 +17,8 @@ struct RigPose {
   Quaternion RightRotation;
   bool LeftTracked = false, RightTracked = false;
   float LeftGrip = 0, LeftTrigger = 0, RightGrip = 0, RightTrigger = 0;  // 0 to 1
+  bool Crouched = false;  // they bend, and are as tall as before
+  uint8_t Wearer = 0;     // 0 to 3: another one each time that the headset is put on
 
   bool operator==(const RigPose&) const = default;
   static RigPose Lerp(const RigPose& a, const RigPose& b, float t);
@@ -29,21 +31,25 @@ class RigPoseCodec {
   static constexpr float RotationRange = 0.70710677f;
   static constexpr int RotationBits = 10, RotationMax = 1023;
   static void Write(const RigPose& pose, std::span<uint8_t, Size> into);
-  static bool Read(std::span<const uint8_t> from, RigPose& pose);  // false, and nobody's pose, when too short
+  // False, and nobody's pose, when it is too short or no body reaches so far.
+  static bool Read(std::span<const uint8_t> from, RigPose& pose);
+  static constexpr float Reach = 10;  // metres
 };
 
 // Shows received poses a moment late, so that they move smoothly.
 class RigPoseBuffer {
  public:
-  static constexpr size_t Capacity = 8;
+  static constexpr size_t Capacity = 24;
   double Delay = 0.1;  // seconds
 
   bool HasPose() const { return count_ > 0; }
   void Add(double sentAt, const RigPose& pose);  // by the clock that all in the room share; late ones are dropped
   void Clear() { count_ = newest_ = 0; }
-  RigPose Sample(double now) const;
+  RigPose Sample(double now) const { return At(now - Delay); }
+  RigPose At(double moment) const;
 
  private:
+  void Push(double at, const RigPose& pose);
   size_t Slot(size_t back) const { return (newest_ + Capacity - back) % Capacity; }
   std::array<double, Capacity> times_{};
   std::array<RigPose, Capacity> poses_;

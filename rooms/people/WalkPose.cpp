@@ -71,6 +71,7 @@ WalkPose WalkTrail::At(double now) {
   delay_ += std::clamp(needed_ - delay_, -0.1 * passed, 0.3 * passed);
   const double at = now - delay_;
   if (count_ == 0) return {};
+  shown_ = std::clamp(at, steps_[0].at, steps_[count_ - 1].at);
   if (at <= steps_[0].at) return steps_[0].pose;
   for (size_t i = 1; i < count_; ++i) {
     const Step &before = steps_[i - 1], &after = steps_[i];

@@ -25,6 +25,7 @@ class WalkTrail {
   void Add(double said, const WalkPose& pose, double heard);
   bool empty() const { return count_ == 0; }
   WalkPose At(double now);
+  double shown() const { return shown_; }  // the moment that was last asked for, as it was said
 
  private:
   struct Step {
@@ -33,5 +34,5 @@ class WalkTrail {
   };
   std::array<Step, 8> steps_;  // the youngest last
   size_t count_ = 0;
-  double delay_ = Delay, needed_ = Delay, asked_ = 0;
+  double delay_ = Delay, needed_ = Delay, asked_ = 0, shown_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/scene/Clock.h"
 
@@ -23,6 +24,7 @@ void QueltFallRescue::OnLateFrame() {
 }
 
 bool QueltFallRescue::InTheAir() const {
+  if (const QueltXRRig* rig = QueltXRRig::Current.Get(); rig && rig->InRoom()) return !rig->Grounded();
   Mover* mover = node().Get<Mover>();
   return walker_ && walker_->enabled() && mover && mover->enabled() && !mover->onGround();
 }

@@ -26,6 +26,11 @@ const int32_t MoveSpeed = ParameterId("MoveSpeed"), IsGrounded = ParameterId("Is
 
 PlayerMovement* PlayerMovement::Instance() { return instance.Get(); }
 
+bool PlayerMovement::MayWalk() {
+  const PlayerMovement* legs = Instance();
+  return legs && legs->canMove && !legs->player_->isFrozen && !*heldByScript && !QueltMoveLock::Held();
+}
+
 void PlayerMovement::OnCreate() {
   player_ = Ref<PlayerNetworkSetup>(node().Get<PlayerNetworkSetup>());
   if (Instance() || !player_ || !player_->mine) return SetEnabled(false);
@@ -96,7 +101,7 @@ void PlayerMovement::OnFrame() {
   bool typing = EditTypingFocus::Active();
   if (!canStopAnimation) Animate();
   const bool frozen = player_->isFrozen;  // and comes to rest first: nobody hangs in the air
-  if (frozen || !canMove || *heldByScript || QueltMoveLock::Held() || typing) {
+  if (!MayWalk() || typing) {
     isRunning = false;
     CurrentMoveSpeed = 0;
     if (!controller_ || !controller_->ActiveAndEnabled()) return;

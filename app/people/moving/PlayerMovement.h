@@ -10,6 +10,8 @@ class PlayerMovement final : public Component {
  public:
   static constexpr float TURN_SMOOTH_TIME = 0.05f, FALL_TIMEOUT = 0.15f;
   static PlayerMovement* Instance();
+  // Whether the person who plays here may go anywhere by themselves, on whatever device: walk, jump, crouch, teleport.
+  static bool MayWalk();
 
   float walkSpeed = 3, runSpeed = 8, jumpHeight = 3, gravity = -9.8f;
   float groundedOffset = -0.22f, groundRadius = 0.28f;

@@ -25,6 +25,8 @@ struct Stick : Object {
 };
 PerRun<Own<Stick>> stick;
 
+bool Uses() { return *QueltInput::PrimaryUses && (*QueltInput::PrimaryUses)(); }
+
 constexpr Vector2 North{0, 1}, South{0, -1}, West{-1, 0}, East{1, 0};
 
 }  // namespace
@@ -63,9 +65,9 @@ bool QueltInput::KeyDown(Key key) {
   if (!DeviceManager::IsHeadset()) return false;
   using enum QueltControllerButton;
   switch (key) {
-    case Key::Space: return ControllerPressed(QueltHand::Right, Primary);
+    case Key::Space: return !Uses() && ControllerPressed(QueltHand::Right, Primary);
     case Key::E: return ControllerPressed(QueltHand::Right, Secondary);
-    case Key::F: return ControllerPressed(QueltHand::Left, Primary);
+    case Key::F: return !Uses() && ControllerPressed(QueltHand::Left, Primary);
     case Key::R: return ControllerPressed(QueltHand::Left, Secondary);
     case Key::W:
     case Key::Up: return StickPushed(North);

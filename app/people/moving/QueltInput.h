@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Math.h"
+#include "base/PerRun.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/InputAction.h"
 #include "engine/input/Key.h"
@@ -19,6 +20,8 @@ class QueltInput {
   static bool ControllerHeld(QueltHand hand, QueltControllerButton button);
   static bool StickPushed(Vector2 direction);  // the left one, from the middle towards it
   static bool KeyDown(Key key);
+  // Whether the primary buttons use a thing now: then they are no keys.
+  static inline PerRun<bool (*)()> PrimaryUses;
   static bool AnyKeyDown();  // the mouse's don't count
 };
 

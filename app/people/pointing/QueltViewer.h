@@ -6,4 +6,5 @@ class QueltViewer {
  public:
   static ::Camera* Camera();  // none where nothing is shown
   static Node* Eye();
+  static void Register(::Camera* camera);  // from now on it is this one
 };

@@ -7,9 +7,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Layers.h"
 
-namespace {
-
-Node* ClickableAbove(Node* node) {
+Node* QueltWorldClicks::Clickable(Node* node) {
   for (; node; node = node->parent()) {
     for (const Own<Component>& component : node->components()) {
       auto* clickable = component->ActiveAndEnabled() ? As<WorldClickable>(*component) : nullptr;
@@ -19,8 +17,6 @@ Node* ClickableAbove(Node* node) {
   return nullptr;
 }
 
-}  // namespace
-
 bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   Physics::Hit hit;
@@ -29,6 +25,6 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
       !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
     return false;
-  Node* thing = ClickableAbove(&hit.collider->node());
+  Node* thing = Clickable(&hit.collider->node());
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
 }

@@ -145,7 +145,8 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
     changedFrom_ = changedTo_ = 0;
   }
 
-  const bool inWorld = canvas_->Root().kind() != Canvas::Kind::Overlay;
+  const Canvas& root = canvas_->Root();
+  const bool inWorld = root.kind() != Canvas::Kind::Overlay;
   bool ready[3] = {};  // the programs know where this canvas lies
   for (const Batch& batch : batches_) {
     if (batch.nested) {
@@ -180,7 +181,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
       Device::Bind(3, &GlyphAtlas::ColoredLetters());
     }
     DrawState state = DrawState::Flat(true);
-    if (inWorld) state.depth = entry.depth;
+    if (inWorld) state.depth = root.overWorld ? Compare::Always : entry.depth;
     Device::SetState(state);
     Device::Bind(1, texture);
     // What was drawn into a target came out multiplied by its alpha.

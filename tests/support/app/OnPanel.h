@@ -1,5 +1,5 @@
 #pragma once
-#include "app/people/moving/QueltVirtualScreen.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 
 // Where in the room a hand has to point for something on the headset's panel.
 inline Vector3 OnPanel(const Node& control) {

@@ -1,4 +1,4 @@
-#include "app/people/moving/QueltVirtualScreen.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
