@@ -8,9 +8,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUiScale.h"
-#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/headset/QueltXRSession.h"
 #include "engine/headset/Headset.h"
-#include "engine/headset/HeadsetRig.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/controls/Control.h"
@@ -49,22 +48,8 @@ void Gallery::BuildScene(Scene& scene) {
   root.Add<Gallery>();
 }
 
-// Who wears a headset has the pages, and what opens over them, on a board, and the hands point at it.
-void Gallery::StandBeforeHeadset() {
-  Node* rig = Templates::Make("QUELT/VR/QueltXRRig");
-  if (!rig) return;
-  rig->SetActive(true);
-  auto& origin = *rig->Below<HeadsetOrigin>();
-  origin.head->clear = Camera::Clear::Color;
-  origin.head->background = QueltTheme::Hex("#10171F");
-  RayModule& rays = QueltEventSystem::UseModule<RayModule>();
-  rays.hands[0] = origin.left;
-  rays.hands[1] = origin.right;
-  QueltVirtualScreen::Create(origin.head->node());
-}
-
 void Gallery::OnStart() {
-  if (Headset::Tracked()) StandBeforeHeadset();
+  if (Headset::Tracked()) QueltXRSession::Ensure();
   Factory::Stretch(Factory::Panel(node(), "Ground", ColorRole::Background, 0).box());
   BuildRail();
   Box& bar = Factory::Rect(node(), "Bar");

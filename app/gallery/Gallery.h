@@ -23,7 +23,6 @@ class Gallery final : public Component {
   void OnFrame() override;
 
  private:
-  void StandBeforeHeadset();
   void BuildRail();
   void BuildSettings(Node& bar);
   void Rebuild() { Open(Pages()[open_].name); }

@@ -64,7 +64,7 @@ void QueltComfortEffects::Blink() {
 void QueltComfortEffects::Prepare(bool jump) { preparing_ = jump && QueltComfort::TeleportBlink(); }
 
 void QueltComfortEffects::Hold(const Object* owner) {
-  if (!owner || std::ranges::find(*holds_, owner) != holds_->end()) return;
+  if (!owner || std::ranges::any_of(*holds_, [&](const auto& one) { return one == owner; })) return;
   holds_->push_back(Ref<Object>(const_cast<Object*>(owner)));
 }
 

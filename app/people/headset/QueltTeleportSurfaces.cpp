@@ -3,6 +3,7 @@
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Layers.h"
 

@@ -1,10 +1,15 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Input.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -15,12 +20,35 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float FlightSeconds = 0.45f, Lower = 0.08f;  // metres below the eyes
+constexpr float Lower = 0.08f;  // metres below the eyes
 constexpr float Scale = QueltVirtualScreen::PanelWidthMetres / QueltVirtualScreen::PixelWidth;
+
+// Notices that nobody presses: they float alone, one below the other, and never bring the panel up.
+struct Floating {
+  std::string_view name;
+  Vector2 size;  // units of a millimetre
+  float above;   // metres, of its upper edge above the eyes
+};
+constexpr Floating Notices[] = {{"QueltToasts", {516, 640}, -0.16f}, {"QueltStandingNotice", {900, 300}, 0.22f}};
+constexpr std::string_view Explains = "QueltTooltip";
 
 uint8_t UiLayer() { return static_cast<uint8_t>(Layers::Number("UI")); }
 
 Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+
+Vector3 AheadOf(const Node& head) {
+  Vector3 ahead = Level(head.forward());
+  if (ahead.Length() < 0.01f) ahead = Level(head.rotation() * Up);
+  return ahead.Length() < 0.01f ? Forward : ahead.Unit();
+}
+
+float AngleBetween(Vector3 a, Vector3 b) {
+  return std::acos(std::clamp(Dot(a.Unit(), b.Unit()), -1.0f, 1.0f)) * ToDegrees;
+}
+
+bool InRoom() { return Multiplayer::InRoom() && PlayerNetworkSetup::Instance.Get(); }
+
+std::string RoomName() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->name : ""; }
 
 }  // namespace
 
@@ -57,8 +85,9 @@ void QueltVirtualScreen::Build() {
   mouse_ = Ref<Mouse>(Mouse::Add("QueltVirtualPointer"));
   Input::beforeUpdate().Listen(this, &QueltVirtualScreen::KeepCurrent);
   QueltScreen::SetSurface(this);
-  Recenter();
+  QueltThemedImage::ClearOverlays->Add(this, &QueltVirtualScreen::CardsOnly);
   Adopt();
+  Apply(true);
 }
 
 void QueltVirtualScreen::BuildPanel() {
@@ -66,18 +95,26 @@ void QueltVirtualScreen::BuildPanel() {
   panel_ = panel.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
     canvas.SetOrder(FloatingOrder);
+    canvas.overWorld = true;
   });
   panel.Need<Box>().SetSize({PixelWidth, PixelHeight});
   panel.Add<RayTester>();
   Image& frame = Factory::Panel(panel, "Frame", ColorRole::Background, CornerRadius);
   frame.pointerTarget = false;
+  if (auto* themed = frame.node().Get<QueltThemedImage>()) {
+    themed->opacity = 0.88f;
+    themed->Apply();
+  }
   Factory::Stretch(frame.box());
   frame.node().Add<ShapeMask>();
+  frame_ = frame.node();
   Box& picture = Factory::Rect(frame, "Image");
   Factory::Stretch(picture);
   picture.node().Add<TextureImage>().SetTexture(Own<Texture>(texture_));
   picture.node().Add<QueltVirtualScreenInput>([this](QueltVirtualScreenInput& input) { input.screen = this; });
-  Factory::Outline(panel, "Edge", ColorRole::Border, CornerRadius, 3);
+  Image& edge = Factory::Outline(panel, "Edge", ColorRole::Border, CornerRadius, 3);
+  edge.pointerTarget = false;
+  edge_ = edge.node();
 }
 
 void QueltVirtualScreen::BuildCursor() {
@@ -112,67 +149,193 @@ void QueltVirtualScreen::OnDestroy() {
 void QueltVirtualScreen::Adopt() {
   scannedCount_ = Canvas::Count();
   nextScan_ = Clock::RealTime() + ScanInterval;
+  attention_.clear();
   std::vector<Canvas*> roots;
   for (Canvas* root : QueltCanvases::Roots(roots)) {
-    if (root == panel_.Get() || root == cursorCanvas_.Get()) continue;
+    if (root == panel_.Get() || root == cursorCanvas_.Get() || root->node().Get<InWindowOnly>()) continue;
+    const auto floats = std::ranges::find(Notices, root->node().name, &Floating::name);
+    const bool known = std::ranges::any_of(notices_, [&](const Notice& one) { return one.canvas == root; });
     if (root->kind() == Canvas::Kind::World) {
-      root->node().Need<RayTester>();
+      if (!known) root->node().Need<RayTester>();
     } else if (root->camera() != uiCamera_.Get()) {
       root->SetKind(Canvas::Kind::Camera);
       root->SetCamera(uiCamera_.Get());
       root->SetPlaneDistance(1);
-      root->node().layer = UiLayer();
+      root->node().SetLayers(UiLayer());
+      if (floats != std::end(Notices) && !known) notices_.push_back({root, root->scaler(), root->order()});
     }
+    if (root->order() >= AttentionOrder && root->node().shown() && floats == std::end(Notices) &&
+        root->node().name != Explains)
+      attention_.push_back(root);
   }
+  std::erase_if(notices_, [](const Notice& one) { return !one.canvas; });
+}
+
+// Only what one can press needs the panel.
+bool QueltVirtualScreen::Asks() const {
+  return std::ranges::any_of(attention_, [](const Ref<Canvas>& canvas) {
+    if (!canvas || !canvas->node().shown()) return false;
+    return std::ranges::any_of(canvas->node().AllBelow<Control>(false), [](const Control* control) {
+      return control->Usable() && Group::Of(control->node()).alpha > 0.01f;
+    });
+  });
+}
+
+bool QueltVirtualScreen::Wanted() {
+  if (menuOpen_ && menuRoom_ != RoomName()) SetMenuOpen(false);
+  asks_ = Asks();
+  return !InRoom() || menuOpen_ || asks_ || *QueltLoadingCover::IsShowing;
+}
+
+void QueltVirtualScreen::SetMenuOpen(bool open) {
+  menuOpen_ = open;
+  menuRoom_ = open ? RoomName() : "";
+  if (open) Recenter();
+}
+
+void QueltVirtualScreen::Apply(bool shown) {
+  shown_ = shown;
+  uiCamera_->SetEnabled(shown);
+  panel_->node().SetActive(shown);
+  if (shown) return Recenter();
+  hasPointer_ = held_ = false;
+}
+
+// In a room one sees the cards alone, and the room around them.
+void QueltVirtualScreen::ShowCardsOnly(bool only) {
+  if (only == std::exchange(cardsOnly_, only)) return;
+  frame_->Get<ShapeMask>()->SetShowsGraphic(!only);
+  edge_->SetActive(!only);
+  QueltThemes::Raise();
 }
 
 void QueltVirtualScreen::OnFrame() {
   if (Canvas::Count() != scannedCount_ || Clock::RealTime() >= nextScan_) Adopt();
-  Follow();
+  if (const bool wanted = Wanted(); wanted != shown_) Apply(wanted);
+  ShowCardsOnly(InRoom() && !IsDocked() && !*QueltLoadingCover::IsShowing);
+  FloatForAttention();
+  if (shown_) {
+    Follow();
+    uiCamera_->SetEnabled(MayBeSeen());
+  }
   FeedMouse();
   PlaceCursor();
+  PlaceNotices();
+  ProbeScrollable();
 }
 
-// ---- where it floats
+// ---- where it is
 
 QueltVirtualScreen::Pose QueltVirtualScreen::Place() const {
-  Vector3 ahead = Level(head_->forward());
-  if (ahead.Length() < 0.01f) ahead = Level(head_->rotation() * Up);
-  ahead = ahead.Unit();
-  return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead)};
+  if (IsDocked()) {
+    return {dock_->position() - dock_->forward() * 0.015f, Quaternion::Looking(dock_->forward(), dock_->rotation() * Up),
+            dockWidth_ / PixelWidth};
+  }
+  const Vector3 ahead = AheadOf(*head_);
+  return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead), Scale};
+}
+
+void QueltVirtualScreen::Put(const Pose& pose) {
+  panel_->node().SetLocalPose(pose.position, pose.rotation, One * pose.scale);
 }
 
 void QueltVirtualScreen::Recenter() {
   if (!head_ || !panel_) return;
   flightEnds_ = 0;
-  Pose place = Place();
-  panel_->node().SetLocalPose(place.position, place.rotation, One * Scale);
+  Put(Place());
+}
+
+void QueltVirtualScreen::Fly(float seconds) {
+  const Node& panel = panel_->node();
+  from_ = {panel.position(), panel.rotation(), panel.localScale().x};
+  to_ = Place();
+  flight_ = seconds;
+  flightEnds_ = Clock::RealTime() + seconds;
 }
 
 // Stays where it is until its wearer turns or walks away from it.
 void QueltVirtualScreen::Follow() {
   if (!head_ || !panel_) return;
-  Node& panel = panel_->node();
-  double now = Clock::RealTime();
-  if (now < flightEnds_) {
-    float way = SmoothStep(0, 1, 1 - static_cast<float>(flightEnds_ - now) / FlightSeconds);
-    panel.SetLocalPose(Lerp(from_.position, to_.position, way), Slerp(from_.rotation, to_.rotation, way), One * Scale);
-    return;
+  if (*QueltLoadingCover::IsShowing) return Recenter();
+  const double now = Clock::RealTime();
+  const bool flying = now < flightEnds_, docked = IsDocked() && !flying;
+  panel_->SetOrder(docked ? DockedOrder : FloatingOrder);
+  panel_->overWorld = !docked;
+  if (flying) {
+    const float way = SmoothStep(0, 1, 1 - static_cast<float>(flightEnds_ - now) / flight_);
+    return Put({Lerp(from_.position, to_.position, way), Slerp(from_.rotation, to_.rotation, way),
+                Lerp(from_.scale, to_.scale, way)});
   }
-  Vector3 offset = panel.position() - head_->position(), away = Level(offset), ahead = Level(head_->forward());
-  float distance = away.Length();
-  bool behind =
-      distance > 0.01f && ahead.Length() > 0.01f && Dot(away.Unit(), ahead.Unit()) < std::cos(FollowAngle * ToRadians);
-  if (!behind && distance > 0.4f * Distance && distance < 1.8f * Distance && std::abs(offset.y + Lower) < 0.5f) return;
-  from_ = {panel.position(), panel.rotation()};
-  to_ = Place();
-  flightEnds_ = now + FlightSeconds;
+  if (docked) return Put(Place());
+  const Vector3 offset = panel_->node().position() - head_->position(), away = Level(offset),
+                ahead = Level(head_->forward());
+  const float distance = away.Length();
+  const bool behind = distance > 0.01f && ahead.Length() > 0.01f && AngleBetween(away, ahead) > FollowAngle;
+  if (behind || distance < 0.4f * Distance || distance > 1.8f * Distance || std::abs(offset.y + Lower) > 0.5f)
+    Fly(0.45f);
+}
+
+void QueltVirtualScreen::Dock(Node* anchor, float widthMetres) {
+  dock_ = Ref<Node>(anchor);
+  dockWidth_ = std::max(widthMetres, 0.2f);
+  floatedForAttention_ = false;
+  const bool floated = std::exchange(floating_, false);
+  if (anchor)
+    Recenter();
+  else if (shown_)
+    Fly(FlightSeconds);
+  if (floated) FloatingChanged(false);
+}
+
+void QueltVirtualScreen::SetFloating(bool floating) {
+  if (!floating && asks_) sentBack_ = true;
+  floatedForAttention_ = false;
+  Float(floating);
+}
+
+void QueltVirtualScreen::Float(bool floating) {
+  if (!dock_ || floating_ == floating) return;
+  floating_ = floating;
+  Fly(FlightSeconds);
+  FloatingChanged(floating);
+}
+
+void QueltVirtualScreen::FloatForAttention() {
+  if (!dock_ || !head_) return;
+  if (!asks_) {
+    sentBack_ = false;
+    if (std::exchange(floatedForAttention_, false)) Float(false);
+  } else if (!floating_ && !sentBack_ && !DockSeen()) {
+    Float(true);
+    floatedForAttention_ = true;
+  }
+}
+
+bool QueltVirtualScreen::DockSeen() const {
+  constexpr float Farthest = 6, Beside = 38;  // metres, degrees
+  if (Clock::RealTime() - pointedAt_ < 3) return true;
+  const Vector3 way = dock_->position() - head_->position();
+  const float distance = way.Length();
+  return distance <= Farthest && AngleBetween(head_->forward(), way) <
+                                     std::atan(dockWidth_ / 2 / std::max(distance, 0.1f)) * ToDegrees + Beside;
+}
+
+// Nobody sees what lies behind them: then it isn't drawn.
+bool QueltVirtualScreen::MayBeSeen() const {
+  if (!head_ || Clock::RealTime() < flightEnds_) return true;
+  const Node& panel = panel_->node();
+  const Vector3 way = panel.position() - head_->position();
+  const float distance = way.Length(), half = std::hypot(PixelWidth, PixelHeight) / 2.0f * panel.localScale().x;
+  return distance < 0.5f || AngleBetween(head_->forward(), way) < std::atan(half / distance) * ToDegrees + 80;
 }
 
 // ---- the pointer
 
 void QueltVirtualScreen::PointerAt(Vector2 pixel, bool over) {
-  if (over) pointer_ = pixel;
+  if (over) {
+    pointer_ = pixel;
+    pointedAt_ = Clock::RealTime();
+  }
   hasPointer_ = over;
   if (!over) PointerButton(false);
 }
@@ -197,9 +360,65 @@ void QueltVirtualScreen::FeedMouse() {
 }
 
 void QueltVirtualScreen::PlaceCursor() {
-  cursor_->node().SetActive(hasPointer_);
+  cursor_->node().SetActive(shown_ && hasPointer_);
   cursor_->SetAnchoredPosition(pointer_ / cursorCanvas_->Scale());
   cursorDot_->SetSize(Vector2{1, 1} * (held_ ? 12.0f : 20.0f));
+}
+
+bool QueltVirtualScreen::Overflows(Node* thing) {
+  const auto* list = thing ? thing->Above<ScrollView>() : nullptr;
+  if (!list || !list->content()) return false;
+  const Vector2 more = list->Overflow();
+  return (list->vertical && more.y > 1) || (list->horizontal && more.x > 1);
+}
+
+void QueltVirtualScreen::ProbeScrollable() {
+  if (!shown_ || !hasPointer_) {
+    overScrollable_ = false;
+    return;
+  }
+  if (Clock::RealTime() < nextProbe_) return;
+  nextProbe_ = Clock::RealTime() + 0.1;
+  overScrollable_ = Overflows(Hits::First(pointer_).node.Get());
+}
+
+// ---- notices
+
+// On the panel while that is there; else before the eyes, whom they follow gently.
+void QueltVirtualScreen::PlaceNotices() {
+  for (Notice& notice : notices_) {
+    Canvas* canvas = notice.canvas.Get();
+    if (!canvas) continue;
+    if (shown_) {
+      if (!std::exchange(notice.inWorld, false)) continue;
+      canvas->SetKind(Canvas::Kind::Camera);
+      canvas->SetCamera(uiCamera_.Get());
+      canvas->SetPlaneDistance(1);
+      canvas->SetScaler(notice.scaler);
+      canvas->SetOrder(notice.order);
+      canvas->overWorld = false;
+      DestroyNow(*canvas->node().Get<RayTester>());
+      continue;
+    }
+    if (!head_) continue;
+    const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
+    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * like.above;
+    const Quaternion turn = Quaternion::Looking(ahead);
+    float follows = 1 - std::exp(-6 * Clock::RealDelta());
+    if (!std::exchange(notice.inWorld, true)) {
+      canvas->SetCamera(nullptr);
+      canvas->SetKind(Canvas::Kind::World);
+      canvas->SetScaler({});
+      canvas->SetOrder(1200);
+      canvas->textSharpness = 3;
+      canvas->overWorld = true;
+      canvas->node().Need<RayTester>();
+      canvas->node().Need<Box>().SetPivot({0.5f, 1}).SetSize(like.size);
+      follows = 1;
+    }
+    Node& node = canvas->node();
+    node.SetLocalPose(Lerp(node.position(), place, follows), Slerp(node.rotation(), turn, follows), One * 0.001f);
+  }
 }
 
 void QueltVirtualScreenInput::Track(PointerEvent& event) {

@@ -4,28 +4,48 @@
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Camera.h"
 
-// Gives who wears a headset a screen: all flat canvases, those to come as well, are seen on a panel that floats before
-// them, and a hand's ray is the mouse there.
+// On a canvas that belongs to the window alone: who wears a headset doesn't see it.
+class InWindowOnly final : public Component {};
+
+// Gives who wears a headset a screen: all flat canvases, those to come as well, are seen on a panel, and a hand's ray is
+// the mouse there. It floats before them, or hangs on a dock in the space until something needs them. In a room it only
+// shows when there is something to press; notices float alone.
 class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScreenSurface {
  public:
   static constexpr int PixelWidth = 1920, PixelHeight = 1080;
   static constexpr float PanelWidthMetres = 1.6f, Distance = 1.35f, FollowAngle = 40, CornerRadius = 28,
-                         ScanInterval = 1;
-  static constexpr int CursorOrder = 32767, FloatingOrder = 1000;
+                         ScanInterval = 1, FlightSeconds = 0.55f;
+  static constexpr int AttentionOrder = 28500, CursorOrder = 32767, FloatingOrder = 1000, DockedOrder = 50;
   static inline Only<QueltVirtualScreen> Instance;
   static QueltVirtualScreen& Create(Node& head);
 
   Canvas* Panel() const { return panel_.Get(); }
   const Own<RenderTarget>& Picture() const { return texture_; }
-  void Recenter();  // puts it before the head at once
+  Camera* UICamera() const { return uiCamera_.Get(); }
+  bool IsShowing() const { return shown_; }
+  void Recenter();  // puts it where it belongs at once
 
-  // What points at the panel: a pixel of it, and whether it is there at all.
+  // ---- the menu of a room, which keeps it shown there
+  bool MenuOpen() const { return menuOpen_; }
+  void SetMenuOpen(bool open);
+
+  // ---- a place in the space: it hangs there, as wide as that, and its front looks against the node's forward axis
+  void Dock(Node* anchor, float widthMetres);  // none: floats again
+  bool HasDock() const { return bool(dock_); }
+  bool IsDocked() const { return dock_ && !floating_; }
+  void SetFloating(bool floating);  // as its wearer wants it
+  Event<bool> FloatingChanged;
+
+  // ---- what points at it: a pixel, and whether it is there at all
   void PointerAt(Vector2 pixel, bool over);
   void PointerButton(bool down);
   void PointerScroll(Vector2 notches) { scroll_ += notches * 120; }
+  bool PointerOverScrollable() const { return overScrollable_; }
+  static bool Overflows(Node* thing);  // it is in a list that can be scrolled
 
   int Width() const override { return PixelWidth; }
   int Height() const override { return PixelHeight; }
@@ -42,28 +62,55 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   struct Pose {
     Vector3 position;
     Quaternion rotation;
+    float scale = 1;
   };
   void Build();
   void BuildPanel();
   void BuildCursor();
   void Adopt();
+  bool Wanted();
+  bool Asks() const;
+  bool CardsOnly() const { return cardsOnly_; }
+  void Apply(bool shown);
+  void ShowCardsOnly(bool only);
+  void FloatForAttention();
+  void Float(bool floating);
   void Follow();
+  void Put(const Pose& pose);
+  void Fly(float seconds);
   Pose Place() const;
+  bool DockSeen() const;
+  bool MayBeSeen() const;
   void KeepCurrent();
   void FeedMouse();
   void PlaceCursor();
+  void PlaceNotices();
+  void ProbeScrollable();
 
-  Ref<Node> head_;
+  Ref<Node> head_, dock_;
   Ref<Camera> uiCamera_;
   Own<RenderTarget> texture_;
   Ref<Canvas> panel_, cursorCanvas_;
   Ref<Box> cursor_, cursorDot_;
+  Ref<Node> frame_, edge_;
   Ref<Mouse> mouse_;
+  std::vector<Ref<Canvas>> attention_;
+  struct Notice {  // what floats alone while the panel is away
+    Ref<Canvas> canvas;
+    Canvas::Scaler scaler;
+    int order = 0;
+    bool inWorld = false;
+  };
+  std::vector<Notice> notices_;
+  std::string menuRoom_;
   int scannedCount_ = -1;
-  double nextScan_ = 0, flightEnds_ = 0;
+  double nextScan_ = 0, nextProbe_ = 0, pointedAt_ = -10, flightEnds_ = 0;
+  float flight_ = 0, dockWidth_ = 0;
   Pose from_, to_;
   Vector2 pointer_{-1, -1}, scroll_;
   bool hasPointer_ = false, held_ = false, pressed_ = false, released_ = false, downEvent_ = false, upEvent_ = false;
+  bool shown_ = false, menuOpen_ = false, cardsOnly_ = false, overScrollable_ = false;
+  bool floating_ = false, floatedForAttention_ = false, sentBack_ = false, asks_ = false;
 };
 
 // The picture on the panel, which the rays hit.

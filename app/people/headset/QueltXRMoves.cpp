@@ -1,6 +1,7 @@
 #include "app/people/headset/QueltXRMoves.h"
 
 #include "app/people/headset/QueltComfort.h"
+#include "app/people/headset/QueltComfortEffects.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/TeleportArc.h"

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/people/headset/EyeHeight.h"
 #include "app/people/headset/FreeStanding.h"
+#include "app/people/headset/QueltXRRig.h"
 
 class TeleportArc;
 

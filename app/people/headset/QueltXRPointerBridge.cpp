@@ -6,6 +6,7 @@
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/Layers.h"
 

@@ -182,5 +182,5 @@ bool QueltXRRig::PassesThrough(const Collider& collider) const {
   if (collider.kind() == Collider::Kind::Mover || thing.IsBelow(node()) || thing.Above<PlayerNetworkSetup>())
     return true;
   const auto* held = thing.Above<QueltNetworkTransform>();
-  return (held && held->IsHeld()) || std::ranges::find(*seat_, &collider) != seat_->end();
+  return (held && held->IsHeld()) || std::ranges::any_of(*seat_, [&](const auto& one) { return one == &collider; });
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/Only.h"
 #include "engine/headset/HeadsetRig.h"
+#include "engine/input/Controllers.h"
 #include "rooms/people/RigPose.h"
 
 class Camera;

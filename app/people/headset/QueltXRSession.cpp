@@ -61,7 +61,7 @@ QueltXRSession* QueltXRSession::Ensure() {
 void QueltXRSession::OnCreate() {
   if (Instance.Get()) return Destroy(node());
   Instance = this;
-  Quelt::UI::QueltGraphicsTier::Refresh();
+  QueltGraphicsTier::Refresh();
   Headset::SetFoveation(0.5f, true);
   Node* rig = Templates::Make(RigResource);
   if (!rig) return Log::Error("[QueltXRSession] The headset rig (Resources/QUELT/VR/QueltXRRig) is missing.");

@@ -163,7 +163,8 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   event.delta = {};
   event.dragging = false;
   event.useThreshold = true;
-  if (Events::Find<SelectHandler>(over) != system.selected()) system.Select(nullptr);
+  const bool keeps = over && over->Above<KeepsSelection>();
+  if (!keeps && Events::Find<SelectHandler>(over) != system.selected()) system.Select(nullptr);
 
   Ref<Node> last = event.clickable;
   event.clickable = Events::Find<ClickHandler>(over);
