@@ -14,6 +14,7 @@ struct State {
   float foveation = 0;
   bool followsGaze = false, anew = false;
   int worn = 0;
+  std::vector<HeadsetEye> eyes;
   Event<> moved, placedAnew;
 };
 PerRun<State> state;
@@ -44,6 +45,22 @@ const HeadsetPose& Headset::Head() { return state->head; }
 Event<>& Headset::moved() { return state->moved; }
 Event<>& Headset::placedAnew() { return state->placedAnew; }
 int Headset::TimesWorn() { return state->worn; }
+
+std::span<const HeadsetEye> Headset::Eyes() {
+  State& now = state;
+  now.eyes.clear();
+  if (!now.device) return {};
+  const Quaternion turn = Quaternion::Euler({0, -now.ahead, 0});
+  for (HeadsetEye eye : now.device->Eyes()) {
+    eye.pose = {turn * (eye.pose.position - now.middle), turn * eye.pose.rotation};
+    now.eyes.push_back(std::move(eye));
+  }
+  return now.eyes;
+}
+
+void Headset::Shown() {
+  if (state->device) state->device->Shown();
+}
 
 void Headset::Recentre() {
   State& now = state;

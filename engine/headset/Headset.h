@@ -1,5 +1,8 @@
 #pragma once
+#include <span>
+
 #include "base/Event.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/input/Controllers.h"
 
 struct HeadsetPose {
@@ -18,6 +21,13 @@ struct HeadsetReport {
   Controller hands[2];
 };
 
+// What one eye sees, measured as the head is, and the picture that it gets.
+struct HeadsetEye {
+  HeadsetPose pose;
+  float left = -1, right = 1, below = -1, above = 1;  // tangents of the angles from straight ahead to the edges
+  Own<RenderTarget> target;
+};
+
 // A kind of headset: the simulated one, or a runtime on a device.
 class HeadsetDevice {
  public:
@@ -25,6 +35,10 @@ class HeadsetDevice {
   virtual HeadsetReport Report() = 0;  // once a frame
   virtual void Buzz(Hand hand, float strength, float seconds) {}
   virtual void SetFoveation(float level, bool followsGaze) {}
+  // Waits until the next frame is due. False: it doesn't say when, and the program keeps its own pace.
+  virtual bool Wait() { return false; }
+  virtual std::span<const HeadsetEye> Eyes() { return {}; }  // of this frame; none: it shows no pictures now
+  virtual void Shown() {}                                    // they are drawn
 };
 
 // The headset as it is in this frame. Its controllers are `Controller::Of(hand)`, which input actions read too.
@@ -42,6 +56,8 @@ class Headset {
   static void Recentre();
   static void Buzz(Hand hand, float strength, float seconds);
   static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
+  static std::span<const HeadsetEye> Eyes();  // those that are to be drawn now
+  static void Shown();
   static Event<>& moved();                                  // each frame, when the poses are new
   // After `moved`, when the wearer is suddenly somewhere else in the room: recentred, or put on again.
   static Event<>& placedAnew();

@@ -18,6 +18,27 @@ void SimulatedHeadset::Point(Hand side, Vector3 at) {
   hand(side).rotation = Quaternion::Looking(at - hand(side).position);
 }
 
+void SimulatedHeadset::ShowEyes(int width, int height) {
+  eyes_.clear();
+  const float side = static_cast<float>(width) / static_cast<float>(height);
+  for (int eye = 0; eye < 2; ++eye) {
+    const float inwards = eye ? -0.15f : 0.15f;  // an eye sees further outwards than past the nose
+    TargetOptions options;
+    options.samples = 4;
+    eyes_.push_back({.left = -side - inwards,
+                     .right = side - inwards,
+                     .target = Make<RenderTarget>(width, height, options)});
+  }
+}
+
+std::span<const HeadsetEye> SimulatedHeadset::Eyes() {
+  for (size_t eye = 0; eye < eyes_.size(); ++eye) {
+    const Vector3 aside = Right * (eye ? BetweenEyes / 2 : -BetweenEyes / 2);
+    eyes_[eye].pose = {now.head.position + now.head.rotation * aside, now.head.rotation};
+  }
+  return eyes_;
+}
+
 void SimulatedHeadset::PlayWithMouseAndKeys() {
   const Mouse* mouse = Mouse::Real();
   if (mouse && mouse->Held(Mouse::RightButton)) {

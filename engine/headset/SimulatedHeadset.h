@@ -14,10 +14,15 @@ class SimulatedHeadset final : public HeadsetDevice {
     float strength = 0, seconds = 0;
   } pulses[2];  // the last of each hand
   float foveation = 0;
+  void ShowEyes(int width, int height);  // from now on each eye gets a picture of this size
+  const Own<RenderTarget>& picture(int eye) const { return eyes_[static_cast<size_t>(eye)].target; }
+  static constexpr float BetweenEyes = 0.063f;  // metres
 
   HeadsetReport Report() override { return now; }
   void Buzz(Hand hand, float strength, float seconds) override { pulses[static_cast<int>(hand)] = {strength, seconds}; }
   void SetFoveation(float level, bool followsGaze) override { foveation = level; }
+
+  std::span<const HeadsetEye> Eyes() override;
 
   // For a flat screen, each frame: the mouse points the right hand, its left button is the trigger, its right one
   // held down turns the head, its wheel is the right stick; W, A, S and D are the left stick, Q the left and E the
@@ -26,4 +31,5 @@ class SimulatedHeadset final : public HeadsetDevice {
 
  private:
   Vector2 look_;  // degrees to the right and upwards
+  std::vector<HeadsetEye> eyes_;
 };

@@ -4,7 +4,7 @@
 #include "engine/render/DrawList.h"
 #include "engine/render/Mesh.h"
 
-void Blit(const Texture* from, RenderTarget& to, const Material* material, int pass) {
+void Blit(const Texture* from, RenderTarget& to, const Material* material, int pass, const Matrix4& placed) {
   Device::CatchUp(from);
   static const Own<Material> copy = Material::Of("Hidden/Copy");
   static const Own<Mesh> quad = [] {
@@ -17,7 +17,7 @@ void Blit(const Texture* from, RenderTarget& to, const Material* material, int p
   }();
   uint32_t arrays = quad->arrays();
   TargetScope scope(to);
-  DrawList::Prepare(material ? *material : *copy, pass, {}, from);
+  DrawList::Prepare(material ? *material : *copy, pass, placed, from);
   DrawState state = (material ? *material : *copy).look().states[static_cast<size_t>(pass)];
   state.depth = Compare::Off;
   state.writeDepth = false;

@@ -50,7 +50,6 @@ void Camera::CopyFrom(const Camera& other) {
   background = other.background;
   viewport = other.viewport;
   layers = other.layers;
-  shadowLayers = other.shadowLayers;
   depth = other.depth;
   flat = other.flat;
   fieldOfView = other.fieldOfView;
@@ -104,7 +103,6 @@ Sight Camera::sight() const {
   sight.Set(ViewMatrix(), ProjectionMatrix());
   if (ownCulling) sight.SetPlanes(*ownCulling);
   sight.layers = layers;
-  sight.shadowLayers = shadowLayers;
   sight.camera = const_cast<Camera*>(this);
   return sight;
 }

@@ -19,7 +19,6 @@ class Camera final : public Component, public View {
   Color background{0.19f, 0.3f, 0.47f, 0};
   Rect viewport{0, 0, 1, 1};  // as shares of the target
   uint32_t layers = ~0u;      // that it sees
-  uint32_t shadowLayers = 0;  // that it doesn't see, but their shadows
   float depth = 0;
   bool flat = false;       // without perspective
   float fieldOfView = 60;  // degrees from below to above

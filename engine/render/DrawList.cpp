@@ -114,7 +114,9 @@ void DrawList::Collect() {
 
 void DrawList::AddSky(const Own<Material>& sky) {
   if (!sky || sky->Ended()) return;
-  Matrix4 world = Matrix4::Pose(sight_.eye, {}, One * 2);  // its shader puts it behind everything
+  // Its shader puts it behind everything; it is so large that both eyes of a headset see it far away.
+  const float size = sight_.projection(3, 3) != 0 ? 2 : 1000;
+  Matrix4 world = Matrix4::Pose(sight_.eye, {}, One * size);
   AddMesh(*Mesh::Box(), *sky, 0, world, 0, nullptr);
 }
 
@@ -319,10 +321,16 @@ size_t DrawList::Block(size_t bytes) {
   return at;
 }
 
-void DrawList::Pack() {
+void DrawList::Pack(std::span<const Sight> eyes) {
   std::sort(keys_.begin(), keys_.end());
   used_ = 0;
-  PackCamera();
+  eyes_.clear();
+  for (const Sight& eye : eyes) {
+    sight_ = eye;
+    PackCamera();
+    eyes_.emplace_back(eye, camera_);
+  }
+  if (eyes.empty()) PackCamera();
   PackLights();
   size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));
   for (size_t at = 0; at < keys_.size();) {
@@ -433,11 +441,14 @@ void BindBlock(Binding binding, uint32_t buffer, size_t at, size_t bytes) {
 }
 }  // namespace
 
-void DrawList::Send() {
+void DrawList::Send(int eye) {
+  if (!eyes_.empty()) std::tie(sight_, camera_) = eyes_[static_cast<size_t>(eye)];
   if (!deviceBuffer_) glGenBuffers(1, &deviceBuffer_);
   glBindBuffer(GL_UNIFORM_BUFFER, deviceBuffer_);
-  glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(buffer_.size()), nullptr, GL_STREAM_DRAW);
-  glBufferSubData(GL_UNIFORM_BUFFER, 0, static_cast<GLsizeiptr>(used_), buffer_.data());
+  if (eye == 0) {
+    glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(buffer_.size()), nullptr, GL_STREAM_DRAW);
+    glBufferSubData(GL_UNIFORM_BUFFER, 0, static_cast<GLsizeiptr>(used_), buffer_.data());
+  }
   BindBlock(CameraBlock, deviceBuffer_, camera_, sizeof(CameraValues));
   if (purpose_.sunDepth) Device::Bind(Shader::SunDepthUnit, purpose_.sunDepth);
   sent_ = {};

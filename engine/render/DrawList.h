@@ -54,8 +54,9 @@ class DrawList {
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
   void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,
                const Overrides* values, int order = 0);
-  void Pack();  // sorts it, and lays out all the device needs
-  void Send();  // draws
+  // Sorts it, and lays out all the device needs: to be seen from where it was collected, or from each of several eyes.
+  void Pack(std::span<const Sight> eyes = {});
+  void Send(int eye = 0);  // draws; the first one first
   // Notes what it draws: as long as Device::Changes() stands still, the same things make the same picture. `also`:
   // what else the whole picture depends on.
   void Note(PictureRecord& record, uint64_t also) const;
@@ -118,6 +119,7 @@ class DrawList {
   std::vector<Batch> batches_;
   std::vector<std::byte> buffer_;
   size_t used_ = 0, filled_ = 0, camera_ = 0, boneBlock_ = 0;
+  std::vector<std::pair<Sight, size_t>> eyes_;  // with the block of each
   struct {
     int lights = -1, ambient = -1;
   } sent_;

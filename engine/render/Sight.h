@@ -8,7 +8,7 @@ class Camera;
 struct Sight {
   Matrix4 view, projection, toClip;
   Vector3 eye, forward;
-  uint32_t layers = ~0u, shadowLayers = 0;  // the latter throw shadows unseen
+  uint32_t layers = ~0u;
   Camera* camera = nullptr;
   bool mirrored = false;  // shows everything the other way round
   Vector4 planes[6];      // inwards: left, right, below, above, near, far

@@ -6,6 +6,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Quality.h"
+#include "engine/scene/Layers.h"
 
 namespace {
 
@@ -35,6 +36,12 @@ Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
     seen.Add(toSun.Point(start + way * std::min(1.0f, along > 0 ? distance / along : 1.0f)));
   }
   return seen;
+}
+
+// One's own head throws a shadow, although one doesn't see it. Private stages have no people on them.
+uint32_t CastersFor(uint32_t seen) {
+  static const uint32_t things = Layers::Mask({"Default"}), own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
+  return seen & things ? seen | own : seen;
 }
 
 // What a map shows: where everything stood that throws shadows.
@@ -85,12 +92,13 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
 
   // Only what stands in sight needs room in the map; what throws shadows into it may stand before it.
   Bounds receivers, casters;
+  const uint32_t castersOf = CastersFor(sight.layers);
   static Standing drawn, now;
   now.meshes = 0;
   now.casters.clear();
   for (const Renderer* renderer : Renderer::All()) {
     const uint32_t layer = 1u << (renderer->node().layer & 31);
-    if (!((sight.layers | sight.shadowLayers) & layer)) continue;
+    if (!(castersOf & layer)) continue;
     Bounds bounds = renderer->WorldBounds().Transformed(toSun);
     if (bounds.Empty()) continue;
     if (renderer->shadows != Shadows::Off && (quality.movingShadows || !renderer->follows())) {
@@ -128,7 +136,7 @@ void SunMap::Prepare(const Sight& sight, DrawList::Purpose& purpose) {
 
   Sight fromSun;
   fromSun.Set(place * toSun, Sight::Flat(side / 2, side / 2, 0, far - near));
-  fromSun.layers = (sight.layers | sight.shadowLayers) & sun->layers;
+  fromSun.layers = castersOf & sun->layers;
   purpose.sunDepth = map.Get();
   purpose.sun = sun;
   purpose.toSun = Matrix4::Pose({0.5f, 0.5f, 0.5f}, {}, One * 0.5f) * fromSun.toClip;

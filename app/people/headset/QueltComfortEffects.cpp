@@ -6,6 +6,7 @@
 #include "app/people/headset/QueltXRMoves.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 
 using Factory = Quelt::UI::QueltUIFactory;
@@ -21,8 +22,8 @@ Group& AddSheet(Node& eyes, std::string name, float away, int order) {
   sheet.Add<Canvas>([&](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
     canvas.SetOrder(order);
-    canvas.overWorld = true;
   });
+  OverWorld::Set(sheet, true);
   sheet.Need<Box>().SetSize({Side, Side});
   sheet.SetLocalPose({0, 0, away}, {}, One * 0.001f);
   Group& group = sheet.Add<Group>();

@@ -6,7 +6,9 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -62,8 +64,8 @@ void QueltVirtualKeyboard::Build() {
     canvas.SetKind(Canvas::Kind::World);
     canvas.SetOrder(1050);
     canvas.textSharpness = 3;
-    canvas.overWorld = true;
   });
+  OverWorld::Set(node(), true);
   node().Need<Box>().SetSize({UnitsWide, 420});
   node().SetLocalScale(One * Scale);
   node().Add<RayTester>();

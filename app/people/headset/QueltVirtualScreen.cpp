@@ -11,6 +11,7 @@
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -95,8 +96,8 @@ void QueltVirtualScreen::BuildPanel() {
   panel_ = panel.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
     canvas.SetOrder(FloatingOrder);
-    canvas.overWorld = true;
   });
+  OverWorld::Set(panel, true);
   panel.Need<Box>().SetSize({PixelWidth, PixelHeight});
   panel.Add<RayTester>();
   Image& frame = Factory::Panel(panel, "Frame", ColorRole::Background, CornerRadius);
@@ -260,7 +261,7 @@ void QueltVirtualScreen::Follow() {
   const double now = Clock::RealTime();
   const bool flying = now < flightEnds_, docked = IsDocked() && !flying;
   panel_->SetOrder(docked ? DockedOrder : FloatingOrder);
-  panel_->overWorld = !docked;
+  OverWorld::Set(panel_->node(), !docked);
   if (flying) {
     const float way = SmoothStep(0, 1, 1 - static_cast<float>(flightEnds_ - now) / flight_);
     return Put({Lerp(from_.position, to_.position, way), Slerp(from_.rotation, to_.rotation, way),
@@ -396,7 +397,7 @@ void QueltVirtualScreen::PlaceNotices() {
       canvas->SetPlaneDistance(1);
       canvas->SetScaler(notice.scaler);
       canvas->SetOrder(notice.order);
-      canvas->overWorld = false;
+      OverWorld::Set(canvas->node(), false);
       DestroyNow(*canvas->node().Get<RayTester>());
       continue;
     }
@@ -411,7 +412,7 @@ void QueltVirtualScreen::PlaceNotices() {
       canvas->SetScaler({});
       canvas->SetOrder(1200);
       canvas->textSharpness = 3;
-      canvas->overWorld = true;
+      OverWorld::Set(canvas->node(), true);
       canvas->node().Need<RayTester>();
       canvas->node().Need<Box>().SetPivot({0.5f, 1}).SetSize(like.size);
       follows = 1;

@@ -24,9 +24,7 @@ void QueltXRRig::OnCreate() {
   origin_ = Ref<HeadsetOrigin>(node().Below<HeadsetOrigin>());
   if (origin_) body_ = Ref<Mover>(origin_->node().Get<Mover>());
   if (Camera* head = Head()) {
-    const uint32_t ownHead = Layers::Mask({"LocalAvatarHead"});
-    head->layers &= ~(ownHead | Layers::Mask({"Map"}));
-    head->shadowLayers = ownHead;
+    head->layers &= ~Layers::Mask({"LocalAvatarHead", "Map"});
     effects_ = head->node().Add<QueltComfortEffects>([this](QueltComfortEffects& made) { made.rig = this; });
   }
   moves_ = node().Add<QueltXRMoves>([this](QueltXRMoves& made) { made.rig = this; });

@@ -1,3 +1,4 @@
+#include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltLocalRig.h"
 #include "app/people/headset/QueltRigSync.h"
 #include "app/people/headset/QueltXRSession.h"
@@ -8,11 +9,16 @@
 
 namespace {
 
-// Hands the body to the headset once everything on it has begun.
+// Hands the body to the headset once everything on it has begun, and each avatar to the one who wears it.
 class TakesHeadset final : public Component {
  public:
-  void OnStart() override {
-    if (auto* player = node().Get<PlayerNetworkSetup>()) QueltLocalRig::AttachIfHeadset(*player);
+  void OnCreate() override { node().Get<PlayerNetworkSetup>()->onPlayerLoaded.Listen(this, &TakesHeadset::Dressed); }
+  void OnStart() override { QueltLocalRig::AttachIfHeadset(*node().Get<PlayerNetworkSetup>()); }
+
+ private:
+  void Dressed(Node&) {
+    auto* player = node().Get<PlayerNetworkSetup>();
+    QueltAvatarRig::Attach(*player, *player->model());
   }
 };
 

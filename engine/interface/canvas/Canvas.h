@@ -37,7 +37,6 @@ class Canvas final : public Component {
   const Scaler& scaler() const { return scaler_; }
   void SetScaler(const Scaler& scaler);
   float textSharpness = 1;  // pixels per unit for text on a canvas in the world
-  bool overWorld = false;   // in the world: nothing that stands before it hides it
 
   // Higher ones are drawn later and hit first; of equal ones, that which was shown last.
   int order() const;  // of the root, unless it has its own

@@ -9,9 +9,6 @@ class InputModule : public Component {
   virtual void Process(EventSystem& system) = 0;
 };
 
-// On what the program draws as a keyboard: who presses something below it leaves what is selected as it is.
-class KeepsSelection final : public Component {};
-
 // Who the pointers and the keys work on. There may be several; only the current one does anything.
 class EventSystem final : public Component {
  public:

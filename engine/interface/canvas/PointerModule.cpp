@@ -1,5 +1,6 @@
 #include "engine/interface/canvas/PointerModule.h"
 
+#include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"

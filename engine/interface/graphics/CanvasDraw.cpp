@@ -4,6 +4,7 @@
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -147,6 +148,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
 
   const Canvas& root = canvas_->Root();
   const bool inWorld = root.kind() != Canvas::Kind::Overlay;
+  const auto* over = inWorld ? root.node().Get<OverWorld>() : nullptr;
   bool ready[3] = {};  // the programs know where this canvas lies
   for (const Batch& batch : batches_) {
     if (batch.nested) {
@@ -181,7 +183,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
       Device::Bind(3, &GlyphAtlas::ColoredLetters());
     }
     DrawState state = DrawState::Flat(true);
-    if (inWorld) state.depth = root.overWorld ? Compare::Always : entry.depth;
+    if (inWorld) state.depth = over && over->enabled() ? Compare::Always : entry.depth;
     Device::SetState(state);
     Device::Bind(1, texture);
     // What was drawn into a target came out multiplied by its alpha.

@@ -1,0 +1,18 @@
+#pragma once
+#include <span>
+
+#include "base/Math.h"
+#include "engine/device/RenderTarget.h"
+
+class Camera;
+
+// What one eye of a headset gets to see.
+struct EyePicture {
+  Vector3 position;  // in the world
+  Quaternion rotation;
+  float left = -1, right = 1, below = -1, above = 1;  // how far it sees, as tangents of the angles from straight ahead
+  Own<RenderTarget> target;
+};
+
+// Draws what a camera sees for each eye. What there is to draw is collected once for all of them.
+void DrawEyes(Camera& camera, std::span<const EyePicture> eyes);
