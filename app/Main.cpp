@@ -10,6 +10,7 @@
 #include "app/backend/client/Online.h"
 #include "app/gallery/Gallery.h"
 #include "app/home/LocalService.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/Letterbox.h"
 #include "app/interface/kit/QueltTheme.h"
@@ -174,7 +175,7 @@ int main(int count, char** words) {
   auto before = std::chrono::steady_clock::now();
   while (!Application::Now().quitting) {
     auto now = std::chrono::steady_clock::now();
-    if (worn) headset.PlayWithMouseAndKeys();
+    if (worn) headset.PlayWithMouseAndKeys(Quelt::Editing::EditTypingFocus::Active());
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();
     bool news = Device::Present(std::exchange(keeper->lostPicture, false));

@@ -3,6 +3,7 @@
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 
 SimulatedHeadset::SimulatedHeadset() {
   now.worn = true;
@@ -39,19 +40,28 @@ std::span<const HeadsetEye> SimulatedHeadset::Eyes() {
   return eyes_;
 }
 
-void SimulatedHeadset::PlayWithMouseAndKeys() {
+void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   const Mouse* mouse = Mouse::Real();
   if (mouse && mouse->Held(Mouse::RightButton)) {
     look_ += mouse->movement() * 0.2f;
     look_.y = std::clamp(look_.y, -85.0f, 85.0f);
   }
+  const auto held = [typing](Key one) { return !typing && Keyboard::Held(one); };
+  const auto key = [&](Key one) { return held(one) ? 1.0f : 0.0f; };
+  const Vector2 way{key(Key::D) - key(Key::A), key(Key::W) - key(Key::S)};
+  const bool steps = held(Key::LeftShift);
   Quaternion heading = Quaternion::Euler({0, look_.x, 0});
   now.head.rotation = Quaternion::Euler({-look_.y, look_.x, 0});
+  if (steps) now.head.position += heading * Vector3{way.x, 0, way.y} * (1.2f * std::min(Clock::RealDelta(), 0.1f));
   Controller &left = hand(Hand::Left), &right = hand(Hand::Right);
   Vector3 chest{now.head.position.x, now.head.position.y - 0.4f, now.head.position.z};
   left.position = chest + heading * Vector3{-0.2f, 0, 0.35f};
   right.position = chest + heading * Vector3{0.2f, 0, 0.35f};
   left.rotation = heading;
+  if (held(Key::T)) {  // as one looks at a watch
+    left.position = now.head.position + now.head.rotation * Vector3{-0.06f, -0.12f, 0.4f};
+    left.rotation = now.head.rotation * Quaternion::Euler({0, 90, 0});
+  }
   if (const Camera* camera = Camera::Main(); camera && mouse) {
     // At what is seen there, in the head's own space, whatever place its room has in the world.
     Ray ray = camera->Through(mouse->position());
@@ -59,14 +69,17 @@ void SimulatedHeadset::PlayWithMouseAndKeys() {
     Vector3 seen = (hit ? hit.place : ray.At(5)) - camera->node().position();
     Point(Hand::Right, now.head.position + now.head.rotation * (camera->node().rotation().Inverse() * seen));
   }
-  auto pressed = [](bool held) { return held ? 1.0f : 0.0f; };
-  auto key = [&](Key one) { return pressed(Keyboard::Held(one)); };
-  left.stick = {key(Key::D) - key(Key::A), key(Key::W) - key(Key::S)};
-  right.stick = {0, std::clamp(mouse ? mouse->scroll().y / 120 : 0, -1.0f, 1.0f)};
-  right.trigger = pressed(mouse && (mouse->Held() || mouse->WentDown()));
+  left.stick = steps ? Vector2{} : way;
+  // The wheel doesn't push so far that it would aim for a teleport.
+  const float wheel = std::clamp(mouse ? mouse->scroll().y / 120 : 0, -1.0f, 1.0f) * 0.6f;
+  right.stick = {key(Key::Right) - key(Key::Left), held(Key::Up) ? 1 : wheel};
+  right.trigger = mouse && (mouse->Held() || mouse->WentDown()) ? 1 : 0;
+  left.trigger = key(Key::Z);
   left.grip = key(Key::Q);
   right.grip = key(Key::E);
-  left.primary = Keyboard::Held(Key::F);
-  right.primary = Keyboard::Held(Key::R);
-  left.menu = Keyboard::Held(Key::Tab);
+  left.primary = held(Key::F);
+  left.secondary = held(Key::X);
+  right.primary = held(Key::R) || held(Key::Space);
+  right.secondary = held(Key::C);
+  left.menu = held(Key::Tab);
 }

@@ -25,9 +25,11 @@ class SimulatedHeadset final : public HeadsetDevice {
   std::span<const HeadsetEye> Eyes() override;
 
   // For a flat screen, each frame: the mouse points the right hand, its left button is the trigger, its right one
-  // held down turns the head, its wheel is the right stick; W, A, S and D are the left stick, Q the left and E the
-  // right grip, F and R the primary buttons, Tab the menu.
-  void PlayWithMouseAndKeys();
+  // held down turns the head, its wheel scrolls. Keys are the rest; `typing`: they write just now.
+  //   W A S D: left stick; with Shift, steps in one's own room     Left, Right, Up: right stick
+  //   Q, E: grips    Z: left trigger    F, X: left buttons    R or Space, C: right buttons    Tab: menu
+  //   T: looks at the left wrist
+  void PlayWithMouseAndKeys(bool typing = false);
 
  private:
   Vector2 look_;  // degrees to the right and upwards

@@ -58,6 +58,9 @@ class QueltXRRig final : public Component, public IRigPoseSource {
   // What is nothing to bump into for them: people, what anybody holds, and what they sit on.
   bool PassesThrough(const Collider& collider) const;
   static uint32_t SolidLayers();
+  // Whoever takes something with a hand says so, until it is let go.
+  void SetHolds(Hand hand, Node* thing) { holds_[static_cast<int>(hand)] = Ref<Node>(thing); }
+  Node* Holds(Hand hand) const { return holds_[static_cast<int>(hand)].Get(); }
 
   void OnCreate() override;
   void OnFrame() override { FitBody(); }
@@ -71,5 +74,6 @@ class QueltXRRig final : public Component, public IRigPoseSource {
   Ref<QueltComfortEffects> effects_;
   bool inRoom_ = false, seated_ = false;
   float seatHeight_ = 0.45f;
+  Ref<Node> holds_[2];
   Live<std::vector<Ref<Collider>>> seat_;  // what was around them when they sat down
 };

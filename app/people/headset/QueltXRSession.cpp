@@ -5,11 +5,13 @@
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/people/headset/KeysOfHands.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/device/Device.h"
 #include "engine/headset/Headset.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/physics/WorldPointer.h"
@@ -85,6 +87,8 @@ void QueltXRSession::OnCreate() {
   if (auto* cover = PersistentLoadingCamera::Instance.Get(); cover && cover->loadingCamera)
     cover->loadingCamera->SetEnabled(false);
   floor_ = MakeFloor();
+  if (DeviceManager::Instance.Get() && DeviceManager::Instance->IsSimulatedHeadset && Device::Window())
+    KeysOfHands::Show();
   Made.Get()(*rig_);
   Scenes::loaded().Listen(this, &QueltXRSession::OnSceneLoaded);
   OnSceneLoaded(Scenes::Active(), SceneMode::Alone);

@@ -140,14 +140,26 @@ void QueltMiniMap::OnLateFrame() {
   if (root_->node().active() != seen) root_->node().SetActive(seen);
   if (!seen || !open_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
-  Take(person->node());
+  const Canvas* canvas = Canvas::Of(node());
+  Take(person->node(),
+       std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32));
   const float heading =
       person->model() ? person->model()->rotation().ToEuler().y : person->node().rotation().ToEuler().y;
   you_->node().SetLocalRotation(Quaternion::Euler({0, 0, -heading}));
   PlaceMarks();
 }
 
-void QueltMiniMap::Take(const Node& person) {
+Own<RenderTarget> QueltMiniMap::TakenFor(int pixels) {
+  const PlayerNetworkSetup* person = PlayerNetworkSetup::Instance.Get();
+  if (!person) return {};
+  if (Clock::RealTime() >= next_) {
+    next_ = Clock::RealTime() + Every;
+    Take(person->node(), pixels);
+  }
+  return taken_;
+}
+
+void QueltMiniMap::Take(const Node& person, int pixels) {
   if (!above_) {
     above_ = node().AddChild("MapEye").Add<Camera>([](Camera& camera) {
       camera.SetEnabled(false);  // it draws when it is told to
@@ -160,8 +172,6 @@ void QueltMiniMap::Take(const Node& person) {
       camera.layers = ~Layers::Mask({"UI", "NotInMap", "LocalAvatarHead", "LocalAvatarBody", "Player"});
     });
   }
-  const Canvas* canvas = Canvas::Of(node());
-  const int pixels = std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32);
   if (!taken_ || taken_->width() != pixels) {
     taken_ = Make<RenderTarget>(pixels, pixels, TargetOptions{.samples = 4});
     above_->SetTarget(taken_);

@@ -20,6 +20,8 @@ class QueltMiniMap final : public Component {
   void ZoomOut() { SetSize(size_ + Step); }
   void Fold();
   float size() const { return size_; }
+  // The same picture for those who show it elsewhere, as large as they do; none while nobody plays here.
+  Own<RenderTarget> TakenFor(int pixels);
 
   void OnCreate() override { Instance = this; }
   void OnLateFrame() override;
@@ -31,7 +33,7 @@ class QueltMiniMap final : public Component {
   void BuildControls();
   void SetSize(float metres);
   bool Seen() const;
-  void Take(const Node& person);
+  void Take(const Node& person, int pixels);
   void PlaceMarks();
 
   Ref<Box> root_, disc_, marks_, you_;
