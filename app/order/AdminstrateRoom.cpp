@@ -81,6 +81,7 @@ bool AdminstrateRoom::MayKeepOrder() {
   return Multiplayer::InRoom() && (ScenePermissionService::IsOwnerOrGlobalAdmin() || (me && me->isAdmin));
 }
 
+CreatorModal* AdminstrateRoom::Modal() { return open->Get(); }
 bool AdminstrateRoom::IsOpen() { return *open && (*open)->IsShown(); }
 void AdminstrateRoom::Close() { Own<CreatorModal> last = std::exchange(*open, nullptr); }
 

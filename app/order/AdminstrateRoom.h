@@ -10,6 +10,7 @@ class AdminstrateRoom final : public Component {
   static void Toggle();
   static void Close();
   static bool IsOpen();
+  static Quelt::Creator::CreatorModal* Modal();  // while it is open
 
   void OnFrame() override;
 

@@ -9,6 +9,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/headset/QueltComfort.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -65,6 +66,7 @@ void QueltSettingsPanel::Close() {
   if (Own<QueltSettingsPanel> last = std::exchange(*open, nullptr)) QueltUISound::Play(QueltUICue::Close);
 }
 
+Creator::CreatorModal* QueltSettingsPanel::Modal() { return *open ? (*open)->modal_.Get() : nullptr; }
 bool QueltSettingsPanel::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
 void QueltSettingsPanel::Fill() {
@@ -74,6 +76,7 @@ void QueltSettingsPanel::Fill() {
   AddMicrophone(body);
   AddGeneral(body);
   if (DeviceManager::IsDesktop()) AddMouse(body);
+  if (DeviceManager::IsHeadset()) AddComfort(body);
 }
 
 // ---- sound
@@ -147,6 +150,37 @@ void QueltSettingsPanel::AddGraphics(Node& body) {
   Box& note = CreatorUI::Row(body, "GraphicsNote", 0);
   note.node().Get<RowLayout>()->SetPadding({LabelWidth + 12, 0, 0, 0});
   CreatorUI::Hint(note, "settings.graphics.detected", {QueltLoc::Get(GraphicsKeys[detected])});
+}
+
+// ---- how much motion one bears in a headset
+
+void QueltSettingsPanel::AddComfort(Node& body) {
+  Factory::Size(CreatorUI::Overline(body, "settings.tab.comfort").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  const std::vector<QueltButton*> angles =
+      Choice(body, "settings.comfort.snap", CreatorUI::Keys(2), QueltComfort::SnapAngle() == 30 ? 0 : 1,
+             Action<int>([](int chosen) {
+               QueltComfort::SetSnapAngle(chosen == 0 ? 30 : 45);
+               QueltComfort::RaiseChanged();
+             }));
+  for (size_t i = 0; i < 2; ++i) angles[i]->label->SetText(i == 0 ? "30°" : "45°");
+  struct Switch {
+    const char *name, *key;
+    bool (*is)();
+    void (*set)(bool);
+  };
+  static constexpr Switch Switches[] = {
+      {"Vignette", "settings.comfort.vignette", &QueltComfort::Vignette, &QueltComfort::SetVignette},
+      {"TeleportBlink", "settings.comfort.blink", &QueltComfort::TeleportBlink, &QueltComfort::SetTeleportBlink},
+      {"WallFade", "settings.comfort.wallFade", &QueltComfort::WallFade, &QueltComfort::SetWallFade},
+      {"Seated", "settings.comfort.seated", &QueltComfort::Seated, &QueltComfort::SetSeated}};
+  for (const Switch& one : Switches) {
+    class Toggle& toggle = Factory::Switch(body, one.name, one.key);
+    toggle.SetQuietly(one.is());
+    toggle.changed.Listen(Action<bool>([set = one.set](bool on) {
+      set(on);
+      QueltComfort::RaiseChanged();
+    }));
+  }
 }
 
 // ---- the mouse

@@ -14,6 +14,7 @@ class QueltSettingsPanel final : public Object {
   static void Close();
   static void Toggle() { IsOpen() ? Close() : Open(); }
   static bool IsOpen();
+  static Creator::CreatorModal* Modal();  // while it is open
 
   void RefreshMicrophones();
 
@@ -24,6 +25,7 @@ class QueltSettingsPanel final : public Object {
   void AddGeneral(Node& body);
   void AddGraphics(Node& body);
   void AddMouse(Node& body);
+  void AddComfort(Node& body);
   void SelectMicrophone(int index);
   void ResetAudio();
 

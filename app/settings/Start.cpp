@@ -1,5 +1,6 @@
 #include "app/home/lists/HomePanels.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/scene/Program.h"
 
@@ -23,5 +24,16 @@ void StartSettings(Start& start) {
                                                    .tipKey = "settings.title",
                                                    .press = Action<>(&QueltSettingsPanel::Toggle),
                                                    .lit = &QueltSettingsPanel::IsOpen});
+    QueltWristMenu::AddTile({.id = "settings",
+                             .icon = "settings",
+                             .label = "wrist.settings",
+                             .press = Action<>([] {
+                               QueltSettingsPanel::Open();
+                               QueltWristMenu::Instance->OpenPage(LentPanel::OfModal(
+                                   "settings.title", &QueltSettingsPanel::Modal, Action<>(&QueltSettingsPanel::Close), 0.46f));
+                             }),
+                             .roomOnly = false,
+                             .staysOpen = true,
+                             .row = QueltWristMenu::Row::Menu});
   });
 }

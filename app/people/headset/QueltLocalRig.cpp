@@ -4,9 +4,9 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/headset/QueltRigSync.h"
 #include "app/people/headset/QueltXRSession.h"
+#include "app/people/headset/Viewing.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Layers.h"
 #include "engine/sound/SoundSource.h"
@@ -26,7 +26,7 @@ QueltLocalRig* QueltLocalRig::AttachIfHeadset(PlayerNetworkSetup& player) {
 void QueltLocalRig::Bind(PlayerNetworkSetup& player, QueltXRRig& rig) {
   rig_ = rig;
   SwitchOffScreenControls(player);
-  QueltViewer::Register(rig.Head());
+  ViewThrough(rig.Head());
   if (Mover* body = rig.Body()) {
     body->SetExcludedLayers(Layers::Mask({"Player", "LocalAvatarBody"}));
     for (Collider* own : node().AllBelow<Collider>()) body->Ignore(*own);

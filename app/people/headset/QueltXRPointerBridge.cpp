@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -124,7 +125,7 @@ void QueltXRPointerBridge::Hover(Node* target, Node* body) {
 bool QueltXRPointerBridge::Used(Node* thing) {
   if (!thing) return false;
   const QueltInteractable* focused = QueltInteractable::Focused();
-  return QueltWorldClicks::Clickable(thing) ||
+  return ClickableThing(thing) ||
          (focused && (thing->IsBelow(focused->node()) || focused->node().IsBelow(*thing)));
 }
 

@@ -9,8 +9,8 @@
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
+#include "app/people/headset/Viewing.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "engine/device/Device.h"
 #include "engine/headset/Headset.h"
 #include "engine/interface/canvas/RayModule.h"
@@ -75,7 +75,7 @@ void QueltXRSession::OnCreate() {
   Camera& head = *rig_->Head();
   head.background = Quelt::UI::QueltTheme::Hex("#10171F");
   head.node().Add<SoundListener>();
-  QueltViewer::Register(&head);
+  ViewThrough(&head);
   RayModule& rays = Quelt::UI::QueltEventSystem::UseModule<RayModule>();
   rays.hands[0] = Ref<Node>(rig_->LeftHand());
   rays.hands[1] = Ref<Node>(rig_->RightHand());
@@ -98,7 +98,7 @@ void QueltXRSession::OnSceneLoaded(Scene& scene, SceneMode) {
   if (!rig_) return;
   SeeAndHearAlone(scene);
   SeeAndHearAlone(Scenes::Kept());
-  QueltViewer::Register(rig_->Head());
+  ViewThrough(rig_->Head());
   if (!PlayerNetworkSetup::Instance.Get()) {
     rig_->SetInRoom(false);
     rig_->PutAt({}, 0);

@@ -6,5 +6,4 @@ class QueltViewer {
  public:
   static ::Camera* Camera();  // none where nothing is shown
   static Node* Eye();
-  static void Register(::Camera* camera);  // from now on it is this one
 };

@@ -1,13 +1,14 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Layers.h"
 
-Node* QueltWorldClicks::Clickable(Node* node) {
+Node* ClickableThing(Node* node) {
   for (; node; node = node->parent()) {
     for (const Own<Component>& component : node->components()) {
       auto* clickable = component->ActiveAndEnabled() ? As<WorldClickable>(*component) : nullptr;
@@ -25,6 +26,6 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
       !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
     return false;
-  Node* thing = Clickable(&hit.collider->node());
+  Node* thing = ClickableThing(&hit.collider->node());
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
 }

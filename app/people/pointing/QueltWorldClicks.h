@@ -3,8 +3,6 @@
 #include "base/Math.h"
 #include "base/PerRun.h"
 
-class Node;
-
 // Clicks on things in the world count only while nothing covers it: a film in a window, a quiz, the loading cover.
 class QueltWorldClicks {
  public:
@@ -13,8 +11,6 @@ class QueltWorldClicks {
   static inline PerRun<AnyOf<>> covered;  // `QueltWorldClicks::covered->Add(&FilmWindow::IsOpen)`
   static bool Blocked() { return (*covered)(); }
 
-  // The thing, from this node upwards, that a click would do something to now.
-  static Node* Clickable(Node* node);
   // Whether a click there would do something to a thing in the world.
   static bool WouldCount(Vector2 pixel);
 };

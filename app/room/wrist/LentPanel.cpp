@@ -1,5 +1,6 @@
 #include "app/room/wrist/LentPanel.h"
 
+#include "app/interface/panels/CreatorModal.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/canvas/Layout.h"
@@ -17,6 +18,18 @@ class LentFromHere final : public Component {
 };
 
 }  // namespace
+
+// What lies behind the card stays where it is, and is no reason to show the panel.
+LentPanel::Page LentPanel::OfModal(std::string title, Quelt::Creator::CreatorModal* (*modal)(), Action<> close,
+                                   float metres) {
+  const auto find = [modal]() -> Node* {
+    Quelt::Creator::CreatorModal* window = modal();
+    if (!window || !window->card) return nullptr;
+    if (window->scrim) window->scrim->node().SetActive(false);
+    return &window->card->node();
+  };
+  return {std::move(title), find, [modal] { return modal() != nullptr; }, std::move(close), metres};
+}
 
 void LentPanel::Ask(Page page, Box& holder) {
   GiveBack(true);

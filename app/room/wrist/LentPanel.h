@@ -4,7 +4,9 @@
 #include "base/Event.h"
 #include "engine/interface/canvas/Box.h"
 
-class HitTester;
+namespace Quelt::Creator {
+class CreatorModal;
+}
 
 // Shows a panel that belongs to somebody else on another card, and gives it back as it was. Where its own place ends
 // first, it ends with that.
@@ -18,6 +20,8 @@ class LentPanel {
     float metres = 0.5f;           // how wide it is to be seen
     Vector2 size;                  // in units, while it is lent; 0: as it is
   };
+  // The card of a window that is open.
+  static Page OfModal(std::string title, Quelt::Creator::CreatorModal* (*modal)(), Action<> close, float metres);
   static constexpr double Patience = 1.5;  // seconds
 
   void Ask(Page page, Box& holder);

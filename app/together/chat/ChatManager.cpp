@@ -51,6 +51,7 @@ void ChatManager::Fill(Node& root) {
   constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE8AF, DownGlyph = 0xE5DB;
   root.SetActive(false);
   Image& card = Factory::Panel(root, "BG", ColorRole::Surface, 16);
+  card_ = card.node();
   card.box().SetAnchors({0, 1}).SetPivot({0, 1});
   ScreenPlaces::Avoid(card.box());
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
@@ -113,7 +114,8 @@ void ChatManager::Fill(Node& root) {
 void ChatManager::Place() {
   constexpr float Top = 156, Below = 20;
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
-  Box& card = *panel_->Child("BG")->Get<Box>();
+  if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
+  Box& card = *card_->Get<Box>();
   const Vector2 corner = QueltSharedHud::Corner(Top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - Below) / growth)});
   card.node().SetLocalScale(One * growth);

@@ -14,6 +14,7 @@ class ChatManager final : public Component {
 
   static void Build(Node& screen);
   static bool IsOpen() { return Instance && Instance->panel_->active(); }
+  static Node* Card() { return IsOpen() ? Instance->card_.Get() : nullptr; }
   static void Toggle() {
     if (Instance) Instance->OnClickChat(!IsOpen());
   }
@@ -33,7 +34,7 @@ class ChatManager final : public Component {
   void Submitted(const std::string&);
   bool AtEnd() const;
 
-  Ref<Node> panel_, arrow_, earlier_, nothing_;
+  Ref<Node> panel_, card_, arrow_, earlier_, nothing_;
   Ref<Box> rows_;
   Ref<ScrollView> scroll_;
   Ref<TextField> field_;

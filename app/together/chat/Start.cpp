@@ -1,6 +1,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/together/chat/ChatManager.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -23,5 +24,21 @@ void StartTogetherChat(Start& start) {
                                                     .press = Action<>(&ChatManager::Toggle),
                                                     .lit = &ChatManager::IsOpen,
                                                     .badge = &ChatManager::Unread});
+    QueltWristMenu::AddTile({.id = "chat",
+                             .icon = "forum",
+                             .label = "wrist.chat",
+                             .press = Action<>([] {
+                               if (!ChatManager::IsOpen()) ChatManager::Toggle();
+                               QueltWristMenu::Instance->OpenPage({.title = "hud.tooltip.chat",
+                                                                   .find = &ChatManager::Card,
+                                                                   .isOpen = &ChatManager::IsOpen,
+                                                                   .close = Action<>([] {
+                                                                     if (ChatManager::IsOpen()) ChatManager::Toggle();
+                                                                   }),
+                                                                   .metres = 0.4f,
+                                                                   .size = {ChatManager::Width, ChatManager::Highest}});
+                             }),
+                             .staysOpen = true,
+                             .row = QueltWristMenu::Row::Talk});
   });
 }

@@ -1,0 +1,41 @@
+#pragma once
+#include "app/people/headset/QueltXRRig.h"
+#include "app/space/carrying/GrabPolicy.h"
+#include "base/AnyOf.h"
+
+class RuntimeMadeObject;
+
+// Takes things of the space with a headset's hands: the grip takes what the hand touches or points at, and lets it go.
+// What is taken from afar stays as far away.
+class HeadsetGrab final : public Component {
+ public:
+  static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given the thing to us
+  static constexpr int Order = 50;              // once the hands are in their place, before others see what they hold
+  // What can never be taken, for those who know.
+  static inline PerRun<AnyOf<const Node&>> Fixed;
+  Ref<QueltXRRig> rig;
+
+  bool Holds(const Node& thing) const;
+  // Whether this hand may take it now.
+  Quelt::XR::GrabPolicy::Verdict Judge(const RuntimeMadeObject& thing, Hand hand) const;
+
+  void OnFrame() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+
+ private:
+  struct Held {
+    Ref<RuntimeMadeObject> thing;
+    Vector3 place;  // in the hand's space
+    Quaternion turn;
+    double since = 0;
+    uint8_t locks = 0;  // of its body, until then
+    bool ours = false, pressed = false;
+  };
+  RuntimeMadeObject* Reachable(Hand hand) const;
+  void Take(Hand hand, RuntimeMadeObject& thing);
+  void Carry(Hand hand);
+  void LetGo(Hand hand);
+  bool InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 to) const;
+  Held held_[2];
+};
