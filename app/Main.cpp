@@ -21,6 +21,7 @@
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "engine/device/Device.h"
+#include "engine/headset/OpenXrHeadset.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
 #include "engine/scene/Application.h"
@@ -130,6 +131,9 @@ int main(int count, char** words) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
   }
   bool phone = options.device == "phone", fits = true;
+  // Asked before the window opens: a runtime may take pictures only from one kind of it.
+  std::unique_ptr<OpenXrHeadset> real = options.device == "headset" ? OpenXrHeadset::Find() : nullptr;
+  if (real && real->WantsGlx()) setenv("SDL_VIDEO_X11_FORCE_EGL", "0", 1);
   if (!options.width && phone) {
     options.width = 1200;
     options.height = 540;
@@ -142,6 +146,7 @@ int main(int count, char** words) {
   Device::SetTarget(Device::Screen());
   Device::Clear(Quelt::UI::QueltTheme::Palette().background);  // until the first screen is there
   Device::Present();
+  if (real && !real->Begin()) real.reset();
 
   LocalService service;
   if (options.backend.empty()) {
@@ -153,6 +158,9 @@ int main(int count, char** words) {
     Online::Use({options.backend});
   }
 
+  SimulatedHeadset simulated;
+  const bool worn = options.device == "headset", played = worn && !real;
+  if (worn) Headset::SetDevice(real ? static_cast<HeadsetDevice*>(real.get()) : &simulated);
   DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();
@@ -167,19 +175,17 @@ int main(int count, char** words) {
   devices.other.Listen(keeper.Get(), &WindowKeeper::Hear);
   Input::SetSource(&devices);
   Input::SetMouseTouches(phone);
-  SimulatedHeadset headset;
-  bool worn = options.device == "headset";
-  if (worn) Headset::SetDevice(&headset);
   Sounds::OpenDevice();
   Pace pace(ScreenRate());
   auto before = std::chrono::steady_clock::now();
   while (!Application::Now().quitting) {
     auto now = std::chrono::steady_clock::now();
-    if (worn) headset.PlayWithMouseAndKeys(Quelt::Editing::EditTypingFocus::Active());
+    const bool paced = real && real->Wait();
+    if (played) simulated.PlayWithMouseAndKeys(Quelt::Editing::EditTypingFocus::Active());
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();
     bool news = Device::Present(std::exchange(keeper->lostPicture, false));
-    pace.Rest(news, [&](double seconds) { devices.Wait(seconds); });
+    if (!paced) pace.Rest(news, [&](double seconds) { devices.Wait(seconds); });
   }
   Headset::SetDevice(nullptr);
   Input::SetSource(nullptr);

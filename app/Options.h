@@ -15,7 +15,8 @@ struct Options {
   static constexpr int MostGuests = 100;
   static constexpr const char* Usage =
       "./run [options] [link]\n"
-      "  --device KIND    desktop, phone or headset\n"
+      "  --device KIND    desktop, phone or headset: a real one by way of its OpenXR runtime (tried against a\n"
+      "                   stand-in, never on a device), or one that is played in the window\n"
       "  --profile NAME   another person on this machine, with settings and files of their own\n"
       "  --backend URL    use this backend instead of the local service\n"
       "  --guests N       people who stroll about in the room that you enter\n"

@@ -35,6 +35,7 @@ void Headset::Begin() {
 
 void Headset::SetDevice(HeadsetDevice* device) {
   state->device = device;
+  state->report.display = device && device->Report().display;  // the program decides by it before the first frame
   if (device && state->foveation > 0) device->SetFoveation(state->foveation, state->followsGaze);
 }
 

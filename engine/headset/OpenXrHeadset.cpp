@@ -158,6 +158,7 @@ struct OpenXrHeadset::Runtime {
 // ---- finding one
 
 bool OpenXrHeadset::Runtime::MakeInstance() {
+  setenv("XR_LOADER_DEBUG", "none", 0);  // a machine without a runtime is no fault
   uint32_t count = 0;
   if (XR_FAILED(xrEnumerateInstanceExtensionProperties(nullptr, 0, &count, nullptr))) {
     Log::Info("[OpenXrHeadset] No runtime for headsets is installed");

@@ -5,12 +5,14 @@
 #include <sstream>
 #include <thread>
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/files/Pixels.h"
+#include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
@@ -35,8 +37,8 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
 class Company : public Companion {
  public:
-  Company(int guests, bool walks, size_t people = 0)
-      : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " +
+  Company(int guests, bool walks, size_t people = 0, bool headsets = false)
+      : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " + std::to_string(headsets) + " " +
                                   std::to_string(people ? people : static_cast<size_t>(guests) + 2)) {}
   struct Step {
     double at;
@@ -68,7 +70,7 @@ bool Enter(Visitor& visitor, size_t people) {
 // What a frame takes before the device draws it: everything that moves, and the lists of what is seen and of what
 // throws shadows.
 int drawn = 0;  // things in the last one
-double WholeFrame(Visitor& visitor) {
+double WholeFrame(Visitor& visitor, size_t eyes = 0) {
   double start = Now();
   visitor.stage.Frame();
   UpdateOverlays();
@@ -76,7 +78,7 @@ double WholeFrame(Visitor& visitor) {
     DrawList& list = DrawList::Take();
     list.Begin(Camera::Main()->sight(), {.shadow = shadow});
     list.Collect();
-    list.Pack();
+    list.Pack(shadow ? std::vector<Sight>() : std::vector(eyes, Camera::Main()->sight()));
     list.Give();
     drawn = static_cast<int>(list.size());
   }
@@ -90,7 +92,7 @@ MEASURE("+company", "") {
   std::string notes;
   bool walks = false;
   size_t people = 0;
-  words >> Strollers::Wanted >> walks >> people >> notes;
+  words >> Strollers::Wanted >> walks >> Strollers::WithHeadsets >> people >> notes;
   Visitor jonas("jonas");
   if (!Enter(jonas, people)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();
@@ -114,19 +116,15 @@ MEASURE("+company", "") {
   return 0;
 }
 
-// A furnished space with 20 people in it.
-MEASURE("space.frame", "ms") {
-  Company others(9, false, 20);
-  Strollers::Wanted = 9;  // nobody may take all places of a room
-  Visitor mila;
-  if (!Enter(mila, 20)) return 1e9;
+// The quickest half second, in seconds a frame.
+double QuickestFrames(Visitor& mila, size_t eyes = 0) {
   mila.Until([] { return false; }, 5);
   constexpr int Block = 30;  // frames: half a second, as others' words come 20 times a second
   double best = 1e9, all = 0;
   for (int block = 0; block < 20; ++block) {
     double sum = 0;
     for (int i = 0; i < Block; ++i) {
-      double took = WholeFrame(mila);
+      double took = WholeFrame(mila, eyes);
       sum += took;
       std::this_thread::sleep_for(std::chrono::duration<double>(std::max(0.0, 1.0 / 60 - took)));
     }
@@ -134,7 +132,32 @@ MEASURE("space.frame", "ms") {
     all += sum / Block / 20;
   }
   std::fprintf(stderr, "On average %.2f ms, with %d things in sight\n", all * 1000, drawn);
-  return best * 1000;
+  return best;
+}
+
+// A furnished space with 20 people in it.
+MEASURE("space.frame", "ms") {
+  Company others(9, false, 20);
+  Strollers::Wanted = 9;  // nobody may take all places of a room
+  Visitor mila;
+  if (!Enter(mila, 20)) return 1e9;
+  return QuickestFrames(mila) * 1000;
+}
+
+// The same for both eyes of a headset, with 20 people who wear one.
+MEASURE("headset.frame", "ms") {
+  Company others(9, false, 20, true);
+  Strollers::Wanted = 9;
+  Strollers::WithHeadsets = true;
+  DeviceManager::Ordered = DeviceManager::VR;
+  SimulatedHeadset headset;
+  Headset::SetDevice(&headset);
+  Visitor mila;
+  Headset::SetDevice(&headset);
+  if (!Enter(mila, 20)) return 1e9;
+  const double took = QuickestFrames(mila, 2) * 1000;
+  Headset::SetDevice(nullptr);
+  return took;
 }
 
 // A frame of the furnished space with 10 people in it, drawn in software at 1280 x 720.

@@ -39,8 +39,29 @@ void Stroller::OnJoined() {
                            {"rotation", Quaternion::Euler({0, pose.heading, 0})},
                            {"photonviewid", body_->id()},
                            {"userPrefabExtension", false},
-                           {"customdata", RoomList{avatar, false, uint8_t{0}}}},
+                           {"customdata", RoomList{avatar, false, static_cast<uint8_t>(hands ? 1 : 0)}}},
                  RoomClient::To::Others, RoomClient::Keep::Yes);
+}
+
+void Stroller::Write(RoomList& values) {
+  pose.Write(values);
+  if (!hands) return;
+  Bytes bytes(Quelt::XR::RigPoseCodec::Size);
+  Quelt::XR::RigPoseCodec::Write(*hands, std::span<uint8_t, Quelt::XR::RigPoseCodec::Size>(bytes));
+  values.emplace_back(std::move(bytes));
+}
+
+// As of somebody who talks while they walk.
+void Stroller::MoveHands(float seconds) {
+  lived_ += seconds;
+  const float sways = std::sin(lived_ * 1.7f + pace_ * 20), lifts = std::sin(lived_ * 1.1f + pace_ * 50);
+  hands->HeadPosition = {0, 1.6f + 0.01f * sways, 0};
+  hands->HeadRotation = Quaternion::Euler({4 * sways, 25 * lifts, 0});
+  hands->LeftPosition = {-0.25f, 1.05f + 0.12f * lifts, 0.28f + 0.06f * sways};
+  hands->RightPosition = {0.25f, 1.1f - 0.15f * sways, 0.3f + 0.05f * lifts};
+  hands->LeftRotation = Quaternion::Euler({-20 * lifts, 15, 0});
+  hands->RightRotation = Quaternion::Euler({-20 * sways, -15, 0});
+  hands->LeftTracked = hands->RightTracked = true;
 }
 
 void Stroller::Say(const std::string& message) {
@@ -71,6 +92,7 @@ void Stroller::Begin(const FurnishedSpace::Walks& walks, size_t at) {
 
 void Stroller::Stroll(const FurnishedSpace::Walks& walks, const std::vector<Own<Stroller>>& all, float seconds) {
   constexpr float Near = 0.25f, TurnsBy = 200, Quickens = 2.5f;
+  if (hands) MoveHands(seconds);
   if (reacts_ > 0 && (reacts_ -= seconds) <= 0) pose.status = BodyPlans::OnFeet;
   Vector3 way = walks.at[goal_] - pose.position;
   way.y = 0;

@@ -2,6 +2,7 @@
 #include "base/Random.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "rooms/RoomClient.h"
+#include "rooms/people/RigPose.h"
 #include "rooms/people/WalkPose.h"
 
 // Somebody in the room who is played by nobody: a client of its own that says how it walks, as a real one does.
@@ -18,6 +19,8 @@ class Stroller final : public Object {
 
   WalkPose pose;       // as the others see it
   std::string avatar;  // its link
+  // For one who wears a headset, before it comes: then it says where its head and hands are as well.
+  std::optional<Quelt::XR::RigPose> hands;
 
   // Goes from point to point, where nobody else stands or goes, and now and then stops to wave or think.
   void Begin(const FurnishedSpace::Walks& walks, size_t at);
@@ -25,7 +28,8 @@ class Stroller final : public Object {
 
  private:
   void OnJoined();
-  void Write(RoomList& values) { pose.Write(values); }
+  void Write(RoomList& values);
+  void MoveHands(float seconds);
   void RPC_AskPose(const SentBy& by);
   void RPC_SendAnimatorState() {}  // the pose says it all
   void sendChatMessage(const std::string&, const std::string&) {}
@@ -37,4 +41,5 @@ class Stroller final : public Object {
   std::string room_;
   size_t from_ = 0, goal_ = 0;
   float rests_ = 0, reacts_ = 0, pace_;  // seconds, seconds, metres a second
+  float lived_ = 0;                      // seconds
 };

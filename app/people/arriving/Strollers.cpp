@@ -20,6 +20,7 @@ void Strollers::OnStart() {
     size_t name = static_cast<size_t>(i) % Names.size();
     int round = i / static_cast<int>(Names.size());
     auto person = Make<Stroller>(Names[name] + (round ? " " + std::to_string(round + 1) : ""), i + 1);
+    if (WithHeadsets) person->hands.emplace();
     person->Begin(walks, static_cast<size_t>(i) * 7);
     person->Follow(Multiplayer::Client());
     people_->push_back(person);

@@ -152,7 +152,7 @@ void QueltVirtualKeyboard::BuildPage() {
   AddKey(last, "Pages", page_ == Page::Letters ? "123" : "ABC", 1.6f, {this, &QueltVirtualKeyboard::NextPage});
   AddKey(last, "Accents", page_ == Page::Accents ? "ABC" : "é à", 1.6f, {this, &QueltVirtualKeyboard::AccentsPage});
   AddKey(last, "At", "@", 1, Action<>(this, [this] { Type("@"); }));
-  AddIcon(last, "Space", "space_bar", "keyboard.space", 5.2f, Action<>(this, [this] { Type(" "); }));
+  AddIcon(last, "Space", "space_bar", "keyboard.space", 5, Action<>(this, [this] { Type(" "); }));
   AddKey(last, "Dash", "-", 1, Action<>(this, [this] { Type("-"); }));
   AddIcon(last, "Hide", "keyboard_hide", "keyboard.hide", 1.6f, {this, &QueltVirtualKeyboard::Hide})
       .SetVariant(ButtonVariant::Ghost);

@@ -5,11 +5,13 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/Hash.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
@@ -85,7 +87,9 @@ void QueltVirtualScreen::Build() {
   BuildCursor();
   mouse_ = Ref<Mouse>(Mouse::Add("QueltVirtualPointer"));
   Input::beforeUpdate().Listen(this, &QueltVirtualScreen::KeepCurrent);
+  Input::afterUpdate().Listen(this, &QueltVirtualScreen::KeepCurrent);  // a real mouse may have moved meanwhile
   QueltScreen::SetSurface(this);
+  Camera::beforeAll().Listen(this, &QueltVirtualScreen::DrawIfChanged);
   QueltThemedImage::ClearOverlays->Add(this, &QueltVirtualScreen::CardsOnly);
   Adopt();
   Apply(true);
@@ -141,6 +145,7 @@ void QueltVirtualScreen::BuildCursor() {
 
 void QueltVirtualScreen::OnDestroy() {
   Input::beforeUpdate().Stop(this);
+  Input::afterUpdate().Stop(this);
   if (mouse_) mouse_->Remove();
   if (QueltScreen::Surface() == this) QueltScreen::SetSurface(nullptr);
 }
@@ -196,10 +201,23 @@ void QueltVirtualScreen::SetMenuOpen(bool open) {
 
 void QueltVirtualScreen::Apply(bool shown) {
   shown_ = shown;
-  uiCamera_->SetEnabled(shown);
+  drawn_ = 0;
   panel_->node().SetActive(shown);
   if (shown) return Recenter();
   hasPointer_ = held_ = false;
+}
+
+// Most of the time nothing changes on it, or nobody looks there.
+void QueltVirtualScreen::DrawIfChanged() {
+  if (!shown_ || !MayBeSeen()) return uiCamera_->SetEnabled(false);
+  const Sight sight = uiCamera_->sight();
+  uint64_t now = 1;
+  for (Canvas* canvas : Canvas::Sorted()) {
+    if (canvas->view() == uiCamera_.Get() && canvas->Root().kind() == Canvas::Kind::Camera)
+      now = Hash::Mix(now, CanvasPicture::Of(*canvas).Signature(sight));
+  }
+  const bool changed = std::exchange(drawn_, now) != now;
+  uiCamera_->SetEnabled(changed || texture_->drawLater);
 }
 
 // In a room one sees the cards alone, and the room around them.
@@ -215,10 +233,7 @@ void QueltVirtualScreen::OnFrame() {
   if (const bool wanted = Wanted(); wanted != shown_) Apply(wanted);
   ShowCardsOnly(InRoom() && !IsDocked() && !*QueltLoadingCover::IsShowing);
   FloatForAttention();
-  if (shown_) {
-    Follow();
-    uiCamera_->SetEnabled(MayBeSeen());
-  }
+  if (shown_) Follow();
   FeedMouse();
   PlaceCursor();
   PlaceNotices();
@@ -423,6 +438,7 @@ void QueltVirtualScreen::PlaceNotices() {
 }
 
 void QueltVirtualScreenInput::Track(PointerEvent& event) {
+  if (event.id != hand_) return;
   Box& box = *node().Get<Box>();
   auto point = event.hit ? event.PointOn(box) : std::nullopt;
   if (point && box.rect().Contains(*point)) screen->PointerAt(*point - Vector2{box.rect().x, box.rect().y}, true);
@@ -430,12 +446,13 @@ void QueltVirtualScreenInput::Track(PointerEvent& event) {
 
 void QueltVirtualScreenInput::OnPointerDown(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
+  hand_ = event.id;
   Track(event);
   screen->PointerButton(true);
 }
 
 void QueltVirtualScreenInput::OnPointerUp(PointerEvent& event) {
-  if (event.button != PointerEvent::Left) return;
+  if (event.button != PointerEvent::Left || event.id != hand_) return;
   Track(event);
   screen->PointerButton(false);
 }

@@ -5,6 +5,7 @@
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Camera.h"
 
@@ -55,6 +56,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   bool PointerPressedThisFrame() const override { return pressed_; }
   bool PointerReleasedThisFrame() const override { return released_; }
 
+  void DrawIfChanged();  // its picture, just before the frame is drawn
   void OnFrame() override;
   void OnDestroy() override;
 
@@ -103,6 +105,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   };
   std::vector<Notice> notices_;
   std::string menuRoom_;
+  uint64_t drawn_ = 0;  // what the picture shows
   int scannedCount_ = -1;
   double nextScan_ = 0, nextProbe_ = 0, pointedAt_ = -10, flightEnds_ = 0;
   float flight_ = 0, dockWidth_ = 0;
@@ -125,11 +128,14 @@ class QueltVirtualScreenInput final : public Component,
   Ref<QueltVirtualScreen> screen;
   void OnPointerMove(PointerEvent& event) override { Track(event); }
   void OnDrag(PointerEvent& event) override { Track(event); }
-  void OnPointerExit(PointerEvent&) override { screen->PointerAt({}, false); }
+  void OnPointerExit(PointerEvent& event) override {
+    if (event.id == hand_) screen->PointerAt({}, false);
+  }
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
   void OnPointerScroll(PointerEvent& event) override { screen->PointerScroll(event.scroll); }
 
  private:
   void Track(PointerEvent& event);
+  int hand_ = RayModule::FirstHand + 1;  // the one that pressed last: both may point here, but there is one mouse
 };

@@ -30,7 +30,7 @@ void QueltXRPointerBridge::OnCreate() {
     Node* holder = rig_ ? rig_->HandOf(hand) : nullptr;
     if (!holder) continue;
     auto& line = holder->AddHiddenChild("Ray").Add<LineRenderer>([](LineRenderer& made) {
-      made.SetLook({.startWidth = 0.006f,
+      made.SetLook({.startWidth = 0.004f,
                     .endWidth = 0.003f,
                     .startColor = {0.6f, 0.93f, 1, 0.9f},
                     .endColor = {0.6f, 0.93f, 1, 0.5f}});

@@ -26,6 +26,9 @@ constexpr Vector2 CellSize{92, 98};
 constexpr float Gap = 8, MapSide = 238;
 constexpr double RefreshSeconds = 0.5;  // scores rise, and moderators mute, while it is open
 
+constexpr std::string_view Places[] = {"mic",      "chat",  "map",      "teleport", "start",
+                                      "recentre", "admin", "settings", "menu",     "leave"};
+
 struct Status {
   std::string id, icon;
   std::function<std::string()> words;
@@ -176,7 +179,7 @@ void QueltWristMenu::BuildMap(Node& card) {
 void QueltWristMenu::BuildCell(const Tile& tile) {
   Node& row = RowOf(tile.first ? Row::Talk : tile.row);
   Box& cell = Factory::Rect(row, tile.id);
-  Factory::Size(cell, CellSize.x, CellSize.y);
+  Factory::Size(cell, CellSize.x, CellSize.y, 0, 0);
   Factory::Column(cell, 6, {}, Align::UpperCenter);
   const Action<> press(this, [this, press = tile.press, stays = tile.staysOpen] {
     if (!stays) Show(Shown::Closed);
@@ -186,7 +189,7 @@ void QueltWristMenu::BuildCell(const Tile& tile) {
   QueltButton& button =
       Factory::IconButton(cell, "Button", 0, tile.label, ControlSize::Large, tile.variant);
   if (Image* icon = button.ShowPicture(tile.icon)) icon->box().SetSize({32, 32});
-  Factory::Size(button, 64, 64);
+  Factory::Size(button, 64, 64, 0, 0);
   button.forKeys = false;
   button.clicked.Listen(press);
   Label& label = Factory::Text(cell, "Label", TextRole::Caption, tile.label, {}, Align::UpperCenter);
@@ -196,7 +199,13 @@ void QueltWristMenu::BuildCell(const Tile& tile) {
   auto& words = label.node().Add<Button>([](Button& made) { made.tinted = made.forKeys = false; });
   words.clicked.Listen(press);
   cells_.push_back({tile.id, cell.node(), button, label, {}});
-  if (tile.first) cell.node().SetIndex(0);
+  // Ours keep their places, whoever brings them and when.
+  const auto rank = [](std::string_view id) { return std::ranges::find(Places, id) - std::begin(Places); };
+  for (const Node* other : std::vector(row.children().begin(), row.children().end())) {
+    if (!tile.first && rank(other->name) <= rank(tile.id)) continue;
+    cell.node().SetIndex(other->index());
+    break;
+  }
 }
 
 // ---- what it says

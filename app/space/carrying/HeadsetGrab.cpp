@@ -43,7 +43,7 @@ bool HeadsetGrab::Holds(const Node& thing) const {
 // ---- what a hand may take
 
 GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand) const {
-  const auto* flags = thing.node().Get<ApiObjectGrabbable>();
+  auto* flags = thing.node().Get<ApiObjectGrabbable>();
   const auto* pose = thing.node().Get<QueltNetworkTransform>();
   const QueltElementProps& props = thing.Props();
   const Vector3 from = rig->HandOf(hand)->position(), to = Nearest(thing.node(), from);

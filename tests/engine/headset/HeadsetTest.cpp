@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "engine/device/Device.h"
+#include "engine/files/Pixels.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/InputAction.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -86,6 +89,36 @@ TEST_F(HeadsetTest, ButtonsReachActionsInTheSameFrameAndHandsBuzz) {
   Headset::SetDevice(nullptr);
   stage.Frame();
   EXPECT_FALSE(Headset::Tracked() || menu.Pressed());
+}
+
+TEST_F(HeadsetTest, EachEyeSeesFromItsOwnPlace) {
+  Headset::SetDevice(&headset);
+  headset.ShowEyes(200, 200);
+  Node& rig = Rig();
+  Camera& camera = *rig.Find("Main Camera")->Get<Camera>();
+  camera.clear = Camera::Clear::Color;
+  camera.background = {0, 0, 0, 1};
+  Node& post = stage.Add("Post");
+  post.SetPosition({0, 1.6f, 0.5f});
+  post.SetLocalScale({0.02f, 0.5f, 0.02f});
+  auto& look = post.Add<MeshRenderer>();
+  look.SetMesh(Mesh::Box());
+  look.SetMaterial(Material::Of("Unlit/Color"));
+  stage.Frame();
+  float seen[2] = {};
+  for (int eye = 0; eye < 2; ++eye) {
+    const Pixels picture = Device::Read(*headset.picture(eye));
+    int count = 0;
+    for (int x = 0; x < 200; ++x) {
+      if (picture.rgba[(100 * 200 + x) * 4] < 100) continue;
+      seen[eye] += static_cast<float>(x);
+      ++count;
+    }
+    ASSERT_GT(count, 0);
+    seen[eye] /= static_cast<float>(count);
+  }
+  // Half a metre away, 63 millimetres apart, 100 pixels for one metre at a metre; and each sees further outwards.
+  EXPECT_NEAR(seen[0] - seen[1], 0.063f / 0.5f * 100 + 30, 2);
 }
 
 // On a flat screen: the mouse aims where it is seen to point.

@@ -60,6 +60,18 @@ TEST(RigPose, ComesBackAsItWas) {
   EXPECT_EQ(read, RigPose());
 }
 
+// One changed program must not spoil everybody's picture.
+TEST(RigPose, IsNobodysWhenNoBodyReachesSoFar) {
+  for (float far : {std::numeric_limits<float>::infinity(), std::nanf(""), -50.0f}) {
+    RigPose pose, read;
+    pose.RightPosition.x = far;
+    std::vector<uint8_t> bytes(RigPoseCodec::Size);
+    RigPoseCodec::Write(pose, std::span<uint8_t, RigPoseCodec::Size>(bytes));
+    EXPECT_FALSE(RigPoseCodec::Read(bytes, read));
+    EXPECT_EQ(read, RigPose());
+  }
+}
+
 TEST(RigPose, IsShownAMomentLate) {
   RigPoseBuffer buffer;
   auto add = [&](double at, float height) {
@@ -75,8 +87,12 @@ TEST(RigPose, IsShownAMomentLate) {
   EXPECT_NEAR(height(1.125), 1.5f, 0.001f);
   EXPECT_EQ(height(1.2), 2);
   EXPECT_EQ(height(1.05), 1);
-  for (int i = 3; i <= 9; ++i) add(1 + 0.05 * (i - 1), static_cast<float>(i));
-  EXPECT_EQ(height(0), 2);  // the first one is gone
+  // While nothing moves nothing is said: it rested until just before the next word.
+  add(3, 3);
+  EXPECT_EQ(height(2.5), 2);
+  EXPECT_NEAR(height(3.075), 2.5f, 0.001f);
+  for (int i = 4; i <= 30; ++i) add(3 + 0.05 * (i - 3), static_cast<float>(i));
+  EXPECT_EQ(height(0), 7);  // the first ones are gone
   buffer.Clear();
   EXPECT_FALSE(buffer.HasPose());
 }

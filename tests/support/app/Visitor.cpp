@@ -7,6 +7,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
@@ -75,7 +76,9 @@ void Visitor::Run(double seconds) {
 bool Visitor::Accept(const std::function<bool()>& holds) {
   return Until([&] {
     using Quelt::UI::QueltPopup;
-    if (QueltPopup::IsOpen() && !QueltPopup::IsBusy()) stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+    constexpr std::string_view Yes = "QueltPopup/Blocker/Panel/Buttons/ConfirmButton";
+    if (QueltPopup::IsOpen() && !QueltPopup::IsBusy())
+      DeviceManager::IsHeadset() ? stage.Shown(Yes).Get<Button>()->Press() : stage.Click(Yes);
     return holds();
   });
 }

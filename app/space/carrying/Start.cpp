@@ -1,0 +1,27 @@
+#include "app/people/headset/QueltTeleportSurfaces.h"
+#include "app/people/headset/QueltXRSession.h"
+#include "app/space/carrying/HeadsetGrab.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Program.h"
+
+namespace {
+
+// Things are no floors, unless their makers say so. The building is one.
+bool NoFloor(const Node& node) {
+  const auto* thing = node.Above<RuntimeMadeObject>();
+  return thing && !thing->env && !thing->isSceneEnvironment && !QueltElementProps::IsTeleportable(thing);
+}
+
+void GiveHands(QueltXRRig& rig) {
+  rig.node().Add<HeadsetGrab>([&](HeadsetGrab& hands) { hands.rig = rig; });
+}
+
+}  // namespace
+
+void StartSpaceCarrying(Start& start) {
+  start.BeforeFirstScene([] {
+    QueltTeleportSurfaces::Refused->Add(&NoFloor);
+    QueltXRSession::Made->Listen(Action<QueltXRRig&>(&GiveHands));
+  });
+}

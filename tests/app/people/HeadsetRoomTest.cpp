@@ -1,0 +1,151 @@
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/headset/QueltRigSync.h"
+#include "app/people/headset/QueltXRSession.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "engine/headset/SimulatedHeadset.h"
+#include "engine/physics/Collider.h"
+#include "rooms/people/WalkPose.h"
+#include "tests/support/app/OnPanel.h"
+#include "tests/support/app/RoomsTest.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+struct Ordered {
+  SimulatedHeadset headset;
+  Ordered() { DeviceManager::Ordered = DeviceManager::VR; }
+  ~Ordered() {
+    DeviceManager::Ordered = DeviceManager::AUTO;
+    Headset::SetDevice(nullptr);
+  }
+};
+
+// Somebody with a headset in a room with others.
+struct HeadsetRoomTest : Ordered, RoomsTest {
+  HeadsetRoomTest() {
+    Scenes::Kept().Add("Device").Add<DeviceManager>();
+    Headset::SetDevice(&headset);
+    stage.Frame();
+    QueltXRSession::Ensure();
+  }
+  void EnterAsPerson() {
+    Enter();
+    stage.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {50, 1, 50}); });
+    stage.Add("Spawner of people").Add<SpawnManager>();
+    ASSERT_TRUE(Until([] { return PlayerNetworkSetup::Instance.Get() && PlayerNetworkSetup::Instance->avatarLoaded; }));
+    stage.Run(0.5);
+  }
+  // With the right hand, on something in the world.
+  void PressAt(Vector3 place) {
+    const QueltXRRig& rig = *QueltXRRig::Current;
+    const Matrix4 back = rig.Origin()->offset->world().Inverse();
+    headset.Point(Hand::Right, back.Point(place));
+    for (float trigger : {0.0f, 1.0f, 0.0f}) {
+      headset.hand(Hand::Right).trigger = trigger;
+      stage.Run(0.1);
+    }
+    stage.Run(0.3);
+  }
+  void PressMenu() {
+    for (bool held : {true, false}) {
+      headset.hand(Hand::Left).menu = held;
+      stage.Run(0.1);
+    }
+  }
+};
+
+TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
+  EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());  // at home it always does
+  EnterAsPerson();
+  const QueltVirtualScreen& screen = *QueltVirtualScreen::Instance;
+  EXPECT_FALSE(screen.IsShowing());
+  QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "Muted", "By a moderator");
+  stage.Run(1.5);
+  EXPECT_FALSE(screen.IsShowing());
+  EXPECT_EQ(stage.Find("QueltStandingNotice").Get<Canvas>()->kind(), Canvas::Kind::World);  // it floats before them
+  Task<Answer> answer = QueltPopup::Ask({.title = "Sure?", .confirm = "Yes", .cancel = "No"});
+  stage.Run(1.5);
+  EXPECT_TRUE(screen.IsShowing());
+  PressAt(OnPanel(stage.Shown("ConfirmButton")));
+  ASSERT_TRUE(answer.Done());
+  EXPECT_EQ(answer.Result(), Answer::Yes);
+  stage.Run(1);
+  EXPECT_FALSE(screen.IsShowing());
+}
+
+TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
+  int pressed = 0, score = 3;
+  QueltWristMenu::AddTile({.id = "bag", .icon = "backpack", .label = "wrist.map", .press = Action<>([&] { ++pressed; })});
+  QueltWristMenu::AddStatus("score", "star", [&] { return std::to_string(score); });
+  QueltWristMenu& menu = *QueltWristMenu::Instance;
+  PressMenu();
+  EXPECT_EQ(menu.shown(), QueltWristMenu::Shown::Front);
+  const auto shown = [&](const char* id) { return menu.node().Find(id)->shown(); };
+  EXPECT_TRUE(shown("recentre") && !shown("bag") && !shown("leave") && !shown("Statuses"));
+  PressMenu();
+  EnterAsPerson();
+  PressMenu();
+  EXPECT_TRUE(shown("bag") && shown("leave"));
+  const Label& words = *menu.node().Find("Status_score")->Child("Words")->Get<Label>();
+  EXPECT_EQ(words.text(), "3");
+  score = 4;
+  stage.Run(0.7);
+  EXPECT_EQ(words.text(), "4");  // it is no picture of the moment when it was opened
+  QueltWristMenu::OnlyTiles(std::set<std::string>{"map"});
+  PressAt(menu.node().Find("bag")->Child("Button")->position());
+  EXPECT_EQ(pressed, 0);
+  QueltWristMenu::OnlyTiles({});
+  PressAt(menu.node().Find("bag")->Child("Button")->position());
+  EXPECT_EQ(pressed, 1);
+  EXPECT_FALSE(QueltWristMenu::IsOpen());
+
+  // As at a watch: not at once, and not while something is held.
+  Controller& left = headset.hand(Hand::Left);
+  left.position = {-0.06f, 1.45f, 0.42f};
+  left.rotation = Quaternion::Euler({0, 90, 0});
+  stage.Run(0.15);
+  EXPECT_FALSE(QueltWristMenu::IsOpen());
+  stage.Run(0.2);
+  EXPECT_EQ(menu.shown(), QueltWristMenu::Shown::Wrist);
+  left.position = {-0.3f, 0.8f, 0.2f};
+  stage.Run(0.6);
+  EXPECT_FALSE(QueltWristMenu::IsOpen());
+  QueltXRRig::Current->SetHolds(Hand::Left, &stage.Add("Cup"));
+  left.position = {-0.06f, 1.45f, 0.42f};
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltWristMenu::IsOpen());
+}
+
+// The others see the head and the hands move, whatever the line does.
+TEST_F(HeadsetRoomTest, OthersHearOfHeadAndHands) {
+  EnterAsPerson();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return !lena.heard.empty(); }));
+  const RoomTable& came = *lena.heard[0].content.As<RoomTable>();
+  EXPECT_EQ((*came.Get<RoomList>("customdata"))[2].Or<uint8_t>(0), 1);
+  const auto own = *came.Get<int32_t>("photonviewid");
+  ASSERT_TRUE(Until([&] { return lena.client->FindView(own); }));
+  struct Ear : Object {
+    Quelt::XR::RigPose pose;
+    void Hear(StreamReader& values, const SentBy&) {
+      WalkPose::Read(values);
+      Quelt::XR::RigPoseCodec::Read(values.Next<Bytes>(), pose);
+    }
+  };
+  auto ear = Make<Ear>();
+  lena.client->FindView(own)->Reading.Listen(ear.Get(), &Ear::Hear);
+  headset.hand(Hand::Right).position = {0.4f, 1.7f, 0.3f};
+  headset.hand(Hand::Right).grip = 1;
+  EXPECT_TRUE(Until([&] {
+    return ear->pose.RightTracked && Distance(ear->pose.RightPosition, {0.4f, 1.7f, 0.3f}) < 0.1f &&
+           ear->pose.RightGrip > 0.9f;
+  }));
+  EXPECT_NEAR(ear->pose.HeadPosition.y, 1.6f, 0.3f);
+}
+
+}  // namespace

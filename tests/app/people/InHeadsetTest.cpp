@@ -1,0 +1,345 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "app/Start.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/headset/QueltAvatarRig.h"
+#include "app/people/headset/QueltComfort.h"
+#include "app/people/headset/QueltComfortEffects.h"
+#include "app/people/headset/QueltFirstPersonHead.h"
+#include "app/people/headset/QueltLocalRig.h"
+#include "app/people/headset/QueltTeleportSurfaces.h"
+#include "app/people/headset/QueltXRMoves.h"
+#include "app/people/headset/QueltXRPointerBridge.h"
+#include "app/people/headset/QueltXRSession.h"
+#include "app/people/headset/TeleportArc.h"
+#include "app/people/moving/Passage.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "engine/animation/Animator.h"
+#include "engine/headset/SimulatedHeadset.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/engine/Stage.h"
+
+using Quelt::XR::SurfacePolicy;
+
+namespace {
+
+// Somebody with a headset on a floor, at its middle.
+struct InHeadset : testing::Test {
+  struct Ordered {
+    Ordered() { DeviceManager::Ordered = DeviceManager::VR; }
+    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
+  } ordered;
+  SimulatedHeadset headset;
+  Stage stage{StartQuelt};
+  Node& player = stage.Add("Player");
+  PlayerNetworkSetup* person = nullptr;
+  QueltXRRig* rig = nullptr;
+
+  Node& Box(Vector3 center, Vector3 size) {
+    Node& made = stage.Add("Block");
+    made.SetPosition(center);
+    made.Add<Collider>([&](Collider& shape) { shape.SetBox({}, size); });
+    return made;
+  }
+  InHeadset() {
+    stage.Add("Device").Add<DeviceManager>();
+    Headset::SetDevice(&headset);
+    stage.Frame();
+    rig = QueltXRSession::Ensure()->Rig();
+    Box({0, -0.5f, 0}, {40, 1, 40});
+    player.SetActive(false);
+    BuildPlayer(player);
+    person = player.Get<PlayerNetworkSetup>();
+    person->mine = person->avatarLoaded = true;
+    player.SetActive(true);
+    QueltLocalRig::AttachIfHeadset(*person);
+    stage.Run(0.5);
+  }
+  ~InHeadset() override { Headset::SetDevice(nullptr); }
+  void Push(Hand hand, Vector2 stick, double seconds) {
+    headset.hand(hand).stick = stick;
+    stage.Run(seconds);
+    headset.hand(hand).stick = {};
+    stage.Run(0.2);
+  }
+  bool Dark() { return rig->Effects().IsDark(); }
+  void Near(Vector3 place, Vector3 wanted, float within = 0.05f) {
+    EXPECT_NEAR(Distance(place, wanted), 0, within) << place.x << " " << place.y << " " << place.z;
+  }
+};
+
+TEST_F(InHeadset, SticksWalkAndTurnAndTheBodyStandsWhereTheWearerDoes) {
+  EXPECT_TRUE(rig->InRoom());
+  Push(Hand::Left, {0, 1}, 1);
+  EXPECT_NEAR(rig->Feet().z, 1.8f, 0.2f);
+  Push(Hand::Right, {1, 0}, 0.5);  // one push, one turn
+  EXPECT_NEAR(rig->Yaw(), 45, 0.5f);
+  Near(player.position(), rig->Feet(), 0.01f);
+  EXPECT_NEAR(player.rotation().ToEuler().y, 45, 0.5f);
+  // What moves the body takes the wearer along.
+  PlayerMovement::Instance()->changeMyPosition({5, 0, 5});
+  stage.Run(0.1);
+  Near(rig->Feet(), {5, 0, 5});
+  EXPECT_FALSE(player.Get<Mover>()->enabled());
+}
+
+TEST_F(InHeadset, WhoMayNotWalkNeitherWalksNorJumpsNorCrouchesNorTeleports) {
+  int put = 0;
+  Passage::BeforeMove->Listen(Action<>([&] { ++put; }));
+  const auto tryAll = [&] {
+    const Vector3 before = rig->Feet();
+    Push(Hand::Left, {0, 1}, 0.3);
+    headset.hand(Hand::Right).primary = headset.hand(Hand::Right).secondary = true;
+    stage.Run(0.1);
+    const float risen = rig->Feet().y;
+    headset.hand(Hand::Right).primary = headset.hand(Hand::Right).secondary = false;
+    headset.Point(Hand::Right, {0, 0, 3});
+    Push(Hand::Right, {0, 1}, 0.2);
+    stage.Run(0.3);
+    EXPECT_FALSE(rig->Moves().Crouched());
+    EXPECT_LT(risen, 0.01f);
+    Near(rig->Feet(), before);
+  };
+  person->isFrozen = true;
+  tryAll();
+  person->isFrozen = false;
+  PlayerMovement::heldByScript = true;
+  rig->SetSeated(true, 0.45f);
+  rig->SetSeated(false);  // to get up frees nobody
+  tryAll();
+  EXPECT_EQ(put, 0);
+}
+
+TEST_F(InHeadset, RecentringAndPuttingItOnElsewhereMoveNobodyInTheRoom) {
+  rig->TeleportTo({3, 0, -2}, 90);
+  stage.Run(0.3);
+  headset.now.head = {{0.4f, 1.6f, 0.3f}, Quaternion::Euler({0, 20, 0})};
+  stage.Run(0.3);
+  const Vector3 feet = rig->Feet();
+  const float yaw = rig->Yaw();
+  QueltXRSession::Recentre();
+  stage.Run(0.2);
+  Near(rig->Feet(), feet);
+  EXPECT_NEAR(rig->Yaw(), yaw, 0.5f);
+  headset.now.worn = false;
+  stage.Run(0.2);
+  headset.now.worn = true;
+  headset.now.head = {{-3, 1.6f, 2}, Quaternion::Euler({0, 200, 0})};
+  stage.Run(0.2);
+  Near(rig->Feet(), feet);
+  EXPECT_NEAR(rig->Yaw(), yaw, 0.5f);
+}
+
+// Nothing holds back a real step.
+TEST_F(InHeadset, WhoStepsThroughAWallSeesNothingAndIsBackSoon) {
+  QueltComfort::SetWallFade(false);
+  Box({0, 1.5f, 0.6f}, {6, 3, 0.1f});
+  headset.now.head.position.z = 1.5f;
+  stage.Run(0.5);
+  EXPECT_TRUE(Dark());
+  EXPECT_LT(player.position().z, 0.55f);  // as others see them
+  stage.Run(2);
+  EXPECT_FALSE(rig->Moves().Lost());
+  EXPECT_LT(rig->Feet().z, 0.55f);
+  stage.Run(0.5);
+  EXPECT_FALSE(Dark());
+}
+
+TEST_F(InHeadset, WhatSomebodyHoldsDarkensNothing) {
+  Node& cup = Box(rig->Head()->node().position(), {0.1f, 0.1f, 0.1f});
+  auto& pose = cup.Add<QueltNetworkTransform>();
+  pose.SetHeld(true);
+  stage.Run(0.5);
+  EXPECT_EQ(rig->Effects().Darkness(), 0);
+  pose.SetHeld(false);
+  stage.Run(0.3);
+  EXPECT_TRUE(Dark());
+}
+
+TEST_F(InHeadset, AJumpIsNeverSeen) {
+  struct Case {
+    Vector3 to;
+    float yaw;
+    bool blink, dark;
+  };
+  for (const Case& one : {Case{{0.4f, 0, 0}, 0, true, false}, Case{{3, 0, 0}, 350, true, true},
+                          Case{{-3, 0, 0}, 10, false, false}}) {
+    rig->TeleportTo({}, 0);
+    stage.Run(1);
+    QueltComfort::SetTeleportBlink(one.blink);
+    rig->TeleportTo(one.to, one.yaw);
+    EXPECT_EQ(Dark(), one.dark);  // in this very frame
+    Near(rig->Feet(), one.to, 0.001f);
+    EXPECT_NEAR(WrapDegrees(rig->Yaw() - one.yaw), 0, 0.01f);
+  }
+}
+
+TEST_F(InHeadset, TheStickTeleportsWhereABodyFits) {
+  const auto aim = [&](Vector3 at) {
+    // So that the arc comes down there.
+    const Vector3 hand = rig->RightHand()->position();
+    Vector3 best;
+    float nearest = 1e9f;
+    for (float pitch = -60; pitch < 60; pitch += 2) {
+      headset.hand(Hand::Right).rotation = Quaternion::Euler({pitch, 0, 0});
+      headset.hand(Hand::Right).stick = {0, 1};
+      stage.Run(0.05);
+      const auto& goal = rig->node().Get<TeleportArc>()->goal();
+      if (goal && Distance(*goal, at) < nearest) {
+        nearest = Distance(*goal, at);
+        best = {pitch, 0, 0};
+      }
+    }
+    headset.hand(Hand::Right).rotation = Quaternion::Euler(best);
+    stage.Run(0.05);
+    (void)hand;
+    return nearest;
+  };
+  EXPECT_LT(aim({0.2f, 0, 3}), 0.4f);
+  headset.hand(Hand::Right).stick = {};
+  stage.Run(0.6);
+  EXPECT_NEAR(rig->Feet().z, 3, 0.5f);
+  // Below a shelf nobody stands.
+  rig->TeleportTo({}, 0);
+  Box({0, 1, 3}, {4, 0.1f, 2});
+  stage.Run(0.5);
+  EXPECT_GT(aim({0.2f, 0, 3}), 0.7f);
+}
+
+TEST_F(InHeadset, EyesAreWhereThoseOfTheAvatarAre) {
+  const auto eyes = [&] { return rig->Head()->node().position().y; };
+  QueltXRMoves::AvatarEyeHeight = 1.8f;
+  stage.Run(1.5);
+  EXPECT_NEAR(eyes(), 1.8f, 0.02f);
+  headset.hand(Hand::Right).secondary = true;
+  stage.Run(0.1);
+  headset.hand(Hand::Right).secondary = false;
+  stage.Run(0.5);
+  EXPECT_NEAR(eyes(), 1.25f, 0.02f);
+  EXPECT_TRUE(rig->Moves().Crouched());
+  // On a chair of the space: standing in their own room or sitting down there, they see from the same height.
+  rig->SetSeated(true, 0.45f);
+  stage.Run(1.5);
+  EXPECT_NEAR(eyes(), 0.45f + 0.45f * 1.8f, 0.03f);
+  headset.now.head.position.y = 1.15f;
+  stage.Run(6);
+  EXPECT_NEAR(eyes(), 0.45f + 0.45f * 1.8f, 0.15f);
+}
+
+TEST_F(InHeadset, TheAvatarMovesAsItsWearerDoes) {
+  person->LoadAvatar("quelt:visitor");
+  for (int i = 0; i < 2000 && !person->model(); ++i) {
+    stage.Frame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  ASSERT_TRUE(person->model());
+  const auto& body = *player.Get<Animator>();
+  const auto bone = [&](HumanBone one) -> Node& { return *body.Bone(one); };
+  QueltAvatarRig::AttachLocal(player, *person->model(), *rig);
+  const float eyes = *QueltXRMoves::AvatarEyeHeight;
+  EXPECT_GT(eyes, 1.4f);
+  // Whoever sits while they are measured is no smaller for it.
+  Node& hips = bone(HumanBone::Hips);
+  hips.SetLocalPosition(hips.localPosition() - Up * 0.5f);
+  QueltAvatarRig::AttachLocal(player, *person->model(), *rig);
+  EXPECT_NEAR(*QueltXRMoves::AvatarEyeHeight, eyes, 0.001f);
+
+  headset.hand(Hand::Right).position = {0.25f, 1.3f, 0.4f};
+  headset.hand(Hand::Right).grip = 0;
+  stage.Run(2);
+  const Node& controller = *rig->RightHand();
+  const Vector3 wrist = controller.position() + controller.rotation() * QueltAvatarRig::WristFromGrip;
+  Near(bone(HumanBone::RightHand).position(), wrist, 0.01f);
+  const Quaternion open = bone(HumanBone::RightMiddleProximal).localRotation();
+  headset.hand(Hand::Right).grip = 1;
+  stage.Run(0.1);
+  EXPECT_NEAR(Angle(open, bone(HumanBone::RightMiddleProximal).localRotation()), 70, 1);
+  // Who bends down bends their knees and keeps their feet where they are.
+  const Vector3 foot = bone(HumanBone::LeftFoot).position();
+  const float high = hips.position().y;
+  headset.now.head.position.y -= 0.4f;
+  stage.Run(0.5);
+  EXPECT_LT(hips.position().y, high - 0.3f);
+  Near(bone(HumanBone::LeftFoot).position(), foot, 0.04f);
+}
+
+TEST_F(InHeadset, OnesOwnHeadIsOutOfSight) {
+  person->LoadAvatar("quelt:visitor");
+  for (int i = 0; i < 2000 && !person->model(); ++i) {
+    stage.Frame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  ASSERT_TRUE(person->model());
+  const auto triangles = [&](bool head) {
+    int count = 0;
+    for (SkinnedRenderer* skin : person->model()->AllBelow<SkinnedRenderer>())
+      count += (skin->node().layer == QueltFirstPersonHead::Layer()) == head ? skin->mesh()->TriangleCount() : 0;
+    return count;
+  };
+  const int whole = triangles(false);
+  ASSERT_TRUE(QueltFirstPersonHead::Hide(person->model()));
+  EXPECT_GT(triangles(true), whole / 20);
+  EXPECT_EQ(triangles(true) + triangles(false), whole);
+  EXPECT_FALSE(rig->Head()->layers >> QueltFirstPersonHead::Layer() & 1);
+}
+
+// What presses, drags and lets go.
+struct Told final : Component, PointerTarget {
+  std::string all;
+  void OnPointer(Message message) override {
+    if (message != Over && message != Drag) all += "PRCDEOL"[message];
+  }
+};
+
+TEST_F(InHeadset, TheHandThatPressedLastIsTheMouse) {
+  const Vector3 thing{3, 1.2f, 1};  // beside the panel
+  Told& button = Box(thing, {0.4f, 0.4f, 0.4f}).Add<Told>();
+  // A zone that hears no pointer is air.
+  Box({2, 1.2f, 1}, {0.5f, 2, 2}).Get<Collider>()->SetTrigger(true);
+  headset.Point(Hand::Right, thing);
+  headset.Point(Hand::Left, thing);
+  stage.Run(0.1);
+  EXPECT_TRUE(rig->RightHand()->Child("Ray")->active());
+  for (float trigger : {1.0f, 0.0f}) {
+    headset.hand(Hand::Right).trigger = trigger;
+    stage.Run(0.1);
+  }
+  EXPECT_EQ(button.all, "EPCR");
+  headset.hand(Hand::Left).trigger = 1;
+  stage.Run(0.1);
+  headset.Point(Hand::Left, {-5, 1.2f, 0});
+  stage.Run(0.1);
+  headset.hand(Hand::Left).trigger = 0;
+  stage.Run(0.1);
+  EXPECT_EQ(button.all, "EPCRPLR");  // let go elsewhere: no click
+  EXPECT_FALSE(rig->LeftHand()->Child("Ray")->active());
+}
+
+TEST(SurfacePolicy, SaysWhatBearsPeople) {
+  using enum SurfacePolicy::Owner;
+  for (auto [owner, allows, bears] : {std::tuple{Scene, false, true},
+                                      {PlacedObject, false, false},
+                                      {PlacedObject, true, true},
+                                      {Person, true, false},
+                                      {Trigger, true, false}})
+    EXPECT_EQ(SurfacePolicy::IsSurface(owner, allows), bears);
+  for (auto [degrees, walkable] : {std::pair{30.0f, true}, {40.0f, false}, {90.0f, false}})
+    EXPECT_EQ(SurfacePolicy::IsWalkable(Quaternion::Euler({degrees, 0, 0}) * Up, 35), walkable);
+  EXPECT_FALSE(SurfacePolicy::IsWalkable({}, 35));
+}
+
+TEST(Comfort, KeepsWhatPeopleBear) {
+  Stage stage;
+  EXPECT_TRUE(QueltComfort::SnapAngle() == 45 && QueltComfort::TeleportBlink() && QueltComfort::WallFade() &&
+              !QueltComfort::Vignette() && !QueltComfort::Seated());
+  for (auto [set, kept] : {std::pair{10.0f, 30.0f}, {35.0f, 45.0f}, {30.0f, 30.0f}}) {
+    QueltComfort::SetSnapAngle(set);
+    EXPECT_EQ(QueltComfort::SnapAngle(), kept);
+  }
+}
+
+}  // namespace

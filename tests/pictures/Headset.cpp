@@ -1,0 +1,108 @@
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/people/headset/QueltVirtualKeyboard.h"
+#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::UI;
+
+namespace {
+
+void SaveEyes(Wearer& mila, const char* name) {
+  mila.Run(0.8);
+  std::vector<Pixels> both;
+  for (int eye = 0; eye < 2; ++eye) both.push_back(Device::Read(*mila.headset.picture(eye)));
+  Picture::SaveStrip("headset-" + std::string(name) + ".png", both, 2);
+}
+
+}  // namespace
+
+// What somebody sees who wears a headset, with both eyes.
+PICTURE("headset") {
+  Wearer mila;
+  Screen::Set({1280, 720});
+  mila.headset.ShowEyes(900, 900);
+  SaveEyes(mila, "home");
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
+  mila.Run(1);
+  SaveEyes(mila, "room");
+  // Down at oneself, hands before the chest.
+  mila.headset.now.head.rotation = Quaternion::Euler({50, 0, 0});
+  SaveEyes(mila, "body");
+  mila.headset.now.head.rotation = {};
+  QueltPopup::Ask({.title = QueltLoc::Get("gallery.popup.delete"),
+                   .message = QueltLoc::Get("gallery.popup.delete.about"),
+                   .confirm = QueltLoc::Get("gallery.delete"),
+                   .cancel = QueltLoc::Get("common.cancel")})
+      .Forget();
+  SaveEyes(mila, "question");
+  QueltPopup::Close();
+  QueltWristMenu::AddStatus("people", "group", [] { return std::string("3 people"); });
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  SaveEyes(mila, "menu");
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Closed);
+  // As at a watch.
+  Controller& left = mila.headset.hand(Hand::Left);
+  left.position = {-0.06f, 1.45f, 0.42f};
+  left.rotation = Quaternion::Euler({0, 90, 0});
+  SaveEyes(mila, "wrist");
+}
+
+PICTURE("headset-keyboard") {
+  Wearer mila;
+  mila.headset.ShowEyes(900, 900);
+  mila.Until([&] { return Scenes::Find("Search") != nullptr; }, 10);
+  for (Node* root : Scenes::Active().roots()) {
+    for (TextField* field : root->AllBelow<TextField>(false)) {
+      field->StartTyping();
+      field->SetText("Planets");
+      return SaveEyes(mila, "keyboard");
+    }
+  }
+}
+
+// Somebody with a headset, seen by somebody without one.
+PICTURE("headset-others") {
+  Visitor jonas("jonas");
+  Screen::Set({1280, 720});
+  if (!jonas.EnterStudio() || !jonas.Appear()) return;
+  PlayerMovement::Instance()->changeMyPosition({-0.4f, 0, 0.4f});
+  CameraOrbit::Current()->xDeg = 110;
+  auto mila = Make<Stroller>("mila", 12);
+  mila->pose = {.position = {1.9f, 0, -0.55f}, .heading = 290};
+  std::vector<Pixels> moments;
+  const auto show = [&](Vector3 left, Vector3 right, Quaternion head, float height, bool crouched) {
+    Quelt::XR::RigPose& pose = mila->hands.emplace();
+    pose.HeadPosition = {0, height, 0};
+    pose.HeadRotation = head;
+    pose.LeftPosition = left;
+    pose.RightPosition = right;
+    pose.RightRotation = Quaternion::Euler({-60, 0, 0});
+    pose.LeftTracked = pose.RightTracked = true;
+    pose.RightGrip = 1;
+    pose.Crouched = crouched;
+    mila->pose.position.x += 0.0001f;  // something new is said
+    jonas.Until(
+        [&] {
+          mila->Pump();
+          return false;
+        },
+        2.5);
+    moments.push_back(Frames::Picture());
+  };
+  mila->hands.emplace();
+  mila->Follow(Multiplayer::Client());
+  show({-0.3f, 1, 0.25f}, {0.35f, 1.6f, 0.3f}, Quaternion::Euler({0, 20, 0}), 1.6f, false);
+  show({-0.2f, 1.3f, 0.5f}, {0.2f, 1.3f, 0.5f}, Quaternion::Euler({20, -30, 10}), 1.6f, false);
+  show({-0.3f, 0.7f, 0.3f}, {0.3f, 0.7f, 0.35f}, {}, 1.1f, true);
+  Picture::SaveStrip("headset-others.png", moments, 3);
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/headset/QueltXRSession.h"
+#include "engine/headset/SimulatedHeadset.h"
+#include "tests/support/app/Visitor.h"
+
+// A visitor with a headset, which the test moves.
+struct OrderedHeadset {
+  SimulatedHeadset headset;
+  OrderedHeadset() { DeviceManager::Ordered = DeviceManager::VR; }
+  ~OrderedHeadset() {
+    DeviceManager::Ordered = DeviceManager::AUTO;
+    Headset::SetDevice(nullptr);
+  }
+};
+
+class Wearer : public OrderedHeadset, public Visitor {
+ public:
+  explicit Wearer(const std::string& name = "mila") : Visitor(name) {
+    Headset::SetDevice(&headset);
+    QueltXRSession::Ensure();
+    Run(0.3);
+  }
+  QueltXRRig& Rig() { return *QueltXRRig::Current; }
+  // A hand at a place of the world, turned towards another.
+  void Reach(Hand side, Vector3 place, Vector3 at) {
+    const Node& room = *Rig().Origin()->offset;
+    Controller& hand = headset.hand(side);
+    const Matrix4 back = room.world().Inverse();
+    hand.position = back.Point(place);
+    hand.rotation = Quaternion::Looking(back.Point(at) - hand.position);
+  }
+};
