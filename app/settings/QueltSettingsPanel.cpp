@@ -156,12 +156,11 @@ void QueltSettingsPanel::AddGraphics(Node& body) {
 
 void QueltSettingsPanel::AddComfort(Node& body) {
   Factory::Size(CreatorUI::Overline(body, "settings.tab.comfort").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
-  const std::vector<QueltButton*> angles =
-      Choice(body, "settings.comfort.snap", CreatorUI::Keys(2), QueltComfort::SnapAngle() == 30 ? 0 : 1,
-             Action<int>([](int chosen) {
-               QueltComfort::SetSnapAngle(chosen == 0 ? 30 : 45);
-               QueltComfort::RaiseChanged();
-             }));
+  const std::vector<QueltButton*> angles = Choice(body, "settings.comfort.snap", CreatorUI::Keys(2),
+                                                  QueltComfort::SnapAngle() == 30 ? 0 : 1, Action<int>([](int chosen) {
+                                                    QueltComfort::SetSnapAngle(chosen == 0 ? 30 : 45);
+                                                    QueltComfort::RaiseChanged();
+                                                  }));
   for (size_t i = 0; i < 2; ++i) angles[i]->label->SetText(i == 0 ? "30°" : "45°");
   struct Switch {
     const char *name, *key;

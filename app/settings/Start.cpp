@@ -29,8 +29,9 @@ void StartSettings(Start& start) {
                              .label = "wrist.settings",
                              .press = Action<>([] {
                                QueltSettingsPanel::Open();
-                               QueltWristMenu::Instance->OpenPage(LentPanel::OfModal(
-                                   "settings.title", &QueltSettingsPanel::Modal, Action<>(&QueltSettingsPanel::Close), 0.46f));
+                               QueltWristMenu::Instance->OpenPage(
+                                   LentPanel::OfModal("settings.title", &QueltSettingsPanel::Modal,
+                                                      Action<>(&QueltSettingsPanel::Close), 0.46f));
                              }),
                              .roomOnly = false,
                              .staysOpen = true,

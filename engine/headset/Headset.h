@@ -56,9 +56,9 @@ class Headset {
   static void Recentre();
   static void Buzz(Hand hand, float strength, float seconds);
   static void SetFoveation(float level, bool followsGaze);  // 0 to 1: how much coarser the rim may be
-  static std::span<const HeadsetEye> Eyes();  // those that are to be drawn now
+  static std::span<const HeadsetEye> Eyes();                // those that are to be drawn now
   static void Shown();
-  static Event<>& moved();                                  // each frame, when the poses are new
+  static Event<>& moved();  // each frame, when the poses are new
   // After `moved`, when the wearer is suddenly somewhere else in the room: recentred, or put on again.
   static Event<>& placedAnew();
   static int TimesWorn();  // how often it was put on: it may be somebody else each time

@@ -197,9 +197,7 @@ OpenXrHeadset::OpenXrHeadset(std::unique_ptr<Runtime> runtime) : runtime_(std::m
 OpenXrHeadset::~OpenXrHeadset() = default;
 bool OpenXrHeadset::WantsGlx() const { return !runtime_->egl; }
 
-bool OpenXrHeadset::Begin() {
-  return runtime_->MakeSession() && runtime_->MakePictures() && runtime_->MakeActions();
-}
+bool OpenXrHeadset::Begin() { return runtime_->MakeSession() && runtime_->MakePictures() && runtime_->MakeActions(); }
 
 bool OpenXrHeadset::Runtime::MakeSession() {
   PFN_xrGetOpenGLGraphicsRequirementsKHR requirements = nullptr;
@@ -251,8 +249,7 @@ bool OpenXrHeadset::Runtime::MakePictures() {
   uint32_t count = 0;
   constexpr auto Stereo = XR_VIEW_CONFIGURATION_TYPE_PRIMARY_STEREO;
   xrEnumerateViewConfigurationViews(instance, system, Stereo, 0, &count, nullptr);
-  std::vector<XrViewConfigurationView> sizes(count,
-                                             Of<XrViewConfigurationView>(XR_TYPE_VIEW_CONFIGURATION_VIEW));
+  std::vector<XrViewConfigurationView> sizes(count, Of<XrViewConfigurationView>(XR_TYPE_VIEW_CONFIGURATION_VIEW));
   if (!Fine(xrEnumerateViewConfigurationViews(instance, system, Stereo, count, &count, sizes.data()), "no eyes") ||
       count == 0)
     return false;
@@ -439,31 +436,32 @@ bool OpenXrHeadset::Runtime::MakeActions() {
   AddAction(buzz, "buzz", "Buzz", XR_ACTION_TYPE_VIBRATION_OUTPUT);
   const std::pair<XrAction, const char*> common[] = {
       {place, "*/input/grip/pose"}, {aim, "*/input/aim/pose"}, {buzz, "*/output/haptic"}};
-  Suggest("/interaction_profiles/khr/simple_controller",
-          {common[0], common[1], common[2], {trigger.action, "*/input/select/click"}, {menu.action, "left/input/menu/click"}});
-  Suggest("/interaction_profiles/oculus/touch_controller",
-          {common[0],
-           common[1],
-           common[2],
-           {trigger.action, "*/input/trigger/value"},
-           {grip.action, "*/input/squeeze/value"},
-           {stick.action, "*/input/thumbstick"},
-           {stickClick.action, "*/input/thumbstick/click"},
-           {primary.action, "left/input/x/click"},
-           {primary.action, "right/input/a/click"},
-           {secondary.action, "left/input/y/click"},
-           {secondary.action, "right/input/b/click"},
-           {menu.action, "left/input/menu/click"}});
-  Suggest("/interaction_profiles/valve/index_controller",
-          {common[0],
-           common[1],
-           common[2],
-           {trigger.action, "*/input/trigger/value"},
-           {grip.action, "*/input/squeeze/value"},
-           {stick.action, "*/input/thumbstick"},
-           {primary.action, "*/input/a/click"},
-           {secondary.action, "*/input/b/click"},
-           {menu.action, "left/input/thumbstick/click"}});
+  Suggest("/interaction_profiles/khr/simple_controller", {common[0],
+                                                          common[1],
+                                                          common[2],
+                                                          {trigger.action, "*/input/select/click"},
+                                                          {menu.action, "left/input/menu/click"}});
+  Suggest("/interaction_profiles/oculus/touch_controller", {common[0],
+                                                            common[1],
+                                                            common[2],
+                                                            {trigger.action, "*/input/trigger/value"},
+                                                            {grip.action, "*/input/squeeze/value"},
+                                                            {stick.action, "*/input/thumbstick"},
+                                                            {stickClick.action, "*/input/thumbstick/click"},
+                                                            {primary.action, "left/input/x/click"},
+                                                            {primary.action, "right/input/a/click"},
+                                                            {secondary.action, "left/input/y/click"},
+                                                            {secondary.action, "right/input/b/click"},
+                                                            {menu.action, "left/input/menu/click"}});
+  Suggest("/interaction_profiles/valve/index_controller", {common[0],
+                                                           common[1],
+                                                           common[2],
+                                                           {trigger.action, "*/input/trigger/value"},
+                                                           {grip.action, "*/input/squeeze/value"},
+                                                           {stick.action, "*/input/thumbstick"},
+                                                           {primary.action, "*/input/a/click"},
+                                                           {secondary.action, "*/input/b/click"},
+                                                           {menu.action, "left/input/thumbstick/click"}});
   for (int hand = 0; hand < 2; ++hand) {
     auto space = Of<XrActionSpaceCreateInfo>(XR_TYPE_ACTION_SPACE_CREATE_INFO);
     space.subactionPath = hands[hand];

@@ -26,9 +26,8 @@ void SimulatedHeadset::ShowEyes(int width, int height) {
     const float inwards = eye ? -0.15f : 0.15f;  // an eye sees further outwards than past the nose
     TargetOptions options;
     options.samples = 4;
-    eyes_.push_back({.left = -side - inwards,
-                     .right = side - inwards,
-                     .target = Make<RenderTarget>(width, height, options)});
+    eyes_.push_back(
+        {.left = -side - inwards, .right = side - inwards, .target = Make<RenderTarget>(width, height, options)});
   }
 }
 

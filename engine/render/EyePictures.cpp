@@ -10,8 +10,22 @@ namespace {
 Matrix4 Projection(const EyePicture& eye, float near, float far) {
   Matrix4 made;
   const float width = eye.right - eye.left, height = eye.above - eye.below;
-  made.m = {2 / width, 0, 0, 0, 0, 2 / height, 0, 0, -(eye.right + eye.left) / width, -(eye.above + eye.below) / height,
-            (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0};
+  made.m = {2 / width,
+            0,
+            0,
+            0,
+            0,
+            2 / height,
+            0,
+            0,
+            -(eye.right + eye.left) / width,
+            -(eye.above + eye.below) / height,
+            (far + near) / (far - near),
+            1,
+            0,
+            0,
+            -2 * far * near / (far - near),
+            0};
   return made;
 }
 
@@ -36,8 +50,9 @@ Sight Common(const Camera& camera, std::span<const EyePicture> eyes) {
     behind = std::max({behind, std::abs(aside.x) / across - aside.z, std::abs(aside.y) / up - aside.z});
   }
   Sight sight = camera.sight();
-  sight.Set(Sight::ViewOf(middle - turn * Forward * behind, turn),
-            Projection({.left = -across, .right = across, .below = -up, .above = up}, camera.near, camera.far + behind));
+  sight.Set(
+      Sight::ViewOf(middle - turn * Forward * behind, turn),
+      Projection({.left = -across, .right = across, .below = -up, .above = up}, camera.near, camera.far + behind));
   return sight;
 }
 

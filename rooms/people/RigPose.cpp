@@ -106,8 +106,9 @@ void RigPoseCodec::Write(const RigPose& pose, std::span<uint8_t, Size> into) {
   to.Turn(pose.LeftRotation);
   to.Place(pose.RightPosition);
   to.Turn(pose.RightRotation);
-  to.Put((pose.LeftTracked ? 1u : 0) | (pose.RightTracked ? 2u : 0) | (pose.Crouched ? 4u : 0) | (pose.Wearer & 3u) << 3,
-         1);
+  to.Put(
+      (pose.LeftTracked ? 1u : 0) | (pose.RightTracked ? 2u : 0) | (pose.Crouched ? 4u : 0) | (pose.Wearer & 3u) << 3,
+      1);
   to.Hand(pose.LeftGrip, pose.LeftTrigger);
   to.Hand(pose.RightGrip, pose.RightTrigger);
 }

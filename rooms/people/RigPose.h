@@ -17,8 +17,8 @@ struct RigPose {
   Quaternion RightRotation;
   bool LeftTracked = false, RightTracked = false;
   float LeftGrip = 0, LeftTrigger = 0, RightGrip = 0, RightTrigger = 0;  // 0 to 1
-  bool Crouched = false;  // they bend, and are as tall as before
-  uint8_t Wearer = 0;     // 0 to 3: another one each time that the headset is put on
+  bool Crouched = false;                                                 // they bend, and are as tall as before
+  uint8_t Wearer = 0;  // 0 to 3: another one each time that the headset is put on
 
   bool operator==(const RigPose&) const = default;
   static RigPose Lerp(const RigPose& a, const RigPose& b, float t);

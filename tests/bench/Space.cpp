@@ -38,8 +38,8 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 class Company : public Companion {
  public:
   Company(int guests, bool walks, size_t people = 0, bool headsets = false)
-      : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " + std::to_string(headsets) + " " +
-                                  std::to_string(people ? people : static_cast<size_t>(guests) + 2)) {}
+      : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " + std::to_string(headsets) +
+                                  " " + std::to_string(people ? people : static_cast<size_t>(guests) + 2)) {}
   struct Step {
     double at;
     float x, z;

@@ -1,5 +1,5 @@
-// A stand-in for the runtime of a headset, as a library that OpenXR's loader finds. It shows nothing: it checks in which
-// order it is called, keeps the pictures that it is given, and has head and hands where a test puts them.
+// A stand-in for the runtime of a headset, as a library that OpenXR's loader finds. It shows nothing: it checks in
+// which order it is called, keeps the pictures that it is given, and has head and hands where a test puts them.
 #include "tests/openxr/StandIn.h"
 
 #include <epoxy/egl.h>
@@ -13,6 +13,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <deque>
 #include <map>
@@ -70,9 +71,7 @@ size_t IndexOf(H handle) {
   return reinterpret_cast<size_t>(handle) - 1;
 }
 
-XrPosef PoseOf(const float (&from)[7]) {
-  return {{from[3], from[4], from[5], from[6]}, {from[0], from[1], from[2]}};
-}
+XrPosef PoseOf(const float (&from)[7]) { return {{from[3], from[4], from[5], from[6]}, {from[0], from[1], from[2]}}; }
 
 template <class T>
 XrResult List(const std::vector<T>& all, uint32_t room, uint32_t* count, T* into) {
@@ -83,13 +82,17 @@ XrResult List(const std::vector<T>& all, uint32_t room, uint32_t* count, T* into
   return XR_SUCCESS;
 }
 
+// Some runtimes take pictures from no other kind of window. Debian's validation layer knows no other either: it can
+// look over the program's shoulder with this set, in a window.
+bool OnlyGlx() { return std::getenv("QUELT_STAND_IN_GLX") != nullptr; }
+
 // ---- what there is
 
 XrResult Extensions(const char*, uint32_t room, uint32_t* count, XrExtensionProperties* into) {
   const char* names[] = {XR_KHR_OPENGL_ENABLE_EXTENSION_NAME, XR_MNDX_EGL_ENABLE_EXTENSION_NAME};
-  *count = 2;
+  *count = OnlyGlx() ? 1 : 2;
   if (room == 0) return XR_SUCCESS;
-  for (int i = 0; i < 2; ++i) {
+  for (uint32_t i = 0; i < *count; ++i) {
     std::snprintf(into[i].extensionName, XR_MAX_EXTENSION_NAME_SIZE, "%s", names[i]);
     into[i].extensionVersion = 1;
   }
@@ -159,7 +162,8 @@ XrResult PathToString(XrInstance, XrPath path, uint32_t room, uint32_t* count, c
 
 XrResult CreateSession(XrInstance, const XrSessionCreateInfo* asked, XrSession* made) {
   const auto* with = static_cast<const XrBaseInStructure*>(asked->next);
-  if (!with || with->type != XR_TYPE_GRAPHICS_BINDING_EGL_MNDX) return XR_ERROR_GRAPHICS_DEVICE_INVALID;
+  if (!with || with->type != (OnlyGlx() ? XR_TYPE_GRAPHICS_BINDING_OPENGL_XLIB_KHR : XR_TYPE_GRAPHICS_BINDING_EGL_MNDX))
+    return XR_ERROR_GRAPHICS_DEVICE_INVALID;
   *made = Handle<XrSession>(0);
   Say(XR_SESSION_STATE_IDLE);
   Say(XR_SESSION_STATE_READY);
@@ -172,8 +176,7 @@ XrResult DestroySession(XrSession) {
 XrResult BeginSession(XrSession, const XrSessionBeginInfo*) {
   if (now.state != XR_SESSION_STATE_READY || running) return Wrong("a session begins that isn't ready");
   running = true;
-  for (XrSessionState state :
-       {XR_SESSION_STATE_SYNCHRONIZED, XR_SESSION_STATE_VISIBLE, XR_SESSION_STATE_FOCUSED})
+  for (XrSessionState state : {XR_SESSION_STATE_SYNCHRONIZED, XR_SESSION_STATE_VISIBLE, XR_SESSION_STATE_FOCUSED})
     Say(state);
   return XR_SUCCESS;
 }

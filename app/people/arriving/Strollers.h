@@ -6,7 +6,7 @@
 // Fills the room with people who walk about, stop, and wave: for looking at it, measuring it and showing it.
 class Strollers final : public Component {
  public:
-  static inline int Wanted = 0;            // by the command line, for all rooms
+  static inline int Wanted = 0;             // by the command line, for all rooms
   static inline bool WithHeadsets = false;  // all of them wear one
 
   int count = Wanted;

@@ -17,8 +17,8 @@ class EyeHeight {
   float SeatDrop(const QueltXRRig& rig) const;
 
   int wearer_ = 0;
-  float standing_ = 0;  // height of their eyes, in metres; 0: not known yet
-  float lately_ = 0;    // the height as it is now, smoothed
-  float rising_ = 0, low_ = 0;  // seconds
+  float standing_ = 0;                       // height of their eyes, in metres; 0: not known yet
+  float lately_ = 0;                         // the height as it is now, smoothed
+  float rising_ = 0, low_ = 0;               // seconds
   float match_ = 0, crouch_ = 0, seat_ = 0;  // metres: up, down, down
 };

@@ -13,8 +13,7 @@ FreeStanding::Place FreeStanding::Of(const QueltXRRig& rig) {
 
 bool FreeStanding::HeadIsIn(const QueltXRRig& rig, Vector3 eyes, float radius) {
   Collider* around[16];
-  const size_t count =
-      Physics::TouchBall(eyes, radius, around, {QueltXRRig::SolidLayers(), Physics::Filter::Pass});
+  const size_t count = Physics::TouchBall(eyes, radius, around, {QueltXRRig::SolidLayers(), Physics::Filter::Pass});
   return std::any_of(around, around + count, [&](const Collider* one) { return !rig.PassesThrough(*one); });
 }
 

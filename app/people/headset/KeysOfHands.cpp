@@ -15,12 +15,18 @@ struct Row {
   std::string_view keys, words;
 };
 constexpr Row Rows[] = {
-    {"headset.keys.mouse", "headset.keys.point"}, {"headset.keys.rightMouse", "headset.keys.look"},
-    {"W A S D", "headset.keys.walk"},             {"← →", "headset.keys.turn"},
-    {"↑", "headset.keys.teleport"},               {"Space", "headset.keys.use"},
-    {"C", "headset.keys.crouch"},                 {"Q  E", "headset.keys.grab"},
-    {"Tab", "headset.keys.menu"},                 {"T", "headset.keys.wrist"},
-    {"Shift + W A S D", "headset.keys.steps"},    {"F  X  Z", "headset.keys.left"},
+    {"headset.keys.mouse", "headset.keys.point"},
+    {"headset.keys.rightMouse", "headset.keys.look"},
+    {"W A S D", "headset.keys.walk"},
+    {"← →", "headset.keys.turn"},
+    {"↑", "headset.keys.teleport"},
+    {"Space", "headset.keys.use"},
+    {"C", "headset.keys.crouch"},
+    {"Q  E", "headset.keys.grab"},
+    {"Tab", "headset.keys.menu"},
+    {"T", "headset.keys.wrist"},
+    {"Shift + W A S D", "headset.keys.steps"},
+    {"F  X  Z", "headset.keys.left"},
     {"H", "headset.keys.hide"},
 };
 

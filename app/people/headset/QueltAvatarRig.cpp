@@ -132,8 +132,8 @@ std::vector<QueltAvatarRig::FingerBone> QueltAvatarRig::Fingers(const Animator& 
   for (int finger = 0; finger < 5; ++finger) {
     for (int joint = 0; joint < 3; ++joint) {
       const auto at = [&](int which) {
-        return body.Bone(On(static_cast<HumanBone>(static_cast<int>(HumanBone::LeftThumbProximal) + finger * 3 + which),
-                            left, 15));
+        return body.Bone(
+            On(static_cast<HumanBone>(static_cast<int>(HumanBone::LeftThumbProximal) + finger * 3 + which), left, 15));
       };
       Node *bone = at(joint), *next = joint < 2 ? at(joint + 1) : nullptr;
       if (!bone) continue;
@@ -292,8 +292,8 @@ void QueltAvatarRig::SolveTwoBone(Node& a, Node& b, Node& c, Vector3 target, Qua
   if (axis.LengthSquared() < 1e-8f) axis = Cross(hint - start, c.position() - b.position());
   if (axis.LengthSquared() < 1e-8f) axis = Cross(goal, c.position() - b.position());
   if (axis.LengthSquared() < 1e-8f) axis = Up;
-  TurnBy(b, Quaternion::Around(axis.Unit(), InteriorAngle(u, l, Distance(c.position(), start)) -
-                                                InteriorAngle(u, l, length)));
+  TurnBy(b, Quaternion::Around(axis.Unit(),
+                               InteriorAngle(u, l, Distance(c.position(), start)) - InteriorAngle(u, l, length)));
   if ((c.position() - start).LengthSquared() > 1e-8f && goal.LengthSquared() > 1e-8f)
     TurnBy(a, Quaternion::Between(c.position() - start, goal));
   const Vector3 along = (c.position() - start).Unit();

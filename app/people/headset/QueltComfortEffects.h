@@ -15,9 +15,9 @@ class QueltComfortEffects final : public Component {
   static constexpr int Order = 200;  // after everything that may move the head
   Ref<QueltXRRig> rig;
 
-  void Blink();                       // dark at once: the jump itself is never seen
-  void Prepare(bool jump);            // darkens before one
-  void Hold(const Object* owner);     // until it is released, or has ended
+  void Blink();                    // dark at once: the jump itself is never seen
+  void Prepare(bool jump);         // darkens before one
+  void Hold(const Object* owner);  // until it is released, or has ended
   void Release(const Object* owner);
   void SetMoving(bool moving) { moving_ = moving; }
 

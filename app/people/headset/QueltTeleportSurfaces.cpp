@@ -37,7 +37,8 @@ SurfacePolicy::Owner OwnerOf(const QueltXRRig& rig, const Collider& collider) {
 }
 
 bool BodyFits(const QueltXRRig& rig, Vector3 feet) {
-  const float height = std::max(rig.Head() ? rig.Head()->node().position().y - rig.Feet().y : 0, QueltXRRig::LowestBody);
+  const float height =
+      std::max(rig.Head() ? rig.Head()->node().position().y - rig.Feet().y : 0, QueltXRRig::LowestBody);
   Collider* around[16];
   const size_t count =
       Physics::TouchCapsule(feet + Up * (StepsOver + BodyRadius), feet + Up * std::max(height, StepsOver + BodyRadius),

@@ -260,8 +260,7 @@ void QueltVirtualKeyboard::Follow() {
                                Slerp(glideFrom_.rotation, to.rotation, way), One * Scale);
   }
   const Vector3 look = head_->forward(), level{look.x, 0, look.z}, moved = head_->position() - placedFrom_;
-  const bool turned =
-      level.Length() > 0.01f && Dot(level.Unit(), placedForward_) < std::cos(FollowAngle * ToRadians);
+  const bool turned = level.Length() > 0.01f && Dot(level.Unit(), placedForward_) < std::cos(FollowAngle * ToRadians);
   const bool panelMoved = PanelAbove() && Distance(screen_->Panel()->node().position(), placedPanel_) > 0.3f;
   if (!turned && !panelMoved && std::hypot(moved.x, moved.z) <= FollowMetres) return;
   glideFrom_ = {node().position(), node().rotation()};

@@ -10,8 +10,8 @@ namespace Quelt::UI {
 class QueltButton;
 }
 
-// A keyboard in the air for who wears a headset. It comes whenever a text field takes the typing, stands below what they
-// look at, and shows what they have written.
+// A keyboard in the air for who wears a headset. It comes whenever a text field takes the typing, stands below what
+// they look at, and shows what they have written.
 class QueltVirtualKeyboard final : public Component {
  public:
   static constexpr float UnitsWide = 1160, MetresWide = 0.9f, KeySize = 88, Gap = 8;

@@ -244,8 +244,8 @@ void QueltVirtualScreen::OnFrame() {
 
 QueltVirtualScreen::Pose QueltVirtualScreen::Place() const {
   if (IsDocked()) {
-    return {dock_->position() - dock_->forward() * 0.015f, Quaternion::Looking(dock_->forward(), dock_->rotation() * Up),
-            dockWidth_ / PixelWidth};
+    return {dock_->position() - dock_->forward() * 0.015f,
+            Quaternion::Looking(dock_->forward(), dock_->rotation() * Up), dockWidth_ / PixelWidth};
   }
   const Vector3 ahead = AheadOf(*head_);
   return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead), Scale};

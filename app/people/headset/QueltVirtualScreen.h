@@ -3,8 +3,8 @@
 #include "base/Only.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Camera.h"
@@ -12,9 +12,9 @@
 // On a canvas that belongs to the window alone: who wears a headset doesn't see it.
 class InWindowOnly final : public Component {};
 
-// Gives who wears a headset a screen: all flat canvases, those to come as well, are seen on a panel, and a hand's ray is
-// the mouse there. It floats before them, or hangs on a dock in the space until something needs them. In a room it only
-// shows when there is something to press; notices float alone.
+// Gives who wears a headset a screen: all flat canvases, those to come as well, are seen on a panel, and a hand's ray
+// is the mouse there. It floats before them, or hangs on a dock in the space until something needs them. In a room it
+// only shows when there is something to press; notices float alone.
 class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScreenSurface {
  public:
   static constexpr int PixelWidth = 1920, PixelHeight = 1080;

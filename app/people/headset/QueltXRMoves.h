@@ -19,7 +19,7 @@ class QueltXRMoves final : public Component {
   void StandUp() { eyes_.crouched = false; }
   bool Grounded() const;
   void StopFalling() { fall_ = 0; }
-  void WasPut() { stands_.WasPut(); }         // the rig was moved at once
+  void WasPut() { stands_.WasPut(); }           // the rig was moved at once
   bool Lost() const { return stands_.lost(); }  // the head is where no head can be
   Vector3 FreeFeet() const { return stands_.feet(); }
   // The right stick scrolls what that hand points at, and moves nobody.

@@ -125,8 +125,7 @@ void QueltXRPointerBridge::Hover(Node* target, Node* body) {
 bool QueltXRPointerBridge::Used(Node* thing) {
   if (!thing) return false;
   const QueltInteractable* focused = QueltInteractable::Focused();
-  return ClickableThing(thing) ||
-         (focused && (thing->IsBelow(focused->node()) || focused->node().IsBelow(*thing)));
+  return ClickableThing(thing) || (focused && (thing->IsBelow(focused->node()) || focused->node().IsBelow(*thing)));
 }
 
 // A line is only drawn at what one can use.
@@ -140,8 +139,8 @@ void QueltXRPointerBridge::DrawRay(Hand hand) {
   bool wanted = true;
   if (pointer && pointer->hit) {
     end = pointer->hit.place;
-  } else if (Meet(hand, hit) && (WorldPointer::Answers(hit.collider->node()) ||
-                                 (hit.body && WorldPointer::Answers(hit.body->node())))) {
+  } else if (Meet(hand, hit) &&
+             (WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node())))) {
     end = hit.point;
   } else {
     wanted = false;

@@ -46,7 +46,7 @@ class QueltXRRig final : public Component, public IRigPoseSource {
   Node* HandOf(Hand hand) const { return hand == Hand::Left ? LeftHand() : RightHand(); }
   Vector3 Feet() const;    // the ground below the eyes
   Vector3 Stands() const;  // the same as others see it: never beyond a wall
-  float Yaw() const;     // degrees, 0 to 360
+  float Yaw() const;       // degrees, 0 to 360
   bool TryGetPose(const Node& root, Quelt::XR::RigPose& pose) override;
 
   HeadsetOrigin* Origin() const { return origin_.Get(); }

@@ -80,8 +80,8 @@ void TeleportArc::Follow(const Node& hand) {
     const Vector3 from = points.back(), way = speed * Slice;
     speed.y -= Gravity * Slice;
     Physics::Hit hits[8];
-    const size_t count = Physics::CastAll({from, way}, hits, way.Length(),
-                                          {QueltXRRig::SolidLayers(), Physics::Filter::Pass});
+    const size_t count =
+        Physics::CastAll({from, way}, hits, way.Length(), {QueltXRRig::SolidLayers(), Physics::Filter::Pass});
     const Physics::Hit* first = nullptr;
     for (size_t i = 0; i < count; ++i) {
       if (!rig->PassesThrough(*hits[i].collider) && (!first || hits[i].distance < first->distance)) first = &hits[i];

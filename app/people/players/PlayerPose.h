@@ -7,7 +7,9 @@ class Animator;
 // Tells the others how a person of this device walks, and moves the copies of the others' people.
 class PlayerPose final : public Component, public SpawnHandler {
  public:
-  double shownMoment() const { return trail_.shown(); }  // of somebody else: when they stood like this, in the room's time
+  double shownMoment() const {
+    return trail_.shown();
+  }  // of somebody else: when they stood like this, in the room's time
   void OnSpawned(NetView& view) override;
   void OnFrame() override;
 

@@ -3,9 +3,9 @@
 #include <numeric>
 
 #include "app/network/Multiplayer.h"
-#include "rooms/RoomLine.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "rooms/RoomLine.h"
 
 static void Totals(uint64_t (&into)[4]) {
   const auto now = Multiplayer::Client().traffic();
@@ -49,8 +49,8 @@ void QueltPerfProbe::Report() {
     uint64_t now[4];
     Totals(now);
     const auto rate = [&](int which) { return static_cast<double>(now[which] - before_[which]) / seconds; };
-    std::snprintf(text, sizeof text, "out %.0f B/s (%.1f packets/s), in %.0f B/s (%.1f packets/s)",
-                  rate(0), rate(1), rate(2), rate(3));
+    std::snprintf(text, sizeof text, "out %.0f B/s (%.1f packets/s), in %.0f B/s (%.1f packets/s)", rate(0), rate(1),
+                  rate(2), rate(3));
     line = text;
   }
   std::snprintf(text, sizeof text, "%zu frames in %.1f s | frame avg %.2f ms, p95 %.2f ms, worst %.2f ms | GC %s | ",

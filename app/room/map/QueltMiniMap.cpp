@@ -141,8 +141,7 @@ void QueltMiniMap::OnLateFrame() {
   if (!seen || !open_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   const Canvas* canvas = Canvas::Of(node());
-  Take(person->node(),
-       std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32));
+  Take(person->node(), std::max(Numbers::RoundToInt(Diameter * root_->node().localScale().x * canvas->Scale()), 32));
   const float heading =
       person->model() ? person->model()->rotation().ToEuler().y : person->node().rotation().ToEuler().y;
   you_->node().SetLocalRotation(Quaternion::Euler({0, 0, -heading}));

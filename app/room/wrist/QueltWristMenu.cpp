@@ -27,7 +27,7 @@ constexpr float Gap = 8, MapSide = 238;
 constexpr double RefreshSeconds = 0.5;  // scores rise, and moderators mute, while it is open
 
 constexpr std::string_view Places[] = {"mic",      "chat",  "map",      "teleport", "start",
-                                      "recentre", "admin", "settings", "menu",     "leave"};
+                                       "recentre", "admin", "settings", "menu",     "leave"};
 
 struct Status {
   std::string id, icon;
@@ -186,8 +186,7 @@ void QueltWristMenu::BuildCell(const Tile& tile) {
     press();
     if (IsOpen()) Refresh();
   });
-  QueltButton& button =
-      Factory::IconButton(cell, "Button", 0, tile.label, ControlSize::Large, tile.variant);
+  QueltButton& button = Factory::IconButton(cell, "Button", 0, tile.label, ControlSize::Large, tile.variant);
   if (Image* icon = button.ShowPicture(tile.icon)) icon->box().SetSize({32, 32});
   Factory::Size(button, 64, 64, 0, 0);
   button.forKeys = false;
@@ -256,8 +255,7 @@ void QueltWristMenu::RefreshCell(const Tile& tile, bool inRoom) {
   const bool usable = !known->only || known->only->contains(tile.id);
   cell->button->SetInteractable(usable);
   cell->label->node().Get<Button>()->SetInteractable(usable);
-  if (auto* group = cell->node->Get<Group>(); group || !usable)
-    cell->node->Need<Group>().SetAlpha(usable ? 1 : 0.35f);
+  if (auto* group = cell->node->Get<Group>(); group || !usable) cell->node->Need<Group>().SetAlpha(usable ? 1 : 0.35f);
   if (tile.lit) {
     const ButtonVariant look = tile.lit() ? ButtonVariant::Primary : tile.variant;
     if (cell->button->variant != look) cell->button->SetVariant(look);
@@ -384,8 +382,7 @@ void QueltWristMenu::OnTheWrist(bool snap) {
   const Vector3 eye = rig_->Head()->node().position(),
                 place = hand->position() + Up * 0.06f + (eye - hand->position()).Unit() * 0.05f;
   const float follows = snap ? 1 : Clamp01(1 - std::exp(-18 * Clock::RealDelta()));
-  Put({Lerp(node().position(), place, follows),
-       Slerp(node().rotation(), Quaternion::Looking(place - eye), follows)});
+  Put({Lerp(node().position(), place, follows), Slerp(node().rotation(), Quaternion::Looking(place - eye), follows)});
 }
 
 QueltWristMenu::Pose QueltWristMenu::Place() {

@@ -48,22 +48,21 @@ GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand
   const QueltElementProps& props = thing.Props();
   const Vector3 from = rig->HandOf(hand)->position(), to = Nearest(thing.node(), from);
   const float distance = Distance(from, to);
-  return GrabPolicy::Decide({.grabbable = flags && flags->isGrabbable && thing.node().Get<Body>() && !(*Fixed)(thing.node()),
-                             .distanceGrabbable = flags && flags->isDistanceGrabbable,
-                             .locked = props.locked,
-                             .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
-                             .grabRadius = props.grabRadius,
-                             .reach = props.holdFrom},
-                            distance,
-                            distance <= props.grabRadius || distance > props.holdFrom || InSight(thing, from, to));
+  return GrabPolicy::Decide(
+      {.grabbable = flags && flags->isGrabbable && thing.node().Get<Body>() && !(*Fixed)(thing.node()),
+       .distanceGrabbable = flags && flags->isDistanceGrabbable,
+       .locked = props.locked,
+       .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
+       .grabRadius = props.grabRadius,
+       .reach = props.holdFrom},
+      distance, distance <= props.grabRadius || distance > props.holdFrom || InSight(thing, from, to));
 }
 
 bool HeadsetGrab::InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 to) const {
   const float length = Distance(from, to) - 0.01f;
   if (length <= 0) return true;
   Physics::Hit hits[16];
-  const size_t count =
-      Physics::CastAll({from, to - from}, hits, length, {Physics::Filter::All, Physics::Filter::Pass});
+  const size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Filter::All, Physics::Filter::Pass});
   return std::all_of(hits, hits + count, [&](const Physics::Hit& hit) {
     const Node& other = hit.collider->node();
     return other.IsBelow(thing.node()) || other.IsBelow(rig->node()) || other.Above<PlayerNetworkSetup>();

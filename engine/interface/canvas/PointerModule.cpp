@@ -1,11 +1,11 @@
 #include "engine/interface/canvas/PointerModule.h"
 
-#include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/scene/Clock.h"
 
 namespace {

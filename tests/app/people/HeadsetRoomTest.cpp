@@ -80,7 +80,8 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
 
 TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   int pressed = 0, score = 3;
-  QueltWristMenu::AddTile({.id = "bag", .icon = "backpack", .label = "wrist.map", .press = Action<>([&] { ++pressed; })});
+  QueltWristMenu::AddTile(
+      {.id = "bag", .icon = "backpack", .label = "wrist.map", .press = Action<>([&] { ++pressed; })});
   QueltWristMenu::AddStatus("score", "star", [&] { return std::to_string(score); });
   QueltWristMenu& menu = *QueltWristMenu::Instance;
   PressMenu();

@@ -166,8 +166,8 @@ TEST_F(InHeadset, AJumpIsNeverSeen) {
     float yaw;
     bool blink, dark;
   };
-  for (const Case& one : {Case{{0.4f, 0, 0}, 0, true, false}, Case{{3, 0, 0}, 350, true, true},
-                          Case{{-3, 0, 0}, 10, false, false}}) {
+  for (const Case& one :
+       {Case{{0.4f, 0, 0}, 0, true, false}, Case{{3, 0, 0}, 350, true, true}, Case{{-3, 0, 0}, 10, false, false}}) {
     rig->TeleportTo({}, 0);
     stage.Run(1);
     QueltComfort::SetTeleportBlink(one.blink);

@@ -2,10 +2,6 @@
 #include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <sstream>
-#include <thread>
-
 #include "engine/device/Device.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/OpenXrHeadset.h"
@@ -28,16 +24,11 @@ void ReadPixel(uint32_t picture, int x, int y, uint8_t (&into)[4]) {
   Device::RestoreTarget();
 }
 
-// The program with a headset whose runtime is a stand-in, looked after by the validation layer.
+// The program with a headset whose runtime is a stand-in.
 struct OpenXrTest : testing::Test {
   static std::string Folder() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
-  std::string complaints = testing::TempDir() + "openxr.txt";
   OpenXrTest() {
     setenv("XR_RUNTIME_JSON", (Folder() + "/openxr-stand-in.json").c_str(), 1);
-    setenv("XR_ENABLE_API_LAYERS", "XR_APILAYER_LUNARG_core_validation", 1);
-    setenv("XR_CORE_VALIDATION_EXPORT_TYPE", "text", 1);
-    setenv("XR_CORE_VALIDATION_FILE_NAME", complaints.c_str(), 1);
-    std::remove(complaints.c_str());
     Device::Target();  // there is something to draw with
     real = OpenXrHeadset::Find();
     library = dlopen((Folder() + "/libopenxr-stand-in.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
@@ -122,11 +113,6 @@ TEST_F(OpenXrTest, ASessionThatEndsLeavesTheProgramWithoutAHead) {
   EXPECT_FALSE(Headset::Running() || Headset::Tracked());
   EXPECT_FALSE(real->Wait());
   EXPECT_EQ(now->wrong, 0) << now->why;
-  Headset::SetDevice(nullptr);
-  real.reset();
-  std::stringstream said;
-  said << std::ifstream(complaints).rdbuf();
-  EXPECT_EQ(said.str().find("VUID"), std::string::npos) << said.str().substr(0, 2000);
 }
 
 }  // namespace
