@@ -76,7 +76,7 @@ void DrawEyes(Camera& camera, std::span<const EyePicture> eyes) {
   DrawList& list = DrawList::Take();
   list.Begin(common, purpose);
   list.Collect();
-  if (camera.clear == Camera::Clear::Sky) list.AddSky();
+  if (camera.clear == Camera::Clear::Sky) list.AddSky(Environment::Now().sky);
   list.Pack(sights);
   for (size_t i = 0; i < eyes.size(); ++i) {
     const TargetScope scope(*eyes[i].target);
