@@ -1,12 +1,15 @@
 #include "app/Start.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltGround.h"
+#include "app/space/surroundings/QueltSceneLook.h"
 #include "content/people/PersonBody.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/OwnSpace.h"
 
 // Open spaces under all skies and on all grounds, from the height of one's eyes and from above.
 PICTURE("skies") {
@@ -38,4 +41,45 @@ PICTURE("skies") {
   Quality::Set("Desktop Low");
   draw("low", {.ground = "grass"}, false);
   draw("low-dawn", {.sky = "dawn"}, true);
+}
+
+// What the panel of the look offers, as assets/SceneLook/Thumb/*.webp.
+PICTURE("look-thumbs") {
+  Stage stage(StartQuelt);
+  Screen::Set({432, 240});
+  QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  const auto draw = [&](const std::string& name, const SceneLookBlock& look, Vector3 eye, Vector3 turn, float angle) {
+    ground.Apply(look);
+    QueltAtmosphere::Apply(look);
+    camera.node().SetLocalPose(eye, Quaternion::Euler(turn), One);
+    camera.fieldOfView = angle;
+    const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
+    while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);
+    stage.Run(0.2);
+    Frames::Picture().SavePng(Picture::Path("thumb-" + name + ".png"));
+  };
+  for (const SkyPreset& sky : SceneLookPresets::Skies())
+    draw("sky_" + sky.id, {.sky = sky.id}, {0, 1.6f, 0}, {-16, sky.sunPitch < 30 ? sky.sunYaw : 20, 0}, 55);
+  for (const GroundPreset& one : SceneLookPresets::Grounds())
+    draw("ground_" + one.id, {.ground = one.id}, {0, 3, 0}, {38, 0, 0}, 50);
+}
+
+PICTURE("look-panel") {
+  OwnSpace space(OwnSpace::Texts(1));
+  Picture::SetSize({1280, 720});
+  if (!space.Enter()) return;
+  const auto save = [&](const char* name) {
+    space.stage.Run(1);
+    Picture::Save(space.stage, std::string("look-panel-") + name);
+  };
+  Quelt::Creator::QueltEditRail::OpenTool("ground");
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.ground = "water"; });
+  save("ground");
+  Quelt::Creator::QueltEditRail::OpenTool("atmosphere");
+  QueltSceneLook::Edit([](SceneLookBlock& look) {
+    look.sky = "golden";
+    look.platform = true;
+  });
+  save("sky");
 }

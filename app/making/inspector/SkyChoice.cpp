@@ -37,11 +37,11 @@ class Together final : public IEditCommand {
 };
 
 // The skies that this one replaces, each as it can be brought back.
-std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject& sky) {
+std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject* sky) {
   std::vector<QueltKeptObject> kept;
   for (const QueltSurround* other : QueltSurround::Skies()) {
     RuntimeMadeObject* element = other->element();
-    if (!element || element == &sky || element->beingDeleted) continue;
+    if (!element || element == sky || element->beingDeleted) continue;
     if (auto one = QueltKeptObject::Of(*element)) kept.push_back(std::move(*one));
     QueltKeptObject::Remove(*element);
   }
@@ -99,7 +99,7 @@ void SkyChoice::Show(std::vector<RuntimeMadeObject*> objects, const std::string&
         steps.push_back({one->objectApiID, Ref<RuntimeMadeObject>(*one), before, QueltObjectRecord::Capture(*one)});
     }
     if (!steps.empty()) done.push_back(Make<QueltRecordCommand>(std::move(steps), true));
-    if (std::vector<QueltKeptObject> others = sky ? TakeOthersDown(*objects[0]) : std::vector<QueltKeptObject>();
+    if (std::vector<QueltKeptObject> others = sky ? TakeOthersDown(objects[0]) : std::vector<QueltKeptObject>();
         !others.empty())
       done.push_back(Deleted(std::move(others)));
   }
@@ -113,11 +113,20 @@ void SkyChoice::Show(std::vector<RuntimeMadeObject*> objects, const std::string&
   }
 }
 
+void SkyChoice::TakeDown() {
+  std::vector<QueltKeptObject> all;
+  {
+    const QueltEditRecorder::Quietly oneEntry;
+    all = TakeOthersDown(nullptr);
+  }
+  if (!all.empty()) QueltEditPresenter::Ensure().Session().Record(Deleted(std::move(all)));
+}
+
 void SkyChoice::HookUp() {
   RuntimeMadeObject::Placed->Listen([](RuntimeMadeObject& placed) {
     placed.WhenKnown({&placed, [&placed] {
                         if (!QueltElementProps::Read(placed.CurrentProps()).IsSky()) return;
-                        TakeOthersDown(placed);  // each makes an entry for undo, as whatever is deleted
+                        TakeOthersDown(&placed);  // each makes an entry for undo, as whatever is deleted
                       }});
   });
 }

@@ -12,7 +12,8 @@ class SkyChoice {
  public:
   // "flat", "sphere" or "sky": that is the first of them alone.
   static void Show(std::vector<RuntimeMadeObject*> objects, const std::string& mode);
-  static void HookUp();  // also for a sky that was placed as one
+  static void TakeDown();  // the scene has its own again
+  static void HookUp();    // also for a sky that was placed as one
 };
 
 }  // namespace Quelt::Creator

@@ -1,0 +1,38 @@
+#include "app/making/editing/EditSession.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/look/QueltSceneLookPanel.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+// A click on the ground opens its panel; one that only ends a selection doesn't.
+PerRun<int64_t> deselected;
+
+void HearTap(const Ray& ray) {
+  constexpr float Reach = 5000;
+  if (*deselected == Clock::Frame()) return;
+  Physics::Hit hit;
+  if (!QueltGround::Here || !Physics::Cast(ray, hit, Reach) || hit.collider != QueltGround::Here->collider()) return;
+  QueltEditRail::OpenTool("ground");
+}
+
+}  // namespace
+
+void StartMakingLook(Start& start) {
+  start.Loaded([] {
+    QueltEditRail::Add<QueltGroundPanel>("ground", "landscape", "look.title");
+    QueltEditRail::Add<QueltAtmospherePanel>("atmosphere", "wb_twilight", "look.title");
+  });
+  start.BeforeFirstScene([] {
+    auto& session = QueltEditPresenter::Ensure().Session();
+    session.TappedNothing.Listen(Action<const Ray&>(&HearTap));
+    session.SelectionChanged.Listen(Action<Quelt::Editing::IEditTarget*>([](Quelt::Editing::IEditTarget* now) {
+      if (!now) deselected = Clock::Frame();
+    }));
+  });
+}
