@@ -1,11 +1,13 @@
 #include "app/room/LeftMenuManager.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/space/surroundings/DayNightManager.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -26,6 +28,10 @@ void LeftMenuManager::AddTools() {
   QueltToolsPanel::Add({"ZoomIn", "zoom_in", "tools.zoomIn", Action<>([] { Zoom(true); })});
   QueltToolsPanel::Add({"Zoomout", "zoom_out", "tools.zoomOut", Action<>([] { Zoom(false); })});
   QueltToolsPanel::Add({"SwitchCamera", "visibility", "tools.view", Action<>(&SwitchCamera)});
+  QueltToolsPanel::Add({"DayNight", "dark_mode", "tools.night", Action<>(&DayNightManager::ChangeTime), [] {
+                          const auto& rights = ScenePermissionService::Instance();
+                          return rights.CanHost() || rights.CanEditScene();
+                        }});
 }
 
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {

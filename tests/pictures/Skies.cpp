@@ -1,5 +1,6 @@
 #include "app/Start.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
@@ -10,6 +11,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 // Open spaces under all skies and on all grounds, from the height of one's eyes and from above.
 PICTURE("skies") {
@@ -82,4 +84,16 @@ PICTURE("look-panel") {
     look.platform = true;
   });
   save("sky");
+}
+
+PICTURE("studio-night") {
+  for (const char* level : {"Desktop High", "Desktop Low"}) {
+    Visitor mila;
+    Picture::SetSize({1280, 720});
+    if (!mila.EnterStudio()) return;
+    Quality::Set(level);
+    if (!DayNightManager::IsNight()) DayNightManager::ChangeTime();  // the room is kept
+    mila.Run(2);
+    Picture::Save(mila.stage, std::string("studio-night-") + (level[8] == 'H' ? "high" : "low"));
+  }
 }

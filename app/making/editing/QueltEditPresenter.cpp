@@ -80,6 +80,7 @@ void QueltEditPresenter::OnCreate() {
   BundleLoader::SceneBegins->Listen(this, &QueltEditPresenter::LeaveScene);
   ScenePermissionService::Instance().OnPermissionsResolved.Listen(this, &QueltEditPresenter::ShowMay);
   ShowMay();
+  (*Made)(*this);
 }
 
 void QueltEditPresenter::ShowMay() {

@@ -15,6 +15,7 @@ class QueltEditPresenter final : public Component {
  public:
   static QueltEditPresenter& Ensure();
   static inline Only<QueltEditPresenter> Instance;
+  static inline PerRun<Event<QueltEditPresenter&>> Made;  // when somebody first needs it
   static bool IsEditing() { return Instance && Instance->Session().IsEditing(); }
   static bool IsSelected(const Node& element);
   // Whether a window lies over the space that has the keys and the mouse, such as that of the blocks.

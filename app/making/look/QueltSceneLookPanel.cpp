@@ -8,6 +8,7 @@
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/looks/SceneLookPresets.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/QueltSurround.h"
@@ -216,6 +217,7 @@ void QueltGroundPanel::BuildPage(Node& page) {
 
 void QueltAtmospherePanel::Take(const std::string& preset) {
   SkyChoice::TakeDown();
+  DayNightManager::SetDay();
   QueltSceneLook::Edit([&](SceneLookBlock& look) { look.sky = preset; });
 }
 

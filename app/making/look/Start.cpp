@@ -29,10 +29,12 @@ void StartMakingLook(Start& start) {
     QueltEditRail::Add<QueltAtmospherePanel>("atmosphere", "wb_twilight", "look.title");
   });
   start.BeforeFirstScene([] {
-    auto& session = QueltEditPresenter::Ensure().Session();
-    session.TappedNothing.Listen(Action<const Ray&>(&HearTap));
-    session.SelectionChanged.Listen(Action<Quelt::Editing::IEditTarget*>([](Quelt::Editing::IEditTarget* now) {
-      if (!now) deselected = Clock::Frame();
+    QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>([](QueltEditPresenter& made) {
+      auto& session = made.Session();
+      session.TappedNothing.Listen(Action<const Ray&>(&HearTap));
+      session.SelectionChanged.Listen(Action<Quelt::Editing::IEditTarget*>([](Quelt::Editing::IEditTarget* now) {
+        if (!now) deselected = Clock::Frame();
+      }));
     }));
   });
 }

@@ -12,6 +12,7 @@
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
@@ -141,7 +142,8 @@ Lumiere TileSpawner::NewLamp(const ToolBoxBTN& tile) {
   made.Nom = QueltDefaultNames::Show(tile.name);
   made.Type = "PointLight";
   made.Fov = "50";
-  made.Near = made.Intensity = made.Angle = made.Penumbra = "1";
+  made.Near = made.Intensity = made.Penumbra = "1";
+  made.Angle = Numbers::Format(LightSystem::UsualAngle * LightSystem::AngleShare);
   made.Far = "20";
   made.Color = "#FFE3B8";
   made.SkyColor = made.GroundColor = "#ffffff";

@@ -66,15 +66,21 @@ RuntimeMadeObject& LightSystem::element() const { return *node().Get<RuntimeMade
 
 // Colours that change are the same for everybody at the same time.
 void LightSystem::OnFrame() {
-  constexpr double Fastest = 0.05;
+  constexpr double Fastest = 0.05, Calm = 1.0 / 3;
   constexpr uint32_t Colours[] = {0xFF5A5A, 0xFFB347, 0xFFF06A, 0x6BE58C, 0x5AC8FA, 0x7A7BFF, 0xE07BFF};
   auto* thing = node().Get<RuntimeMadeObject>();
   const bool flickers = thing && thing->Props().lightRandom && light();
   if (flickers) {
     const double every = std::max<double>(thing->Props().lightRandomEvery, Fastest);
-    const auto turn =
-        static_cast<uint64_t>(static_cast<uint32_t>(Multiplayer::Client().Milliseconds()) / 1000.0 / every);
-    light()->color = Color::Hex(Colours[turn * 2654435761 / 65536 % std::size(Colours)]);
+    const double at = static_cast<uint32_t>(Multiplayer::Client().Milliseconds()) / 1000.0 / every;
+    const auto colour = [&](uint64_t turn) {
+      return Color::Hex(Colours[turn * 2654435761 / 65536 % std::size(Colours)]);
+    };
+    const auto turn = static_cast<uint64_t>(at);
+    // More than three sudden changes a second can cause seizures: they blend, and all of them are paler.
+    const float soft = every < Calm ? static_cast<float>(at - std::floor(at)) : 0;
+    const Color now = Lerp(colour(turn), colour(turn + 1), soft);
+    light()->color = every < Calm ? Lerp(now, Color{1, 1, 1}, 0.6f * static_cast<float>(1 - every / Calm)) : now;
   } else if (flickers_ && light()) {
     auto* record = dynamic_cast<const Lumiere*>(thing->objectData.get());
     if (auto own = Quelt::UI::QueltTheme::TryHex(record ? record->Color.value_or("") : "")) light()->color = *own;
@@ -83,9 +89,19 @@ void LightSystem::OnFrame() {
   if (!flickers) Rest();
 }
 
+void LightSystem::Aim(Light& light) {
+  constexpr float SunHigh = 55, Down = 90;  // degrees
+  const float pitch = light.kind == Light::Kind::Sun ? SunHigh : light.kind == Light::Kind::Spot ? Down : 0;
+  light.node().SetLocalRotation(Quaternion::Euler({pitch, 0, 0}));
+  if (light.angle < 1) light.angle = UsualAngle;  // nobody would see it
+}
+
 void LightSystem::ChangeType(int32_t type, const SentBy& by) {
   if (type < 0 || type >= static_cast<int32_t>(std::size(Types))) return;
-  if (light()) light()->kind = Types[type].kind;
+  if (light()) {
+    light()->kind = Types[type].kind;
+    Aim(*light());
+  }
   element().Author<Lumiere>(by, [&](Lumiere& record) { record.Type = Types[type].name; });
 }
 

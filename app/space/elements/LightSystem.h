@@ -8,6 +8,8 @@ struct SentBy;
 class LightSystem final : public Component {
  public:
   static constexpr float AngleShare = 3.1415927f;               // records have degrees times this
+  static constexpr float UsualAngle = 60;                       // degrees
+  static void Aim(Light& light);                                // suns and spots shine down
   static std::optional<int32_t> TypeOf(std::string_view name);  // its number in the room
   // Scene documents say where the foot of a lamp stands. In the room its element stands where the light is.
   static Vector3 RecordToRoom(std::string_view type, Vector3 saved, const Quaternion& rotation, Vector3 scale);

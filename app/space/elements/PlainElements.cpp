@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/LightSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
 #include "base/Text.h"
@@ -54,6 +55,7 @@ void ShowLight(RuntimeMadeObject& element) {
     if (sort->kind != Light::Kind::Sun) light->range = Number(record->Distance);
   }
   if (const float angle = Number(record->Angle); angle > 0) light->angle = angle / Pi;
+  LightSystem::Aim(*light);
 }
 
 }  // namespace

@@ -82,10 +82,9 @@ Harmonics Soft(const QueltProbeLight::Around& around, const SceneLookBlock& look
   return (light + more) * std::max(look.ambient, 0.0f);
 }
 
-void Draw(const SkyPreset& sky) {
+void Draw(const SkyPreset& sky, Node& node) {
   const Own<Material> painted = SceneLookPresets::SkyMaterial(sky);
-  if (!painted || !QueltGround::Here) return;
-  Node& node = QueltGround::Here->node();
+  if (!painted) return;
   if (drawn->seen) DestroyNow(*drawn->seen->node().parent());
   Node& holder = node.AddChild("Sky");
   drawn->id = sky.id;
@@ -110,12 +109,10 @@ void Draw(const SkyPreset& sky) {
 
 }  // namespace
 
-void QueltAtmosphere::Apply(const SceneLookBlock& wanted) {
-  *look = wanted;
-  if (!QueltGround::Here) return;
+RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under) {
   const SkyPreset& sky = SceneLookPresets::Sky(wanted.sky);
-  if (drawn->id != sky.id || !drawn->seen) Draw(sky);
-  if (!drawn->worn) return;
+  if (drawn->id != sky.id || !drawn->seen) Draw(sky, under);
+  if (!drawn->worn) return {};
   const Color tint = TintOf(wanted);
   Material& worn = *drawn->worn;
   worn.Set("_Tint", Color{tint.r / 2, tint.g / 2, tint.b / 2, tint.a / 2});
@@ -133,7 +130,12 @@ void QueltAtmosphere::Apply(const SceneLookBlock& wanted) {
     const Vector3 colour{ToLinear(sky.sunColour.r), ToLinear(sky.sunColour.g), ToLinear(sky.sunColour.b)};
     wish.ambient = Soft(*drawn->around, wanted, colour * (strength * std::max((turn * -Forward).y, 0.0f)));
   }
-  RoomLight::Say(RoomLight::Look, std::move(wish));
+  return wish;
+}
+
+void QueltAtmosphere::Apply(const SceneLookBlock& wanted) {
+  *look = wanted;
+  if (QueltGround::Here) RoomLight::Say(RoomLight::Look, Wish(wanted, QueltGround::Here->node()));
 }
 
 void QueltAtmosphere::Colour(Material& ground) {

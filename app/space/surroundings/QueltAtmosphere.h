@@ -1,4 +1,5 @@
 #pragma once
+#include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/SceneLookBlock.h"
 
 class Material;
@@ -7,5 +8,7 @@ class Material;
 class QueltAtmosphere {
  public:
   static void Apply(const SceneLookBlock& look);
+  // The same as a wish of somebody else's. Its sky is drawn below that node.
+  static RoomLight::Wish Wish(const SceneLookBlock& look, Node& under);
   static void Colour(Material& ground);  // how the ground shares that light, and what of the sky it mirrors
 };

@@ -2,6 +2,8 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/space/elements/SceneRecord.h"
+#include "app/space/looks/SceneLookPresets.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "base/Log.h"
@@ -39,8 +41,11 @@ void QueltSceneLook::Read() {
 }
 
 void QueltSceneLook::Show() {
-  QueltAtmosphere::Apply(Current());
-  if (QueltGround::Here) QueltGround::Here->Apply(Current());
+  SceneLookBlock look = Current();
+  // Where it is dark by day already, the switch brings the light.
+  if (DayNightManager::IsNight()) look.sky = SceneLookPresets::Sky(look.sky).groundShare.g < 0.5f ? "day" : "night";
+  QueltAtmosphere::Apply(look);
+  if (QueltGround::Here) QueltGround::Here->Apply(look);
   (*Changed)();
 }
 

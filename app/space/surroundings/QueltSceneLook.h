@@ -12,6 +12,7 @@ class QueltSceneLook final : public Component {
   static void Boot();
   static const SceneLookBlock& Current();
   static bool HasOpenWorld();
+  static void Show();
   static inline PerRun<Event<>> Changed;  // whoever changed it
 
   // Here at once, for everybody a few times a second; only what was changed.
@@ -27,7 +28,6 @@ class QueltSceneLook final : public Component {
 
  private:
   static void Read();
-  static void Show();
   static void Say(bool saved);
   static inline PerRun<Draft<SceneLookBlock>> draft;
   static inline PerRun<bool> unsent, arrived;  // its record has been in this room

@@ -26,6 +26,7 @@ void RoomLight::SpaceStands(Light* sun) {
   state->sun = Ref<Light>(sun);
   if (sun) state->own = {sun->node().rotation(), sun->color, sun->intensity};
   Apply();
+  Stands.Get()();
 }
 
 const Environment& RoomLight::Space() { return state->space; }

@@ -35,6 +35,7 @@ class RoomLight {
   static const Environment& Space();  // as the space itself is
   static Light* sun();                // of the room; those that people place are no part of it
   static inline PerRun<Event<>> Changed;
+  static inline PerRun<Event<>> Stands;  // a space does
 
  private:
   static void Apply();

@@ -1,3 +1,4 @@
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltPlanarFloor.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/QueltSurround.h"
@@ -9,5 +10,6 @@ void StartSpaceSurroundings(Start& start) {
   start.Loaded(Surroundings::AddTemplates);
   start.Loaded(&QueltSurround::HookUp);
   start.Loaded(&QueltSceneLook::Boot);
+  start.Loaded(&DayNightManager::Boot);
   start.BeforeFirstScene([] { Scenes::Kept().Add("[QUELT] Auto lighting").Add<QueltPlanarFloor>(); });
 }

@@ -6,9 +6,10 @@
 #property float _Wrap 0
 #property float _Through 0
 #property float _Glow 0
+#property vector _GroundShare 1 1 1
 #property texture _GroundLight white
 #property state _Cull 2
-#keywords _GLOW
+#keywords _GLOW _NIGHT
 #include light
 
 #if defined(QUICK) && !defined(_GLOW)
@@ -16,6 +17,9 @@
 VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
 VARYING vec3 sunny;
 VARYING vec3 inShadowMap;
+#ifdef _NIGHT
+VARYING vec3 lamplight;  // on the ground by night
+#endif
 #ifdef VERTEX
 vec3 Vertex() {
   vec3 place = ToWorld(cornerPlace), n = normalize(NormalToWorld(cornerNormal));
@@ -24,6 +28,9 @@ vec3 Vertex() {
   float nl = dot(n, sunDirection.xyz);
 #ifdef HAS_GroundLight
   steady = color;
+#ifdef _NIGHT
+  lamplight = color * cornerUv1.xyz;
+#endif
 #else
   steady = color * cornerUv1.xyz;
 #endif
@@ -37,6 +44,9 @@ vec4 Fragment() {
   vec3 light = steady;
 #ifdef HAS_GroundLight
   light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
+#ifdef _NIGHT
+  light = light * _GroundShare.rgb + lamplight;
+#endif
 #endif
   return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
 }
@@ -66,6 +76,9 @@ vec4 Fragment() {
   if (!gl_FrontFacing) n = -n;
 #ifdef HAS_GroundLight
   soft = texture(_GroundLight, (place.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
+#ifdef _NIGHT
+  soft = soft * _GroundShare.rgb + around;
+#endif
 #endif
   vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - place) : -facing.xyz, sun = sunDirection.xyz;
   float nl = dot(n, sun), side = max(dot(n, toEye), 0.0);

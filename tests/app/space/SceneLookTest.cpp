@@ -2,6 +2,7 @@
 
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
@@ -69,6 +70,21 @@ TEST_F(SceneLookTest, WithoutItsRecordASpaceLooksAsANewOne) {
   QueltRecords::Write(const_cast<RuntimeMadeObject&>(*Record()), SceneLookBlock::Block, nullptr);
   ASSERT_TRUE(space.Until([] { return !Record(); }));
   EXPECT_EQ(QueltSceneLook::Current(), SceneLookBlock{});
+}
+
+TEST_F(SceneLookTest, AfterANightTheDayIsAsItWas) {
+  ASSERT_TRUE(space.Enter());
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.sky = "golden"; });
+  const Quaternion sun = RoomLight::sun()->node().rotation();
+  const float haze = Environment::Now().fogDensity;
+  DayNightManager::ChangeTime();
+  ASSERT_TRUE(space.Until([&] { return Environment::Now().fogDensity != haze; }));
+  EXPECT_LT(RoomLight::sun()->intensity, 0.2f);
+  EXPECT_LT(RoomLight::sun()->node().forward().y, 0) << "no light from below the floor";
+  DayNightManager::ChangeTime();
+  ASSERT_TRUE(space.Until([&] { return Environment::Now().fogDensity == haze; }));
+  EXPECT_EQ(RoomLight::sun()->node().rotation(), sun);
+  EXPECT_EQ(QueltSceneLook::Current().sky, "golden");
 }
 
 }  // namespace

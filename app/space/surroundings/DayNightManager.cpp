@@ -1,0 +1,54 @@
+#include "app/space/surroundings/DayNightManager.h"
+
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/surroundings/QueltAtmosphere.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "app/space/surroundings/QueltSceneLook.h"
+#include "app/space/surroundings/RoomLight.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "content/spaces/NightLight.h"
+
+using Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+constexpr const char* Night = "night";
+
+// Open ground has the night among its looks; a building has lamps.
+void Show() {
+  if (QueltGround::Here) return QueltSceneLook::Show();
+  Surroundings* building = Surroundings::Here.Get();
+  if (!building) return;
+  const bool night = DayNightManager::IsNight();
+  auto* lights = building->node().Get<NightLight>();
+  if (!night && !lights) return;  // nobody has switched it yet
+  if (!lights) lights = NightLight::On(building->node(), building->identifier);
+  if (lights) lights->Show(night);
+  if (!night) return RoomLight::Forget(RoomLight::Night);
+  RoomLight::Wish wish = QueltAtmosphere::Wish({.sky = "night"}, building->node());
+  if (lights) {
+    wish.grids = lights->Grids(RoomLight::Space().grids);
+    wish.ambient = lights->Garden(RoomLight::Space().ambient);
+  }
+  RoomLight::Say(RoomLight::Night, std::move(wish));
+}
+
+}  // namespace
+
+void DayNightManager::Boot() {
+  QueltCreatorNet::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
+    if (changes.Find(Night)) Show();
+  }));
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool) { Show(); }));
+  RoomLight::Stands->Listen(Action<>(&Show));
+}
+
+bool DayNightManager::IsNight() { return !QueltCreatorNet::RoomInfo(Night).empty(); }
+
+void DayNightManager::ChangeTime() {
+  QueltCreatorNet::SetRoomInfo(Night, IsNight() ? RoomValue() : RoomValue(std::string("1")));
+}
+
+void DayNightManager::SetDay() {
+  if (IsNight()) ChangeTime();
+}

@@ -1,0 +1,110 @@
+#include "content/spaces/NightLight.h"
+
+#include "base/Assets.h"
+#include "engine/render/Renderer.h"
+
+namespace {
+
+Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+Vector3 By(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+
+Harmonics By(Harmonics light, Vector3 share) {
+  for (Vector3& value : light.c) value = By(value, share);
+  return light;
+}
+
+}  // namespace
+
+NightLight* NightLight::On(Node& space, const std::string& name) {
+  if (auto* known = space.Get<NightLight>()) return known;
+  const std::optional<std::string> text = Assets::Read("worlds/night/" + name + ".json");
+  if (!text) return nullptr;
+  const Json plan = ReadJson(*text).OrDefault();
+  return &space.Add<NightLight>([&](NightLight& made) {
+    made.inside_ = Triple(plan["inside"]);
+    made.garden_ = Triple(plan["garden"]);
+    made.people_ = plan["people inside"];
+    made.peopleOutside_ = plan["people in the garden"];
+    const Json& lamps = plan["lamps"];
+    made.reach_ = lamps["reach"];
+    const Color colour = Color::Hex(static_cast<uint32_t>(std::stoul(TextOf(lamps, "colour").substr(1), nullptr, 16)));
+    const Vector3 light{ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b)};
+    for (const Json& at : lamps["at"]) {
+      const Vector3 place = Triple(at);
+      made.lamps_.push_back({{-place.x, place.y, place.z}, light * at[3].get<float>()});
+    }
+  });
+}
+
+float NightLight::Falling(Vector3 way) const {
+  const float square = way.LengthSquared(), near = square / (reach_ * reach_), end = 1 - near * near;
+  return near >= 1 ? 0 : end * end / (1 + square * 4) * 5;
+}
+
+// It also creeps a little around edges.
+Vector3 NightLight::FromLamps(Vector3 place, Vector3 normal) const {
+  constexpr float Wrap = 0.35f;
+  Vector3 sum;
+  for (const Lamp& lamp : lamps_) {
+    const Vector3 way = lamp.at - place;
+    sum += lamp.light * (Falling(way) * std::max(0.0f, (Dot(normal, way.Unit()) + Wrap) / (1 + Wrap)));
+  }
+  return sum;
+}
+
+void NightLight::Show(bool night) {
+  if (surfaces_.empty()) {
+    for (MeshRenderer* shown : node().AllBelow<MeshRenderer>()) {
+      if (shown->mesh() && shown->material() && shown->material()->shader().name() == "Standard/Painted")
+        surfaces_.push_back({Ref<MeshRenderer>(shown), shown->mesh()->uv[1].values});
+    }
+    if (!Environment::Now().grids.empty()) house_ = Environment::Now().grids.front().area;
+  }
+  for (const Surface& surface : surfaces_) {
+    if (!surface.shown) continue;
+    Mesh& mesh = *surface.shown->mesh();
+    // Floors have a picture of their light; at their corners lies only what the lamps add.
+    const bool floor = surface.day.empty();
+    Material& material = *const_cast<Material*>(surface.shown->material());
+    if (floor) {
+      material.SetKeyword("_NIGHT", night);
+      material.Set("_GroundShare", Vector4{inside_.x, inside_.y, inside_.z, 0});
+    }
+    if (!night) {
+      mesh.uv[1].values = surface.day;
+    } else {
+      std::vector<Vector3> light(mesh.positions.size());
+      for (size_t i = 0; i < light.size(); ++i) {
+        const Vector3 place = surface.shown->node().world().Point(mesh.positions[i]);
+        const Vector3 day =
+            floor ? Vector3{} : Vector3{surface.day[i * 3], surface.day[i * 3 + 1], surface.day[i * 3 + 2]};
+        light[i] = By(day, house_.Contains(place) ? inside_ : garden_) + FromLamps(place, mesh.normals[i]);
+      }
+      mesh.uv[1] = light;
+    }
+    mesh.Changed();
+  }
+}
+
+std::vector<LightGrid> NightLight::Grids(const std::vector<LightGrid>& day) const {
+  std::vector<LightGrid> night = day;
+  for (LightGrid& grid : night) {
+    const bool inside = &grid == &night.front();
+    size_t at = 0;
+    for (float y : grid.y) {
+      for (float z : grid.z) {
+        for (float x : grid.x) {
+          Harmonics& light = grid.points[at++];
+          light = By(light, inside ? inside_ * people_ : garden_ * peopleOutside_);
+          for (const Lamp& lamp : lamps_) {
+            const Vector3 way = lamp.at - Vector3{x, y, z};
+            if (const float near = Falling(way); near > 0) light.Add(way, lamp.light * (near * Pi));
+          }
+        }
+      }
+    }
+  }
+  return night;
+}
+
+Harmonics NightLight::Garden(const Harmonics& day) const { return By(day, garden_ * peopleOutside_); }

@@ -1,0 +1,32 @@
+#pragma once
+#include "base/Json.h"
+#include "engine/render/Environment.h"
+#include "engine/scene/Node.h"
+
+// A furnished space by night: what was measured by day goes down, and its lamps go on. Their light is added to the soft
+// light once, at the corners of the surfaces and where people stand: no frame computes it.
+class NightLight final : public Component {
+ public:
+  // None where the space has no lamps. Stands on the node that shows it.
+  static NightLight* On(Node& space, const std::string& name);
+  void Show(bool night);
+  std::vector<LightGrid> Grids(const std::vector<LightGrid>& day) const;  // for people
+  Harmonics Garden(const Harmonics& day) const;
+
+ private:
+  struct Lamp {
+    Vector3 at, light;
+  };
+  Vector3 FromLamps(Vector3 place, Vector3 normal) const;
+  float Falling(Vector3 way) const;
+
+  struct Surface {
+    Ref<class MeshRenderer> shown;
+    std::vector<float> day;  // its soft light, as it was
+  };
+  std::vector<Lamp> lamps_;
+  std::vector<Surface> surfaces_;
+  Vector3 inside_, garden_;
+  float reach_ = 8, people_ = 1, peopleOutside_ = 1;
+  Bounds house_;
+};
