@@ -85,8 +85,10 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   poses_.clear();
   lightSets_.clear();
   ambients_.clear();
-  ambients_.push_back({Environment::Now().ambient, nullptr, {}, 0});
+  AddOtherSuns();
+  ambients_.push_back({Environment::Now().ambient + otherSuns_, nullptr, {}, 0});
   std::fill(std::begin(lightsOfLayer_), std::end(lightsOfLayer_), -1);
+  crowded_ = 0;
 }
 
 // ---- collecting
@@ -145,6 +147,8 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   if (bones >= 0) item.use = Shader::Skinned;
   std::memcpy(item.rows, placed.rows, sizeof item.rows);
   item.lights = LightsFor(renderer.node().layer);
+  if (crowded_ >> (renderer.node().layer & 31) & 1)
+    item.lights = LightsNear(renderer.node().layer, renderer.WorldBounds());
   item.ambient = purpose_.lights ? AmbientFor(renderer) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
@@ -247,38 +251,95 @@ int DrawList::LevelOf(const Renderer& renderer, const Mesh& mesh) const {
   return mesh.LevelFor(pixels * Quality::Now().detail);
 }
 
-// The sun and the lamps that matter most to a layer; layers with the same ones share them.
+namespace {
+
+// The brightest that throws shadows; without any, the brightest.
+int MainSun(uint32_t layers) {
+  const std::span<Light* const> all = Light::All();
+  int best = -1;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const Light& light = *all[i];
+    if (light.kind != Light::Kind::Sun || !(light.layers & layers) || light.intensity <= 0) continue;
+    const Light* known = best < 0 ? nullptr : all[static_cast<size_t>(best)];
+    if (!known || std::pair(light.shadows, light.intensity) > std::pair(known->shadows, known->intensity))
+      best = static_cast<int>(i);
+  }
+  return best;
+}
+
+}  // namespace
+
+// Those that people place join the soft light: it is brighter from their side.
+void DrawList::AddOtherSuns() {
+  constexpr float Straight = 1.0625f;  // what a surface that faces one side gets of it
+  otherSuns_ = {};
+  if (!purpose_.lights) return;
+  const std::span<Light* const> all = Light::All();
+  const int main = MainSun(~0u);
+  for (size_t i = 0; i < all.size(); ++i) {
+    const Light& light = *all[i];
+    if (light.kind == Light::Kind::Sun && static_cast<int>(i) != main && light.layers == ~0u && light.intensity > 0)
+      otherSuns_.Add(-light.node().forward(), light.Linear() * (Pi / Straight));
+  }
+}
+
+// The sun and the lamps of a layer; layers with the same ones share them.
 uint16_t DrawList::LightsFor(int layer) {
   int& known = lightsOfLayer_[layer & 31];
   if (known >= 0) return static_cast<uint16_t>(known);
   LightSet set;
   std::fill(std::begin(set.lamps), std::end(set.lamps), -1);
-  float weights[MostLamps] = {}, sun = 0;
-  std::span<Light* const> all = Light::All();
+  const std::span<Light* const> all = Light::All();
+  if (purpose_.lights) set.sun = MainSun(1u << (layer & 31));
   for (size_t i = 0; i < all.size() && purpose_.lights; ++i) {
     const Light& light = *all[i];
-    if (!(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
-    if (light.kind == Light::Kind::Sun) {
-      if (light.intensity > sun) {
-        sun = light.intensity;
-        set.sun = static_cast<int>(i);
-      }
-      continue;
+    if (light.kind == Light::Kind::Sun || !(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
+    if (set.count == MostLamps) {
+      crowded_ |= 1u << (layer & 31);
+      break;
     }
-    float weight = light.intensity * light.range / (1 + Distance(light.node().position(), sight_.eye));
-    int at = set.count < MostLamps ? set.count++ : MostLamps - 1;
-    if (at == MostLamps - 1 && set.lamps[at] >= 0 && weights[at] >= weight) continue;
-    for (; at > 0 && weights[at - 1] < weight; --at) {
-      weights[at] = weights[at - 1];
-      set.lamps[at] = set.lamps[at - 1];
-    }
-    weights[at] = weight;
-    set.lamps[at] = static_cast<int>(i);
+    set.shares[set.count] = 16;
+    set.lamps[set.count++] = static_cast<int>(i);
   }
   auto found = std::find(lightSets_.begin(), lightSets_.end(), set);
   known = static_cast<int>(found - lightSets_.begin());
   if (found == lightSets_.end()) lightSets_.push_back(set);
   return static_cast<uint16_t>(known);
+}
+
+uint16_t DrawList::LightsNear(int layer, const Bounds& thing) {
+  struct Near {
+    float weight;
+    int lamp;
+  };
+  static std::vector<Near> lamps;
+  lamps.clear();
+  const std::span<Light* const> all = Light::All();
+  for (size_t i = 0; i < all.size(); ++i) {
+    const Light& light = *all[i];
+    if (light.kind == Light::Kind::Sun || !(light.layers >> (layer & 31) & 1) || light.intensity <= 0) continue;
+    const Vector3 from = light.node().position(), nearest = Min(Max(from, thing.min), thing.max);
+    const float share = Distance(from, nearest) / std::max(light.range, 0.01f);
+    if (share < 1) lamps.push_back({light.intensity * light.range * (1 - share), static_cast<int>(i)});
+  }
+  const size_t count = std::min<size_t>(lamps.size(), MostLamps);
+  std::partial_sort(lamps.begin(), lamps.begin() + static_cast<ptrdiff_t>(std::min(count + 1, lamps.size())),
+                    lamps.end(), [](const Near& a, const Near& b) { return a.weight > b.weight; });
+  const float out = lamps.size() > count ? lamps[count].weight : 0;
+  constexpr float Fading = 0.3f;  // of its weight: so near to the first that is left out, it begins to go
+  LightSet set;
+  std::fill(std::begin(set.lamps), std::end(set.lamps), -1);
+  set.sun = lightSets_[LightsFor(layer)].sun;
+  for (size_t i = 0; i < count; ++i) {
+    const float share = out > 0 ? Clamp01((lamps[i].weight - out) / (Fading * lamps[i].weight)) : 1;
+    set.shares[set.count] = static_cast<uint8_t>(std::lround(share * 16));
+    set.lamps[set.count++] = lamps[i].lamp;
+  }
+  const size_t recent = lightSets_.size() > 64 ? lightSets_.size() - 64 : 0;
+  const auto found = std::find(lightSets_.begin() + static_cast<ptrdiff_t>(recent), lightSets_.end(), set);
+  if (found != lightSets_.end()) return static_cast<uint16_t>(found - lightSets_.begin());
+  lightSets_.push_back(set);
+  return static_cast<uint16_t>(lightSets_.size() - 1);
 }
 
 uint16_t DrawList::AmbientFor(const Renderer& renderer) {
@@ -301,7 +362,7 @@ uint16_t DrawList::AmbientFor(const Renderer& renderer) {
       if (ambients_[i].probe == probe && ambients_[i].cell == cell) return static_cast<uint16_t>(i);
     }
   }
-  ambients_.push_back({measured ? around.AmbientAt(place) : around.ambient, probe, cell, 0});
+  ambients_.push_back({(measured ? around.AmbientAt(place) : around.ambient) + otherSuns_, probe, cell, 0});
   return static_cast<uint16_t>(ambients_.size() - 1);
 }
 
@@ -401,7 +462,8 @@ void DrawList::PackLights() {
       lamp.place = With(light.node().position(), 1 / std::max(light.range, 0.01f));
       float outer = std::cos(light.angle * ToRadians / 2),
             inner = std::cos(std::min(light.inner, light.angle) * ToRadians / 2);
-      lamp.color = With(light.Linear(), spot ? std::max(inner, outer + 0.001f) : 0);
+      lamp.color =
+          With(light.Linear() * (static_cast<float>(set.shares[i]) / 16), spot ? std::max(inner, outer + 0.001f) : 0);
       lamp.cone = With(light.node().forward(), outer);
     }
     set.block = Block(sizeof values);

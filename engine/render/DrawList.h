@@ -102,6 +102,8 @@ class DrawList {
   void AddItem(Item& item, Vector3 center, int queue, int order);
   int LevelOf(const Renderer& renderer, const Mesh& mesh) const;
   uint16_t LightsFor(int layer);
+  uint16_t LightsNear(int layer, const Bounds& thing);  // where there are more lamps than one thing can have
+  void AddOtherSuns();
   uint8_t LightUse(uint16_t lights, bool shaded) const;
   uint16_t AmbientFor(const Renderer& renderer);
   bool Together(const Item& a, const Item& b) const;
@@ -127,11 +129,14 @@ class DrawList {
   std::vector<std::pair<int, size_t>> poses_;  // where each begins among them, and how many numbers it has
   struct LightSet {
     int sun = -1, lamps[MostLamps], count = 0;  // among Light::All
+    uint8_t shares[MostLamps] = {};             // of sixteen: one that is about to give way to another fades
     size_t block = 0;
     bool operator==(const LightSet&) const = default;
   };
   std::vector<LightSet> lightSets_;
   int lightsOfLayer_[32];
+  uint32_t crowded_ = 0;  // layers with more lamps than that
+  Harmonics otherSuns_;   // the first throws the shadows, the others are soft light
   struct AmbientSet {
     Harmonics light;
     ReflectionProbe* probe;

@@ -1,14 +1,16 @@
 #pragma once
-#include "engine/scene/Node.h"
+#include "engine/render/Light.h"
 
-class Renderer;
-
-// A ball where a lamp shines, for those who make the space: a light alone could neither be found nor taken hold of.
+// Where a lamp stands and how it shines, for those who make the space: a sun with its rays, a cone, a lamp with spokes.
+// A light alone could neither be found nor taken hold of.
 class LampMarker final : public Component {
  public:
-  static constexpr float Size = 0.22f, TakenUp = 0.4f;  // metres; how much of its colour is the light's
+  static constexpr float Opacity = 0.85f, TakenUp = 0.4f;  // how much of its colour is the light's
   void OnFrame() override;
 
  private:
-  Ref<Node> ball_;
+  void Build(Light& light);
+  Ref<Node> marker_;
+  Live<int> kind_{-1};
+  float angle_ = 0;
 };

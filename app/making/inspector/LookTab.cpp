@@ -33,7 +33,6 @@ constexpr int LongestText = 5000;  // longer ones are documents
 constexpr std::string_view Rounds = "0", OneDigit = "0.0";
 
 std::string Metres(float value) { return QueltNumbers::Format(value, Rounds) + " m"; }
-std::string Tile(float value) { return value > 0 ? QueltNumbers::Format(value, OneDigit) + " m" : "–"; }
 std::string Seconds(float value) { return QueltNumbers::Format(value, OneDigit) + " s"; }
 std::string Degrees(float value) { return QueltNumbers::Format(value, Rounds) + "°"; }
 std::string Plain(float value) { return QueltNumbers::Format(value, OneDigit); }
@@ -162,42 +161,8 @@ void LookTab::AddModel() {
       {[](const Thing& thing) { return thing.props.painted ? thing.props.Paint() : Color{1, 1, 1}; },
        [this](Color color, bool paced) { Change([&](const Thing&, Props& props) { props.SetPaint(color); }, paced); }});
   Only(paint, [this] { return props().painted; });
-  AddSurface();
   Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
   Turn("look.fullDetail", Of(&Props::fullDetail));
-}
-
-// As it is, shining as one likes, or clad in a ground.
-void LookTab::AddSurface() {
-  static const std::vector<std::string> labels = [] {
-    std::vector<std::string> all{"look.surface.own", "look.surface.shine"};
-    for (const GroundPreset& ground : SceneLookPresets::Grounds()) all.push_back(ground.labelKey);
-    return all;
-  }();
-  constexpr int Own = 0, Shine = 1, First = 2;
-  const auto& grounds = SceneLookPresets::Grounds();
-  Choose("look.surface", {labels.begin(), labels.end()},
-         {[&grounds](const Thing& thing) {
-            if (!thing.props.surfaced) return Own;
-            const auto worn = std::ranges::find(grounds, thing.props.surface, &GroundPreset::id);
-            return worn == grounds.end() ? Shine : First + static_cast<int>(worn - grounds.begin());
-          },
-          [this, &grounds](int chosen, bool paced) {
-            Change(
-                [&](const Thing&, Props& props) {
-                  props.surfaced = chosen != Own;
-                  const bool clad = chosen >= First;
-                  props.surface = clad ? grounds[static_cast<size_t>(chosen - First)].id : "";
-                  if (clad) props.gloss = grounds[static_cast<size_t>(chosen - First)].gloss;
-                },
-                paced);
-            Fill();
-          }});
-  const auto surfaced = [this] { return props().surfaced; };
-  const auto clad = [this] { return props().surfaced && !props().surface.empty(); };
-  Only(Slide("look.gloss", 0, 1, &QueltNumbers::Percent, Of(&Props::gloss)), surfaced);
-  Only(Slide("look.metal", 0, 1, &QueltNumbers::Percent, Of(&Props::metal)), surfaced);
-  Only(Slide("look.tile", 0, 20, &Tile, Of(&Props::surfaceTile)), clad);
 }
 
 // ---- pictures, films and sounds

@@ -25,7 +25,6 @@ class LookTab final : public PropertyTab {
   Value<T> Tell(std::string call, std::function<T(const Thing&)> read, std::function<Told(T)> told);
   // ---- kinds
   void AddModel();
-  void AddSurface();
   void AddPicture();
   void AddMedia(UI::QueltObjectKinds::Kind kind);
   void AddTransport();

@@ -1,5 +1,6 @@
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/look/GroundRole.h"
 #include "app/making/look/QueltSceneLookPanel.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "engine/physics/Physics.h"
@@ -25,6 +26,7 @@ void HearTap(const Ray& ray) {
 
 void StartMakingLook(Start& start) {
   start.Loaded([] {
+    GroundRole::Register();
     QueltEditRail::Add<QueltGroundPanel>("ground", "landscape", "look.title");
     QueltEditRail::Add<QueltAtmospherePanel>("atmosphere", "wb_twilight", "look.title");
   });

@@ -17,8 +17,9 @@
 VARYING vec3 steady;  // light that shadows leave alone; on the ground, its colour
 VARYING vec3 sunny;
 VARYING vec3 inShadowMap;
-#ifdef _NIGHT
-VARYING vec3 lamplight;  // on the ground by night
+#if defined(HAS_GroundLight) && (defined(_NIGHT) || defined(LAMPS))
+#define LAMPLIGHT
+VARYING vec3 lamplight;  // on the ground, whose soft light is in a picture
 #endif
 #ifdef VERTEX
 vec3 Vertex() {
@@ -28,11 +29,14 @@ vec3 Vertex() {
   float nl = dot(n, sunDirection.xyz);
 #ifdef HAS_GroundLight
   steady = color;
+#ifdef LAMPLIGHT
+  lamplight = color * LampLight(place, n);
 #ifdef _NIGHT
-  lamplight = color * cornerUv1.xyz;
+  lamplight += color * cornerUv1.xyz;
+#endif
 #endif
 #else
-  steady = color * cornerUv1.xyz;
+  steady = color * (cornerUv1.xyz + LampLight(place, n));
 #endif
   sunny = color * sunColor.rgb * max(max((nl + _Wrap) / (1.0 + _Wrap), -_Through * nl), 0.0);
   inShadowMap = (toSun * vec4(place + (nl < 0.0 ? -n : n) * curveEnd.z, 1.0)).xyz;
@@ -45,7 +49,10 @@ vec4 Fragment() {
 #ifdef HAS_GroundLight
   light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
 #ifdef _NIGHT
-  light = light * _GroundShare.rgb + lamplight;
+  light *= _GroundShare.rgb;
+#endif
+#ifdef LAMPLIGHT
+  light += lamplight;
 #endif
 #endif
   return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
@@ -89,6 +96,7 @@ vec4 Fragment() {
   vec4 r = rough * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
+  soft += LampLight(place, n);
   vec3 light = soft * (color + 3.1416 * _Sheen * mirrored);
   light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), rough);
   return vec4(Show(light, place), 1.0);

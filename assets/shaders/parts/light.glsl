@@ -1,3 +1,27 @@
+#ifdef LAMPS
+// What a lamp sends to a place, and from where.
+vec3 FromLamp(int which, vec3 place, out vec3 from) {
+  vec4 lamp = lamps[which * 3], color = lamps[which * 3 + 1], cone = lamps[which * 3 + 2];
+  vec3 way = lamp.xyz - place;
+  float square = dot(way, way), reach = min(square * lamp.w * lamp.w, 1.0);
+  from = way * inversesqrt(max(square, 1e-6));
+  float end = 1.0 - reach * reach, fall = end * end / (1.0 + square * 4.0) * 5.0;
+  if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
+  return color.rgb * fall;
+}
+#endif
+// Matte light of all lamps, also for whoever computes it at the corners.
+vec3 LampLight(vec3 place, vec3 normal) {
+  vec3 light = vec3(0.0);
+#ifdef LAMPS
+  for (int i = 0; i < int(sunColor.w); ++i) {
+    vec3 from, shine = FromLamp(i, place, from);
+    light += shine * max(dot(normal, from), 0.0);
+  }
+#endif
+  return light;
+}
+
 #ifdef FRAGMENT
 uniform highp sampler2DShadow sunDepth;
 
@@ -57,19 +81,13 @@ vec3 Reflected(vec3 light, vec3 from, vec3 normal, vec3 toEye, vec3 matte, vec3 
   return light * facing * (matte + gloss * min(shine, 60.0));
 }
 
-// What the lamps add.
+// What the lamps add, with gloss.
 vec3 LampsOn(vec3 place, vec3 normal, vec3 toEye, vec3 matte, vec3 gloss, float rough) {
   vec3 light = vec3(0.0);
 #ifdef LAMPS
   for (int i = 0; i < int(sunColor.w); ++i) {
-    vec4 lamp = lamps[i * 3], color = lamps[i * 3 + 1], cone = lamps[i * 3 + 2];
-    vec3 way = lamp.xyz - place;
-    float square = dot(way, way), reach = square * lamp.w * lamp.w;
-    if (reach >= 1.0) continue;
-    vec3 from = way * inversesqrt(max(square, 1e-6));
-    float end = 1.0 - reach * reach, fall = end * end / (1.0 + square * 4.0) * 5.0;
-    if (color.w > 0.0) fall *= smoothstep(cone.w, color.w, dot(-from, cone.xyz));
-    light += Reflected(color.rgb * fall, from, normal, toEye, matte, gloss, rough);
+    vec3 from, shine = FromLamp(i, place, from);
+    light += Reflected(shine, from, normal, toEye, matte, gloss, rough);
   }
 #endif
   return light;
