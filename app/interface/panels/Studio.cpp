@@ -425,6 +425,10 @@ void Studio::Fit() {
     window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Screen::Size().y / PhoneHeight});
   const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
   const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList;
+  if (detailsPanel_) {  // what comes first needs its distance from the bar
+    auto& details = *detailsPanel_->node().Get<ColumnLayout>();
+    details.SetPadding({16, std::max(Margin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});
+  }
   const float left = listPanel_ && listFits ? ListWidth + side : side,
               right = detailsPanel_ && roomy ? setup_.detailsWidth + side : side;
   const float top = BarHeight, below = strip_ ? 2 * BarHeight : BarHeight;

@@ -98,12 +98,12 @@ void ZoomBoard::Pan(Vector2 units) {
   changed();
 }
 
-void ZoomBoard::Fit() {
+void ZoomBoard::Fit(float least) {
   wantedZoom_ = 0;
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  float least = DeviceManager::IsMobile() ? 1 : 0.4f;  // fingers need it in full size
+  if (DeviceManager::IsMobile()) least = 1;  // fingers need it in full size
   zoom_ = all.width <= 0
               ? 1
               : std::clamp(std::min({(size.x - 2 * Around) / all.width, (size.y - 2 * Around) / all.height, 1.0f}),

@@ -28,7 +28,7 @@ class ZoomBoard final : public Component,
   void ZoomTo(float zoom, Vector2 pixel);               // what is seen there stays there
   void ZoomBy(float factor);                            // around the middle
   void Glide(float factor, Vector2 pixel);              // zooms smoothly
-  void Fit();                                           // all of it, or its beginning
+  void Fit(float least = 0.4f);                         // all of it, or its beginning; never smaller than that
   void Pan(Vector2 units);                              // of the canvas
   Rect Seen() const;                                    // what of the surface is in view
   Vector2 PlaceOf(Vector3 world) const;                 // on the surface

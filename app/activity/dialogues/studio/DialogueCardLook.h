@@ -1,0 +1,31 @@
+#pragma once
+#include "app/activity/lines/DialogueDef.h"
+#include "base/Math.h"
+
+namespace Quelt::Creator {
+
+class DialogueStudio;
+
+// What the card of a step shows on the map. Its measures follow from that, so that links find their places before a
+// card is built.
+struct DialogueCardLook {
+  struct Row {  // a way out with words of its own
+    std::string port, badge, words;
+    bool operator==(const Row&) const = default;
+  };
+  std::string type, head, tone;
+  std::vector<std::string> lines;  // below the head
+  std::vector<Row> rows;
+  std::vector<std::string> open;  // ways out that lead nowhere
+  bool plainExit = false, selected = false;
+  bool operator==(const DialogueCardLook&) const = default;
+
+  static constexpr float Pad = 12, HeadHeight = 24, Gap = 8, RowHeight = 32, RowStep = 38, LineHeight = 21;
+  static constexpr float EntryY = 23;  // of its entry and its only exit, below the upper edge
+  static DialogueCardLook Of(const DialogueStudio& studio, const DialogueNode& node);
+  float Width() const { return type == DialogueNode::End ? 216 : 250; }
+  float Height() const;
+  std::optional<Vector2> Exit(std::string_view port) const;  // from the upper left corner, y down
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,18 @@
+#pragma once
+#include "app/activity/lines/DialogueDef.h"
+
+namespace Quelt::Creator {
+
+// What is still missing in a dialogue. Nothing of it keeps anybody from trying it out.
+struct DialogueCheck {
+  bool passed = false;
+  std::string words;
+  std::string step, language;  // where to look, if there is such a place
+
+  static std::vector<DialogueCheck> Of(const DialogueDef& dialogue);
+  static std::vector<std::string> Dangling(const DialogueDef& dialogue);   // steps with an exit that leads nowhere
+  static std::vector<std::string> Unreached(const DialogueDef& dialogue);  // from the start
+  static int Missing(const DialogueDef& dialogue, const std::string& language);  // texts
+};
+
+}  // namespace Quelt::Creator

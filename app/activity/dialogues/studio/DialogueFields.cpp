@@ -1,0 +1,102 @@
+#include "app/activity/dialogues/studio/DialogueFields.h"
+
+#include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/activity/motions/MotionPicker.h"
+#include "app/activity/motions/QueltAnimations.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+void DialogueFields::Speaker(Node& parent, DialogueStudio& studio, const DialoguePlace& place, float labelWidth) {
+  const DialogueDef& dialogue = studio.dialogue();
+  const DialogueLine* line = place.Line(dialogue);
+  std::vector<std::string> names, ids;
+  for (const DialogueSpeaker& speaker : dialogue.speakers) {
+    names.push_back(speaker.Name());
+    ids.push_back(speaker.id);
+  }
+  const auto now = line ? std::ranges::find(ids, line->speaker) : ids.end();
+  const int chosen = now == ids.end() ? 0 : static_cast<int>(now - ids.begin());
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(parent, "dialogues.line.speaker", labelWidth), names, chosen,
+                      {&studio, [&studio, place, ids](int picked) {
+                         studio.Do([&](DialogueDef& open) {
+                           if (DialogueLine* said = place.Line(open)) said->speaker = ids[static_cast<size_t>(picked)];
+                         });
+                       }});
+}
+
+void DialogueFields::Follow(TextField& field, DialogueStudio& studio, const DialoguePlace& place,
+                            const std::string& language) {
+  const auto write = [&studio, place, language](std::string words) {
+    const LocText* text = place.Text(studio.dialogue());
+    if (!text || text->In(language) == words) return;
+    studio.Type(place.Key(), [&](DialogueDef& open) { place.Text(open)->Set(language, words); });
+  };
+  field.limit = static_cast<int>(LongestText);
+  field.changed.Listen(Action<const std::string&>(
+      &studio, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); }));
+  field.ended.Listen(
+      Action<const std::string&>(&studio, [write](const std::string& typed) { write(Text::Trim(typed)); }));
+}
+
+TextField& DialogueFields::Words(Node& parent, DialogueStudio& studio, const DialoguePlace& place,
+                                 const std::string& language, float height) {
+  const DialogueDef& dialogue = studio.dialogue();
+  const LocText* text = place.Text(dialogue);
+  TextField& field =
+      CreatorUI::Area(parent, "dialogues.line.words.placeholder", text ? text->In(language) : "", {}, height);
+  Follow(field, studio, place, language);
+  return field;
+}
+
+void DialogueFields::Gesture(Node& parent, const std::string& motion, const Action<const std::string&>& pick) {
+  QueltButton& field = CreatorUI::Button(parent, "", ButtonVariant::Secondary, "directions_run", {}, ControlSize::Small,
+                                         "dialogues.line.gesture.tip");
+  field.node().name = "Motion";
+  UI::QueltUIFactory::FillWidth(field);
+  const auto name = [](const std::string& id) {
+    return id.empty() ? QueltLoc::Get("characters.phrases.noGesture") : QueltAnimations::NameOf(id);
+  };
+  field.label->SetTags(false).SetText(name(motion));
+  auto now = std::make_shared<std::string>(motion);
+  field.clicked.Listen(Action<>(&field, [&field, now, name, pick] {
+    const Action<const std::string&> set(&field, [&field, now, name, pick](const std::string& picked) {
+      *now = picked;
+      field.label->SetText(name(picked));
+      pick(picked);
+    });
+    MotionPicker::Open(*field.node().Get<Box>(), {.category = "gestures", .chosen = *now, .pick = set, .orNone = true});
+  }));
+}
+
+void DialogueFields::Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns) {
+  const DialogueDef& dialogue = studio.dialogue();
+  const DialogueLine* line = place.Line(dialogue);
+  CreatorUI::Label(parent, "dialogues.line.mood", TextRole::BodySmall, ColorRole::TextSecondary);
+  std::vector<std::string> keys;
+  for (const std::string_view mood : DialogueWording::Moods) keys.push_back("dialogues.mood." + std::string(mood));
+  const auto now = std::ranges::find(DialogueWording::Moods, line ? std::string_view(line->mood) : "");
+  const int chosen = now == DialogueWording::Moods.end() ? 0 : static_cast<int>(now - DialogueWording::Moods.begin());
+  CreatorUI::ChoiceGrid(parent, "Moods", {keys.begin(), keys.end()}, chosen, columns,
+                        {&studio, [&studio, place](int picked) {
+                           studio.Do([&](DialogueDef& open) {
+                             if (DialogueLine* said = place.Line(open))
+                               said->mood = DialogueWording::Moods[static_cast<size_t>(picked)];
+                           });
+                         }});
+}
+
+DropDown& DialogueFields::Choice(Node& parent, std::string_view key, const Options& words, std::string_view chosen,
+                                 const Action<const std::string&>& pick, float width) {
+  std::vector<std::string> names;
+  for (const std::string_view word : words) names.push_back(QueltLoc::Get(std::string(key) + std::string(word)));
+  const auto now = std::ranges::find(words, chosen);
+  return CreatorUI::Dropdown(
+      parent, names, now == words.end() ? 0 : static_cast<int>(now - words.begin()),
+      Action<int>([words, pick](int picked) { pick(std::string(words[static_cast<size_t>(picked)])); }), width);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,152 @@
+#include "app/activity/dialogues/studio/DialogueLineDialog.h"
+
+#include "app/activity/dialogues/studio/DialogueFields.h"
+#include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/activity/voices/VoiceHost.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+constexpr int DialogOrder = 29005;
+}
+
+DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step, int variant)
+    : studio_(studio), place_{std::move(step), "", variant}, language_(studio.language()) {
+  modal_ = CreatorUI::MakeModal("QueltDialogueLine", "dialogues.line.title", 1000, 0, true, DialogOrder);
+  modal_->Closing.Listen(this, [this] {
+    studio_->voices().Cancel();
+    modal_ = nullptr;
+  });
+  studio.voices().Redraw.Listen(this, &DialogueLineDialog::Build);
+  Build();
+  modal_->Show(true);
+}
+
+void DialogueLineDialog::Change(const std::function<void(DialogueLine&)>& change) {
+  studio_->Do([&](DialogueDef& dialogue) {
+    if (DialogueLine* line = place_.Line(dialogue)) change(*line);
+  });
+}
+
+void DialogueLineDialog::Build() {
+  const DialogueLine* line = modal_ && studio_ ? place_.Line(studio_->dialogue()) : nullptr;
+  if (!line) return;
+  Box& page = *modal_->body;
+  CreatorUI::Clear(page);
+  CreatorUI::Clear(*modal_->footer);
+
+  Box& top = CreatorUI::Row(page, "Top", 20, -1, Align::UpperLeft);
+  Box& speaker = CreatorUI::Column(top, "Speaker", 8);
+  Factory::Size(speaker, 300, -1, 0);
+  DialogueFields::Speaker(speaker, *studio_, place_);
+  DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
+
+  Box& languages = CreatorUI::Row(page, "Languages", 4, 38);
+  for (const std::string& code : studio_->dialogue().languages) {
+    QueltButton& button = CreatorUI::Button(languages, "characters.lang." + code, ButtonVariant::Secondary, "",
+                                            {this,
+                                             [this, code] {
+                                               language_ = code;
+                                               Build();
+                                             }},
+                                            ControlSize::Small);
+    button.node().name = "Lang_" + code;
+    button.SetSelected(code == language_);
+  }
+  DialogueFields::Words(page, *studio_, place_, language_, 72);
+  CreatorUI::Label(page, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
+  for (const std::string& code : studio_->dialogue().languages) Voice(page, *line, code);
+  VoiceHost::NoMicrophoneHint(page);
+  Bottom(page, *line);
+
+  Box& foot = CreatorUI::Row(page, "Foot", 12, 40);
+  Factory::Size(CreatorUI::Hint(foot, "dialogues.line.hint"), 10, -1, 1);
+  if (place_.variant < 0) {
+    CreatorUI::Button(foot, "dialogues.line.toRandom", ButtonVariant::Ghost, "add",
+                      {this, &DialogueLineDialog::MakeRandom}, ControlSize::Small, "dialogues.line.toRandom.tip");
+  }
+  CreatorUI::Spring(*modal_->footer);
+  CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
+                    {this, [this] { modal_->RaiseClosing(); }});
+}
+
+void DialogueLineDialog::Voice(Node& page, const DialogueLine& line, const std::string& language) {
+  Box& card = CreatorUI::Card(page, "Voice_" + language, ColorRole::SurfaceSunken, 12, 12, 6);
+  Box& head = CreatorUI::Row(card, "Head", 10, 30);
+  Factory::Size(CreatorUI::Label(head, "characters.lang." + language, TextRole::BodyStrong), 90, 22, 0);
+  if (VoiceHost::Has(&line, language)) {
+    const auto seconds = line.seconds.find(language);
+    CreatorUI::Words(head, VoiceHost::Clock(seconds == line.seconds.end() ? 0 : seconds->second), TextRole::BodySmall,
+                     ColorRole::TextSecondary);
+  } else {
+    CreatorUI::Label(head, "dialogues.line.noVoice", TextRole::BodySmall, ColorRole::TextSecondary);
+  }
+  studio_->voices().Controls(card, place_.Key(), language);
+}
+
+std::string DialogueLineDialog::GazeOf(const std::string& looksAt) const {
+  if (looksAt == DialogueLine::AtNobody) return QueltLoc::Get("dialogues.gaze.nobody");
+  if (!looksAt.starts_with(DialogueLine::AtSpeaker)) return QueltLoc::Get("dialogues.gaze.player");
+  const DialogueSpeaker* speaker =
+      studio_->dialogue().Speaker(looksAt.substr(std::string_view(DialogueLine::AtSpeaker).size()));
+  return speaker ? speaker->Name() : "?";
+}
+
+void DialogueLineDialog::Bottom(Node& page, const DialogueLine& line) {
+  Box& bottom = CreatorUI::Row(page, "Bottom", 16, -1, Align::UpperLeft);
+  const auto column = [&](const char* name, const char* key) -> Box& {
+    Box& made = CreatorUI::Column(bottom, name, 6);
+    CreatorUI::Label(made, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    return made;
+  };
+  DialogueFields::Gesture(
+      column("Gesture", "dialogues.line.gesture"), line.gesture,
+      {this, [this](const std::string& picked) { Change([&](DialogueLine& open) { open.gesture = picked; }); }});
+
+  std::vector<std::string> gazes{DialogueLine::AtPlayer}, names;
+  for (const DialogueSpeaker& speaker : studio_->dialogue().speakers) {
+    if (speaker.kind == DialogueSpeaker::Character && speaker.id != line.speaker)
+      gazes.push_back(DialogueLine::AtSpeaker + speaker.id);
+  }
+  gazes.emplace_back(DialogueLine::AtNobody);
+  for (const std::string& gaze : gazes) names.push_back(GazeOf(gaze));
+  const auto now = std::ranges::find(gazes, line.looksAt);
+  CreatorUI::Dropdown(column("LooksAt", "dialogues.line.looksAt"), names,
+                      now == gazes.end() ? 0 : static_cast<int>(now - gazes.begin()),
+                      {this, [this, gazes](int picked) {
+                         Change([&](DialogueLine& open) { open.looksAt = gazes[static_cast<size_t>(picked)]; });
+                       }});
+
+  const std::vector<std::string> ways{"", DialogueSettings::AfterVoice, DialogueSettings::OnContinue};
+  const auto way = std::ranges::find(ways, line.advance);
+  CreatorUI::Dropdown(column("MovesOn", "dialogues.line.advance"),
+                      {QueltLoc::Get("dialogues.line.advance.default"), QueltLoc::Get("dialogues.advance." + ways[1]),
+                       QueltLoc::Get("dialogues.advance." + ways[2])},
+                      way == ways.end() ? 0 : static_cast<int>(way - ways.begin()),
+                      {this, [this, ways](int picked) {
+                         Change([&](DialogueLine& open) { open.advance = ways[static_cast<size_t>(picked)]; });
+                       }});
+}
+
+// What the line was becomes the first of several, with its voices.
+void DialogueLineDialog::MakeRandom() {
+  studio_->Do([&](DialogueDef& dialogue) {
+    DialogueNode* node = dialogue.Node(place_.step);
+    if (!node || node->type != DialogueNode::Line) return;
+    const DialogueLine said = *node;
+    node->type = DialogueNode::Random;
+    node->variants.clear();
+    node->variants.push_back(said);
+    node->variants.emplace_back().speaker = said.speaker;
+    static_cast<IVoiced&>(*node) = {};
+    node->text = {};
+    node->gesture.clear();
+  });
+  modal_->RaiseClosing();
+}
+
+}  // namespace Quelt::Creator

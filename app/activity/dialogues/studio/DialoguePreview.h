@@ -1,0 +1,28 @@
+#pragma once
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+class DialogueStudio;
+
+// Lets an author have the dialogue at once, alone, with characters that stand in the room. Then the studio comes back.
+class DialoguePreview final : public Object {
+ public:
+  static Own<Object> Ask(DialogueStudio& studio, const std::string& from);  // begins with that step
+  static void Start(const DialogueDef& dialogue);                           // for others: asks how
+
+  DialoguePreview(DialogueStudio& studio, std::shared_ptr<const DialogueDef> dialogue);
+
+ private:
+  void ChooseCast();
+  void Play();
+  Task<> Return();
+  Ref<DialogueStudio> studio_;
+  std::shared_ptr<const DialogueDef> dialogue_;
+  DialogueCast cast_;
+  Own<CreatorModal> modal_;
+  Own<DialogueRun> run_;
+};
+
+}  // namespace Quelt::Creator

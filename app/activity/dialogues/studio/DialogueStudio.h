@@ -1,0 +1,92 @@
+#pragma once
+#include "app/activity/dialogues/studio/DialogueHistory.h"
+#include "app/activity/lines/DialogueLibrary.h"
+#include "app/interface/panels/Studio.h"
+
+namespace Quelt::Creator {
+
+class DialogueInspector;
+class DialogueMap;
+class DialogueScript;
+class VoiceHost;
+
+// The window in which a dialogue is written: as a map of its steps, or as a script. What one changes is kept by itself,
+// and every change can be taken back. The map, the script and the details follow its events.
+//
+//   studio.Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).Remove("n3"); });
+//   studio.Type("n3", [&](DialogueDef& dialogue) { dialogue.Node("n3")->text.Set("en", typed); });
+class DialogueStudio final : public Object {
+ public:
+  static constexpr float SaveAfter = 1.2f;  // seconds without a further change
+  static constexpr const char *Map = "map", *Script = "script";
+
+  static Own<DialogueStudio> Open(DialogueDef dialogue);
+  ~DialogueStudio() override;
+  Event<> Closed;
+
+  const DialogueDef& dialogue() const { return dialogue_; }
+  const std::string& language() const { return language_; }
+  const std::string& selected() const { return selected_; }  // the step that the details show
+  const std::string& view() const { return window_->tab(); }
+  Studio& window() const { return *window_; }
+  VoiceHost& voices() const { return *voices_; }
+  DialogueScript& script() const { return *script_; }
+
+  // ---- changing it
+  using Change = std::function<void(DialogueDef&)>;
+  void Do(const Change& change);
+  void Type(const std::string& place, const Change& change);  // words; what is typed in one place is one change
+  void Undo();
+  void Redo();
+  bool CanUndo() const { return history_.CanUndo(); }
+  bool CanRedo() const { return history_.CanRedo(); }
+  Event<> Rewritten;                // anything may have changed
+  Event<const std::string&> Typed;  // words of this step
+  Event<> Looked;                   // another step is selected, or another language
+
+  // ---- looking at it
+  void Select(const std::string& step);
+  void SetLanguage(const std::string& code);
+  void ShowInMap(const std::string& step);
+  void OpenSettings();
+  void OpenLine(const std::string& step, int variant = -1);
+  void Preview();
+
+  // Done once what was written is kept, or can't be. False: it isn't.
+  Task<bool> Save();
+  void Follow();           // another device has changed it
+  void Hide(bool hidden);  // while its author tries it out
+  void Close();
+
+ private:
+  void BuildWindow();
+  void ShowTab(bool map);
+  void Changed();
+  void Become(const DialogueHistory::Moment& moment);
+  void Put(DialogueDef dialogue);
+  Task<> SaveSoon();
+  Task<> CheckSoon();
+  void Check();
+  void ShowLanguages();
+  void ShowSaved();
+  void OnSaving(const std::string& id);
+  std::vector<QueltContextMenu::Item> More();
+  Task<> Start();
+  Task<> Duplicate();
+  Task<> Delete();
+
+  DialogueDef dialogue_;  // a copy: the library has what is kept
+  std::string language_, selected_;
+  DialogueHistory history_;
+  Own<Studio> window_;
+  Own<DialogueMap> map_;
+  Own<DialogueScript> script_;
+  Own<DialogueInspector> details_;
+  Own<VoiceHost> voices_;
+  Own<Object> dialog_;  // the one that lies over it
+  std::string user_ = LibrarySort::Who();
+  bool dirty_ = false, beside_ = false, failed_ = false;
+  int changes_ = 0, checks_ = 0;
+};
+
+}  // namespace Quelt::Creator

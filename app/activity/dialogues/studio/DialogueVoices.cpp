@@ -1,0 +1,44 @@
+#include "app/activity/dialogues/studio/DialogueVoices.h"
+
+#include "app/activity/dialogues/studio/DialoguePlace.h"
+#include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/activity/voices/VoiceHost.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+Task<> PutInLibrary(std::string dialogue, DialoguePlace place, VoiceHost::Change change) {
+  const DialogueLibrary::Typed kept = co_await DialogueLibrary::Resolve(dialogue);
+  if (!kept) co_return;
+  DialogueDef changed = *kept;
+  IVoiced* said = place.Voice(changed);
+  if (!said) co_return;
+  change(*said);
+  co_await DialogueLibrary::Library().Save(std::move(changed));
+}
+
+}  // namespace
+
+Own<VoiceHost> DialogueVoices::HostFor(DialogueStudio& studio) {
+  const Ref<DialogueStudio> open(studio);
+  return Make<VoiceHost>(
+      VoiceHost::Setup{.find = [open](const std::string& place) -> const IVoiced* {
+                         return open ? DialoguePlace::Parse(place).Voice(open->dialogue()) : nullptr;
+                       },
+                       .change =
+                           [open, id = studio.dialogue().id](const std::string& key, const VoiceHost::Change& change) {
+                             const DialoguePlace place = DialoguePlace::Parse(key);
+                             if (!open) return PutInLibrary(id, place, change).Forget();
+                             if (!place.Voice(open->dialogue())) return;  // it was deleted meanwhile
+                             open->Do([&](DialogueDef& dialogue) { change(*place.Voice(dialogue)); });
+                           },
+                       .stem =
+                           [open] {
+                             if (!open) return std::string("voice");
+                             const DialogueDef& dialogue = open->dialogue();
+                             return dialogue.scenarioName.empty() ? dialogue.Name() : dialogue.scenarioName;
+                           }});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,269 @@
+#include "app/activity/voices/VoiceHost.h"
+
+#include "app/activity/voices/QueltVoices.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "base/Dates.h"
+#include "base/Files.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+#include "engine/sound/SoundSource.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr size_t Shortest = QueltVoices::Frequency / 4;  // samples
+constexpr float QuietAfter = 4, QuietBelow = 0.04f;
+
+// A name that any system takes for a file.
+std::string Safe(std::string_view name) {
+  std::string safe;
+  for (char32_t character : Text::Characters(name)) {
+    if (Text::IsLetter(character) || Text::IsDigit(character) || character == U'_' || character == U'-')
+      Text::Add(safe, character);
+  }
+  return safe.empty() ? "voice" : safe;
+}
+
+SoundSource& Listener() {
+  static PerRun<Ref<SoundSource>> source;
+  if (!*source) *source = Scenes::Kept().Add("QueltVoiceListen").Add<SoundSource>();
+  return **source;
+}
+
+}  // namespace
+
+VoiceHost::~VoiceHost() {
+  if (!recording_.place.empty()) QueltVoices::StopRecording();
+}
+
+bool VoiceHost::Has(const IVoiced* said, const std::string& language) {
+  if (!said) return false;
+  const auto link = said->sound.find(language);
+  return link != said->sound.end() && !link->second.empty();
+}
+
+std::string VoiceHost::Clock(float seconds) {
+  const int whole = std::max(Numbers::RoundToInt(seconds), 0);
+  return std::to_string(whole / 60) + (whole % 60 < 10 ? ":0" : ":") + std::to_string(whole % 60);
+}
+
+// ---- what the editor shows
+
+void VoiceHost::Pills(Node& parent, const std::string& place, const std::vector<std::string>& languages) const {
+  const IVoiced* said = setup_.find(place);
+  Box* row = nullptr;
+  for (const std::string& language : languages) {
+    if (!Has(said, language)) continue;
+    if (!row) row = &CreatorUI::Row(parent, "Voices", 6, 26);
+    const Color colour = CreatorUI::C(ColorRole::Success);
+    const std::string length = Clock(QueltVoices::Length(nullptr, said, language, 0));
+    Box& pill = CreatorUI::Pill(*row, QueltLoc::Get("characters.voice.has", {Text::Upper(language), length}),
+                                colour.WithAlpha(0.16f), colour);
+    UI::QueltTooltipTarget::Explain(&pill, "characters.voice.has.tip");
+  }
+}
+
+void VoiceHost::Controls(Node& parent, const std::string& place, const std::string& language) {
+  const IVoiced* said = setup_.find(place);
+  const bool recordsHere = IsRecording(place, language), sendsHere = IsSending(place, language);
+  Box& row = CreatorUI::Row(parent, "Actions", 8, 36);
+  if (recordsHere || QueltVoices::CanRecord()) {
+    const char* key = recordsHere ? "characters.voice.stop" : "characters.voice.record";
+    CreatorUI::Button(row, key, recordsHere ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                      recordsHere ? "stop" : "mic",
+                      {this, [this, place, language] { ToggleRecording(place, language); }}, ControlSize::Small,
+                      std::string(key) + ".tip")
+        .SetInteractable(recordsHere || !Busy());
+  }
+  if (recordsHere) {
+    Label& clock = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Danger);
+    Factory::Size(clock, 48, 24, 0);
+    ShowClock(clock);
+    Box& level = Factory::Rect(row, "Level");
+    Factory::Size(level, 64, 24, 0);
+    Box& track = Factory::Panel(level, "Track", ColorRole::SurfaceSunken, 3).box();
+    track.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 6}).SetAnchoredPosition({});
+    Box& fill = Factory::Panel(track, "Fill", ColorRole::Success, 3).box();
+    fill.SetAnchors({0, 0}, {0, 1}).SetSizeDelta({}).SetAnchoredPosition({});
+    UI::QueltTooltipTarget::Explain(&level, "characters.voice.level.tip");
+    meter_ = fill;
+  }
+  CreatorUI::Button(row, "characters.voice.upload", ButtonVariant::Secondary, "upload_file",
+                    {this, [this, place, language] { PickFile(place, language); }}, ControlSize::Small,
+                    "characters.voice.upload.tip")
+      .SetInteractable(!Busy());
+  if (sendsHere) {
+    CreatorUI::Label(row, "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
+  } else if (Has(said, language) && !recordsHere) {
+    CreatorUI::IconButton(row, "ListenVoice", "play_arrow", "characters.voice.listen.tip",
+                          {this, [this, link = said->sound.find(language)->second] { Listen(link).Forget(); }},
+                          ControlSize::Small);
+    CreatorUI::IconButton(row, "RemoveVoice", "delete", "characters.voice.remove.tip",
+                          {this, [this, place, language] { Remove(place, language); }}, ControlSize::Small);
+  }
+}
+
+void VoiceHost::NoMicrophoneHint(Node& parent) {
+  if (!QueltVoices::CanRecord()) CreatorUI::Hint(parent, "characters.voice.noMicHere");
+}
+
+void VoiceHost::ShowClock(Label& label) {
+  clock_ = label;
+  label.SetEvenDigits(true).SetText(Clock(QueltVoices::RecordedSeconds()));
+}
+
+// ---- recording
+
+void VoiceHost::ToggleRecording(const std::string& place, const std::string& language) {
+  if (IsRecording(place, language)) return StopRecording();
+  if (Busy()) return;
+  if (!QueltVoices::CanRecord()) return QueltToasts::ShowKey("characters.voice.noMicHere", ToastKind::Warning);
+  if (!QueltVoices::StartRecording()) return QueltToasts::ShowKey("characters.voice.noMic", ToastKind::Error);
+  recording_ = {place, language};
+  Redraw();
+  Watch().Forget();
+}
+
+Task<> VoiceHost::Watch() {
+  float loudest = 0;
+  bool warned = false;
+  while (true) {
+    co_await NextFrame();
+    if (Ended() || recording_.place.empty()) co_return;
+    const float seconds = QueltVoices::RecordedSeconds(), level = QueltVoices::Level();
+    loudest = std::max(loudest, level);
+    if (clock_) clock_->SetText(Clock(seconds));
+    if (meter_) {
+      const float shown = meter_->anchorMax().x;
+      meter_->SetAnchors({0, 0}, {shown + (level - shown) * 0.35f, 1});
+    }
+    if (seconds > QuietAfter && loudest < QuietBelow && !std::exchange(warned, true))
+      QueltToasts::ShowKey("characters.voice.quiet", ToastKind::Warning);
+    if (seconds < Longest) continue;
+    QueltToasts::ShowKey("characters.voice.tooLong");
+    StopRecording();
+  }
+}
+
+void VoiceHost::StopRecording() {
+  if (recording_.place.empty()) return;
+  Voice voice = std::exchange(recording_, {});
+  std::vector<float> samples = QueltVoices::StopRecording();
+  if (samples.size() < Shortest) return Refuse("characters.voice.silent");
+  File file{
+      .name = Safe(setup_.stem()) + "_" + voice.language + "_" + Dates::Format(Dates::Now(), "yyyyMMddHHmmss") + ".wav",
+      .bytes = QueltWav::Write(samples, QueltVoices::Frequency, 1),
+      .mime = "audio/wav",
+      .samples = std::move(samples),
+      .rate = QueltVoices::Frequency};
+  Send(std::move(voice), std::move(file)).Forget();
+}
+
+void VoiceHost::Cancel() {
+  if (recording_.place.empty()) return;
+  QueltVoices::StopRecording();
+  recording_ = {};
+}
+
+// ---- files
+
+void VoiceHost::PickFile(const std::string& place, const std::string& language) {
+  UI::QueltFilePicker::ChooseFile({this,
+                                   [this, place, language](const std::vector<std::string>& paths) {
+                                     if (!Busy()) ReadFile({place, language}, paths.front()).Forget();
+                                   }},
+                                  {}, {}, {".wav", ".mp3"});
+}
+
+Task<> VoiceHost::ReadFile(Voice voice, std::string path) {
+  const uint64_t size = Files::Size(path);
+  if (size == 0 || size > LargestFile) co_return Refuse("characters.voice.tooBig");
+  sending_ = voice;
+  Redraw();
+  File file{.name = path.substr(path.rfind('/') + 1)};
+  const bool mp3 = Text::Lower(file.name).ends_with(".mp3");
+  file.mime = mp3 ? "audio/mpeg" : "audio/wav";
+  file.bytes = (co_await Workers::Run([path] { return Files::Read(path, LargestFile); })).value_or("");
+  QueltWav::Sound sound = co_await QueltVoices::Decode(file.bytes);
+  if (sound.samples.empty() && !mp3) co_return Refuse("characters.voice.unreadable");
+  if (sound.samples.size() > static_cast<size_t>(sound.rate) * (QueltVoices::MaxSeconds + 1))
+    co_return Refuse("characters.voice.uploadTooLong", {QueltVoices::MaxSeconds});
+  file.samples = std::move(sound.samples);
+  file.rate = sound.rate;
+  co_await Send(std::move(voice), std::move(file));
+}
+
+void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& arguments) {
+  sending_ = {};
+  QueltToasts::Show(QueltLoc::Get(key, arguments), ToastKind::Warning);
+  Redraw();
+}
+
+Task<> VoiceHost::Send(Voice voice, File file) {
+  sending_ = voice;
+  Redraw();
+  QueltVoiceTrack track;
+  if (!file.samples.empty())
+    track = co_await Workers::Run([&file] { return QueltVoiceTrack::FromSamples(file.samples, file.rate); });
+  float seconds = file.rate > 0 ? static_cast<float>(file.samples.size()) / static_cast<float>(file.rate) : 0;
+  const QueltLibraryFiles::Stored stored =
+      co_await QueltVoices::Store(file.name, file.bytes, file.mime, seconds, track);
+  if (!stored) {
+    Log::Warning("[VoiceHost] Voice upload failed: " + stored.why);
+    co_return Refuse("characters.voice.failed");
+  }
+  const std::string link = TextOf(*stored, "fichier");
+  Own<SoundClip> clip = file.samples.empty() ? nullptr : QueltVoices::Clip(std::move(file.samples), file.rate);
+  QueltVoices::Keep(link, clip, file.bytes);
+  if (seconds <= 0) {  // only playing it tells
+    clip = co_await QueltVoices::Load(link);
+    seconds = QueltVoices::Length(clip.Get(), nullptr, voice.language, 0);
+  }
+  const int id = IntOf(*stored, "id");
+  setup_.change(voice.place, [&](IVoiced& said) {
+    said.sound[voice.language] = link;
+    said.soundIds[voice.language] = id;
+    said.seconds[voice.language] = static_cast<float>(Numbers::Round(seconds * 10.0) / 10);
+    if (track.Count() > 0)
+      said.lipsync[voice.language] = track.Write();
+    else
+      said.lipsync.erase(voice.language);
+  });
+  sending_ = {};
+  QueltToasts::ShowKey("characters.voice.saved", ToastKind::Success);
+  Redraw();
+}
+
+void VoiceHost::Remove(const std::string& place, const std::string& language) {
+  setup_.change(place, [&](IVoiced& said) {
+    said.sound.erase(language);
+    said.soundIds.erase(language);
+    said.seconds.erase(language);
+    said.lipsync.erase(language);
+  });
+  Redraw();
+}
+
+Task<> VoiceHost::Listen(std::string link) {
+  SoundSource& source = Listener();
+  if (source.playing()) {
+    source.Stop();
+    co_return;
+  }
+  Own<SoundClip> clip = co_await QueltVoices::Load(std::move(link));
+  if (!clip) co_return QueltToasts::ShowKey("characters.voice.cannotPlay", ToastKind::Error);
+  SoundSource& now = Listener();
+  now.clip = std::move(clip);
+  now.Play();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,82 @@
+#pragma once
+#include <functional>
+
+#include "app/activity/voices/IVoiced.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Task.h"
+#include "engine/sound/SoundClip.h"
+
+namespace Quelt::Creator {
+
+// Lets an editor record, upload, play and remove the voices of what is said in its document. The editor names each
+// thing by a text of its own ("n3", "n3#1"), since things move while a voice is on its way.
+//
+//   voices_ = Make<VoiceHost>(VoiceHost::Setup{
+//       .find = [this](const std::string& place) { return Said(place); },
+//       .change = [this](const std::string& place, const VoiceHost::Change& change) { change(*Said(place)); Keep(); },
+//       .stem = [this] { return document_.Name(); }});
+//   voices_->Redraw.Listen(this, &Editor::BuildVoices);
+//   voices_->Controls(page, "n3", "en");
+class VoiceHost final : public Object {
+ public:
+  using Change = std::function<void(IVoiced&)>;
+  struct Setup {
+    std::function<const IVoiced*(const std::string& place)> find;  // none if it is gone
+    // Also called when the editor has closed meanwhile: the voice belongs to its document all the same.
+    std::function<void(const std::string& place, const Change& change)> change;
+    std::function<std::string()> stem = [] { return std::string("voice"); };  // of the files' names
+  };
+  static constexpr float Longest = 29.75f;  // seconds
+  static constexpr uint64_t LargestFile = 10 << 20;
+
+  explicit VoiceHost(Setup setup) : setup_(std::move(setup)) {}
+  ~VoiceHost() override;
+  Event<> Redraw;  // something began, ended or failed
+
+  // ---- how it stands
+  bool Busy() const { return !recording_.place.empty() || !sending_.place.empty(); }
+  bool IsRecording(const std::string& place, const std::string& language) const {
+    return recording_ == Voice{place, language};
+  }
+  bool IsSending(const std::string& place, const std::string& language) const {
+    return sending_ == Voice{place, language};
+  }
+  static bool Has(const IVoiced* said, const std::string& language);
+  static std::string Clock(float seconds);  // "1:05"
+
+  // ---- for the editor to show
+  void Pills(Node& parent, const std::string& place, const std::vector<std::string>& languages) const;
+  void Controls(Node& parent, const std::string& place, const std::string& language);
+  static void NoMicrophoneHint(Node& parent);
+  void ShowClock(Label& label);  // how long it records
+
+  // ---- doing it
+  void ToggleRecording(const std::string& place, const std::string& language);
+  void StopRecording();  // and keeps it
+  void Cancel();
+  void PickFile(const std::string& place, const std::string& language);
+  void Remove(const std::string& place, const std::string& language);
+  Task<> Listen(std::string link);  // or stop
+
+ private:
+  struct Voice {
+    std::string place, language;
+    bool operator==(const Voice&) const = default;
+  };
+  struct File {
+    std::string name, bytes, mime;
+    std::vector<float> samples;
+    int rate = 0;
+  };
+  Task<> Watch();
+  Task<> ReadFile(Voice voice, std::string path);
+  Task<> Send(Voice voice, File file);
+  void Refuse(std::string_view key, const QueltLoc::Arguments& arguments = {});
+
+  Setup setup_;
+  Voice recording_, sending_;
+  Ref<Label> clock_;
+  Ref<Box> meter_;
+};
+
+}  // namespace Quelt::Creator

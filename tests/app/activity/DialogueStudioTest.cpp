@@ -1,0 +1,285 @@
+// Writing dialogues: what happens to steps and links, and the studio with the keyboard alone.
+#include "app/activity/dialogues/studio/DialogueChecks.h"
+#include "app/activity/dialogues/studio/DialogueScriptRows.h"
+#include "app/activity/dialogues/studio/DialogueSteps.h"
+#include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/voices/VoiceHost.h"
+#include "app/people/voice/QueltMicrophone.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/sound/Microphone.h"
+#include "tests/support/app/SignedIn.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+// "n1>n2 n2/A>n3": the links, with their ports.
+std::string Links(const DialogueDef& dialogue) {
+  std::string all;
+  for (const DialogueLink& link : dialogue.links)
+    all += (all.empty() ? "" : " ") + link.from + (link.port.empty() ? "" : "/" + link.port) + ">" + link.to;
+  return all;
+}
+
+DialogueDef Linked(std::vector<std::pair<std::string, const char*>> nodes, std::vector<DialogueLink> links) {
+  DialogueDef dialogue;
+  for (auto& [id, type] : nodes) {
+    DialogueNode& node = dialogue.nodes.emplace_back();
+    node.id = id;
+    node.type = type;
+    if (node.type == DialogueNode::Choice) {
+      node.replies.resize(2);
+      node.replies[0].id = "A";
+      node.replies[1].id = "B";
+    }
+  }
+  dialogue.start = nodes.empty() ? "" : nodes[0].first;
+  dialogue.links = std::move(links);
+  return dialogue;
+}
+
+TEST(DialogueSteps, GoBetweenWhatWasLinked) {
+  DialogueDef dialogue =
+      Linked({{"n1", "line"}, {"n2", "choice"}, {"n3", "end"}}, {{"n1", "", "n2"}, {"n2", "A", "n3"}});
+  DialogueSteps steps(dialogue);
+  EXPECT_EQ(steps.Insert("line", {"n2", "A"}), "n4");
+  EXPECT_EQ(Links(dialogue), "n1>n2 n2/A>n4 n4>n3");
+  EXPECT_EQ(steps.Insert("condition", {"n1"}, "n1"), "n5") << "in place of the first line";
+  EXPECT_EQ(Links(dialogue), "n2/A>n4 n4>n3 n5/yes>n2");
+  EXPECT_EQ(dialogue.start, "n5");
+  EXPECT_EQ(steps.Insert("end", {"n4"}), "n6") << "nothing can follow an end";
+  EXPECT_EQ(Links(dialogue), "n2/A>n4 n5/yes>n2 n4>n6");
+  steps.CloseGap("n4");
+  EXPECT_EQ(Links(dialogue), "n2/A>n6 n5/yes>n2");
+  steps.CloseGap("n5");
+  EXPECT_EQ(dialogue.start, "n2") << "the first step that is left";
+  steps.Remove("n6");
+  EXPECT_EQ(Links(dialogue), "");
+}
+
+TEST(DialogueSteps, LinkEachExitOnce) {
+  DialogueDef dialogue = Linked({{"n1", "line"}, {"n2", "line"}, {"n3", "line"}}, {});
+  DialogueSteps steps(dialogue);
+  const struct {
+    const char *from, *port, *to;
+    bool changes;
+    const char* links;
+  } cases[]{
+      {"n1", "", "n2", true, "n1>n2"},      {"n1", "", "n3", true, "n1>n3"}, {"n1", "", "n1", false, "n1>n3"},
+      {"n1", "", "n3", false, "n1>n3"},     {"n1", "", "", true, ""},        {"__start", "__start", "n2", true, ""},
+      {"__start", "__start", "", false, ""}};
+  for (const auto& [from, port, to, changes, links] : cases) {
+    EXPECT_EQ(steps.Link(from, port, to), changes) << from << to;
+    EXPECT_EQ(Links(dialogue), links);
+  }
+  EXPECT_EQ(dialogue.start, "n2");
+  // A circle of two: what closes the gap doesn't lead to itself.
+  dialogue.links = {{"n1", "", "n2"}, {"n2", "", "n1"}};
+  steps.CloseGap("n2");
+  EXPECT_EQ(Links(dialogue), "");
+}
+
+TEST(DialogueSteps, GiveRepliesTheirLetters) {
+  DialogueDef dialogue = Linked({{"n1", "choice"}}, {{"n1", "B", "n1"}});
+  DialogueSteps steps(dialogue);
+  EXPECT_EQ(steps.AddReply("n1"), "C");
+  EXPECT_EQ(steps.AddReply("n1"), "D");
+  EXPECT_TRUE(steps.RemoveReply("n1", "B"));
+  EXPECT_EQ(Links(dialogue), "");
+  EXPECT_EQ(steps.AddReply("n1"), "E") << "D is taken";
+  for (const char* letter : {"F", "G", ""}) EXPECT_EQ(steps.AddReply("n1"), letter) << "six at most";
+  for (const char* letter : {"A", "C", "D", "E"}) EXPECT_TRUE(steps.RemoveReply("n1", letter));
+  EXPECT_FALSE(steps.RemoveReply("n1", "F")) << "two at least";
+}
+
+TEST(DialogueSteps, LetVoicesTakeTurns) {
+  DialogueDef dialogue = Linked({{"n1", "line"}, {"n2", "choice"}}, {});
+  dialogue.speakers = {{"you", "player"}, {"s1", "character"}, {"s2", "narrator"}, {"s3", "character"}};
+  dialogue.nodes[0].speaker = "s1";
+  DialogueSteps steps(dialogue);
+  EXPECT_EQ(steps.NextSpeaker({"n1"}, {"s1", "gone", "s3", "s2"}), "s3");
+  EXPECT_EQ(steps.NextSpeaker({"n1"}, {"s1"}), "s2") << "rather than the player";
+  EXPECT_EQ(steps.NextSpeaker({"n2", "A"}, {"s3"}), "s1") << "after a reply a character speaks";
+}
+
+TEST(DialogueScriptRows, ReadLikeAPlay) {
+  DialogueDef dialogue = Linked({{"n1", "line"},
+                                 {"n2", "choice"},
+                                 {"n3", "line"},
+                                 {"n4", "condition"},
+                                 {"n5", "end"},
+                                 {"n6", "line"},
+                                 {"n7", "line"}},
+                                {{"n1", "", "n2"},
+                                 {"n2", "A", "n3"},
+                                 {"n3", "", "n1"},
+                                 {"n2", "B", "n4"},
+                                 {"n4", "yes", "n5"},
+                                 {"n6", "", "n7"},
+                                 {"n7", "", "n6"}});
+  std::string rows;
+  for (const ScriptRow& row : ScriptRow::Of(dialogue)) rows += std::to_string(row.depth) + row.Key() + " ";
+  EXPECT_EQ(rows,
+            "0n1 0n2|step 1n2/A 2n3 2n3|>n1 1n2/B 2n4|step 3n4|yes 4n5|end 3n4|no 4n4|no|open "
+            "0dialogues.script.unreached 0n6 0n7 0n7|>n6 ");
+  dialogue.start = "gone";
+  EXPECT_TRUE(ScriptRow::Of(dialogue).empty());
+}
+
+TEST(DialogueChecks, SayWhatIsMissingAndWhere) {
+  DialogueDef dialogue = Linked({{"n1", "line"}, {"n2", "choice"}, {"n3", "line"}}, {{"n1", "", "n2"}});
+  dialogue.languages = {"en", "fr"};
+  dialogue.nodes[0].text.Set("en", "Hello");
+  dialogue.nodes[0].sound["en"] = "https://x/hello.wav";
+  for (DialogueReply& reply : dialogue.nodes[1].replies) reply.text.Set("fr", "Oui");
+  EXPECT_EQ(DialogueCheck::Dangling(dialogue), (std::vector<std::string>{"n2", "n3"}));
+  EXPECT_EQ(DialogueCheck::Unreached(dialogue), std::vector<std::string>{"n3"});
+  EXPECT_EQ(DialogueCheck::Missing(dialogue, "en"), 3) << "two replies and a line";
+  EXPECT_EQ(DialogueCheck::Missing(dialogue, "fr"), 2);
+  std::string found;
+  for (const DialogueCheck& check : DialogueCheck::Of(dialogue))
+    found += (check.passed ? "+" : "-") + check.step + check.language + " ";
+  EXPECT_EQ(found, "-n2 -n2en -n3en -n1fr -n1fr -n3 ");
+  EXPECT_TRUE(DialogueCheck::Of(DialogueDef())[0].passed);
+}
+
+TEST(DialogueWording, MakesNamesForScripts) {
+  const std::pair<const char*, std::string> cases[]{{"  Door Opened - Now!", "door_opened___now"},
+                                                    {"Ça va", "ça_va"},
+                                                    {"?!", ""},
+                                                    {"0123456789012345678901234567890123456789abc", std::string()}};
+  for (const auto& [words, slug] : cases) {
+    if (!slug.empty() || std::string_view(words) == "?!") EXPECT_EQ(DialogueWording::Slug(words), slug);
+  }
+  EXPECT_EQ(DialogueWording::Slug(std::string(50, 'a')).size(), 40u);
+}
+
+struct DialogueStudioTest : SignedIn {
+  DialogueStudio* studio = nullptr;
+  DialogueStudioTest() {
+    QueltLibrary::Open("dialogues");
+    EXPECT_TRUE(Until([] { return DialogueLibrary::MineRead(); }));
+    DialogueDef blank = DialogueLibrary::Blank("A customer complains", "en");
+    blank.speakers.push_back({"s3", DialogueSpeaker::Narrator});
+    DialoguesSection::Current().Open(*Wait(DialogueLibrary::Library().Create(blank)).document);
+    studio = DialoguesSection::Current().studio();
+    stage->Run(0.6);
+  }
+  void Script() {
+    studio->window().OpenTab(DialogueStudio::Script);
+    stage->Run(0.3);
+    stage->Click("Line_n1/Text");
+  }
+  void Write(std::string_view text) {
+    stage->Type(text);
+    stage->Run(0.05);
+  }
+  void Press(Key key) {
+    stage->Press(key);
+    stage->Run(0.1);
+  }
+  std::string Words(const std::string& step) { return studio->dialogue().Node(step)->text.Get("en"); }
+};
+
+}  // namespace
+
+TEST_F(DialogueStudioTest, ADialogueIsWrittenWithTheKeysAlone) {
+  Script();
+  Write("This kettle leaks!");
+  Press(Key::Enter);
+  Write("You see water on the floor.");
+  const DialogueDef& dialogue = studio->dialogue();
+  ASSERT_EQ(dialogue.nodes.size(), 3u);
+  EXPECT_EQ(dialogue.nodes[2].speaker, "s3") << "somebody else than in the line above";
+  Press(Key::Tab);
+  Write("May I have a look?");
+  Press(Key::Tab);
+  Press(Key::Tab);
+  const std::string choice = dialogue.nodes[3].id;
+  const auto replies = [&]() -> const std::vector<DialogueReply>& { return dialogue.Node(choice)->replies; };
+  EXPECT_EQ(dialogue.nodes[3].type, "choice");
+  EXPECT_EQ(replies()[0].text.Get("en"), "May I have a look?");
+  EXPECT_EQ(replies().size(), 4u);
+  Press(Key::Backspace);  // it is empty
+  EXPECT_EQ(replies().size(), 3u);
+  Write("Ours never leak.");
+  Press(Key::Enter);
+  Write("/");
+  stage->Run(0.2);
+  stage->Type("end");
+  Press(Key::Enter);
+  stage->Run(0.2);
+  const std::string after = dialogue.Next(choice, "C");
+  ASSERT_TRUE(dialogue.Node(after));
+  EXPECT_EQ(dialogue.Node(after)->type, "end") << "it takes the place of the empty line";
+  // Every change can be taken back.
+  const size_t steps = dialogue.nodes.size();
+  for (int i = 0; i < 40 && studio->CanUndo(); ++i) studio->Undo();
+  EXPECT_EQ(dialogue.nodes.size(), 2u);
+  EXPECT_EQ(Words("n1"), "");
+  while (studio->CanRedo()) studio->Redo();
+  EXPECT_EQ(dialogue.nodes.size(), steps);
+  EXPECT_EQ(Words("n1"), "This kettle leaks!");
+  ASSERT_TRUE(Until([&] { return DialogueLibrary::FindMine(dialogue.id)->nodes.size() == steps; })) << "kept by itself";
+}
+
+TEST_F(DialogueStudioTest, WhatIsDeletedComesBackWithItsWords) {
+  studio->Do([](DialogueDef& dialogue) {
+    dialogue.Node("n1")->text.Set("en", "Hello");
+    dialogue.Node("n1")->sound["en"] = "https://x/hello.wav";
+  });
+  stage->Run(0.1);
+  stage->Click("Node_n1");
+  EXPECT_EQ(studio->selected(), "n1");
+  Press(Key::Delete);
+  EXPECT_FALSE(studio->dialogue().Node("n1"));
+  EXPECT_EQ(studio->dialogue().start, "n2");
+  stage->Press(Key::LeftControl, Key::Z);
+  ASSERT_TRUE(studio->dialogue().Node("n1"));
+  EXPECT_EQ(Words("n1"), "Hello");
+  EXPECT_EQ(studio->dialogue().nodes[0].sound.size(), 1u);
+  EXPECT_EQ(Links(studio->dialogue()), "n1>n2");
+}
+
+// The words that are typed into the details change the card, and a click that ends the typing still selects.
+TEST_F(DialogueStudioTest, AClickOnACardWhileOneTypesSelectsIt) {
+  stage->Click("Node_n1");
+  stage->Run(0.2);
+  stage->Click(stage->Find("Details").Below<TextField>()->node());
+  Write("Good morning");
+  EXPECT_EQ(stage->Find("Node_n1/Content/Words").Get<Label>()->text(), "Good morning");
+  stage->Click("Node_n2");
+  EXPECT_EQ(studio->selected(), "n2");
+  EXPECT_EQ(Words("n1"), "Good morning");
+}
+
+TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
+  std::string line;
+  studio->Do([&](DialogueDef& dialogue) {
+    DialogueSteps steps(dialogue);
+    line = steps.Add("line", Vector2{480, 300}, "", {});
+  });
+  stage->Run(0.2);
+  stage->Drag("Node_n1/Port_", "Node_" + line);
+  EXPECT_EQ(Links(studio->dialogue()), "n1>" + line);
+  stage->Run(0.2);
+  stage->Drag("Node_n1", Vector2{0, -60});
+  EXPECT_GT(DialogueSteps::PlaceOf(studio->dialogue(), "n1").y, 120);
+}
+
+TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
+  const std::string id = studio->dialogue().id;
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+  Microphones::Play("Desk", std::vector<float>(10), 48000);
+  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+  studio->voices().ToggleRecording("n1", "en");
+  EXPECT_TRUE(studio->voices().IsRecording("n1", "en"));
+  Microphones::Play("Desk", tone, 48000);
+  studio->voices().StopRecording();
+  studio->Close();
+  EXPECT_FALSE(DialoguesSection::Current().studio());
+  ASSERT_TRUE(Until([&] { return VoiceHost::Has(DialogueLibrary::FindMine(id)->Node("n1"), "en"); }));
+  EXPECT_NEAR(DialogueLibrary::FindMine(id)->Node("n1")->seconds.at("en"), 1, 0.11);
+}
