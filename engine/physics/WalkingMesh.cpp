@@ -260,7 +260,7 @@ Task<Own<WalkingMesh>> WalkingMesh::Build(Bounds area, Walker walker, Counts cou
   wanted.maxTiles = static_cast<int>(building->tiles.size());
   wanted.maxPolys = 1 << 12;
   if (dtStatusFailed(mesh->ways_->mesh.init(&wanted))) co_return nullptr;
-  constexpr int TilesAFrame = 64;
+  constexpr int TilesAFrame = 8;
   int added = 0;
   for (TileData& tile : building->tiles) {
     if (!tile.bytes) continue;

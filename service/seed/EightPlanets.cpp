@@ -108,7 +108,7 @@ void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
   int number = 0;
   for (const SeedSpot spot : {SeedSpot{-3.9, 0, 6.7, 0}, {-0.4, 0, 6.7, 0}, {1.3, 0, 6.5, 90}})
     walks.push_back(scene.Point("Garden " + std::to_string(++number), spot));
-  scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
+  ada_ = scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
   scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
                   {{"idle", SeedCharacter::StrollsBetween(walks, "near", 45)}});
   scene.Character(id("vera"), Say("c.vera"), {4.05, 2.55, -2.72, -45}, {{"pose", "anim:sit_listen"}});
@@ -192,6 +192,7 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet
   };
   SeedPage::Blocks argue;
   for (const std::string& thing : argument_) argue.push_back(Show(page, thing));
+  argue.push_back(page.Block("characters_say", {{"character", ada_}, {"phrase", "p.ada.back"}}));
   argue.push_back(page.Block("variables_set_variable", {{"variable", "stage"}, {"value", "2"}}));
   page.When(
       page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", ball}}),

@@ -32,6 +32,7 @@ class EightPlanets {
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);
 
   Json words_;
+  std::string ada_;                    // the character who runs the place
   std::string found_;                  // the sign that counts
   std::vector<std::string> argument_;  // what appears once all are back
 };

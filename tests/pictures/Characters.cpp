@@ -1,10 +1,19 @@
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltCharacters.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/animation/Animator.h"
+#include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "engine/sound/SoundSource.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -27,6 +36,27 @@ void StandBefore(Visitor& visitor, const QueltCharacter& character, float away, 
 
 void Show(const char* name) { Frames::Picture().SavePng(Picture::Path(std::string("characters-") + name + ".png")); }
 
+// Close to somebody's face, whatever else is in the room.
+Pixels Portrait(const QueltCharacter& character) {
+  const Node& head = *character.Body()->Below<Animator>()->Bone(HumanBone::Head);
+  const Own<RenderTarget> target = Make<RenderTarget>(420, 420, TargetOptions{});
+  Node& node = Scenes::Active().Add("Eye");
+  const Vector3 face = head.position() + Up * 0.08f;
+  const Vector3 from = face + character.BodyHolder()->rotation() * Vector3{0.12f, 0.02f, 0.85f};
+  node.SetPosition(from);
+  node.SetRotation(Quaternion::Looking(face - from));
+  Camera& eye = node.Add<Camera>([&](Camera& made) {
+    made.fieldOfView = 26;
+    made.near = 0.05f;
+    made.SetTarget(target);
+    made.SetEnabled(false);
+  });
+  eye.Render();
+  Pixels picture = Device::Read(*target);
+  DestroyNow(node);
+  return picture;
+}
+
 }  // namespace
 
 // Those of the first lesson: one greets, one strolls, one sits.
@@ -36,17 +66,15 @@ PICTURE("characters") {
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   QueltPointerMode::SetFreeCursor(true);
-  if (mila.Until([&] { return mila.stage.Has("Card_r.pilot"); }, 5)) mila.stage.Click("Card_r.pilot");
-  mila.stage.Run(32);  // then the lesson begins by itself
-  if (mila.stage.Has("Go")) mila.stage.Click("Go");
+  mila.stage.Run(32);  // who doesn't choose a role gets one
+  if (mila.stage.Has("players.briefing.start")) mila.stage.Click("players.briefing.start");
   PlayerNetworkSetup::Instance->model()->SetActive(false);
   for (const char* name : {"Ada", "Hugo", "Vera"}) {
-    if (!mila.Until(
-            [&] {
-              const auto* one = QueltCharacter::Find(name);
-              return one && one->Body();
-            },
-            20)) {
+    const auto there = [&] {
+      const QueltCharacter* one = QueltCharacter::Find(name);
+      return one && one->Body();
+    };
+    if (!mila.Until(there, 20)) {
       std::printf("  %s isn't there\n", name);
       continue;
     }
@@ -54,5 +82,36 @@ PICTURE("characters") {
     mila.stage.Run(1.5);
     Show(name);
   }
+  // A word, while she says it.
+  QueltCharacter& ada = *QueltCharacter::Find("Ada");
+  StandBefore(mila, ada, 1.6f);
+  mila.Until([&] { return Clock::Time() > ada.SpeakingUntil + 1; }, 20);
+  std::vector<Pixels> moments{Portrait(ada)};
+  ada.Say("p.ada.up");
+  mila.Until([&] { return ada.Body()->Below<SoundSource>() && ada.Body()->Below<SoundSource>()->playing(); }, 5);
+  for (int i = 0; i < 7; ++i) {
+    mila.stage.Run(0.13);
+    moments.push_back(Portrait(ada));
+  }
+  Picture::SaveStrip("characters-word.png", moments, 4);
+  Show("bubble");
+  mila.GoHome();
+}
+
+// A trainer places one from their library, and says what it does here.
+PICTURE("characters-making") {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  mila.stage.Run(1);
+  QueltEditRail::OpenTool("characters");
+  mila.Until([] { return !std::ranges::empty(QueltCharacters::Library().Mine()); }, 10);
+  mila.stage.Run(1.5);
+  Show("panel");
+  mila.stage.Click("characters.panel.place");
+  mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
+  mila.stage.Run(3);
+  Show("tab");
   mila.GoHome();
 }

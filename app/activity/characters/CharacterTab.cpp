@@ -145,7 +145,7 @@ void CharacterTab::AddPlace(Node& page) {
 
 void CharacterTab::AddPose(Node& page) {
   Box& row = CreatorUI::LabelledRow(page, "characters.tab.pose", 110, "characters.tab.pose.tip");
-  MotionPicker::Field(row, {.category = "standing",
+  MotionPicker::Field(row, {.category = "sitting",
                             .chosen = feature()->block().pose,
                             .pick = {this,
                                      [this](const std::string& motion) {
@@ -153,7 +153,8 @@ void CharacterTab::AddPose(Node& page) {
                                      }},
                             .orNone = true,
                             .goesOn = true,
-                            .noneKey = "characters.tab.pose.standing"});
+                            .noneKey = "characters.tab.pose.standing",
+                            .look = feature()->Def()->body.File()});
 }
 
 // ---- what it does by itself

@@ -14,11 +14,13 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 // What a character is made of. What it does when it is told stands in CharacterCommands.cpp.
 
@@ -26,6 +28,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr float TagGap = 0.24f, UsualHeight = 1.8f, Thickness = 0.28f;  // metres
+constexpr float AsksAgain = 15;                                         // seconds
 constexpr double CoverPatience = 20;                                    // seconds
 }  // namespace
 
@@ -93,7 +96,13 @@ bool QueltCharacter::Sits() const { return QueltAnimations::Sits(stands_); }
 
 // ---- its life as a component
 
-void QueltCharacter::OnCreate() { node().Need<QueltCharacterLife>(); }
+void QueltCharacter::OnCreate() {
+  node().Need<QueltCharacterLife>();
+  // The words that carry it get what people bump into when they are built, and anew with each change.
+  const auto again = [this] { standsIn_ = std::nullopt; };
+  element().ContentBuilt.Listen(this, again);
+  element().PropsChanged.Listen(this, again);
+}
 
 void QueltCharacter::OnEnable() { PresentChanged.Get()(); }
 
@@ -116,13 +125,24 @@ void QueltCharacter::OnDestroy() {
 void QueltCharacter::Reload() { Load(++ticket_).Forget(); }
 
 Task<> QueltCharacter::Load(int ticket) {
-  const RoomOpening::Wait cover("character(s)", CoverPatience);
+  RoomOpening::Wait cover("character(s)", CoverPatience);
   const Ref<QueltCharacter> self(this);
   const auto stale = [&] { return !self || ticket != ticket_; };
   const std::string reference = block().Reference();
-  const Definition def = co_await QueltCharacters::Library().Resolve(reference);
+  Definition def = co_await QueltCharacters::Library().Resolve(reference);
   if (stale()) co_return;
-  if (!def) co_return Log::Warning("[QueltCharacter] Character " + reference + " could not be read.");
+  gone_ = !def;
+  if (gone_) {
+    Log::Warning("[QueltCharacter] Character " + reference + " could not be read.");
+    cover.End();
+  }
+  while (!def) {  // nobody may have answered
+    co_await RealSeconds(AsksAgain);
+    if (stale() || reference.empty()) co_return;
+    def = co_await QueltCharacters::Library().Resolve(reference);
+    if (stale()) co_return;
+  }
+  gone_ = false;
   *def_ = def;
   const std::string made = def->body.File() + "|" + ::Numbers::Format(def->body.heightM, "F2");
   if (body_ && built_ == made) {
@@ -160,6 +180,7 @@ void QueltCharacter::MakeHolder() {
   if (!holder_) {
     holder_ = node().AddChild("CharacterBody");
     holder_->Add<QueltTraitsExempt>();
+    QueltBlobShadow::Attach(*holder_);
   }
   const Vector3 scale = node().worldScale();
   const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };

@@ -44,6 +44,7 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
   Node* Body() const { return body_.Get(); }       // none until it is loaded
   Node* BodyHolder() const { return holder_.Get(); }
   QueltMotion* Motion() const { return motion_.Get(); }
+  bool IsGone() const { return gone_; }  // its library doesn't have it any more, or nobody answers
   const IdleLife* Idle() const;
   bool OwnCopy() const;  // each player has their own
   bool OwnHere() const;  // its pose and the way it looks are known on this device alone
@@ -130,7 +131,8 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
   Ref<QueltCharacterPlate> plate_;
   Ref<Collider> collider_;
   std::string built_;  // what the body was made from
-  int ticket_ = 0;     // of the newest load: older ones no longer count
+  bool gone_ = false;
+  int ticket_ = 0;  // of the newest load: older ones no longer count
 
   // ---- moving
   Live<std::optional<MovedInStep>> moved_;

@@ -1,12 +1,13 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 
 #include "app/activity/characters/QueltCharacters.h"
-#include "app/files/pictures/Davinci.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
 
@@ -34,17 +35,28 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
   return entries;
 }
 
+namespace {
+Task<> ShowPicture(Ref<Image> picture, std::string link) {
+  const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
+  if (!sprite || !picture) co_return;
+  picture->SetSprite(sprite);
+  picture->SetEnabled(true);
+}
+}  // namespace
+
 void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
   if (character.thumb.empty()) {
-    Factory::Size(CreatorUI::Initials(parent, character.Name(), size), size, size);
+    Factory::Size(CreatorUI::Initials(parent, character.Name(), size), size, size, 0, 0);
     return;
   }
   Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Size(frame, size, size);
-  Image& picture = Factory::Rect(frame, "Image").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  CreatorUI::Loose(picture.node());
-  Factory::Stretch(picture.box());
-  Davinci::get()->load(character.thumb).into(picture).asThumbnail(160).setFadeTime(0).start();
+  Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
+  Box& box = Factory::Rect(frame, "Image");
+  CreatorUI::Loose(box);
+  Factory::Stretch(box);
+  Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  picture.SetKeepsAspect(true).SetEnabled(false);
+  ShowPicture(picture, character.thumb).Forget();
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {

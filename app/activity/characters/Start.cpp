@@ -5,9 +5,22 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+std::vector<QueltSceneCheck::Unfinished> CharactersThatAreGone() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltCharacter* character : QueltCharacter::Present()) {
+    if (character->IsGone()) found.push_back({character->Name(), Ref<RuntimeMadeObject>(character->element())});
+  }
+  return found;
+}
+
+}  // namespace
 
 void StartActivityCharacters(Start& start) {
   start.Loaded([] {
@@ -18,6 +31,7 @@ void StartActivityCharacters(Start& start) {
     QueltCharacters::Boot();
     CharacterFlowBlocks::Register();
     QueltInspectorTabs::Register<CharacterTab>();
+    QueltSceneCheck::Add({"person", "check.character.gone", &CharactersThatAreGone});
   });
   start.AfterFirstScene([] {
     QueltNavMesh::Boot();
