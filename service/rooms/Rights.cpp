@@ -141,12 +141,15 @@ const Rights& Rights::Standard() {
 
       // ---- zones and doors
       {PlayerInfo, "zn", Own},
+      {PlayerInfo, "seat", Own},
       {RoomInfo, "zo.*", All},  // scripts switch them, whoever runs them
       {RoomInfo, "zc.*", Master},
       {RoomInfo, "zb.*", Master},
       {RoomInfo, "gt.*", Master},
       {RoomInfo, "gp.*", Master},
-      {Request, "gate.set", All},  // who decides looks whether a script does such a thing
+      {RoomInfo, "ts.*", Master},
+      {Request, "gate.set", All},   // who decides looks whether a script does such a thing
+      {Request, "gate.ts.*", All},  // for oneself
 
       // ---- items, places for them, hunts
       {Request, "item.*", All},

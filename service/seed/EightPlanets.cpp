@@ -138,7 +138,8 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast) {
   for (int steps : {1, 10, 20, 30}) {
     scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
   }
-  Sides(scene, page);
+  Sides(scene);
+  Places(scene);
   Characters(scene, cast);
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
   LostBall(scene, page, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, "#B5502F");
@@ -190,10 +191,6 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet
   auto equal = [&page](const char* variable, int number) {
     return page.Block("operators_equal", {{"left", page.Value(variable)}, {"right", number}});
   };
-  SeedPage::Blocks argue;
-  for (const std::string& thing : argument_) argue.push_back(Show(page, thing));
-  argue.push_back(page.Block("characters_say", {{"character", ada_}, {"phrase", "p.ada.back"}}));
-  argue.push_back(page.Block("variables_set_variable", {{"variable", "stage"}, {"value", "2"}}));
   page.When(
       page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", ball}}),
       {page.Block("control_if", {{"condition", equal(planet, 0)}},
@@ -203,40 +200,90 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet
                               {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
                    page.Block("motion_move_to",
                               {{"target", ball}, {"x", -stand.x}, {"y", High + size / 2}, {"z", stand.z}, {"dur", 3}}),
-                   page.Block("control_if", {{"condition", equal("found", 3)}}, std::move(argue))})});
+                   page.Block("control_if", {{"condition", equal("found", 3)}}, Argue(page))})});
 }
 
-// Sizes or distances: no small model can show both. What one chooses, appears.
-void EightPlanets::Sides(SeedScene& scene, SeedPage& page) {
+// Sizes or distances: no small model can show both. People vote with their feet, and what most want appears.
+void EightPlanets::Sides(SeedScene& scene) {
   auto hidden = [&scene](std::string id) {
     scene.HideLast();
     return id;
   };
-  std::vector<std::string> sizes, distances;
   double along = 5.5;
   for (const Planet& planet : planets_) {
-    sizes.push_back(hidden(scene.Shape("sphere", Say("m." + std::string(planet.id)), {along, 2.4, 3.95},
-                                       Ball(planet.size), planet.colour)));
+    sizes_.push_back(hidden(scene.Shape("sphere", Say("m." + std::string(planet.id)), {along, 2.4, 3.95},
+                                        Ball(planet.size), planet.colour)));
     along -= 0.95;
   }
-  sizes.push_back(hidden(scene.Shape("sphere", Say("sun"), {9.5, 4, 21}, Ball(8.73), "#F5C542")));
+  sizes_.push_back(hidden(scene.Shape("sphere", Say("sun"), {9.5, 4, 21}, Ball(8.73), "#F5C542")));
   const double steps[] = {0.39, 0.72, 1, 1.52, 5.2, 9.57, 19.16, 30.17};
   for (size_t i = 0; i < planets_.size(); ++i) {
-    distances.push_back(hidden(scene.Sign(Say("m." + std::string(planets_[i].id)),
-                                          {-2.6, i % 2 ? 0.55 : 0.25, Sun + Step * steps[i], 0}, "0.7")));
+    distances_.push_back(hidden(scene.Sign(Say("m." + std::string(planets_[i].id)),
+                                           {-2.6, i % 2 ? 0.55 : 0.25, Sun + Step * steps[i], 0}, "0.7")));
   }
-  argument_.push_back(hidden(scene.Sign(Say("s.argue"), {-0.6, 2.2, 0.3, 90}, "0.8")));
-  const std::string bySize = hidden(scene.Sign(Say("z.size"), {-0.6, 1.25, 1.3, 90}, "0.8"));
-  const std::string byDistance = hidden(scene.Sign(Say("z.dist"), {-0.6, 1.25, -0.7, 90}, "0.8"));
-  argument_.insert(argument_.end(), {bySize, byDistance});
-  OfferSide(page, bySize, sizes, distances);
-  OfferSide(page, byDistance, distances, sizes);
+  question_ = hidden(scene.Sign(Say("s.argue"), {-0.6, 2.2, 0.3, 90}, "0.8"));
+  int group = 2;
+  const auto side = [&](const char* id, double x) {
+    return Zone(scene, id, {x, 0, 0.5}, {{"size", {5, 7.8, 2.4}}},
+                {{"on", false},
+                 {"shown", "outline"},
+                 {"effects", {{"voice", {{"on", true}, {"group", group++}}}, {"message", Greeting(id)}}}});
+  };
+  forDistances_ = side("z.dist", -3.4);
+  forSizes_ = side("z.size", 3.4);
 }
 
-void EightPlanets::OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,
-                             const std::vector<std::string>& hidden) {
-  SeedPage::Blocks blocks;
-  for (const std::string& thing : hidden) blocks.push_back(Show(page, thing, false));
-  for (const std::string& thing : shown) blocks.push_back(Show(page, thing));
-  page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", sign}}), std::move(blocks));
+Json EightPlanets::Greeting(const std::string& zone) const {
+  return {{"on", true},
+          {"title", words_.value(zone, Json::object())},
+          {"line", words_.value(zone + ".line", Json::object())}};
+}
+
+std::string EightPlanets::Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const {
+  more["name"] = Say(id);
+  more["shape"] = std::move(shape);
+  return scene.Words(Say(id), "38", spot, {{"zone", std::move(more)}});
+}
+
+// The gallery is closed until all planets are back. At Neptune a bench looks back at a sun that one can't see.
+void EightPlanets::Places(SeedScene& scene) {
+  constexpr double Ground = -0.36, Top = 0.455;
+  Zone(scene, "z.neptune", {-3, Ground, 33.1}, {{"kind", "cylinder"}, {"radius", 2.5}, {"height", 3}},
+       {{"effects", {{"message", Greeting("z.neptune")}}}});
+  Zone(scene, "z.loft", {4.2, 2.55, -3.2}, {{"size", {3.6, 2.6, 2.4}}}, Json::object());
+  stairs_ = scene.Words("Stairs", "38", {-1.6, 0, -3.96, 90},
+                        {{"gate",
+                          {{"name", "Stairs"},
+                           {"kind", "barrier"},
+                           {"size", {1.1, 1.6}},
+                           {"admins", "same"},
+                           {"message", words_.value("g.stairs", Json::object())}}}});
+  const double hips = 0.5 + 0.06 / Top;  // in the measure of the bench
+  scene.Shape("cube", "Bench", {-3, Ground + Top / 2, 33.1, 180}, {1.6, Top, 0.42}, "#8A6B4E",
+              {{"seat", {{"places", {{{"p", {-0.25, hips, 0}}}, {{"p", {0.25, hips, 0}}}}}}}});
+}
+
+// The stairs open, and everybody has a minute to choose a side.
+SeedPage::Blocks EightPlanets::Argue(SeedPage& page) const {
+  const auto turn = [&](const std::string& zone, const char* state) {
+    return page.Block("zones_switch", {{"zone", zone}, {"state", state}});
+  };
+  const auto people = [&](const std::string& zone) { return page.Block("reporter_zone_players", {{"target", zone}}); };
+  const auto more = [&](const std::string& zone, const std::string& than, const std::vector<std::string>& shown) {
+    SeedPage::Blocks blocks;
+    for (const std::string& thing : shown) blocks.push_back(Show(page, thing));
+    Json greater = page.Block("operators_greater_than", {{"left", people(zone)}, {"right", people(than)}});
+    return page.Block("control_if", {{"condition", std::move(greater)}}, std::move(blocks));
+  };
+  return {page.Block("variables_set_variable", {{"variable", "stage"}, {"value", "2"}}),
+          Show(page, question_),
+          page.Block("characters_say", {{"character", ada_}, {"phrase", "p.ada.back"}}),
+          page.Block("zones_open_gate", {{"gate", stairs_}, {"audience", "All users connected"}}),
+          turn(forDistances_, "On"),
+          turn(forSizes_, "On"),
+          page.Block("control_wait_seconds", {{"seconds", 60}}),
+          more(forDistances_, forSizes_, distances_),
+          more(forSizes_, forDistances_, sizes_),
+          turn(forDistances_, "Off"),
+          turn(forSizes_, "Off")};
 }

@@ -25,14 +25,18 @@ class EightPlanets {
   void LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand, double size,
                 const char* colour);
   void Characters(SeedScene& scene, const Library& cast);
-  void Sides(SeedScene& scene, SeedPage& page);
+  void Sides(SeedScene& scene);
+  void Places(SeedScene& scene);
+  Json Greeting(const std::string& zone) const;
+  std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
+  SeedPage::Blocks Argue(SeedPage& page) const;
   Json Players() const;  // roles and teams
-  void OfferSide(SeedPage& page, const std::string& sign, const std::vector<std::string>& shown,
-                 const std::vector<std::string>& hidden);
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);
 
   Json words_;
-  std::string ada_;                    // the character who runs the place
-  std::string found_;                  // the sign that counts
-  std::vector<std::string> argument_;  // what appears once all are back
+  std::string ada_;    // the character who runs the place
+  std::string found_;  // the sign that counts
+  // What appears once all are back, and where people vote.
+  std::vector<std::string> sizes_, distances_;
+  std::string question_, forSizes_, forDistances_, stairs_;
 };

@@ -145,8 +145,9 @@ class Planter {
     const std::string globe = things.Model("Globe", "globe", {1.08, 0.366, -1.38}, {{"info", Card()}});
     const std::string words = things.Words("Welcome to the studio", "1.2", {5.97, 1.94, -0.97, 90});
     things.Lamp("Reading lamp", {-0.5, 1.6, -2.9});
+    const std::string door = AddGarden(things);
     Save(token, scene, things);
-    if (!globe.empty()) AddPage(token, GlobePage(globe, words).Saved(scene, "mila"));
+    if (!globe.empty()) AddPage(token, GlobePage(globe, words, door).Saved(scene, "mila"));
 
     // Up on the gallery.
     SeedScene hidden(files_);
@@ -155,6 +156,30 @@ class Planter {
     hidden.Document("IMG", "Hills in the morning", "sunrise.png", {4.4, 4.1, -4.47, 180}, 0.078);
     hidden.Model("Building blocks", "blocks", {4.9, 2.55, -3.3});
     Save(token, secret, hidden);
+  }
+
+  // Up on the gallery one talks among few. In the garden are a bench, a turnstile, and a door that opens to a click.
+  static std::string AddGarden(SeedScene& things) {
+    constexpr double Ground = -0.36, Seat = 0.455, High = 2.1;
+    things.Words(
+        "Quiet corner", "38", {4.2, 2.55, -3.2},
+        {{"zone",
+          {{"name", "Quiet corner"},
+           {"shape", {{"size", {3.6, 2.6, 2.4}}}},
+           {"effects",
+            {{"voice", {{"on", true}, {"group", 2}}},
+             {"message",
+              {{"on", true},
+               {"title", {{"en", "Quiet corner"}, {"fr", "Coin tranquille"}}},
+               {"line", {{"en", "Only those up here hear you."}, {"fr", "Seuls ceux d'ici vous entendent."}}}}}}}}}});
+    const double hips = 0.5 + 0.06 / Seat;  // in the measure of the bench
+    things.Shape("cube", "Bench", {-1, Ground + Seat / 2, 12, 180}, {1.6, Seat, 0.42}, "#8A6B4E",
+                 {{"seat", {{"places", {{{"p", {-0.25, hips, 0}}}, {{"p", {0.25, hips, 0}}}}}}}});
+    things.Words("Turnstile", "38", {-3, Ground, 11.5},
+                 {{"gate", {{"name", "Turnstile"}, {"kind", "turnstile"}, {"starts", "open"}, {"size", {1, 1}}}}});
+    return things.Shape(
+        "cube", "Garden door", {-5, Ground + High / 2, 13}, {1, High, 0.06}, "#3F6F5A",
+        {{"gate", {{"name", "Garden door"}, {"admins", "same"}, {"closeAfter", 6}, {"opens", {{"by", "swingIn"}}}}}});
   }
 
   // What the globe says of itself.
@@ -172,7 +197,7 @@ class Planter {
   }
 
   // Whoever clicks the globe turns it once around, and the words on the wall say so.
-  static SeedPage GlobePage(const std::string& globe, const std::string& words) {
+  static SeedPage GlobePage(const std::string& globe, const std::string& words, const std::string& door) {
     SeedPage page("globe", "The globe turns");
     page.Number("turns");
     page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", globe}}),
@@ -181,6 +206,8 @@ class Planter {
                page.Block("action_set_text_value", {{"target", words},
                                                     {"value", "Turns of the globe: {turns}"},
                                                     {"audience", "All users connected"}})});
+    page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", door}}),
+              {page.Block("zones_open_gate", {{"gate", door}, {"audience", "All users connected"}})});
     return page;
   }
   void AddPage(const std::string& token, const Json& page) { Ask(token, "/SceneScenarios", page); }

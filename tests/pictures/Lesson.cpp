@@ -62,10 +62,9 @@ PICTURE("lesson") {
   }
   Stand(mila, 1.5, 0, 2.4, 0);
   Show(mila, "6-stands");
-  Stand(mila, -2.6, 0, 2.1, 280);
+  Stand(mila, 3.4, 0, 1, 280);
   Show(mila, "7-argument");
-  mila.stage.Press(Key::E);
-  mila.stage.Run(3);
+  mila.stage.Run(62);
   Stand(mila, 3.4, 0, -1.2, 0);
   Show(mila, "8-sizes");
   mila.GoHome();

@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -86,19 +87,10 @@ void InfoTab::AddWords(Node& page, const InfoBlock& block) {
   Box& head = CreatorUI::Row(page, "Head", 6, 30);
   Label& title = CreatorUI::Label(head, "info.card", TextRole::BodySmall, ColorRole::TextSecondary);
   Factory::Size(title, 10, 28, 1);
-  for (const QueltLoc::LanguageOption& option : QueltLoc::Available) {
-    const std::string code(option.code);
-    QueltButton& button = CreatorUI::Button(head, "", ButtonVariant::Secondary, "",
-                                            {this,
-                                             [this, code] {
-                                               language_ = code;
-                                               QueltInspectorTabs::Rebuild(Id());
-                                             }},
-                                            ControlSize::Small);
-    button.node().name = "Lang_" + code;
-    button.label->SetText(Text::Upper(code));
-    button.SetSelected(code == language_);
-  }
+  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
+                                       language_ = code;
+                                       QueltInspectorTabs::Rebuild(Id());
+                                     }});
   CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
                    {this,
                     [this](const std::string& typed) {

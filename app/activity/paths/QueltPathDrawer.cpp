@@ -8,6 +8,7 @@
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -25,21 +26,10 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float PickPixels = 22, PartPixels = 12, PointPixels = 44, TapPixels = Editing::EditWorldInput::TapSlopPixels;
+constexpr float PartPixels = 12, PointPixels = 44, TapPixels = Editing::EditWorldInput::TapSlopPixels;
 constexpr float RecordEvery = 3, MergeWithin = 1, Moves = 0.1f, Lifted = 0.05f, PointHeight = 0.4f;  // metres
 constexpr double StillSeconds = 1;
-constexpr int DrawerOrder = 2510;
 constexpr Color Yellow{1, 0.92f, 0.016f, 1};
-
-std::optional<Vector2> OnScreen(const Camera& view, Vector3 place) {
-  const Vector3 seen = view.ToScreen(place);
-  return seen.z > 0 ? std::optional(Vector2{seen.x, seen.y}) : std::nullopt;
-}
-
-std::optional<Vector3> FloorUnder(Vector2 pixel) {
-  const auto seen = CreatorEdit::PointerOnWorld(pixel);
-  return seen ? std::optional(CreatorEdit::Floor(*seen, 0.3f)) : std::nullopt;
-}
 
 StopDef OwnStop(Vector3 place) {
   StopDef stop;
@@ -63,9 +53,9 @@ void QueltPathDrawer::End() {
 void QueltPathDrawer::OnCreate() {
   instance_ = this;
   Editing::EditPointerClaims::Add(this);
-  canvas_ = CreatorUI::Canvas("QueltPathDrawerUI", DrawerOrder, false);
+  canvas_ = CreatorUI::Canvas("QueltPathDrawerUI", DrawingTools::Order, false);
   BuildBar();
-  BuildTip();
+  tip_ = DrawingTools::Tip(*canvas_, ColorRole::Warning);
   BuildRecordCard();
   const Color colour = CreatorUI::C(ColorRole::Warning, Yellow);
   ghost_ = CreatorMarkers::Line(node(), colour.WithAlpha(0.6f), 0.05f);
@@ -88,11 +78,7 @@ void QueltPathDrawer::Finish() {
 // ---- what one sees of it
 
 void QueltPathDrawer::BuildBar() {
-  Box& bar = CreatorUI::Card(*canvas_, "Bar", ColorRole::SurfaceSunken, 14, 0, 0);
-  DestroyNow(*bar.node().Get<ColumnLayout>());
-  Factory::Row(bar, 6, {8, 8, 6, 6});
-  bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
+  Box& bar = DrawingTools::Bar(*canvas_);
   constexpr std::array<std::array<const char*, 3>, 3> Modes{
       {{"paths.draw.click", "ads_click", "paths.draw.click.tip"},
        {"paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
@@ -105,16 +91,6 @@ void QueltPathDrawer::BuildBar() {
   Factory::Divider(bar);
   CreatorUI::Button(bar, "paths.drawing.done", ButtonVariant::Primary, "check", {this, &QueltPathDrawer::Finish},
                     ControlSize::Medium, "paths.drawing.done.tip");
-}
-
-void QueltPathDrawer::BuildTip() {
-  tip_ = CreatorUI::Card(*canvas_, "CursorTip", ColorRole::SurfaceSunken, 12, 8, 0);
-  tip_->SetAnchors({0, 0}).SetPivot({0, 1});
-  tip_->node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  tipWords_ = CreatorUI::Words(*tip_, "", TextRole::Caption, ColorRole::Warning);
-  tipWords_->SetWrap(false);
-  for (Visual* part : tip_->node().AllBelow<Visual>()) part->pointerTarget = false;
-  tip_->node().SetActive(false);
 }
 
 void QueltPathDrawer::BuildRecordCard() {
@@ -181,33 +157,23 @@ void QueltPathDrawer::Hover() {
     plus_->SetPosition(insert_->place + Up * Lifted);
     plus_->SetActive(true);
   } else if (!overUi && mode_ == Mode::Click && !path_->block().stops.empty()) {
-    if (const auto floor = FloorUnder(pointer)) ShowGhost({path_->StopPositions().back(), *floor});
+    if (const auto floor = DrawingTools::FloorUnder(pointer)) ShowGhost({path_->StopPositions().back(), *floor});
   }
 }
 
 void QueltPathDrawer::ShowTip(Vector2 pointer, bool overUi) {
-  const bool shown = !overUi && mode_ != Mode::Record;
-  tip_->node().SetActive(shown);
-  if (!shown) return;
   const int next = static_cast<int>(path_->block().stops.size()) + 1;
-  tipWords_->SetText(insert_                ? QueltLoc::Get("paths.drawing.insert")
-                     : mode_ == Mode::Click ? QueltLoc::Get("paths.drawing.clickTip", {next})
-                                            : QueltLoc::Get("paths.drawing.chainTip", {next}));
-  tip_->SetAnchoredPosition(pointer / canvas_->Scale() + Vector2{18, -14});
+  std::string words;
+  if (!overUi && mode_ != Mode::Record) {
+    words = insert_                ? QueltLoc::Get("paths.drawing.insert")
+            : mode_ == Mode::Click ? QueltLoc::Get("paths.drawing.clickTip", {next})
+                                   : QueltLoc::Get("paths.drawing.chainTip", {next});
+  }
+  DrawingTools::ShowTip(*tip_, *canvas_, pointer, words);
 }
 
 std::optional<size_t> QueltPathDrawer::StopUnder(Vector2 point) const {
-  const Camera* view = Camera::Main();
-  std::optional<size_t> found;
-  float nearest = PickPixels;
-  const std::vector<Vector3> stops = path_->StopPositions();
-  for (size_t i = 0; view && i < stops.size(); ++i) {
-    const auto seen = OnScreen(*view, stops[i]);
-    if (!seen || (*seen - point).Length() >= nearest) continue;
-    nearest = (*seen - point).Length();
-    found = i;
-  }
-  return found;
+  return DrawingTools::Under(point, path_->StopPositions());
 }
 
 QueltPoint* QueltPathDrawer::PointUnder(Vector2 point) const {
@@ -216,7 +182,7 @@ QueltPoint* QueltPathDrawer::PointUnder(Vector2 point) const {
   float nearest = PointPixels;
   if (!view) return found;
   for (QueltPoint* one : QueltPoints::All()) {
-    const auto seen = OnScreen(*view, one->Position() + Up * PointHeight);
+    const auto seen = DrawingTools::OnScreen(*view, one->Position() + Up * PointHeight);
     if (!seen || (*seen - point).Length() >= nearest) continue;
     nearest = (*seen - point).Length();
     found = one;
@@ -233,7 +199,7 @@ void QueltPathDrawer::FindInsert(Vector2 point) {
   for (size_t span = 0; span < spans.size(); ++span) {
     const std::vector<Vector3>& places = spans[span].points();
     for (size_t i = 1; i < places.size(); ++i) {
-      const auto a = OnScreen(*view, places[i - 1]), b = OnScreen(*view, places[i]);
+      const auto a = DrawingTools::OnScreen(*view, places[i - 1]), b = DrawingTools::OnScreen(*view, places[i]);
       if (!a || !b) continue;
       const Vector2 piece = *b - *a, to = point - *a;
       const float square = piece.x * piece.x + piece.y * piece.y;
@@ -261,7 +227,7 @@ void QueltPathDrawer::Drag(Vector2 point, const Camera&) {
   press_->at = point;
   const std::vector<Vector3> stops = path_->StopPositions();
   if (!press_->stop || *press_->stop >= stops.size() || (point - press_->from).Length() < TapPixels) return;
-  if (const auto floor = FloorUnder(point)) ShowGhost({stops[*press_->stop], *floor});
+  if (const auto floor = DrawingTools::FloorUnder(point)) ShowGhost({stops[*press_->stop], *floor});
 }
 
 void QueltPathDrawer::Release(bool completed) {
@@ -271,7 +237,7 @@ void QueltPathDrawer::Release(bool completed) {
   if (press->stop && tap) {
     PathTab::OpenStop(*path_, static_cast<int>(*press->stop));
   } else if (press->stop) {
-    if (const auto floor = FloorUnder(press->at)) DropStop(*press->stop, *floor);
+    if (const auto floor = DrawingTools::FloorUnder(press->at)) DropStop(*press->stop, *floor);
   } else if (tap && press->insert) {
     PathBlock block = path_->block();
     const size_t at = std::min(press->insert->after + 1, block.stops.size());
@@ -291,7 +257,7 @@ void QueltPathDrawer::Tap(Vector2 point) {
     stop.point = under->Id();
     AddStop(stop);
   } else if (mode_ == Mode::Click) {
-    if (const auto floor = FloorUnder(point)) AddStop(OwnStop(*floor));
+    if (const auto floor = DrawingTools::FloorUnder(point)) AddStop(OwnStop(*floor));
   }
 }
 

@@ -34,7 +34,6 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
     }
   };
   void BuildBar();
-  void BuildTip();
   void BuildRecordCard();
   void SetMode(Mode mode);
   void Finish();
@@ -61,8 +60,8 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
   Mode mode_ = Mode::Click;
   Ref<Canvas> canvas_;
   std::array<Ref<QueltButton>, 3> modes_;
-  Ref<Box> tip_, card_;
-  Ref<Label> tipWords_, figures_;
+  Ref<Box> card_;
+  Ref<Label> tip_, figures_;
   Ref<QueltButton> pause_;
   Ref<LineRenderer> ghost_;
   Ref<Node> plus_;

@@ -23,7 +23,11 @@ void Apply(const GateSet& wish) {
 
 bool MaySet(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"zones_open_gate", "zones_close_gate"}); }
 
-std::string Key(std::string_view prefix, std::string_view id) { return std::string(prefix).append(id); }
+// Asked for in each frame: the same memory serves again and again.
+const std::string& Key(std::string_view prefix, std::string_view id) {
+  static PerRun<std::string> key;
+  return key->assign(prefix).append(id);
+}
 
 }  // namespace
 
@@ -44,9 +48,8 @@ bool GateState::IsOpenFor(std::string_view id, Player player, bool startsOpen) {
   if (id.empty()) return startsOpen;
   if (const std::optional<bool> rule = QueltPlayers::GateRule(id, player)) return *rule;
   if (IsOpenForAll(id, startsOpen)) return true;
-  const std::string account = Net::AccountOf(player);
   const std::vector<std::string> accounts = OpenFor(id);
-  return !account.empty() && std::ranges::find(accounts, account) != accounts.end();
+  return !accounts.empty() && std::ranges::find(accounts, Net::AccountOf(player)) != accounts.end();
 }
 
 void GateState::Ask(const std::string& id, bool open, Player player) {
@@ -55,7 +58,7 @@ void GateState::Ask(const std::string& id, bool open, Player player) {
 
 // Who closes it for everybody takes back what single people had.
 void GateState::SetForAll(const std::string& id, bool open) {
-  Net::SetRoomInfo(Key(OpenKey, id), open ? "1" : "0");
+  Net::SetRoomInfo(std::string(Key(OpenKey, id)), open ? "1" : "0");
   const std::string personal = Key(PersonalKey, id);
   if (!open && !Net::RoomInfo(personal).empty()) Net::SetRoomInfo(personal, {});
 }
@@ -65,7 +68,8 @@ void GateState::SetFor(const std::string& id, const std::string& account, bool o
   const auto place = std::ranges::find(accounts, account);
   if (account.empty() || open == (place != accounts.end())) return;
   open ? accounts.push_back(account) : void(accounts.erase(place));
-  Net::SetRoomInfo(Key(PersonalKey, id), accounts.empty() ? RoomValue() : RoomValue(Record::Write(accounts)));
+  Net::SetRoomInfo(std::string(Key(PersonalKey, id)),
+                   accounts.empty() ? RoomValue() : RoomValue(Record::Write(accounts)));
 }
 
 void GateState::Boot() {

@@ -3,6 +3,7 @@
 #include "app/activity/zones/ZoneBlock.h"
 #include "app/activity/zones/ZoneDrawing.h"
 #include "app/activity/zones/ZoneState.h"
+#include "app/space/elements/QueltRecords.h"
 
 namespace Quelt::Creator {
 

@@ -1,7 +1,7 @@
 #include "app/activity/zones/QueltZonePresence.h"
 
 #include "app/activity/players/QueltPlayers.h"
-#include "app/activity/zones/GateState.h"
+#include "app/activity/zones/ZoneKeepOut.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/Passage.h"
@@ -108,12 +108,6 @@ void QueltZonePresence::OnFrame() {
 
 // ---- the person who plays here
 
-bool QueltZonePresence::Allowed(const QueltZone& zone) {
-  const KeepOutEffect& rule = zone.block().effects.keepOut;
-  return GateState::IsOpenFor(zone.Id(), nullptr, rule.starts == KeepOutEffect::Open) ||
-         (rule.admins != KeepOutEffect::Same && QueltPlayers::HostsHere());
-}
-
 void QueltZonePresence::LookForMe(double now) {
   const bool paused = CreatorEdit::Editing() || *UI::QueltLoadingCover::IsShowing;
   const std::optional<Vector3> feet = paused ? std::nullopt : MyFeet();
@@ -123,8 +117,8 @@ void QueltZonePresence::LookForMe(double now) {
   const auto& all = QueltZone::Present();
   for (size_t i = 0; i < all.size(); ++i) {  // what hears of it may change the list
     QueltZone& zone = *all[i];
-    const bool counts = feet && ZoneState::IsOn(&zone) && zone.block().Notices(ZoneBlock::Players) &&
-                        (!ZoneState::EffectOn(&zone, ZoneState::KeepOut) || Allowed(zone));
+    const bool counts =
+        feet && ZoneState::IsOn(&zone) && zone.block().Notices(ZoneBlock::Players) && !ZoneKeepOut::Closed(zone);
     const auto in = std::ranges::find_if(mine_, [&](const In& one) { return one.zone == &zone; });
     if (!counts) continue;
     // Who runs is through a narrow one between two looks.

@@ -47,9 +47,6 @@ class QueltZonePresence final : public Component {
   static std::vector<std::string> CharactersIn(const QueltZone* zone) { return Listed(CharactersKey, zone); }  // ids
   static std::vector<std::string> ObjectsIn(const QueltZone* zone) { return Listed(ObjectsKey, zone); }
 
-  // Whether a closed zone lets the person who plays here in.
-  static bool Allowed(const QueltZone& zone);
-
   static void Boot();
   void OnCreate() override;
   void OnFrame() override;

@@ -1,5 +1,13 @@
 #include "app/activity/zones/GateState.h"
+#include "app/activity/zones/QueltZoneEffects.h"
+#include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/activity/zones/QueltZonesPanel.h"
+#include "app/activity/zones/ZoneHandles.h"
+#include "app/activity/zones/ZoneTab.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/toolbox/ToolboxTiles.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 
@@ -10,6 +18,18 @@ void StartActivityZones(Start& start) {
     QueltRecords::Add<QueltZone>(QueltZone::Kind);
     ZoneState::Boot();
     GateState::Boot();
+    QueltInspectorTabs::Register<ZoneTab>();
+    ToolboxTiles::Add(
+        {.id = "zone", .icon = "select_all", .key = "zones.kind.zone", .place = &QueltZonesPanel::PlaceZone});
+  });
+  start.BeforeFirstScene([] {
+    QueltWristMenu::AddStatus("zones.voice", "mic", [] {
+      const std::string& zone = QueltZoneHud::VoiceZone();
+      return zone.empty() ? zone : Quelt::UI::QueltLoc::Get("zones.voice.here", {zone});
+    });
   });
   start.AfterFirstScene(&QueltZonePresence::Boot);
+  start.AfterFirstScene(&QueltZoneEffects::Boot);
+  start.AfterFirstScene(&ZoneHandles::Boot);
+  start.AfterFirstScene([] { QueltEditRail::Add<QueltZonesPanel>("zones", "grid_view", "zones.panel.title"); });
 }

@@ -7,6 +7,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltTraitsExempt.h"
+#include "engine/physics/Collider.h"
 
 namespace Quelt::Creator {
 
@@ -37,6 +38,8 @@ void ZoneDrawing::Update() {
   const Look look = Wanted();
   if (std::exchange(redraw_, false) || look != look_) {
     look_ = look;
+    // One can click it while one edits. In play nobody bumps into the words that only mark its place.
+    for (Collider* collider : zone_.node().AllBelow<Collider>()) collider->SetEnabled(look.editing);
     if (drawing_) Destroy(*drawing_);
     drawing_ = nullptr;
     if (look.editing || !look.shown.empty()) {

@@ -1,6 +1,7 @@
 #include "app/making/inspector/HullHandles.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/AxisPull.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/HullOutline.h"
@@ -29,14 +30,6 @@ float Most(Vector3 v) { return std::max({v.x, v.y, v.z}); }
 Vector3 Out(const Node& thing, int axis) {
   const Vector3 way = thing.world().Direction(Axes[axis]);
   return way.Length() > 1e-8f ? way.Unit() : thing.rotation() * Axes[axis];
-}
-
-// Where on a line through `from` the pointer is nearest. `otherwise`: it looks along that line.
-float Along(const Ray& ray, Vector3 from, Vector3 way, float otherwise) {
-  const float together = Dot(way, ray.direction), apart = 1 - together * together;
-  if (apart < 1e-4f) return otherwise;
-  const Vector3 to = from - ray.origin;
-  return (together * Dot(ray.direction, to) - Dot(way, to)) / apart;
 }
 
 // Metres that a pixel covers there; 0 where it can't be seen.
@@ -139,13 +132,13 @@ bool HullHandles::TryPress(Vector2 point, const Camera& view) {
   held_ = *pressed;
   hull_ = Ref<QueltHull>(hull);
   now_ = before_;
-  pressedAt_ = Along(view.Through(point), held_->spot, held_->out, 0);
+  pressedAt_ = AlongAxis(view.Through(point), held_->spot, held_->out, 0);
   return true;
 }
 
 void HullHandles::Drag(Vector2 point, const Camera& view) {
   if (!held_ || !hull_) return;
-  const float at = Along(view.Through(point), held_->spot, held_->out, pressedAt_);
+  const float at = AlongAxis(view.Through(point), held_->spot, held_->out, pressedAt_);
   now_ = Resized(hull_->node().worldScale(), hull_->Wearing(), *held_, before_, at - pressedAt_, Keyboard::Alt());
   hull_->Preview(now_.centre, now_.size);
 }

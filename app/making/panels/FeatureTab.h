@@ -30,6 +30,15 @@ class FeatureTab : public InspectorTab {
  protected:
   virtual void Show(Node& page, Feature& feature) = 0;
   Feature* feature() const { return feature_.Get(); }
+  // Changes only what `change` does to the block. `rebuild`: the page looks different with it.
+  template <class F>
+  void Edit(F change, bool rebuild = false) {
+    if (!feature_) return;
+    const bool shown = QueltInspectorTabs::ShowsAll(*this);
+    QueltRecords::Change(*feature_, change);
+    if (shown) QueltInspectorTabs::KeepPage(*this);
+    if (rebuild) QueltInspectorTabs::Rebuild(kind_);
+  }
   // For everybody. The page shows it already, and stays, unless others have changed something meanwhile.
   template <class Block>
   void Write(const Block& changed) {

@@ -28,7 +28,7 @@ PlayerMovement* PlayerMovement::Instance() { return instance.Get(); }
 
 bool PlayerMovement::MayWalk() {
   const PlayerMovement* legs = Instance();
-  return legs && legs->canMove && !legs->player_->isFrozen && !*heldByScript && !QueltMoveLock::Held();
+  return legs && legs->canMove && !legs->player_->isFrozen && !*heldByScript && !(*Led)() && !QueltMoveLock::Held();
 }
 
 void PlayerMovement::OnCreate() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/people/moving/FixedJoystick.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/AnyOf.h"
 #include "engine/physics/Mover.h"
 
 class Animator;
@@ -22,6 +23,7 @@ class PlayerMovement final : public Component {
 
   // By scripts, as if they may not move, whatever else lets them. Also for a body that comes later.
   static inline PerRun<bool> heldByScript;
+  static inline PerRun<AnyOf<>> Led;  // somebody leads them now, to a seat for example: they don't walk by themselves
   bool canMove = true, canRotate = true, canStopAnimation = false, canToggleAction = true;
   bool isRunning = false;
   float CurrentMoveSpeed = 0;

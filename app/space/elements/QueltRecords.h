@@ -42,6 +42,15 @@ class QueltRecords {
     return true;
   }
 
+  // Does that to the block of a feature, and changes nothing else in it: others may be at work on it too.
+  // `QueltRecords::Change(*zone, [](ZoneBlock& block) { block.on = false; });`
+  template <class Block, class F>
+  static bool Change(ElementFeature<Block>& feature, F change) {
+    Draft<Block> draft(feature.block());
+    change(*draft);
+    return Write(feature.element(), feature.kind(), draft);
+  }
+
   // ---- what belongs to the scene, not to a thing in it: words that stand there for their block alone
   struct SavedRecord {
     std::shared_ptr<const TPTexte> record;

@@ -1,12 +1,20 @@
 // Zones: who is in which, on every device, whatever comes late or drops.
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/Polygon.h"
+#include "app/activity/zones/QueltZoneEffects.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/activity/zones/ZoneFloorDrawer.h"
+#include "app/activity/zones/ZoneHandles.h"
+#include "app/activity/zones/ZoneTab.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/people/moving/Passage.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -87,6 +95,48 @@ TEST(Polygon, IsFilledByTrianglesWhicheverWayItRuns) {
     }
   }
   EXPECT_LE(Polygon::Triangles(std::array<Vector2, 4>{{{0, 0}, {4, 4}, {4, 0}, {0, 4}}}).size(), 2u);
+}
+
+TEST(ZoneHandles, PullOneSideAndLeaveTheOther) {
+  using H = ZoneHandles::Handle;
+  const struct {
+    const char* shape;
+    H::Kind kind;
+    float pulled, size, shift;
+  } cases[]{{"{}", H::Width, 1, 5, 0.5f},
+            {"{}", H::Depth, -9, 0.3f, -1.85f},
+            {"{}", H::Depth, 900, 200, 98},
+            {"{}", H::Height, 1.004f, 4, 0},
+            {R"({"kind":"cylinder"})", H::Radius, 200, 100, 0},
+            {R"({"kind":"floor"})", H::Height, 1, 4, 0}};
+  for (const auto& [text, kind, pulled, size, shift] : cases) {
+    ZoneShape shape = *Record::Read<ZoneShape>(text, Record::Blocks);
+    const auto handles = ZoneHandles::HandlesOf(shape);
+    const auto handle = std::ranges::find(handles, kind, &H::kind);
+    ASSERT_NE(handle, handles.end());
+    EXPECT_NEAR(ZoneHandles::Resize(shape, *handle, pulled), shift, 0.001f) << text;
+    const Vector3 box = shape.BoxSize();
+    const float now = kind == H::Radius  ? shape.radius
+                      : kind == H::Width ? box.x
+                      : kind == H::Depth ? box.z
+                                         : shape.Height();
+    EXPECT_NEAR(now, size, 0.001f) << text;
+  }
+  EXPECT_EQ(ZoneFloorDrawer::Squared({{0, 0}, {4, 0.1f}, {4.1f, 3}, {0, 3}}),
+            (std::vector<Vector2>{{0, 0}, {4, 0}, {4.1f, 3}, {0, 3}}));
+}
+
+TEST(ZoneTab, AShapeThatBecomesAFloorKeepsItsOutline) {
+  ZoneBlock block;
+  block.shape.SetBoxSize({6, 2, 4});
+  ZoneTab::ChangeKind(block, ZoneShape::Floor);
+  EXPECT_EQ(block.shape.Corners(), (std::vector<Vector2>{{-3, -2}, {3, -2}, {3, 2}, {-3, 2}}));
+  EXPECT_EQ(block.shape.height, 2);
+  ZoneBlock ball;
+  ball.shape.kind = ZoneShape::Sphere;
+  ZoneTab::ChangeKind(ball, ZoneShape::Floor);
+  EXPECT_EQ(ball.shape.Corners().size(), 4u);
+  EXPECT_EQ(ball.shape.height, 4);
 }
 
 // ---- in a room. Zone "21" is a box of 4 m around the origin, whose middle is 10 m to the right for "22".
@@ -258,6 +308,81 @@ TEST_F(ZonesTest, AClosedZoneOpensForAllOrForOne) {
   GateState::Close("21");
   EXPECT_FALSE(GateState::IsOpenFor("21", her, true)) << "closed for all is closed for each";
   EXPECT_EQ(After(2), "dropped21 last21 ");
+}
+
+// Somebody who walks, on a floor with a wall at x = 3.
+struct KeepOutTest : ZonesTest {
+  void Walk(Vector3 place) {
+    const auto box = [&](Vector3 center, Vector3 size) {
+      stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
+    };
+    box({0, -0.5f, 0}, {40, 1, 40});
+    box({3, 1, 0}, {0.2f, 2, 12});
+    me = SomebodyWhoWalks(stage, place);
+  }
+  static constexpr const char* Closed = R"({"effects":{"keepOut":{"on":true,"admins":"same"}}})";
+};
+
+TEST_F(KeepOutTest, OneComesBackToWhereOneWasAllowed) {
+  Open(Closed, Closed);
+  Walk({0, 0, -2.5f});
+  int keptOut = 0;
+  QueltZoneEffects::KeptOut->Listen(Action<QueltZone&>([&](QueltZone&) { ++keptOut; }));
+  EXPECT_FALSE(Passage::MayGo({0, 0, -2.5f}, {0, 0, 0}));
+  EXPECT_FALSE(Passage::MayGo({0, 0, -2.5f}, {0, 0, 2.5f})) << "the closed zone lies on the way";
+  EXPECT_TRUE(Passage::MayGo({0, 0, 0}, {0, 0, 2.5f})) << "out of it";
+  PlayerMovement::Instance()->PlaceAt({0, 0, -1});
+  stage.Run(0.6);
+  EXPECT_NEAR(me->position().z, -2.5f, 0.05f);
+  EXPECT_EQ(keptOut, 1);
+  // Closed around somebody, beside a wall: this side of it.
+  GateState::Open("21");
+  PlayerMovement::Instance()->changeMyPosition({1.8f, 0, 0});
+  stage.Run(0.3);
+  EXPECT_EQ(keptOut, 1);
+  GateState::Close("21");
+  stage.Run(0.8);
+  EXPECT_EQ(keptOut, 2);
+  EXPECT_FALSE(Zone("21").Contains(MyFeet().value()));
+  EXPECT_LT(me->position().x, 2.8f) << "not through the wall";
+}
+
+TEST_F(ZonesTest, PeopleOfAZoneTalkAmongThemselves) {
+  const char* voices = R"({"effects":{"voice":{"on":true,"group":2}}})";
+  Open(voices, voices);
+  EXPECT_EQ(ZoneVoices::GroupOf(Zone("21")), 2);
+  EXPECT_EQ(ZoneVoices::GroupOf(Zone("22")), 3) << "a copy has a group of its own";
+  EXPECT_EQ(ZoneVoices::Free(), 3);
+  Guest& lena = Come("lena", "22");
+  After(0.3);
+  EXPECT_TRUE(Until([&] {
+    const int32_t* group = lena.client->me().properties.Get<int32_t>("vg");
+    return group && *group == 3;
+  })) << "the service lets her in";
+  ZoneState::SetEffect(&Zone("22"), ZoneState::Voice, false);
+  EXPECT_TRUE(Until([&] { return !lena.client->me().properties.Get<int32_t>("vg"); }));
+}
+
+TEST_F(ZonesTest, AGreetingIsSaidOnce) {
+  Open(R"({"effects":{"message":{"on":true,"title":"Hall"}}})",
+       R"({"effects":{"message":{"on":true,"line":"Yard","show":"always"}}})");
+  const auto read = [&](const char* words) {
+    return stage.Has("News") && std::ranges::any_of(stage.Find("News").AllBelow<Label>(false),
+                                                    [&](const Label* label) { return label->text() == words; });
+  };
+  Appear({0, 0, 0});
+  stage.Run(0.5);
+  EXPECT_TRUE(read("Hall"));
+  me->SetPosition({10, 0, 0});
+  stage.Run(5);
+  EXPECT_FALSE(read("Hall"));
+  me->SetPosition({0, 0, 0});
+  stage.Run(0.5);
+  EXPECT_FALSE(read("Hall"));
+  stage.Run(5);
+  me->SetPosition({10, 0, 0});
+  stage.Run(0.5);
+  EXPECT_TRUE(read("Yard"));
 }
 
 }  // namespace

@@ -1,0 +1,127 @@
+#include "app/activity/gates/GateDesk.h"
+
+#include "app/activity/gates/TurnstileState.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/zones/GateState.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+constexpr double LookEvery = 0.25;
+
+QueltGate* WithId(std::string_view id) {
+  const auto& all = QueltGate::Present();
+  const auto found = std::ranges::find_if(all, [&](const QueltGate* one) { return !id.empty() && one->Id() == id; });
+  return found == all.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+void GateDesk::Boot() { Scenes::Kept().Add("QueltGateDesk").Add<GateDesk>(); }
+
+void GateDesk::OnCreate() {
+  Net::OnRequest(AskPass, this, &GateDesk::Admit);
+  Net::OnRequest(DonePass, this, &GateDesk::Done);
+  Net::PlayerLeft->Listen(this, &GateDesk::Left);
+  const auto stale = [this](auto&&...) {
+    changed_ = true;
+    QueltGate::Stale();
+  };
+  GateState::Changed->Listen(Action<const std::string&>(this, stale));
+  QueltPlayers::SetupChanged->Listen(Action<>(this, stale));
+  QueltPlayers::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>(this, stale));
+  QueltBag::Changed->Listen(Action<>(this, stale));
+  Net::InRoomChanged->Listen(Action<bool>(this, stale));
+  Net::MasterChanged->Listen(Action<>(this, [this] {
+    since_.clear();
+    closesAt_.clear();
+    changed_ = true;
+  }));
+  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [](const RoomTable& changes) {
+    for (const auto& [key, value] : changes) {
+      if (key.text() && key.text()->starts_with(TurnstileState::Key)) return QueltGate::Stale();
+    }
+  }));
+}
+
+// ---- turnstiles
+
+void GateDesk::Admit(RoomPlayer* by, const Ask& ask) {
+  const QueltGate* gate = WithId(ask.id);
+  if (!by || !gate || !gate->IsTurnstile() || !gate->IsOpenFor(by)) return;
+  TurnstileState state = TurnstileState::Of(ask.id);
+  if (state.Has(by->actor)) return;
+  const double now = Clock::RealTime();
+  if (gate->block().turnstile.oneAtATime) {
+    for (const int actor : std::vector(state.in)) {
+      const auto since = since_.try_emplace({ask.id, actor}, now).first;
+      if (Net::Find(actor) && now - since->second < LongestPass) return;
+      state.Remove(actor);
+    }
+  }
+  since_[{ask.id, by->actor}] = now;
+  state.Add(by->actor);
+  state.Write(ask.id);
+}
+
+void GateDesk::Done(RoomPlayer* by, const Ask& ask) {
+  const QueltGate* gate = WithId(ask.id);
+  if (!by || !gate) return;
+  TurnstileState state = TurnstileState::Of(ask.id);
+  if (!state.Has(by->actor)) return;
+  state.Remove(by->actor);
+  since_.erase({ask.id, by->actor});
+  if (ask.passed) {
+    ++state.n;
+    state.l = by->actor;
+  }
+  state.Write(ask.id);
+  const int most = gate->block().turnstile.closeAfterCount;
+  if (ask.passed && most > 0 && state.n >= most) GateState::SetForAll(ask.id, false);
+}
+
+void GateDesk::Left(RoomPlayer& player) {
+  if (!Net::Decides()) return;
+  for (const QueltGate* gate : QueltGate::Present()) {
+    if (!gate->IsTurnstile()) continue;
+    TurnstileState state = TurnstileState::Of(gate->Id());
+    if (!state.Has(player.actor)) continue;
+    state.Remove(player.actor);
+    state.Write(gate->Id());
+  }
+}
+
+// ---- what closes by itself
+
+void GateDesk::OnFrame() {
+  const double now = Clock::RealTime();
+  if ((!changed_ && closesAt_.empty()) || now < nextLook_ || !Net::Online() || !Net::Decides()) return;
+  nextLook_ = now + LookEvery;
+  changed_ = false;
+  for (const QueltGate* gate : QueltGate::Present()) {
+    if (gate->block().closeAfter > 0 && !gate->Id().empty()) Close(*gate, now);
+  }
+}
+
+// By their accounts: whoever is away when the time runs out finds it closed as well.
+void GateDesk::Close(const QueltGate& gate, double now) {
+  const std::string& id = gate.Id();
+  std::vector<std::string> open = GateState::OpenFor(id);
+  if (Net::RoomInfo(std::string(GateState::OpenKey) + id) == "1") open.emplace_back();
+  std::erase_if(closesAt_, [&](const auto& one) {
+    return one.first.first == id && std::ranges::find(open, one.first.second) == open.end();
+  });
+  for (const std::string& account : open) {
+    const auto due = closesAt_.try_emplace({id, account}, now + gate.block().closeAfter).first;
+    if (now < due->second) continue;
+    closesAt_.erase(due);
+    account.empty() ? GateState::SetForAll(id, false) : GateState::SetFor(id, account, false);
+  }
+}
+
+}  // namespace Quelt::Creator

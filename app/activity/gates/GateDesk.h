@@ -1,0 +1,35 @@
+#pragma once
+#include <map>
+
+#include "app/activity/gates/QueltGate.h"
+
+namespace Quelt::Creator {
+
+// What the device that decides does for doors and turnstiles: lets people into a turnstile one by one, counts them,
+// and closes again what was opened for a while.
+class GateDesk final : public Component {
+ public:
+  static constexpr const char *AskPass = "gate.ts.ask", *DonePass = "gate.ts.done";
+  static constexpr double LongestPass = 8;  // seconds: then somebody else may go in
+  static void Boot();
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  struct Ask {
+    std::string id;
+    bool passed = false;
+    FIELDS(id, passed)
+  };
+  void Admit(RoomPlayer* by, const Ask& ask);
+  void Done(RoomPlayer* by, const Ask& ask);
+  void Left(RoomPlayer& player);
+  void Close(const QueltGate& gate, double now);
+
+  std::map<std::pair<std::string, int>, double> since_;             // turnstile and who is in it
+  std::map<std::pair<std::string, std::string>, double> closesAt_;  // gate and account; no account: for everybody
+  bool changed_ = true;
+  double nextLook_ = 0;
+};
+
+}  // namespace Quelt::Creator

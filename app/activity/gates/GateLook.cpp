@@ -1,0 +1,239 @@
+#include "app/activity/gates/GateLook.h"
+
+#include "app/activity/gates/QueltGate.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "engine/models/Model.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr Color Dark{0.22f, 0.26f, 0.31f, 1}, Steel{0.8f, 0.83f, 0.87f, 1};
+constexpr float SlidesBy = 0.95f, SwingsBy = 90, ArmsTurn = 240;  // of its size; degrees; degrees a second
+
+bool Wider(const Bounds& box) { return box.size().x >= box.size().z; }
+
+}  // namespace
+
+GateLook::~GateLook() {
+  PutBack();
+  Bar(false, true);
+  if (drawing_) Destroy(*drawing_);
+  if (blocker_) Destroy(blocker_->node());
+}
+
+void GateLook::Build(bool editing) {
+  PutBack();
+  if (drawing_) Destroy(*drawing_);
+  band_.clear();
+  drawing_ = gate_.node().AddChild("GateDrawing");
+  drawing_->Add<QueltTraitsExempt>();
+  drawing_->Add<EditExcludeFromBounds>();
+  const GateBlock& block = gate_.block();
+  if (!gate_.HasOwnLook()) {  // nobody bumps into the words that only mark its place
+    for (Collider* one : gate_.node().AllBelow<Collider>()) {
+      if (one != blocker_.Get()) one->SetEnabled(editing);
+    }
+  }
+  if (!gate_.HasOwnLook() || block.kind == GateBlock::Turnstile) Draw(editing);
+  TakeRest();
+  if (!blocker_) {
+    Node& node = gate_.node().AddChild("GateBlocker");
+    node.Add<QueltTraitsExempt>();
+    node.Add<EditExcludeFromBounds>();
+    blocker_ = node.Add<Collider>();
+    blocker_->SetEnabled(false);
+  }
+  blocker_->SetBox(body_.center(), body_.size());
+  label_ = nullptr;
+  if (!editing) return;
+  const float top = gate_.HasOwnLook() ? body_.max.y : block.kind == GateBlock::Turnstile ? 1.2f : block.Height();
+  label_ = CreatorMarkers::Label(*drawing_, gate_.Name(), {0, top + 0.35f, 0}, 1.8f);
+}
+
+void GateLook::Say(const std::string& words) {
+  if (label_) static_cast<ElementText&>(*label_).SetText(words);
+}
+
+// ---- the drawn kinds
+
+void GateLook::Draw(bool editing) {
+  const GateBlock& block = gate_.block();
+  if (block.kind == GateBlock::Barrier) DrawBarrier();
+  if (block.kind == GateBlock::Wall && editing) DrawWall();
+  if (block.kind == GateBlock::Turnstile) DrawTurnstile();
+}
+
+void GateLook::DrawBarrier() {
+  const float wide = gate_.block().Width(), high = gate_.block().Height();
+  for (const float side : {-0.5f, 0.5f})
+    CreatorMarkers::Part(*drawing_, Mesh::Box(), {wide * side, high / 2, 0}, {}, {0.1f, high, 0.1f}, Dark);
+  const auto band = [&](float at, Vector3 size, Color colour) {
+    Node& part = CreatorMarkers::Part(*drawing_, Mesh::Box(), {0, at, 0}, {}, size, colour);
+    band_.emplace_back(part.Get<Renderer>(), colour);
+  };
+  for (const float at : {0.9f * high, high / 2}) band(at, {wide - 0.1f, 0.07f, 0.05f}, QueltGate::Yellow);
+  band(high / 2, {wide - 0.1f, 0.9f * high, 0.01f}, QueltGate::Yellow.WithAlpha(0.18f));
+}
+
+void GateLook::DrawWall() {
+  const float half = gate_.block().Width() / 2, high = gate_.block().Height();
+  CreatorMarkers::Part(*drawing_, Mesh::Box(), {0, high / 2, 0}, {}, {2 * half, high, 0.02f},
+                       QueltGate::Yellow.WithAlpha(0.14f));
+  LineRenderer& edge = CreatorMarkers::Line(*drawing_, QueltGate::Yellow.WithAlpha(0.8f), 0.03f);
+  edge.SetLook({.startWidth = 0.03f, .endWidth = 0.03f, .closed = true, .inWorld = false});
+  edge.SetPoints({{-half, 0, 0}, {half, 0, 0}, {half, high, 0}, {-half, high, 0}});
+}
+
+void GateLook::DrawTurnstile() {
+  const GateBlock& block = gate_.block();
+  CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.45f, 0}, {}, {0.14f, 0.45f, 0.14f}, Dark);
+  CreatorMarkers::Part(*drawing_, Mesh::Cylinder(), {0, 0.93f, 0}, {}, {0.3f, 0.04f, 0.3f}, QueltGate::Yellow);
+  arms_ = drawing_->AddChild("Arms");
+  arms_->SetLocalPosition({0, 0.85f, 0});
+  arms_->SetLocalRotation(Quaternion::Around(Up, armsAt_));
+  const float length = std::max(block.Width() / 2, 0.3f);
+  for (int i = 0; i < 3; ++i) {
+    const Quaternion turn = Quaternion::Around(Up, 120 * static_cast<float>(i));
+    CreatorMarkers::Part(*arms_, Mesh::Box(), turn * Right * (length / 2), turn, {length, 0.05f, 0.05f}, Steel);
+  }
+  const Color pale = QueltGate::Yellow.WithAlpha(0.7f);
+  for (const float way : {1.0f, -1.0f}) {
+    if (way < 0 && block.turnstile.direction != TurnstileRules::BothWays) break;
+    Node& arrow = drawing_->AddChild("Arrow");
+    arrow.SetLocalPose({0.35f * way, 0.02f, 0.55f * way}, Quaternion::Around(Up, way > 0 ? 0.0f : 180.0f), One);
+    CreatorMarkers::Part(arrow, Mesh::Box(), {}, {}, {0.06f, 0.01f, 0.4f}, pale);
+    for (const float side : {-1.0f, 1.0f})
+      CreatorMarkers::Part(arrow, Mesh::Box(), {0.07f * side, 0, 0.13f}, Quaternion::Around(Up, -45 * side),
+                           {0.05f, 0.01f, 0.2f}, pale);
+  }
+}
+
+void GateLook::Turn(float seconds, int passes) {
+  if (turned_ < 0) turned_ = passes;
+  armsTo_ += 120 * static_cast<float>(std::max(passes - std::exchange(turned_, passes), 0));
+  if (armsAt_ == armsTo_) return;
+  armsAt_ = std::min(armsAt_ + ArmsTurn * seconds, armsTo_);
+  if (arms_) arms_->SetLocalRotation(Quaternion::Around(Up, armsAt_));
+}
+
+// ---- a door
+
+Bounds GateLook::LocalBounds() const {
+  Bounds box;
+  const Matrix4 into = gate_.node().world().Inverse();
+  for (const Renderer* shown : gate_.node().AllBelow<Renderer>(false)) {
+    if (!shown->mesh() || shown->node().Above<EditExcludeFromBounds>() || shown->node().Above<ElementText>()) continue;
+    if (!shown->mesh()->bounds.Empty()) box.Add(shown->mesh()->bounds.Transformed(into * shown->node().world()));
+  }
+  return box.Empty() ? Bounds{{-0.5f, 0, -0.1f}, {0.5f, 2, 0.1f}} : box;
+}
+
+void GateLook::TakeRest() {
+  const GateBlock& block = gate_.block();
+  rest_.clear();
+  if (!gate_.HasOwnLook() || block.kind == GateBlock::Turnstile) {
+    const bool turnstile = block.kind == GateBlock::Turnstile;
+    const float half = block.Width() / 2, high = turnstile ? 1.1f : block.Height(), deep = turnstile ? 0.175f : 0.125f;
+    body_ = {{-half, 0, -deep}, {half, high, deep}};
+    return;
+  }
+  body_ = LocalBounds();
+  const Vector3 middle = body_.center(), half = Max(body_.size(), {0.2f, 0.5f, 0.2f}) * 0.5f;
+  body_ = {middle - half, middle + half};
+  for (Node* child : gate_.node().children()) {
+    if (child == drawing_.Get() || (blocker_ && child == &blocker_->node()) || child->Get<QueltTraitsExempt>())
+      continue;
+    rest_.push_back({Ref<Node>(child), child->localPosition(), child->localRotation()});
+  }
+}
+
+void GateLook::PutBack() {
+  if (std::exchange(moved_, false)) {
+    for (const Part& part : rest_) {
+      if (part.node) part.node->SetLocalPose(part.position, part.rotation, part.node->localScale());
+    }
+  }
+  for (auto& [shown, materials] : faded_) {
+    if (shown) shown->materials = materials;
+  }
+  faded_.clear();
+}
+
+void GateLook::Open(float share) {
+  for (const auto& [part, colour] : band_) {
+    if (!part) continue;
+    part->SetEnabled(share < 0.99f);
+    CreatorMarkers::Tint(*part, colour.WithAlpha(colour.a * (1 - share)));
+  }
+  const GateBlock& block = gate_.block();
+  if (block.kind != GateBlock::Door || !gate_.HasOwnLook()) return;
+  if (share <= 0.0001f) {
+    PutBack();
+    return TakeRest();  // what it shows may have come since
+  }
+  if (!moved_ && faded_.empty()) TakeRest();
+  const float eased = SmoothStep(0, 1, share);
+  if (block.opens.by == GateOpens::Fade || rest_.empty()) return Fade(eased);
+  moved_ = true;
+  const bool wide = Wider(body_), left = block.opens.hinge != GateOpens::HingeRight;
+  const Vector3 size = body_.size(), middle = body_.center(), along = wide ? Right : Forward;
+  const float length = wide ? size.x : size.z;
+  Vector3 slide;
+  Quaternion turn;
+  if (block.opens.by == GateOpens::SlideUp) slide = Up * (size.y * SlidesBy * eased);
+  if (block.opens.by == GateOpens::SlideLeft) slide = along * (-length * SlidesBy * eased);
+  if (block.opens.by == GateOpens::SlideRight) slide = along * (length * SlidesBy * eased);
+  const bool in = block.opens.by == GateOpens::SwingIn, out = block.opens.by == GateOpens::SwingOut;
+  if (in || out) turn = Quaternion::Around(Up, SwingsBy * eased * (in == left ? 1.0f : -1.0f));
+  const Vector3 hinge = Vector3{middle.x, 0, middle.z} + along * (length / 2 * (left ? -1.0f : 1.0f));
+  for (const Part& part : rest_) {
+    if (!part.node) continue;
+    part.node->SetLocalPose(hinge + turn * (part.position - hinge) + slide, turn * part.rotation,
+                            part.node->localScale());
+  }
+}
+
+void GateLook::Fade(float share) {
+  if (faded_.empty()) {
+    for (Renderer* shown : gate_.node().AllBelow<Renderer>()) {
+      if (!shown->mesh() || shown->node().Above<QueltTraitsExempt>() || shown->node().Above<ElementText>()) continue;
+      faded_.emplace_back(shown, shown->materials);
+      for (Own<Material>& material : shown->materials) {
+        if (!material) continue;
+        material = material->Copy();
+        Model::MakeTranslucent(*material);
+      }
+    }
+  }
+  for (const auto& [shown, materials] : faded_) {
+    for (size_t i = 0; shown && i < shown->materials.size() && i < materials.size(); ++i) {
+      if (!materials[i]) continue;
+      const Color full = materials[i]->color();
+      shown->materials[i]->SetColor(full.WithAlpha(full.a * (1 - share)));
+    }
+  }
+}
+
+// ---- what people bump into
+
+void GateLook::Bar(bool bars, bool editing) {
+  if (blocker_ && blocker_->enabled() != bars) blocker_->SetEnabled(bars);
+  const bool lets = !bars && !editing && gate_.HasOwnLook();
+  if (lets == !passable_.empty()) return;
+  if (!lets) {
+    for (const Ref<Collider>& one : passable_) {
+      if (one) one->SetEnabled(true);
+    }
+    return passable_.clear();
+  }
+  for (Collider* one : gate_.node().AllBelow<Collider>()) {
+    if (one == blocker_.Get() || one->trigger() || !one->enabled()) continue;
+    one->SetEnabled(false);
+    passable_.emplace_back(one);
+  }
+}
+
+}  // namespace Quelt::Creator

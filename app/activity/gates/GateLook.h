@@ -1,0 +1,53 @@
+#pragma once
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+
+namespace Quelt::Creator {
+
+class QueltGate;
+
+// What one sees of a gate, and what people bump into: the drawn kinds, the parts of a door as they open, and the body
+// that bars the way.
+class GateLook final : public Object {
+ public:
+  explicit GateLook(QueltGate& gate) : gate_(gate) {}
+  ~GateLook() override;
+  void Build(bool editing);
+  void Open(float share);                // 0: closed
+  void Turn(float seconds, int passes);  // the arms of a turnstile, as many have gone through
+  bool turning() const { return armsAt_ != armsTo_; }
+  void Bar(bool bars, bool editing);
+  const Bounds& body() const { return body_; }  // seen from the gate
+  const Collider* blocker() const { return blocker_.Get(); }
+  void Say(const std::string& words);
+
+ private:
+  struct Part {
+    Ref<Node> node;
+    Vector3 position;
+    Quaternion rotation;
+  };
+  void Draw(bool editing);
+  void DrawBarrier();
+  void DrawWall();
+  void DrawTurnstile();
+  void TakeRest();
+  void PutBack();
+  void Fade(float share);
+  Bounds LocalBounds() const;
+
+  QueltGate& gate_;
+  Ref<Node> drawing_, arms_;
+  Ref<Component> label_;
+  Ref<Collider> blocker_;
+  std::vector<std::pair<Ref<Renderer>, Color>> band_;
+  std::vector<Part> rest_;  // of a door, closed
+  std::vector<std::pair<Ref<Renderer>, std::vector<Own<Material>>>> faded_;
+  std::vector<Ref<Collider>> passable_;  // own bodies that are off while it is open
+  Bounds body_;
+  float armsAt_ = 0, armsTo_ = 0;
+  int turned_ = -1;
+  bool moved_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,356 @@
+#include "app/activity/gates/GateTab.h"
+
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/zones/QueltZonesPanel.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/CreatorSounds.h"
+#include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/toolbox/ToolboxTiles.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr float Labels = 120, LongestWait = 3600, UsualWait = 5;  // units, seconds
+
+bool CanBeGate(const RuntimeMadeObject& object) {
+  constexpr std::string_view Others[]{"zone", "character", "item"};
+  return !dynamic_cast<const TPTexte*>(object.objectData.get()) &&
+         std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
+           return std::ranges::find(Others, feature->kind()) != std::end(Others);
+         });
+}
+
+void MakeDoor(RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  GateBlock block;
+  block.name = object.myName;
+  QueltRecords::Write(object, QueltGate::Kind, Record::ToTree(block, Record::Blocks));
+  QueltToasts::ShowKey("gates.made", ToastKind::Success);
+  done(true);
+}
+
+void ListGates(std::vector<CreatorPanel::Entry>& entries) {
+  const RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
+  for (QueltGate* gate : QueltGate::Present()) {
+    RuntimeMadeObject& element = gate->element();
+    entries.push_back(
+        {.name = gate->Name(),
+         .about = Text::Lower(QueltLoc::Get("gates.kind." + gate->block().kind)) + " · " + gate->StateWords(),
+         .colour = QueltGate::Yellow,
+         .chosen = selected == &element,
+         .press = {&element, [&element] {
+                     (*CreatorEdit::choose)(element, true);
+                     QueltInspectorTabs::Open(QueltGate::Kind);
+                   }}});
+  }
+}
+
+void AddGateButtons(Node& card) {
+  Box& row = CreatorUI::Row(card, "AddGates", 6, 36);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  for (const char* kind : GateBlock::Drawn) {
+    const std::string key = std::string("gates.add.") + kind, tip = key + ".tip";
+    Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "add",
+                                         Action<>([kind] { GateTab::Place(kind, CreatorEdit::NewSpot()).Forget(); }),
+                                         ControlSize::Small, tip));
+  }
+  CreatorUI::Hint(card, "gates.panel.doorHint");
+}
+
+}  // namespace
+
+void GateTab::Register() {
+  QueltInspectorTabs::Register<GateTab>();
+  QueltObjectRoles::Register({.id = QueltGate::Kind,
+                              .icon = "sync_alt",
+                              .titleKey = "roles.gate",
+                              .lineKey = "roles.gate.line",
+                              .tabId = QueltGate::Kind,
+                              .order = 40,
+                              .can = &CanBeGate,
+                              .make = &MakeDoor});
+  QueltZonesPanel::MoreRows->Listen(Action<std::vector<CreatorPanel::Entry>&>(&ListGates));
+  QueltZonesPanel::MoreButtons->Listen(Action<Node&>(&AddGateButtons));
+  ToolboxTiles::Add(
+      {.id = "barrier", .icon = "fence", .key = "gates.kind.barrier", .place = [](CreatorEdit::Spot spot) {
+         return Place(GateBlock::Barrier, spot);
+       }});
+}
+
+bool GateTab::IsDrawn(const RuntimeMadeObject& object) {
+  const auto* gate = object.node().Get<QueltGate>();
+  return gate && !gate->HasOwnLook();
+}
+
+Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot spot) {
+  GateBlock block;
+  block.kind = kind;
+  const auto same = std::ranges::count_if(QueltGate::Present(), [&](auto* one) { return one->block().kind == kind; });
+  block.name = QueltLoc::Get(std::string("gates.defaultName.") + kind, {static_cast<int>(same) + 1});
+  if (block.kind == GateBlock::Turnstile) {
+    block.starts = GateBlock::Open;
+    block.SetSize(1, 1);
+  } else if (block.kind == GateBlock::Wall) {
+    block.SetSize(3, 2.5f);
+  }
+  Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(QueltGate::Kind, Record::ToTree(block, Record::Blocks), *block.name, spot.place,
+                                    Quaternion::Around(Up, spot.heading));
+  if (!made) {
+    QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
+    co_return nullptr;
+  }
+  co_await CreatorEdit::SelectNew(made, QueltGate::Kind);
+  QueltToasts::ShowKey("gates.added", ToastKind::Success);
+  co_return made;
+}
+
+// ---- the page
+
+template <class F>
+void GateTab::AddChoice(Node& page, const char* key, const std::string& prefix, const std::vector<std::string>& values,
+                        const std::string& now, F set, bool rebuild) {
+  std::vector<std::string> words;
+  for (const std::string& value : values) words.push_back(QueltLoc::Get(prefix + value));
+  const auto chosen = std::ranges::find(values, now);
+  const std::string tip = std::string(key) + ".tip";
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, tip), words,
+                      chosen == values.end() ? 0 : static_cast<int>(chosen - values.begin()),
+                      {this, [this, values, set, rebuild](int at) {
+                         Edit([&](GateBlock& block) { set(block, values[static_cast<size_t>(at)]); }, rebuild);
+                       }});
+}
+
+void GateTab::Show(Node& page, QueltGate& gate) {
+  if (language_.empty()) language_ = QueltLoc::Language();
+  QueltItems::LoadMine().Forget();
+  const GateBlock block = gate.block();
+  const bool drawn = !gate.HasOwnLook();
+  Box& head = CreatorUI::Row(page, "Head", 8, 40);
+  CreatorUI::Pill(head, QueltLoc::Get("gates.kind.gate"), QueltGate::Yellow.WithAlpha(0.16f), QueltGate::Yellow);
+  CreatorUI::Field(head, "gates.namePlaceholder", gate.Name(),
+                   {this, [this, drawn](const std::string& typed) {
+                      const std::string name = Text::Trim(typed);
+                      if (!feature() || name.empty() || name == feature()->Name()) return;
+                      if (drawn) return QueltRecords::Rename(feature()->element(), QueltGate::Kind, name);
+                      Edit([&](GateBlock& now) { now.name = name; });
+                    }});
+  // Things with a look of their own stay what they are: doors, or a turnstile beside them.
+  const std::vector<std::string> kinds =
+      drawn ? std::vector<std::string>(GateBlock::Drawn.begin(), GateBlock::Drawn.end())
+            : std::vector<std::string>{GateBlock::Door, GateBlock::Turnstile};
+  std::vector<std::string> keys;
+  for (const std::string& kind : kinds) keys.push_back("gates.kind." + kind);
+  const auto chosen = std::ranges::find(kinds, block.kind);
+  CreatorUI::Choice(page, "Kind", {keys.begin(), keys.end()},
+                    chosen == kinds.end() ? 0 : static_cast<int>(chosen - kinds.begin()),
+                    {this, [this, kinds](int at) {
+                       const std::string& kind = kinds[static_cast<size_t>(at)];
+                       if (!feature() || feature()->block().kind == kind) return;
+                       Edit(
+                           [&](GateBlock& now) {
+                             now.kind = kind;
+                             if (kind == GateBlock::Turnstile) now.starts = GateBlock::Open;
+                           },
+                           true);
+                     }});
+  CreatorUI::Hint(page, "gates.kind." + block.kind + ".hint");
+  if (drawn) AddSizes(page);
+  AddOpening(page);
+  AddMore(page);
+  AddKey(page);
+  Factory::Divider(page);
+  AddMessage(page);
+  AddChoice(page, "gates.admins", "zones.admins.", {GateBlock::Pass, GateBlock::Same}, block.admins,
+            [](GateBlock& now, const std::string& value) { now.admins = value; });
+  if (block.kind == GateBlock::Door || block.kind == GateBlock::Barrier) AddTry(page);
+  if (drawn) return;
+  Factory::FillWidth(CreatorUI::Button(page, "gates.remove", ButtonVariant::Ghost, "delete",
+                                       {this,
+                                        [this] {
+                                          if (!feature()) return;
+                                          feature()->Remove();
+                                          QueltToasts::ShowKey("gates.removed");
+                                        }},
+                                       ControlSize::Small, "gates.remove.tip"));
+}
+
+void GateTab::AddSizes(Node& page) {
+  const GateBlock& block = feature()->block();
+  Box& row = CreatorUI::Row(page, "Sizes", 8, 58);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  const auto add = [&](const char* key, float value, auto set) {
+    Box& column = CreatorUI::Column(row, "Size", 4);
+    Factory::Size(column, -1, -1, 1);
+    CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
+    CreatorUI::Field(column, "", Numbers::Format(value, "0.##", UI::QueltNumbers::Shown()),
+                     {this,
+                      [this, set](const std::string& typed) {
+                        float metres = 0;
+                        if (UI::QueltNumbers::TryParse(typed, metres)) Edit([&](GateBlock& now) { set(now, metres); });
+                      }},
+                     -1, true, 36);
+  };
+  add("gates.size.width", block.Width(), [](GateBlock& now, float metres) { now.SetSize(metres, now.Height()); });
+  if (block.kind != GateBlock::Turnstile)
+    add("gates.size.height", block.Height(), [](GateBlock& now, float metres) { now.SetSize(now.Width(), metres); });
+}
+
+void GateTab::AddOpening(Node& page) {
+  const GateBlock& block = feature()->block();
+  const bool turnstile = block.kind == GateBlock::Turnstile;
+  if (block.kind == GateBlock::Door) {
+    AddChoice(
+        page, "gates.opens", "gates.opens.", {GateOpens::All.begin(), GateOpens::All.end()}, block.opens.by,
+        [](GateBlock& now, const std::string& value) { now.opens.by = value; }, true);
+    if (block.opens.by == GateOpens::SwingIn || block.opens.by == GateOpens::SwingOut)
+      AddChoice(page, "gates.hinge", "gates.hinge.", {GateOpens::HingeLeft, GateOpens::HingeRight}, block.opens.hinge,
+                [](GateBlock& now, const std::string& value) { now.opens.hinge = value; });
+  }
+  AddChoice(page, turnstile ? "gates.starts.turnstile" : "gates.starts",
+            turnstile ? "gates.starts.turnstile." : "gates.starts.", {GateBlock::Closed, GateBlock::Open}, block.starts,
+            [](GateBlock& now, const std::string& value) { now.starts = value; });
+  if (!turnstile && block.kind != GateBlock::Wall)
+    CreatorUI::SwitchRow(page, "gates.forCharacters", "gates.forCharacters.hint", block.forCharacters,
+                         {this, [this](bool on) { Edit([&](GateBlock& now) { now.forCharacters = on; }); }});
+}
+
+void GateTab::AddMore(Node& page) {
+  const GateBlock block = feature()->block();
+  Box& fold = CreatorUI::Foldout(page, "gates", "gates.more", 8);
+  if (block.kind != GateBlock::Wall) {
+    Box& row = CreatorUI::LabelledRow(fold, "gates.sound", Labels, "gates.sound.tip");
+    Label& name =
+        CreatorUI::Words(row, block.sound ? block.soundName.value_or(*block.sound) : QueltLoc::Get("gates.sound.none"));
+    name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(name, -1, 24, 1).SetMinWidth(0);
+    const auto set = [this](std::optional<std::string> link, std::optional<std::string> title) {
+      Edit(
+          [&](GateBlock& now) {
+            now.sound = link;
+            now.soundName = title;
+          },
+          true);
+    };
+    CreatorUI::Button(row, "zones.ambient.change", ButtonVariant::Secondary, "music_note",
+                      {this,
+                       [this, set] {
+                         CreatorSounds::Pick({feature(), [this, set, gate = feature()](const std::string& link,
+                                                                                       const std::string& title) {
+                                                if (gate == feature())
+                                                  set(link, title.empty() ? std::nullopt : std::optional(title));
+                                              }});
+                       }},
+                      ControlSize::Small, "zones.ambient.change.tip");
+    if (block.sound)
+      CreatorUI::IconButton(row, "ClearSound", "close", "gates.sound.clear",
+                            {this, [set] { set(std::nullopt, std::nullopt); }}, ControlSize::Small);
+  }
+  if (block.kind == GateBlock::Turnstile) return AddTurnstile(fold);
+  AddChoice(
+      fold, "gates.closeAfter", "gates.closeAfter.", {"never", "timed"}, block.closeAfter > 0 ? "timed" : "never",
+      [](GateBlock& now, const std::string& value) {
+        now.closeAfter = value == "timed" ? std::max(now.closeAfter, UsualWait) : 0;
+      },
+      true);
+  if (block.closeAfter <= 0) return;
+  Box& row = CreatorUI::LabelledRow(fold, "gates.closeAfter.after", Labels, "gates.closeAfter.tip");
+  CreatorUI::Field(row, "", Numbers::Format(block.closeAfter, "0.#", UI::QueltNumbers::Shown()),
+                   {this,
+                    [this](const std::string& typed) {
+                      float seconds = 0;
+                      if (!UI::QueltNumbers::TryParse(typed, seconds)) return;
+                      Edit([&](GateBlock& now) {
+                        now.closeAfter = std::clamp(Numbers::Round(seconds * 10) / 10, 1.0f, LongestWait);
+                      });
+                    }},
+                   90, true, 36);
+  CreatorUI::Label(row, "gates.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
+}
+
+void GateTab::AddTurnstile(Node& page) {
+  const TurnstileRules& rules = feature()->block().turnstile;
+  CreatorUI::SwitchRow(page, "gates.turnstile.oneAtATime", "gates.turnstile.oneAtATime.hint", rules.oneAtATime,
+                       {this, [this](bool on) { Edit([&](GateBlock& now) { now.turnstile.oneAtATime = on; }); }});
+  AddChoice(page, "gates.turnstile.direction", "gates.turnstile.direction.",
+            {TurnstileRules::OneWay, TurnstileRules::BothWays}, rules.direction,
+            [](GateBlock& now, const std::string& value) { now.turnstile.direction = value; });
+  CreatorUI::Field(CreatorUI::LabelledRow(page, "gates.turnstile.limit", Labels, "gates.turnstile.limit.tip"),
+                   "gates.turnstile.limit.none", rules.closeAfterCount > 0 ? std::to_string(rules.closeAfterCount) : "",
+                   {this,
+                    [this](const std::string& typed) {
+                      const int most = std::clamp(Numbers::RoundToInt(UI::QueltNumbers::Parse(typed)), 0, 100000);
+                      Edit([&](GateBlock& now) { now.turnstile.closeAfterCount = most; });
+                    }},
+                   -1, true, 36);
+}
+
+void GateTab::AddKey(Node& page) {
+  const GateBlock& block = feature()->block();
+  const std::string now = block.key.value_or("");
+  std::vector<std::string> values{""}, words{QueltLoc::Get("gates.key.none")};
+  for (const ItemDef& item : QueltItems::Mine()) {
+    values.push_back(item.id);
+    words.push_back(QueltItems::NameOf(item.id));
+  }
+  for (const std::string& tag : QueltItems::AllTags()) {
+    values.push_back("tag:" + tag);
+    words.push_back(QueltLoc::Get("gates.key.tag", {tag}));
+  }
+  if (std::ranges::find(values, now) == values.end()) {
+    values.push_back(now);
+    words.push_back(QueltItems::NameOf(now));
+  }
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "gates.key", Labels, "gates.key.tip"), words,
+                      static_cast<int>(std::ranges::find(values, now) - values.begin()),
+                      {this, [this, values](int at) {
+                         Edit(
+                             [&](GateBlock& changed) {
+                               changed.key.reset();
+                               if (at > 0) changed.key = values[static_cast<size_t>(at)];
+                             },
+                             true);
+                       }});
+  if (!now.empty())
+    CreatorUI::SwitchRow(page, "gates.key.useUp", "gates.key.useUp.hint", block.useKey,
+                         {this, [this](bool on) { Edit([&](GateBlock& changed) { changed.useKey = on; }); }});
+}
+
+void GateTab::AddMessage(Node& page) {
+  Box& head = CreatorUI::Row(page, "MessageHead", 6, 30);
+  Factory::Size(CreatorUI::Label(head, "gates.message", TextRole::BodySmall, ColorRole::TextSecondary), 10, 28, 1);
+  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
+                                       language_ = code;
+                                       QueltInspectorTabs::Rebuild(Id());
+                                     }});
+  CreatorUI::Field(page, "gates.message.placeholder", feature()->block().message.In(language_),
+                   {this,
+                    [this, language = language_](const std::string& typed) {
+                      Edit([&](GateBlock& now) {
+                        now.message.Set(language, Text::Cut(Text::Trim(typed), GateBlock::MessageLength));
+                      });
+                    }})
+      .limit = GateBlock::MessageLength;
+}
+
+void GateTab::AddTry(Node& page) {
+  Box& row = CreatorUI::Row(page, "Try", 8, 40);
+  Factory::Size(CreatorUI::Label(row, "gates.try", TextRole::BodySmall, ColorRole::TextSecondary), 90, 28);
+  const auto add = [&](const char* key, const char* icon, bool open) {
+    CreatorUI::Button(row, key, ButtonVariant::Secondary, icon,
+                      {feature(), [gate = feature(), open] { gate->Preview(open); }}, ControlSize::Small,
+                      "gates.try.tip");
+  };
+  add("gates.try.open", "open_in_full", true);
+  add("gates.try.close", "close", false);
+}
+
+}  // namespace Quelt::Creator

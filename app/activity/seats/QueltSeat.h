@@ -1,0 +1,67 @@
+#pragma once
+#include "app/activity/seats/SeatBlock.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+// A thing on which people sit. Each of its places offers itself to who is near and may go there; who takes one says so
+// in the room, and where two took the same at once, the one who was in the room first has it.
+class QueltSeat final : public ElementFeature<SeatBlock> {
+ public:
+  static constexpr const char *Kind = "seat", *InfoKey = "seat";  // the latter of a player: a seat's id and a key
+  static constexpr float Reach = 1.6f;                            // metres
+  static const std::vector<QueltSeat*>& Present() { return present_.Get(); }  // to be read at once
+
+  const std::string& Id() const { return element().objectApiID; }
+  int PlaceCount() const { return static_cast<int>(block().places.size()); }
+  Vector3 PlacePoint(int place) const;    // of the hips, in the world
+  Quaternion PlaceTurn(int place) const;  // upright, however the thing is tilted
+
+  bool Taken(int place) const;  // by somebody else, also one whose line is down
+  bool Mine(int place) const;
+  bool Available(int place) const;  // to who plays here
+  void Toggle(int place);           // gets up, or sits down if that is possible
+  std::string KeyOf(int place) const;
+  struct Place {
+    QueltSeat* seat = nullptr;
+    int place = -1;
+  };
+  static Place Parse(std::string_view info);  // as a player's value says; none: it names no such place
+
+  // ---- for its makers
+  int highlight = -1;  // the place that is being set
+  void Preview(int place, Vector3 point, float yaw);
+  void EndPreview();
+
+  void OnBlock() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+ private:
+  void BuildPrompts();
+  void PlacePrompts();
+  void DrawMarkers(bool editing);
+  static inline PerRun<std::vector<QueltSeat*>> present_;
+  struct Prompt {
+    Ref<QueltInteractable> use;
+    bool stands = false;  // it offers to get up
+  };
+  Live<std::vector<Prompt>> prompts_;
+  Live<std::vector<Ref<Node>>> markers_;
+  struct Shown {
+    int place = -1;
+    Vector3 local;
+    float yaw = 0;
+  };
+  Live<Shown> preview_;
+  Live<Matrix4> placed_;
+  Live<double> nextMeasure_;
+  bool editing_ = false;
+};
+
+}  // namespace Quelt::Creator

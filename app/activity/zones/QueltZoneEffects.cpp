@@ -1,0 +1,51 @@
+#include "app/activity/zones/QueltZoneEffects.h"
+
+#include "app/activity/zones/QueltZoneHud.h"
+#include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+void QueltZoneEffects::Boot() { Scenes::Kept().Add("QueltZoneEffects").Add<QueltZoneEffects>(); }
+
+void QueltZoneEffects::OnCreate() {
+  ambience_ = node().AddChild("ZoneAmbient").Add<ZoneAmbience>();
+  keepOut_ = node().Add<ZoneKeepOut>();
+  voices_ = Make<ZoneVoices>();
+  QueltZonePresence::LocalEntered->Listen(this, &QueltZoneEffects::Greet);
+  QueltCreatorNet::InRoomChanged->Listen(this, &QueltZoneEffects::HearRoom);
+}
+
+void QueltZoneEffects::HearRoom(bool in) {
+  if (!in || !*QueltCreatorNet::Rejoined) greeted_.clear();
+}
+
+void QueltZoneEffects::OnFrame() {
+  const double now = Clock::RealTime();
+  if (now < nextCheck_) return;
+  nextCheck_ = now + CheckSeconds;
+  ambience_->Choose();
+  voices_->Apply();
+  voices_->Decide();
+  keepOut_->Look();
+}
+
+void QueltZoneEffects::Greet(QueltZone& zone) {
+  const MessageEffect& message = zone.block().effects.message;
+  if (!ZoneState::EffectOn(&zone, ZoneState::Message)) return;
+  const std::string title = message.title.Get(), line = message.line.Get();
+  if (title.empty() && line.empty()) return;
+  if (message.show != MessageEffect::Always && !greeted_.insert(zone.Id()).second) return;
+  if (message.style != MessageEffect::Note || DeviceManager::IsHeadset())
+    return QueltZoneHud::PlaceTitle(zone, title, line);
+  UI::QueltToasts::ShowIcon(title.empty()  ? line
+                            : line.empty() ? title
+                                           : UI::QueltLoc::Get("zones.message.note", {title, line}),
+                            "location_on");
+}
+
+}  // namespace Quelt::Creator

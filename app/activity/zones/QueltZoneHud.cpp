@@ -1,0 +1,80 @@
+#include "app/activity/zones/QueltZoneHud.h"
+
+#include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenNews;
+
+namespace {
+
+constexpr float HandSize = 44, Widest = 440;
+
+void Line(Node& plate, const char* name, TextRole role, ColorRole colour, const std::string& words, Align align) {
+  if (words.empty()) return;
+  Label& label = Factory::Text(plate, name, role, {}, words, align);
+  CreatorUI::Tone(label, colour);
+  label.SetTags(false);
+}
+
+}  // namespace
+
+// One who has gone on isn't greeted any more.
+void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line) {
+  if (title.empty() && line.empty()) return;
+  ScreenNews::Show(
+      ScreenNews::Greeting,
+      [title, line](Node& plate) {
+        Line(plate, "Title", TextRole::Title, ColorRole::TextPrimary, title, Align::MiddleCenter);
+        Line(plate, "Line", TextRole::Body, ColorRole::TextSecondary, line, Align::MiddleCenter);
+      },
+      [zone = Ref<QueltZone>(&zone)] { return QueltZonePresence::AmIn(zone.Get()); });
+}
+
+void QueltZoneHud::Blocked(const std::string& name, const std::string& message) {
+  const std::string words = message.empty() ? QueltLoc::Get("zones.blocked.default") : message;
+  ScreenNews::Show(ScreenNews::Barred, [name, words](Node& plate) {
+    Box& row = CreatorUI::Row(plate, "Barred", 14);
+    const Color warning = CreatorUI::C(ColorRole::Warning, {1, 0.7f, 0.2f, 1});
+    Box& hand = CreatorUI::Pill(row, "", warning.WithAlpha(0.18f), warning);
+    hand.node().name = "Hand";
+    Factory::Size(hand, HandSize, HandSize, 0, 0);
+    CreatorUI::Icon(hand, "front_hand", HandSize * 0.55f, ColorRole::Warning);
+    Box& column = CreatorUI::Column(row, "Words", 2);
+    Factory::Size(column, Widest, -1, 1).SetMinWidth(0);
+    Line(column, "Name", TextRole::BodyStrong, ColorRole::TextPrimary, name, Align::MiddleLeft);
+    Line(column, "Message", TextRole::Body, ColorRole::TextSecondary, words, Align::MiddleLeft);
+  });
+}
+
+void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon,
+                        const std::string& words) {
+  if (words.empty()) {
+    if (*card) Destroy(card->Get()->node());
+    card = Ref<UI::ScreenCard>();
+    return;
+  }
+  if (!*card) {
+    card = Ref<UI::ScreenCard>(&UI::ScreenPlaces::Add(UI::ScreenPlace::Left, name, 10));
+    Box& row = CreatorUI::Row((*card)->body(), "Row", 8);
+    CreatorUI::Icon(row, icon, 18, ColorRole::Accent);
+    CreatorUI::Words(row, "", TextRole::BodySmall).SetTags(false).SetWrap(false);
+  }
+  Label* label = (*card)->body().Find("Row")->AllBelow<Label>().back();
+  label->SetText(words);
+  (*card)->SetShort(icon, "", words);
+}
+
+void QueltZoneHud::SetAmbient(const std::string& sound) { Show(ambientCard_, "ZoneAmbient", "music_note", sound); }
+
+void QueltZoneHud::SetVoice(const std::string& zone) {
+  if (*voice_ == zone && (zone.empty() || *voiceCard_)) return;
+  voice_ = zone;
+  Show(voiceCard_, "ZoneVoice", "mic", zone.empty() ? zone : QueltLoc::Get("zones.voice.here", {zone}));
+}
+
+}  // namespace Quelt::Creator

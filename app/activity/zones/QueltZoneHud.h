@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+
+#include "app/interface/notices/ScreenCard.h"
+#include "base/PerRun.h"
+
+namespace Quelt::Creator {
+
+class QueltZone;
+
+// Tells people where they are: the greeting of a zone, what they hear there, with whom they talk, and why they can't
+// go on.
+class QueltZoneHud {
+ public:
+  static void PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line);
+  static void Blocked(const std::string& name, const std::string& message);  // an empty one: the usual words
+  static void SetAmbient(const std::string& sound);                          // empty: none
+  static void SetVoice(const std::string& zone);
+  static const std::string& VoiceZone() { return voice_.Get(); }  // among whose people one talks; empty: the room
+
+ private:
+  static void Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words);
+  static inline PerRun<std::string> voice_;
+  static inline PerRun<Ref<UI::ScreenCard>> ambientCard_, voiceCard_;
+};
+
+}  // namespace Quelt::Creator

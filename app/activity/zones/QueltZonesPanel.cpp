@@ -1,0 +1,71 @@
+#include "app/activity/zones/QueltZonesPanel.h"
+
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+int QueltZonesPanel::Count() {
+  std::vector<Entry> more;
+  (*MoreRows)(more);
+  return static_cast<int>(QueltZone::Present().size() + more.size());
+}
+
+void QueltZonesPanel::Build(Node& card) {
+  Factory::FillWidth(CreatorUI::Button(card, "zones.panel.add", ButtonVariant::Primary, "add",
+                                       Action<>([] { PlaceZone(CreatorEdit::NewSpot()).Forget(); }),
+                                       ControlSize::Medium, "zones.panel.add.tip"));
+  (*MoreButtons)(card);
+}
+
+std::string QueltZonesPanel::Meta(const ZoneBlock& block) {
+  std::string words = Text::Lower(QueltLoc::Get("zones.shape." + block.shape.kind)), last;
+  int count = 0;
+  const auto add = [&](std::string_view effect, bool on) {
+    if (!on) return;
+    ++count;
+    last = effect;
+  };
+  add(ZoneState::Voice, block.effects.voice.on);
+  add(ZoneState::Message, block.effects.message.on);
+  add(ZoneState::Ambient, block.effects.ambient.on);
+  add(ZoneState::KeepOut, block.effects.keepOut.on);
+  if (count == 1) words += " · " + QueltLoc::Get("zones.effect." + last + ".short");
+  if (count > 1) words += " · " + QueltLoc::Plural("zones.panel.effects", count, {count});
+  return words;
+}
+
+std::vector<CreatorPanel::Entry> QueltZonesPanel::Entries() {
+  std::vector<Entry> entries;
+  const RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
+  for (QueltZone* zone : QueltZone::Present()) {
+    entries.push_back({.name = zone->Name(),
+                       .about = Meta(zone->block()),
+                       .colour = zone->Colour(),
+                       .chosen = selected == &zone->element(),
+                       .press = {zone, &QueltZone::SelectAndFrame}});
+  }
+  (*MoreRows)(entries);
+  return entries;
+}
+
+Task<Ref<RuntimeMadeObject>> QueltZonesPanel::PlaceZone(CreatorEdit::Spot spot) {
+  ZoneBlock block;
+  block.name = QueltLoc::Get("zones.defaultName", {static_cast<int>(QueltZone::Present().size()) + 1});
+  Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(QueltZone::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
+                                    Quaternion::Around(Up, spot.heading));
+  if (!made) {
+    QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
+    co_return nullptr;
+  }
+  co_await CreatorEdit::SelectNew(made, QueltZone::Kind);
+  QueltToasts::ShowKey("zones.added", ToastKind::Success);
+  co_return made;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,60 @@
+#include "app/making/panels/DrawingTools.h"
+
+#include "app/making/panels/CreatorEdit.h"
+#include "engine/render/Camera.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+std::optional<Vector2> DrawingTools::OnScreen(const Camera& view, Vector3 place) {
+  const Vector3 seen = view.ToScreen(place);
+  return seen.z > 0 ? std::optional(Vector2{seen.x, seen.y}) : std::nullopt;
+}
+
+std::optional<Vector3> DrawingTools::FloorUnder(Vector2 pixel) {
+  const auto seen = CreatorEdit::PointerOnWorld(pixel);
+  return seen ? std::optional(CreatorEdit::Floor(*seen, 0.3f)) : std::nullopt;
+}
+
+std::optional<size_t> DrawingTools::Under(Vector2 pixel, const std::vector<Vector3>& places, float within) {
+  const Camera* view = Camera::Main();
+  std::optional<size_t> found;
+  for (size_t i = 0; view && i < places.size(); ++i) {
+    const auto seen = OnScreen(*view, places[i]);
+    if (!seen || (*seen - pixel).Length() >= within) continue;
+    within = (*seen - pixel).Length();
+    found = i;
+  }
+  return found;
+}
+
+Box& DrawingTools::Bar(::Canvas& canvas) {
+  Box& bar = CreatorUI::Card(canvas, "Bar", ColorRole::SurfaceSunken, 14, 0, 0);
+  DestroyNow(*bar.node().Get<ColumnLayout>());
+  Factory::Row(bar, 6, {8, 8, 6, 6});
+  bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
+  return bar;
+}
+
+::Label& DrawingTools::Tip(::Canvas& canvas, ColorRole colour) {
+  Box& tip = CreatorUI::Card(canvas, "CursorTip", ColorRole::SurfaceSunken, 12, 8, 0);
+  tip.SetAnchors({0, 0}).SetPivot({0, 1});
+  tip.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  ::Label& words = CreatorUI::Words(tip, "", TextRole::Caption, colour);
+  words.SetWrap(false);
+  for (Visual* part : tip.node().AllBelow<Visual>()) part->pointerTarget = false;
+  tip.node().SetActive(false);
+  return words;
+}
+
+void DrawingTools::ShowTip(::Label& tip, const ::Canvas& canvas, Vector2 pointer, const std::string& words) {
+  Node& card = *tip.node().parent();
+  card.SetActive(!words.empty());
+  if (words.empty()) return;
+  tip.SetText(words);
+  card.Get<Box>()->SetAnchoredPosition(pointer / canvas.Scale() + Vector2{18, -14});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,56 @@
+#include "app/people/moving/FreeFloor.h"
+
+#include <array>
+
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+
+namespace {
+
+constexpr float Wide = 0.28f, Tall = 1.5f, Knee = 0.4f, Chest = 1.1f;  // metres
+constexpr float HighestStep = 0.7f, Deepest = 1.2f, Apart = 0.5f;
+constexpr Physics::Filter Walls{.layers = Physics::Filter::Usual, .triggers = Physics::Filter::Pass};
+
+bool IsPerson(const Collider& one) { return one.node().Above<PlayerNetworkSetup>(); }
+
+std::optional<Physics::Hit> Meets(Vector3 from, Vector3 way, float length) {
+  std::array<Physics::Hit, 32> hits;
+  const size_t count = Physics::CastAll({from, way}, hits, length, Walls);
+  std::optional<Physics::Hit> nearest;
+  for (const Physics::Hit& hit : std::span(hits).first(count)) {
+    if ((!nearest || hit.distance < nearest->distance) && !IsPerson(*hit.collider)) nearest = hit;
+  }
+  return nearest;
+}
+
+}  // namespace
+
+std::optional<Vector3> FreeFloor::At(Vector3 feet) {
+  const auto floor = Meets(feet + Up * HighestStep, -Up, HighestStep + Deepest);
+  if (!floor || floor->normal.y < 0.7f) return std::nullopt;
+  std::array<Collider*, 16> touched;
+  const size_t count =
+      Physics::TouchCapsule(floor->point + Up * (Knee + Wide), floor->point + Up * Tall, Wide, touched, Walls);
+  for (Collider* one : std::span(touched).first(count)) {
+    if (!IsPerson(*one)) return std::nullopt;
+  }
+  return floor->point;
+}
+
+std::optional<Vector3> FreeFloor::Near(Vector3 feet, const Allowed& allowed, float reach) {
+  constexpr int Ways = 16;
+  std::optional<Vector3> behindWall;
+  for (float away = 0; away <= reach; away += Apart) {
+    for (int i = 0; i < (away > 0 ? Ways : 1); ++i) {
+      const Vector3 way = Quaternion::Around(Up, 360.0f * static_cast<float>(i) / Ways) * Forward;
+      const Vector3 place = feet + way * away;
+      if (allowed && !allowed(place)) continue;
+      const auto floor = At(place);
+      if (!floor || (allowed && !allowed(*floor))) continue;
+      if (away == 0 || !Meets(feet + Up * Chest, way, away)) return floor;
+      if (!behindWall) behindWall = floor;
+    }
+  }
+  return behindWall;
+}

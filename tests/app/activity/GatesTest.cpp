@@ -1,0 +1,152 @@
+// Doors, barriers and turnstiles: for whom they open, and that they shut inside nobody.
+#include "app/activity/gates/GateDesk.h"
+#include "app/activity/gates/QueltGates.h"
+#include "app/activity/gates/TurnstileState.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/zones/GateState.h"
+#include "app/people/moving/Passage.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Walker.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(GateBlock, ReadsWhatIsStored) {
+  const auto read = [](const char* text) { return *Record::Read<GateBlock>(text, Record::Blocks); };
+  const GateBlock plain = read("{}");
+  EXPECT_FALSE(plain.IsDrawn());
+  EXPECT_FALSE(plain.StartsOpen());
+  EXPECT_EQ(plain.opens.seconds, 0.8f);
+  EXPECT_EQ(read(R"({"size":[]})").Width(), 2);
+  EXPECT_EQ(read(R"({"size":[0.1]})").Width(), 0.3f);
+  GateBlock sized;
+  sized.SetSize(55.555f, 1.234f);
+  EXPECT_EQ(sized.size, (std::vector<float>{40, 1.23f}));
+}
+
+// "31" is a barrier, 4 m wide, on the way along z.
+struct GatesTest : ElementsTest {
+  Ref<Node> me;
+  void Open(const char* block) {
+    TP level = Level();
+    TPTexte words = level.Textes[0];
+    words.randomNumber = words.Id = "31";
+    words.PositionX = words.PositionZ = words.RotationY = "0";
+    words.ScaleX = words.ScaleY = words.ScaleZ = "1";
+    words.properties = std::string(R"({"gate":)") + block + "}";
+    level.Textes.push_back(words);
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltGate::Present().empty(); }));
+    stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
+    me = SomebodyWhoWalks(stage, {0, 0, -2});
+  }
+  static QueltGate& Gate() { return *QueltGate::Present()[0]; }
+  float Walk(double seconds) {
+    stage.Hold(Key::W);
+    stage.Run(seconds);
+    stage.Hold(Key::W, false);
+    stage.Run(0.1);
+    return me->position().z;
+  }
+};
+
+TEST_F(GatesTest, ABarrierStopsPeopleUntilItOpens) {
+  Open(R"({"name":"Rail","kind":"barrier","size":[4,1.2],"admins":"same"})");
+  int bumps = 0;
+  QueltGate::Bumped->Listen(Action<QueltGate&>([&](QueltGate&) { ++bumps; }));
+  EXPECT_LT(Walk(2), 0);
+  EXPECT_EQ(bumps, 1);
+  EXPECT_FALSE(Passage::MayGo({0, 0, -2}, {0, 0, 2})) << "nor over it";
+  EXPECT_TRUE(Passage::MayGo({5, 0, -2}, {5, 0, 2}));
+  EXPECT_TRUE(QueltGates::Get(" rail ").IsValid());
+  QueltGates::Get("rail").Open();
+  CatchUp();
+  stage.Run(1);
+  EXPECT_TRUE(Passage::MayGo({0, 0, -2}, {0, 0, 2}));
+  EXPECT_GT(Walk(0.3), -1.2f);
+  // It closes while they stand in it: they get out, and not in again.
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
+  stage.Run(0.2);
+  QueltGates::Get("rail").Close();
+  CatchUp();
+  stage.Run(1.5);
+  EXPECT_GT(Walk(1), 0.8f) << "nobody is stuck";
+  PlayerMovement::Instance()->changeMyPosition({0, 0, -2});
+  EXPECT_LT(Walk(2), 0);
+}
+
+TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
+  Open(R"({"kind":"barrier","size":[4,1.2],"admins":"same","key":"item_key","useKey":true})");
+  const auto give = [] {
+    ItemUnit unit;
+    unit.type = "item_key";
+    ASSERT_TRUE(QueltBag::Add(unit));
+  };
+  EXPECT_LT(Walk(2), 0);
+  give();
+  stage.Run(1);
+  EXPECT_GT(Walk(2.5), 1);
+  EXPECT_TRUE(Until([] { return !QueltBag::Carries("item_key"); })) << "used up";
+  give();
+  GateState::Open("31");
+  CatchUp();
+  stage.Run(0.5);
+  PlayerMovement::Instance()->changeMyPosition({0, 0, -2});
+  EXPECT_GT(Walk(2.5), 1);
+  CatchUp();
+  EXPECT_TRUE(QueltBag::Carries("item_key")) << "it was open anyway";
+}
+
+TEST_F(GatesTest, WhatWasOpenedForAWhileClosesAlsoForWhoIsAway) {
+  Open(R"({"kind":"barrier","closeAfter":60})");
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  lena.patience = 1000;
+  GateState::Open("31", Net::Find(lena.actor()));
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_EQ(GateState::OpenFor("31").size(), 1u);
+  lena.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
+  stage.Run(61);
+  EXPECT_TRUE(GateState::OpenFor("31").empty());
+}
+
+TEST_F(GatesTest, ATurnstileCountsEverybodyWhoGoesThrough) {
+  Open(R"({"kind":"turnstile","starts":"open","size":[1,1],"turnstile":{"oneAtATime":false,"closeAfterCount":2}})");
+  std::vector<Guest*> two;
+  for (const char* name : {"lena", "ben"}) {
+    two.push_back(&Meet(name));
+    ASSERT_TRUE(Until([&] { return two.back()->In() && Net::Find(two.back()->actor()); }));
+  }
+  const auto ask = [&](Guest& guest, const char* kind, const char* text) {
+    guest.client->post.Raise(70, RoomList{kind, text}, Protocol::To::Master);
+    CatchUp();
+  };
+  ask(*two[0], "gate.ts.ask", R"({"id":"31"})");
+  ask(*two[1], "gate.ts.ask", R"({"id":"31"})");
+  EXPECT_EQ(TurnstileState::Of("31").in.size(), 2u) << "nobody is forgotten";
+  ask(*two[0], "gate.ts.done", R"({"id":"31","passed":true})");
+  ask(*two[0], "gate.ts.done", R"({"id":"31","passed":true})");
+  EXPECT_EQ(Gate().PassCount(), 1);
+  EXPECT_TRUE(Gate().IsOpenFor());
+  ask(*two[1], "gate.ts.done", R"({"id":"31","passed":true})");
+  EXPECT_EQ(Gate().PassCount(), 2);
+  EXPECT_FALSE(GateState::IsOpenForAll("31", true)) << "so many were to go through";
+}
+
+TEST_F(GatesTest, LearnersOpenNothingThatNoScriptOpens) {
+  Open(R"({"kind":"barrier"})");
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  lena.client->post.Raise(70, RoomList{"gate.set", R"({"id":"31","open":true,"who":0})"}, Protocol::To::Master);
+  CatchUp();
+  EXPECT_FALSE(GateState::IsOpenForAll("31", false));
+}
+
+}  // namespace

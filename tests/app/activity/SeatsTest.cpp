@@ -1,0 +1,138 @@
+// Seats: whose place it is, and how one gets there and up again.
+#include "app/activity/seats/QueltSitting.h"
+#include "app/activity/seats/SeatTab.h"
+#include "app/activity/zones/QueltZone.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "content/motions/BodyPlans.h"
+#include "engine/animation/Animator.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Walker.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(SeatBlock, WhoSitsFartherAlongStaysThere) {
+  SeatBlock block = *Record::Read<SeatBlock>(R"({"places":[{"p":[1,2]},{},{"yaw":90}]})", Record::Blocks);
+  EXPECT_EQ(block.places[0].Local(), SeatPlace::Usual);
+  block.Remove(0);
+  EXPECT_EQ(block.KeyOf(0), 1);
+  EXPECT_EQ(block.KeyOf(1), 2);
+  block.Add({});
+  EXPECT_EQ(block.KeyOf(2), 3);
+  block.Remove(2);
+  EXPECT_EQ(block.KeyOf(1), 2);
+  SeatBlock fresh;
+  fresh.Add({});
+  EXPECT_EQ(Record::Write(fresh, Record::Blocks), R"({"places":[{"p":[0.0,0.45,0.0],"yaw":0.0}],"who":"all"})");
+  fresh.places[0].SetLocal({0.12345f, 0.4499999f, 0.0625f});
+  EXPECT_EQ(fresh.places[0].Local(), (Vector3{0.123f, 0.45f, 0.062f}));
+}
+
+// "12" has two places, which look along z. A closed zone lies behind it.
+struct SeatsTest : ElementsTest {
+  Ref<Node> me;
+  std::string told;
+  void Open(const char* more = "") {
+    TP level = Level();
+    level.Lumieres[0].properties =
+        std::string(R"({"seat":{"places":[{"p":[0,0.45,0]},{"p":[0.6,0.45,0]}])") + more + "}}";
+    level.Lumieres[0].ScaleX = level.Lumieres[0].ScaleY = level.Lumieres[0].ScaleZ = "1";
+    TPTexte zone = level.Textes[0];
+    zone.randomNumber = zone.Id = "21";
+    zone.PositionX = "0";
+    zone.PositionZ = "-2";
+    zone.RotationY = "0";
+    zone.properties = R"({"zone":{"shape":{"size":[30,0.5,3]},"effects":{"keepOut":{"on":true,"admins":"same"}}}})";
+    level.Textes.push_back(zone);
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltSeat::Present().empty(); }));
+    Seat().node().SetLocalPose({}, {}, One);
+    stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
+    QueltSitting::Changed->Listen(
+        Action<QueltSeat&, int>([this](QueltSeat&, int place) { told += std::to_string(place) + " "; }));
+  }
+  static QueltSeat& Seat() { return *QueltSeat::Present()[0]; }
+  bool Sits() { return QueltSitting::phase() == QueltSitting::Phase::Seated; }
+};
+
+TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
+  Open();
+  me = SomebodyWhoWalks(stage, {0.5f, 0, 1.5f});
+  ASSERT_TRUE(Seat().Available(0));
+  Seat().Toggle(0);
+  EXPECT_EQ(Net::Info(Net::Me(), "seat"), "12:0") << "theirs from the first step on";
+  EXPECT_FALSE(Seat().Available(1));
+  for (int i = 0; i < 20 && !Sits(); ++i) stage.Run(0.5);
+  ASSERT_TRUE(Sits());
+  EXPECT_EQ(me->Below<Animator>()->GetInt("Status"), BodyPlans::SeatHeld);
+  EXPECT_LT(std::abs(me->position().x), 0.05f);
+  Seat().node().SetPosition({1, 0, 0});
+  stage.Run(1);
+  EXPECT_NEAR(me->position().x, 1, 0.05f) << "whoever moves the seat takes them along";
+
+  // Another place goes: they stay.
+  SeatBlock block = Seat().block();
+  block.Remove(1);
+  Seat().Write(block);
+  stage.Run(0.2);
+  EXPECT_TRUE(Sits());
+  stage.Hold(Key::W);
+  stage.Run(0.2);
+  stage.Hold(Key::W, false);
+  EXPECT_EQ(QueltSitting::phase(), QueltSitting::Phase::Rise);
+  stage.Run(4);
+  EXPECT_EQ(told, "0 -1 ");
+  EXPECT_EQ(Net::Info(Net::Me(), "seat"), "");
+  EXPECT_EQ(me->Below<Animator>()->GetInt("Status"), 0);
+  const Vector3 before = me->position();
+  stage.Hold(Key::W);
+  stage.Run(0.5);
+  EXPECT_GT(Distance(me->position(), before), 0.5f) << "they walk again";
+}
+
+TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {
+  Open();
+  me = SomebodyWhoWalks(stage, {0, 0, -2.6f});
+  EXPECT_FALSE(Seat().Available(0));
+  ZoneState::SetOn(QueltZones::Get("21"), false);
+  EXPECT_TRUE(Seat().Available(0));
+  Seat().Write({.places = {{}}, .who = "role:cook"});
+  EXPECT_FALSE(Seat().Available(0)) << "only for cooks";
+}
+
+TEST_F(SeatsTest, WhoIsPutElsewhereGetsUpFirst) {
+  Open();
+  me = SomebodyWhoWalks(stage, {0, 0, 1});
+  Seat().Toggle(0);
+  for (int i = 0; i < 20 && !Sits(); ++i) stage.Run(0.5);
+  PlayerMovement::Instance()->changeMyPosition({9, 0, 9});
+  stage.Run(0.2);
+  EXPECT_EQ(QueltSitting::phase(), QueltSitting::Phase::None);
+  EXPECT_NEAR(me->position().x, 9, 0.1f);
+  EXPECT_EQ(told, "0 -1 ");
+}
+
+TEST_F(SeatsTest, WhoWasInTheRoomFirstHasTheSeat) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  lena.patience = 1000;
+  Enter();
+  RuntimeMadeObject& bench = stage.Add("Bench").Add<RuntimeMadeObject>();
+  bench.objectApiID = "12";
+  QueltRecords::Adopt(bench, {{"seat", {{"places", {Json::object()}}}}});
+  me = SomebodyWhoWalks(stage, {0, 0, 1});
+  Seat().Toggle(0);
+  lena.client->SetProperties(lena.client->me(), {{"seat", "12:0"}});
+  EXPECT_TRUE(Until([] { return QueltSitting::phase() == QueltSitting::Phase::None; }));
+  EXPECT_FALSE(Seat().Available(0));
+  EXPECT_TRUE(Seat().Taken(0));
+  lena.client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
+  EXPECT_TRUE(Seat().Taken(0)) << "a dropped line frees no chair";
+}
+
+}  // namespace

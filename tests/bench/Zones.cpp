@@ -1,0 +1,128 @@
+#include <cstdio>
+
+#include "app/Start.h"
+#include "app/activity/gates/QueltGate.h"
+#include "app/activity/seats/QueltSeat.h"
+#include "app/activity/zones/QueltZonePresence.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Scene.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/Walker.h"
+#include "tests/support/rooms/Guest.h"
+#include "tests/support/rooms/ServiceProcess.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+RuntimeMadeObject& Thing(Stage& stage, Vector3 place, const Json& properties = {}) {
+  static int number = 0;
+  Node& node = stage.Add("Thing");
+  node.SetPosition(place);
+  RuntimeMadeObject& element = node.Add<RuntimeMadeObject>();
+  element.objectApiID = std::to_string(10'000'000 + ++number);
+  if (!properties.is_null()) QueltRecords::Adopt(element, properties);
+  return element;
+}
+
+Vector3 On(int place, int row, float apart) {
+  return {static_cast<float>(place % row) * apart, 0, static_cast<float>(place / row) * apart};
+}
+
+// Twenty people in one room, who all hear what one of them writes.
+struct Class {
+  ServiceProcess service;
+  Guests guests;
+  bool Come() {
+    guests.web.Trust(service.address(), service.Certificate());
+    for (int i = 0; i < 20; ++i) {
+      Guest& guest = guests.Add("Learner");
+      guest.Meet("room", "the room");
+      guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(i)));
+      if (!guests.Until([&] { return guest.In(); })) return false;
+    }
+    return true;
+  }
+  // The 99th percentile of what `act` takes until it holds for everybody, in milliseconds.
+  template <class Act, class Holds>
+  double Slowest(Act act, Holds holds) {
+    std::vector<double> times;
+    for (int run = 0; run < 100; ++run) {
+      act(run);
+      const double begun = NetLoop::Now();
+      if (!guests.Until(
+              [&] { return std::ranges::all_of(guests.all, [&](auto& guest) { return holds(*guest, run); }); }))
+        return 1e9;
+      times.push_back((NetLoop::Now() - begun) * 1000);
+    }
+    std::ranges::sort(times);
+    return times[98];
+  }
+};
+
+}  // namespace
+
+// The deciding device looks through 200 zones for 1,000 things.
+MEASURE("zones.step", "ms") {
+  Stage stage{StartQuelt};
+  for (int i = 0; i < 1000; ++i) {
+    RuntimeMadeObject& thing = Thing(stage, On(i, 32, 1));
+    thing.node().Add<Collider>([](Collider& box) { box.SetBox({}, One * 0.5f); });
+  }
+  for (int i = 0; i < 200; ++i) Thing(stage, On(i, 14, 2.3f), {{"zone", {{"notices", {"objects", "players"}}}}});
+  stage.Run(0.5);
+  QueltZonePresence* presence = Scenes::Find("QueltZonePresence")->Get<QueltZonePresence>();
+  presence->LookForThings();
+  if (QueltZonePresence::ObjectsIn(QueltZone::Present()[0]).empty()) return 1e9;
+  return Quickest(50, [&] { presence->LookForThings(); }) * 1000;
+}
+
+// A calm frame with 100 gates, 200 zones and 50 seats: what all of them cost together.
+MEASURE("gates.frame", "ms") {
+  Stage stage{StartQuelt};
+  stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {400, 1, 400}); });
+  SomebodyWhoWalks(stage, {-20, 0, -20});
+  const auto frame = [&] { return Quickest(300, [&] { stage.Frame(); }); };
+  stage.Run(2);
+  const double before = frame();
+  for (int i = 0; i < 100; ++i) Thing(stage, On(i, 10, 5), {{"gate", {{"kind", "barrier"}}}});
+  for (int i = 0; i < 200; ++i) Thing(stage, On(i, 14, 4), {{"zone", Json::object()}});
+  for (int i = 0; i < 50; ++i) Thing(stage, On(i, 7, 6), {{"seat", {{"places", {Json::object(), Json::object()}}}}});
+  stage.Run(5);
+  size_t least = 1'000'000;
+  for (int i = 0; i < 120; ++i) {
+    const size_t asked = Allocations();
+    stage.Frame();
+    least = std::min(least, Allocations() - asked);
+  }
+  if (least > 0) std::fprintf(stderr, "%zu allocations in a calm frame\n", least);
+  return (frame() - before) * 1000;
+}
+
+// One of 20 people opens a door, until it is open for everybody.
+MEASURE("gates.open", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  return here.Slowest([&](int run) { here.guests.all[0]->client->SetRoomProperties({{"gt.12", std::to_string(run)}}); },
+                      [](Guest& guest, int run) {
+                        const std::string* now = guest.client->room()->properties.Get<std::string>("gt.12");
+                        return now && *now == std::to_string(run);
+                      });
+}
+
+// 20 people want one place at once, until everybody knows who was first.
+MEASURE("seats.claim", "ms") {
+  Class here;
+  if (!here.Come()) return 1e9;
+  return here.Slowest(
+      [&](int run) {
+        for (auto& guest : here.guests.all)
+          guest->client->SetProperties(guest->client->me(), {{"seat", "12:" + std::to_string(run)}});
+      },
+      [](Guest& guest, int run) {
+        return std::ranges::all_of(guest.client->room()->players, [&](const auto& player) {
+          const std::string* now = player.second->properties.template Get<std::string>("seat");
+          return now && *now == "12:" + std::to_string(run);
+        });
+      });
+}

@@ -1,0 +1,110 @@
+#include "app/activity/gates/GateTab.h"
+#include "app/activity/seats/QueltSitting.h"
+#include "app/activity/seats/SeatGhost.h"
+#include "app/activity/zones/GateState.h"
+#include "app/activity/zones/QueltZoneHud.h"
+#include "app/activity/zones/QueltZonesPanel.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& mila, const std::string& name) {
+  mila.Run(0.8);
+  Frames::Picture().SavePng(Picture::Path("zones-" + name + ".png"));
+}
+
+}  // namespace
+
+// A creator places a zone and a barrier; then somebody comes in.
+PICTURE("zones") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  mila.stage.Click("ToolRail/Creator_tools");
+  mila.Run(0.5);
+  mila.stage.Click("Tool_zones");
+  mila.Run(0.5);
+  mila.stage.Click("zones.panel.add");
+  mila.Until([] { return !QueltZone::Present().empty(); }, 5);
+  mila.Run(2);
+  Save(mila, "handles");
+  mila.stage.Click("Effect_message");
+  Save(mila, "greeting-window");
+  mila.stage.Click("common.done");
+  mila.stage.Click("gates.add.barrier");
+  mila.Until([] { return !QueltGate::Present().empty(); }, 5);
+  mila.Run(2);
+  Save(mila, "barrier");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Save(mila, "barrier-french");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  if (QueltZone::Present().empty()) return;
+  QueltRecords::Change(*QueltZone::Present()[0], [](ZoneBlock& block) {
+    block.shown = ZoneBlock::OnFloor;
+    block.effects.message.on = block.effects.voice.on = true;
+    block.effects.voice.group = 2;
+    block.effects.message.title.Set("en", "The workshop");
+    block.effects.message.line.Set("en", "Here we build the model.");
+    block.effects.message.show = MessageEffect::Always;
+  });
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(0.6);
+  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
+  mila.Run(0.4);
+  Save(mila, "greeting");
+  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position() + Vector3{0, 0, 30});
+  mila.Run(4);
+  Picture::OnDevice(mila.stage, true);
+  PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
+  mila.Run(0.4);
+  Save(mila, "greeting-phone");
+  Picture::OnDevice(mila.stage, false);
+  Picture::SetSize({1920, 1080});
+  QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
+  Save(mila, "barred");
+}
+
+// A door half open, and people of three sizes on one bench, from the side.
+PICTURE("seats") {
+  Stage stage{StartQuelt};
+  Picture::SetSize({1280, 720});
+  Node& eye = stage.Add("Eye");
+  Camera& view = eye.Add<Camera>();
+  view.background = {0.8f, 0.85f, 0.9f, 1};
+  eye.SetPosition({3.4f, 1, 0.2f});
+  eye.SetRotation(Quaternion::Around(Up, -90));
+  const auto box = [&](Vector3 middle, Vector3 size, Color colour) -> Node& {
+    Node& node = stage.Add("Part");
+    node.SetLocalPose(middle, {}, size);
+    node.Add<MeshRenderer>([&](MeshRenderer& shown) {
+      shown.SetMesh(Mesh::Box());
+      shown.SetMaterial(Make<Material>(Shader::Lit()));
+      shown.material()->SetColor(colour);
+    });
+    return node;
+  };
+  box({0, -0.05f, 0}, {8, 0.1f, 8}, {0.75f, 0.72f, 0.66f, 1});
+  box({0, 0.42f, 0}, {3, 0.06f, 0.45f}, {0.6f, 0.42f, 0.27f, 1});
+  stage.Run(0.2);
+  const float sizes[]{0.78f, 1, 1.15f};
+  for (int frame = 0; frame < 3; ++frame) {
+    for (int i = 0; i < 3; ++i)
+      SeatGhost::Draw({1 - static_cast<float>(i), std::max(0.45f, SeatGhost::HipsOverFloor * sizes[i]), 0}, {},
+                      sizes[i], {0.13f, 0.4f + 0.2f * static_cast<float>(i), 0.93f, 0.5f});
+    stage.Frame();
+  }
+  Frames::Picture().SavePng(Picture::Path("seats-sizes.png"));
+}
