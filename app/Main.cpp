@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "app/Options.h"
+#include "app/QueltLogPolicy.h"
 #include "app/Start.h"
 #include "app/backend/client/Online.h"
 #include "app/gallery/Gallery.h"
@@ -124,6 +125,7 @@ int main(int count, char** words) {
     std::fputs(Options::Usage, stdout);
     return 0;
   }
+  QueltLogPolicy::Apply(options.link);
   std::string serviceFolder = Files::Data() + "/service";  // all profiles share it
   Files::UseProfile(options.profile);
   if (!options.link.empty() && LinkHandoff::GiveAway(options.link)) return 0;

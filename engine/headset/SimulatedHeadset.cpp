@@ -45,7 +45,7 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
     look_ += mouse->movement() * 0.2f;
     look_.y = std::clamp(look_.y, -85.0f, 85.0f);
   }
-  const auto held = [typing](Key one) { return !typing && Keyboard::Held(one); };
+  const auto held = [typing](Key one) { return !typing && (Keyboard::Held(one) || Keyboard::WentDown(one)); };
   const auto key = [&](Key one) { return held(one) ? 1.0f : 0.0f; };
   const Vector2 way{key(Key::D) - key(Key::A), key(Key::W) - key(Key::S)};
   const bool steps = held(Key::LeftShift);
@@ -54,7 +54,7 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   if (steps) now.head.position += heading * Vector3{way.x, 0, way.y} * (1.2f * std::min(Clock::RealDelta(), 0.1f));
   Controller &left = hand(Hand::Left), &right = hand(Hand::Right);
   Vector3 chest{now.head.position.x, now.head.position.y - 0.4f, now.head.position.z};
-  left.position = chest + heading * Vector3{-0.2f, 0, 0.35f};
+  left.position = chest + heading * Vector3{-0.25f, -0.1f, 0.3f};
   right.position = chest + heading * Vector3{0.2f, 0, 0.35f};
   left.rotation = heading;
   if (held(Key::T)) {  // as one looks at a watch

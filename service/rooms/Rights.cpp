@@ -25,6 +25,8 @@ const Rights& Rights::Standard() {
       {Call, "RPC_AnimatorState", Own},
       {Call, "RPC_DrawLine", Own},
       {Call, "RPC_AskPose", All},
+      {Call, "RPC_AskRig", All},
+      {Call, "RPC_Rig", Own},
       {Call, "RPC_SendAnimatorState", All},
       {Call, "InitTickForOthers", Admin},
 

@@ -77,9 +77,9 @@ PICTURE("headset-others") {
   Screen::Set({1280, 720});
   if (!jonas.EnterStudio() || !jonas.Appear()) return;
   PlayerMovement::Instance()->changeMyPosition({-0.4f, 0, 0.4f});
-  CameraOrbit::Current()->xDeg = 110;
+  CameraOrbit::Current()->xDeg = 15;
   auto mila = Make<Stroller>("mila", 12);
-  mila->pose = {.position = {1.9f, 0, -0.55f}, .heading = 290};
+  mila->pose = {.position = {0.7f, 0, 2.2f}, .heading = 205};
   std::vector<Pixels> moments;
   const auto show = [&](Vector3 left, Vector3 right, Quaternion head, float height, bool crouched) {
     Quelt::XR::RigPose& pose = mila->hands.emplace();

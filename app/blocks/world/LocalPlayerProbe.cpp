@@ -27,6 +27,12 @@ std::optional<Measured> Measure() {
     body.head = body.feet + Up * (origin->head ? 0.1f : Height);
     body.feet.y = floor;
     body.head.y = std::max(body.head.y, floor + LeastHeight);
+    // A head may be beyond a wall, but its wearer isn't.
+    if (const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get()) {
+      const Vector3 stands = player->node().position();
+      body.head = {stands.x, body.head.y, stands.z};
+      body.feet = {stands.x, floor, stands.z};
+    }
     return body;
   }
   const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();

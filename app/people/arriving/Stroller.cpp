@@ -33,6 +33,7 @@ void Stroller::OnJoined() {
   body_->Writing.Listen(this, &Stroller::Write);
   body_->calls.Add("RPC_AskPose", this, &Stroller::RPC_AskPose);
   body_->calls.Add("RPC_SendAnimatorState", this, &Stroller::RPC_SendAnimatorState);
+  body_->calls.Add("RPC_AskRig", this, &Stroller::RPC_SendAnimatorState);  // its hands never rest
   client_->Raise(BundleSpawner::ManualInstantiationCodePhoton,
                  RoomTable{{"prefabname", "PC/Player"},
                            {"position", pose.position},

@@ -12,6 +12,11 @@ void QueltRigSync::OnSpawned(NetView& net) {
   kind_ = data.size() > 2 && data[2].Or<uint8_t>(0) == 1 ? QueltRigKind::Headset : QueltRigKind::Flat;
   if (!IsHeadset()) return;
   mine_ = view.IsMine();
+  view_ = net;
+  view.calls.Add("RPC_AskRig", this, &QueltRigSync::RPC_AskRig);
+  view.calls.Add("RPC_Rig", this, &QueltRigSync::RPC_Rig);
+  RoomPlayer* wearer = !mine_ && Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(view.creator()) : nullptr;
+  if (wearer) view.CallOne(*wearer, "RPC_AskRig");
   mine_ ? view.Writing.Listen(this, &QueltRigSync::Write) : view.Reading.Listen(this, &QueltRigSync::Read);
 }
 
@@ -29,11 +34,23 @@ void QueltRigSync::OnLateFrame() {
   hasPose_ = true;
 }
 
-void QueltRigSync::Write(RoomList& values) {
-  if (!hasPose_) return values.emplace_back(), void();
+Bytes QueltRigSync::Packed() const {
   Bytes bytes(RigPoseCodec::Size);
   RigPoseCodec::Write(pose_, std::span<uint8_t, RigPoseCodec::Size>(bytes));
-  values.emplace_back(std::move(bytes));
+  return bytes;
+}
+
+void QueltRigSync::Write(RoomList& values) { hasPose_ ? values.emplace_back(Packed()) : values.emplace_back(); }
+
+void QueltRigSync::RPC_AskRig(const SentBy& by) {
+  if (mine_ && hasPose_ && by.sender) view_->view().CallOne(*by.sender, "RPC_Rig", Packed());
+}
+
+void QueltRigSync::RPC_Rig(const Bytes& bytes, const SentBy& by) {
+  RigPose pose;
+  if (!mine_ && by.sender && by.sender->actor == view_->view().creator() && !buffer_.HasPose() &&
+      RigPoseCodec::Read(bytes, pose))
+    buffer_.Add(by.seconds(), pose);
 }
 
 void QueltRigSync::Read(StreamReader& values, const SentBy& by) {

@@ -22,8 +22,13 @@ class QueltRigSync final : public Component, public SpawnHandler {
   void OnLateFrame() override;
 
  private:
+  Bytes Packed() const;
   void Write(RoomList& values);
   void Read(StreamReader& values, const SentBy& by);
+  // Who rests sends nothing: who comes new asks.
+  void RPC_AskRig(const SentBy& by);
+  void RPC_Rig(const Bytes& bytes, const SentBy& by);
+  Ref<NetView> view_;
   Ref<QueltXRRig> source_;
   QueltRigKind kind_ = QueltRigKind::Flat;
   bool mine_ = false, hasPose_ = false;

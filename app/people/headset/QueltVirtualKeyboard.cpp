@@ -253,8 +253,9 @@ QueltVirtualKeyboard::Pose QueltVirtualKeyboard::Place() {
 void QueltVirtualKeyboard::Follow() {
   if (!head_) return;
   const double now = Clock::RealTime();
-  if (now < glideEnds_) {
+  if (glideEnds_ > 0) {
     const float way = SmoothStep(0, 1, 1 - static_cast<float>(glideEnds_ - now) / GlideSeconds);
+    if (now >= glideEnds_) glideEnds_ = 0;  // there, however long the last frame took
     const Pose to = Place();
     return node().SetLocalPose(Lerp(glideFrom_.position, to.position, way),
                                Slerp(glideFrom_.rotation, to.rotation, way), One * Scale);

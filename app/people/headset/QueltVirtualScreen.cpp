@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Hash.h"
 #include "engine/device/RenderTarget.h"
@@ -16,6 +17,7 @@
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::UI;
@@ -89,6 +91,8 @@ void QueltVirtualScreen::Build() {
   Input::beforeUpdate().Listen(this, &QueltVirtualScreen::KeepCurrent);
   Input::afterUpdate().Listen(this, &QueltVirtualScreen::KeepCurrent);  // a real mouse may have moved meanwhile
   QueltScreen::SetSurface(this);
+  // In the frame in which they come: nobody shall see them over the whole window.
+  Loop::Now().beforeCanvases.Listen(this, &QueltVirtualScreen::AdoptNew);
   Camera::beforeAll().Listen(this, &QueltVirtualScreen::DrawIfChanged);
   QueltThemedImage::ClearOverlays->Add(this, &QueltVirtualScreen::CardsOnly);
   Adopt();
@@ -115,7 +119,8 @@ void QueltVirtualScreen::BuildPanel() {
   frame_ = frame.node();
   Box& picture = Factory::Rect(frame, "Image");
   Factory::Stretch(picture);
-  picture.node().Add<TextureImage>().SetTexture(Own<Texture>(texture_));
+  shownPicture_ = picture.node().Add<TextureImage>();
+  shownPicture_->SetTexture(Own<Texture>(texture_));
   picture.node().Add<QueltVirtualScreenInput>([this](QueltVirtualScreenInput& input) { input.screen = this; });
   Image& edge = Factory::Outline(panel, "Edge", ColorRole::Border, CornerRadius, 3);
   edge.pointerTarget = false;
@@ -151,6 +156,10 @@ void QueltVirtualScreen::OnDestroy() {
 }
 
 // ---- the canvases
+
+void QueltVirtualScreen::AdoptNew() {
+  if (Canvas::Count() != scannedCount_) Adopt();
+}
 
 void QueltVirtualScreen::Adopt() {
   scannedCount_ = Canvas::Count();
@@ -229,15 +238,33 @@ void QueltVirtualScreen::ShowCardsOnly(bool only) {
 }
 
 void QueltVirtualScreen::OnFrame() {
-  if (Canvas::Count() != scannedCount_ || Clock::RealTime() >= nextScan_) Adopt();
+  if (Clock::RealTime() >= nextScan_) Adopt();
   if (const bool wanted = Wanted(); wanted != shown_) Apply(wanted);
   ShowCardsOnly(InRoom() && !IsDocked() && !*QueltLoadingCover::IsShowing);
   FloatForAttention();
-  if (shown_) Follow();
+  if (shown_) {
+    Follow();
+    ReachThrough();
+  }
   FeedMouse();
   PlaceCursor();
   PlaceNotices();
   ProbeScrollable();
+}
+
+// Where one sees the room through the panel, hands reach through it as well.
+void QueltVirtualScreen::ReachThrough() {
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  bool solid = !cardsOnly_ || held_ || !rig;
+  const Box& picture = shownPicture_->box();
+  for (Hand hand : {Hand::Left, Hand::Right}) {
+    const Node* from = solid ? nullptr : rig->HandOf(hand);
+    if (!from || !from->shown()) continue;
+    const auto point = picture.PointAt(Ray{from->position(), from->forward()});
+    if (!point || !picture.rect().Contains(*point)) continue;
+    solid = static_cast<bool>(Hits::First(*point - Vector2{picture.rect().x, picture.rect().y}));
+  }
+  shownPicture_->pointerTarget = solid;
 }
 
 // ---- where it is
@@ -274,11 +301,12 @@ void QueltVirtualScreen::Follow() {
   if (!head_ || !panel_) return;
   if (*QueltLoadingCover::IsShowing) return Recenter();
   const double now = Clock::RealTime();
-  const bool flying = now < flightEnds_, docked = IsDocked() && !flying;
+  const bool flying = flightEnds_ > 0, docked = IsDocked() && !flying;
   panel_->SetOrder(docked ? DockedOrder : FloatingOrder);
   OverWorld::Set(panel_->node(), !docked);
   if (flying) {
     const float way = SmoothStep(0, 1, 1 - static_cast<float>(flightEnds_ - now) / flight_);
+    if (now >= flightEnds_) flightEnds_ = 0;  // there, however long the last frame took
     return Put({Lerp(from_.position, to_.position, way), Slerp(from_.rotation, to_.rotation, way),
                 Lerp(from_.scale, to_.scale, way)});
   }
@@ -338,7 +366,7 @@ bool QueltVirtualScreen::DockSeen() const {
 
 // Nobody sees what lies behind them: then it isn't drawn.
 bool QueltVirtualScreen::MayBeSeen() const {
-  if (!head_ || Clock::RealTime() < flightEnds_) return true;
+  if (!head_ || flightEnds_ > 0) return true;
   const Node& panel = panel_->node();
   const Vector3 way = panel.position() - head_->position();
   const float distance = way.Length(), half = std::hypot(PixelWidth, PixelHeight) / 2.0f * panel.localScale().x;

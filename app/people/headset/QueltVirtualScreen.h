@@ -70,11 +70,13 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   void BuildPanel();
   void BuildCursor();
   void Adopt();
+  void AdoptNew();
   bool Wanted();
   bool Asks() const;
   bool CardsOnly() const { return cardsOnly_; }
   void Apply(bool shown);
   void ShowCardsOnly(bool only);
+  void ReachThrough();
   void FloatForAttention();
   void Float(bool floating);
   void Follow();
@@ -95,6 +97,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   Ref<Canvas> panel_, cursorCanvas_;
   Ref<Box> cursor_, cursorDot_;
   Ref<Node> frame_, edge_;
+  Ref<TextureImage> shownPicture_;
   Ref<Mouse> mouse_;
   std::vector<Ref<Canvas>> attention_;
   struct Notice {  // what floats alone while the panel is away

@@ -74,6 +74,7 @@ void QueltXRSession::OnCreate() {
   for (Hand hand : {Hand::Left, Hand::Right}) AddControllerModel(*rig_->HandOf(hand));
   Camera& head = *rig_->Head();
   head.background = Quelt::UI::QueltTheme::Hex("#10171F");
+  head.fieldOfView = 72;  // in a window; eyes have their own
   head.node().Add<SoundListener>();
   ViewThrough(&head);
   RayModule& rays = Quelt::UI::QueltEventSystem::UseModule<RayModule>();

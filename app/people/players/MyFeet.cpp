@@ -5,12 +5,9 @@
 #include "engine/physics/Mover.h"
 
 std::optional<Vector3> MyFeet() {
-  if (const HeadsetOrigin* rig = HeadsetOrigin::Current.Get(); rig && rig->head) {
-    const Vector3 head = rig->head->node().position();
-    return Vector3{head.x, rig->node().position().y, head.z};
-  }
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return std::nullopt;
+  if (HeadsetOrigin::Current) return me->node().position();  // below the head, but never beyond a wall
   const Mover* body = me->node().Get<Mover>();
   if (!body || !body->ActiveAndEnabled()) return me->node().position();
   const Bounds bounds = body->bounds();

@@ -102,7 +102,9 @@ void LentPanel::GiveBack(bool tellOwner) {
   }
   if (Box* box = std::exchange(panel_, nullptr).Get(); box && parent_) {
     for (LentFromHere* from : parent_->AllBelow<LentFromHere>()) {
-      if (from->panel == &box->node()) DestroyNow(*from);
+      if (!(from->panel == &box->node())) continue;
+      from->panel = nullptr;
+      DestroyNow(*from);
     }
     Node& panel = box->node();
     panel.SetParent(parent_.Get(), Keep::Local);

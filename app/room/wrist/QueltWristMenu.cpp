@@ -407,8 +407,9 @@ void QueltWristMenu::Glide(float seconds) {
 
 void QueltWristMenu::InFront() {
   const double now = Clock::RealTime();
-  if (now < glideEnds_) {
+  if (glideEnds_ > 0) {
     const float way = SmoothStep(0, 1, 1 - static_cast<float>(glideEnds_ - now) / glide_);
+    if (now >= glideEnds_) glideEnds_ = 0;  // there, however long the last frame took
     const Pose to = Place();
     return Put({Lerp(glideFrom_.position, to.position, way), Slerp(glideFrom_.rotation, to.rotation, way)});
   }

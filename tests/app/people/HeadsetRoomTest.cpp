@@ -1,4 +1,5 @@
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -120,6 +121,36 @@ TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   left.position = {-0.06f, 1.45f, 0.42f};
   stage.Run(0.5);
   EXPECT_FALSE(QueltWristMenu::IsOpen());
+}
+
+TEST_F(HeadsetRoomTest, APanelIsLentToTheWristAndGivenBackAsItWas) {
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  Box& panel = QueltUIFactory::Rect(screen, "Panel");
+  QueltUIFactory::Rect(screen, "Other");
+  panel.SetSize({300, 200}).SetAnchoredPosition({10, 20});
+  const Box::Shape before = panel.shape();
+  QueltWristMenu& menu = *QueltWristMenu::Instance;
+  int closed = 0;
+  const auto open = [&] {
+    menu.OpenPage({.title = "settings.title",
+                   .find = [&] { return &panel.node(); },
+                   .close = Action<>([&] { ++closed; }),
+                   .metres = 0.45f});
+    stage.Run(0.3);
+  };
+  open();
+  EXPECT_TRUE(panel.node().IsBelow(menu.node()));
+  EXPECT_NEAR(panel.width() * panel.node().worldScale().x, 0.45f, 0.01f);
+  menu.ClosePage();
+  EXPECT_TRUE(closed == 1 && panel.node().parent() == &screen && panel.node().index() == 0 && panel.shape() == before);
+  // One that is lent ends with the scene it belongs to.
+  open();
+  const Ref<Node> gone(panel.node());
+  DestroyNow(screen);
+  EXPECT_FALSE(gone);
+  stage.Run(0.1);
+  EXPECT_FALSE(menu.HasPage());
 }
 
 // The others see the head and the hands move, whatever the line does.

@@ -2,10 +2,12 @@
 
 #include <thread>
 
+#include "app/QueltLogPolicy.h"
 #include "app/Start.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/headset/AnimateOnInput.h"
 #include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltComfort.h"
 #include "app/people/headset/QueltComfortEffects.h"
@@ -18,8 +20,12 @@
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/QueltPerfProbe.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/animation/Animator.h"
 #include "engine/headset/SimulatedHeadset.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/engine/Stage.h"
 
@@ -319,6 +325,50 @@ TEST_F(InHeadset, TheHandThatPressedLastIsTheMouse) {
   EXPECT_FALSE(rig->LeftHand()->Child("Ray")->active());
 }
 
+TEST_F(InHeadset, TheGripTakesWhatTheHandTouchesOrPointsAt) {
+  const auto place = [&](Vector3 where) -> Node& {
+    Node& thing = stage.Add("Thing");
+    thing.SetActive(false);
+    thing.SetPosition(where);
+    thing.Add<Collider>([](Collider& shape) { shape.SetBox({}, One * 0.2f); });
+    thing.Add<Body>([](Body& body) { body.SetKinematic(true); });
+    thing.Add<ApiObjectGrabbable>();
+    thing.Add<QueltNetworkTransform>();
+    thing.Add<RuntimeMadeObject>();
+    thing.SetActive(true);
+    return thing;
+  };
+  const auto grip = [&](float amount) {
+    headset.hand(Hand::Right).grip = amount;
+    stage.Run(0.1);
+  };
+  Controller& hand = headset.hand(Hand::Right);
+  Node& near = place({0.5f, 1.2f, 0.4f});
+  hand.position = {0.42f, 1.2f, 0.35f};
+  grip(1);
+  EXPECT_TRUE(near.Get<QueltNetworkTransform>()->IsHeld());
+  EXPECT_EQ(rig->Holds(Hand::Right), &near);
+  const Vector3 before = near.position();
+  hand.position += Up * 0.3f;
+  stage.Run(0.1);
+  Near(near.position(), before + Up * 0.3f, 0.01f);
+  grip(0);
+  EXPECT_FALSE(near.Get<QueltNetworkTransform>()->IsHeld());
+  // From afar, unless a wall stands between.
+  Node& far = place({2, 1.2f, 0.4f});
+  hand.position = {0.3f, 1.2f, 0.4f};
+  headset.Point(Hand::Right, {2, 1.2f, 0.4f});
+  Node& wall = Box({1.2f, 1.2f, 0.4f}, {0.1f, 2, 2});
+  grip(1);
+  EXPECT_FALSE(far.Get<QueltNetworkTransform>()->IsHeld());
+  grip(0);
+  DestroyNow(wall);
+  grip(1);
+  EXPECT_TRUE(far.Get<QueltNetworkTransform>()->IsHeld());
+  Near(far.position(), {2, 1.2f, 0.4f}, 0.02f);
+  grip(0);
+}
+
 TEST(SurfacePolicy, SaysWhatBearsPeople) {
   using enum SurfacePolicy::Owner;
   for (auto [owner, allows, bears] : {std::tuple{Scene, false, true},
@@ -330,6 +380,63 @@ TEST(SurfacePolicy, SaysWhatBearsPeople) {
   for (auto [degrees, walkable] : {std::pair{30.0f, true}, {40.0f, false}, {90.0f, false}})
     EXPECT_EQ(SurfacePolicy::IsWalkable(Quaternion::Euler({degrees, 0, 0}) * Up, 35), walkable);
   EXPECT_FALSE(SurfacePolicy::IsWalkable({}, 35));
+}
+
+TEST(QueltLogPolicy, WritesWhereItIsDevelopedOrAskedTo) {
+  for (auto [link, development, on] :
+       {std::tuple{"", true, true}, {"", false, false}, {"quelt://open?scene=4&logs=1", false, true}}) {
+    QueltLogPolicy::Apply(link, development);
+    EXPECT_TRUE(QueltLogPolicy::Verbose == on && Log::IsOn() == on);
+  }
+  QueltLogPolicy::Apply("", true);
+}
+
+TEST(QueltPerfProbe, SaysWhatFramesTakeAndIsGone) {
+  Stage stage(StartQuelt);
+  struct Ear : Object {
+    std::string line;
+    void Hear(Log::Level, std::string_view said) {
+      if (said.starts_with("[QueltPerfProbe]")) line = said;
+    }
+  };
+  auto ear = Make<Ear>();
+  Log::heard().Listen(ear.Get(), &Ear::Hear);
+  QueltPerfProbe::Run("walking", 3);
+  stage.Run(0.1);
+  EXPECT_EQ(ear->line, "");
+  stage.Run(0.2);
+  EXPECT_TRUE(ear->line.starts_with("[QueltPerfProbe] walking: 10 frames in ")) << ear->line;
+  EXPECT_FALSE(Scenes::Find("QueltPerfProbe"));
+}
+
+TEST(AnimateOnInput, TheLastInputDecides) {
+  Stage stage;
+  Node& finger = stage.Add("Finger");
+  SimulatedHeadset headset;
+  Headset::SetDevice(&headset);
+  auto& hand = stage.Add("Hand").Add<AnimateOnInput>([&](AnimateOnInput& made) {
+    for (auto [name, path] :
+         {std::pair{"Grab", "<XRController>{LeftHand}/{Grip}"}, {"Pinch", "<XRController>{LeftHand}/{Trigger}"}}) {
+      auto action = Make<InputAction>(name, InputAction::Value, path);
+      action->Enable();
+      made.animationInputs.push_back({name, action});
+    }
+    made.fingers = {finger};
+    made.bends.push_back({"Index", {}});
+    for (auto [name, bends] : {std::pair{"Default", 0.0f}, {"Grab", 80.0f}, {"IndexClick", 40.0f}})
+      made.bends[0].poses.push_back({name, {{true, {0, bends, 0}}, {false}, {false}, {false}}});
+    made.neg = -1;
+  });
+  const auto bent = [&] { return WrapDegrees(finger.localRotation().ToEuler().y); };
+  headset.hand(Hand::Left).grip = 1;
+  stage.Frame();
+  EXPECT_NEAR(bent(), 0, 0.01f);  // the trigger, at rest, has the last word
+  headset.hand(Hand::Left).trigger = 1;
+  stage.Frame();
+  EXPECT_NEAR(bent(), -40, 0.01f);
+  hand.BendFingers("grab");
+  EXPECT_NEAR(bent(), -80, 0.01f);
+  Headset::SetDevice(nullptr);
 }
 
 TEST(Comfort, KeepsWhatPeopleBear) {
