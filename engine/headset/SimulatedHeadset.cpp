@@ -21,6 +21,7 @@ void SimulatedHeadset::Point(Hand side, Vector3 at) {
 
 void SimulatedHeadset::ShowEyes(int width, int height) {
   eyes_.clear();
+  if (width <= 0) return;
   const float side = static_cast<float>(width) / static_cast<float>(height);
   for (int eye = 0; eye < 2; ++eye) {
     const float inwards = eye ? -0.15f : 0.15f;  // an eye sees further outwards than past the nose

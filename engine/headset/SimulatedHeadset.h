@@ -14,7 +14,7 @@ class SimulatedHeadset final : public HeadsetDevice {
     float strength = 0, seconds = 0;
   } pulses[2];  // the last of each hand
   float foveation = 0;
-  void ShowEyes(int width, int height);  // from now on each eye gets a picture of this size
+  void ShowEyes(int width, int height);  // from now on each eye gets a picture of this size; 0: none
   const Own<RenderTarget>& picture(int eye) const { return eyes_[static_cast<size_t>(eye)].target; }
   static constexpr float BetweenEyes = 0.063f;  // metres
 

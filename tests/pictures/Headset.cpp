@@ -4,8 +4,8 @@
 #include "app/people/arriving/Stroller.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
-#include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
@@ -18,9 +18,12 @@ using namespace Quelt::UI;
 namespace {
 
 void SaveEyes(Wearer& mila, const char* name) {
-  mila.Run(0.8);
+  mila.Run(1.5);
+  mila.headset.ShowEyes(900, 900);
+  for (int i = 0; i < 3; ++i) mila.stage.Frame();
   std::vector<Pixels> both;
   for (int eye = 0; eye < 2; ++eye) both.push_back(Device::Read(*mila.headset.picture(eye)));
+  mila.headset.ShowEyes(0, 0);
   Picture::SaveStrip("headset-" + std::string(name) + ".png", both, 2);
 }
 
@@ -30,9 +33,8 @@ void SaveEyes(Wearer& mila, const char* name) {
 PICTURE("headset") {
   Wearer mila;
   Screen::Set({1280, 720});
-  mila.headset.ShowEyes(900, 900);
   SaveEyes(mila, "home");
-  if (!mila.EnterStudio() || !mila.Appear()) return;
+  if (!mila.EnterStudio() || !mila.Appear()) return Picture::Save(mila.stage, "headset-stuck");
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);
   SaveEyes(mila, "room");
@@ -60,7 +62,6 @@ PICTURE("headset") {
 
 PICTURE("headset-keyboard") {
   Wearer mila;
-  mila.headset.ShowEyes(900, 900);
   mila.Until([&] { return Scenes::Find("Search") != nullptr; }, 10);
   for (Node* root : Scenes::Active().roots()) {
     for (TextField* field : root->AllBelow<TextField>(false)) {
@@ -76,10 +77,12 @@ PICTURE("headset-others") {
   Visitor jonas("jonas");
   Screen::Set({1280, 720});
   if (!jonas.EnterStudio() || !jonas.Appear()) return;
-  PlayerMovement::Instance()->changeMyPosition({-0.4f, 0, 0.4f});
-  CameraOrbit::Current()->xDeg = 15;
+  // She stands before whoever looks, and faces them.
+  const Node& eye = *QueltViewer::Eye();
+  const Vector3 ahead = Vector3{eye.forward().x, 0, eye.forward().z}.Unit();
   auto mila = Make<Stroller>("mila", 12);
-  mila->pose = {.position = {0.7f, 0, 2.2f}, .heading = 205};
+  mila->pose = {.position = PlayerNetworkSetup::Instance->node().position() + ahead * 1.1f + Cross(Up, ahead) * 0.7f,
+                .heading = std::atan2(-ahead.x, -ahead.z) * ToDegrees};
   std::vector<Pixels> moments;
   const auto show = [&](Vector3 left, Vector3 right, Quaternion head, float height, bool crouched) {
     Quelt::XR::RigPose& pose = mila->hands.emplace();
@@ -102,6 +105,11 @@ PICTURE("headset-others") {
   };
   mila->hands.emplace();
   mila->Follow(Multiplayer::Client());
+  jonas.Until([&] {
+    mila->Pump();
+    const auto& all = PlayerNetworkSetup::Live.Get();
+    return all.size() == 2 && std::ranges::all_of(all, [](const auto& one) { return one->avatarLoaded; });
+  });
   show({-0.3f, 1, 0.25f}, {0.35f, 1.6f, 0.3f}, Quaternion::Euler({0, 20, 0}), 1.6f, false);
   show({-0.2f, 1.3f, 0.5f}, {0.2f, 1.3f, 0.5f}, Quaternion::Euler({20, -30, 10}), 1.6f, false);
   show({-0.3f, 0.7f, 0.3f}, {0.3f, 0.7f, 0.35f}, {}, 1.1f, true);
