@@ -100,6 +100,9 @@ void QueltAvatarRig::Measure(const Animator& body) {
   const Node* eyes = body.Bone(HumanBone::LeftEye);
   if (!eyes) eyes = headBone_.Get();
   avatarEyes_ = eyes ? std::max((eyes->position().y - model_->position().y) / model_->worldScale().y, 0.5f) : 1.6f;
+  constexpr float LeastAhead = 0.08f, PastCollar = 0.05f;
+  const float ahead = eyes ? Dot(eyes->position() - model_->position(), model_->forward()) / model_->worldScale().z : 0;
+  eyesAhead_ = std::max(ahead, LeastAhead) + (owner_ ? PastCollar : 0);  // one doesn't look down one's own collar
   if (owner_) QueltXRMoves::AvatarEyeHeight = avatarEyes_;
   hips_ = Ref<Node>(body.Bone(HumanBone::Hips));
   for (int side = 0; side < 2; ++side) {
@@ -167,6 +170,8 @@ void QueltAvatarRig::OnLateFrame() {
   const bool seated = Seated();
   LearnHeight(pose, seated, time);
   const float scale = model_->localScale().x / modelScale_;
+  // The ground below the wearer's eyes is where they stand: their body is a little behind.
+  model_->SetLocalPosition({0, model_->localPosition().y, -eyesAhead_ * scale});
   Crouch(pose.HeadPosition.y, seated, time);
   PlaceHand(*arms_[0], pose.LeftPosition, pose.LeftRotation, pose.LeftTracked, scale);
   PlaceHand(*arms_[1], pose.RightPosition, pose.RightRotation, pose.RightTracked, scale);

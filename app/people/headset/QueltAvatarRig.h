@@ -58,6 +58,7 @@ class QueltAvatarRig final : public Component {
   std::optional<Arm> arms_[2];
   std::vector<FingerBone> fingers_[2];
   Quaternion headOffset_;
+  float eyesAhead_ = 0;  // metres, of the middle of the body
   float avatarEyes_ = 1.6f, modelScale_ = 1, standing_ = 0, rising_ = 0, low_ = 0, crouch_ = 0, speed_ = 0;
   int wearer_ = -1;
   bool owner_ = false, human_ = false, seated_ = false;

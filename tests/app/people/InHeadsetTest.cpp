@@ -254,7 +254,7 @@ TEST_F(InHeadset, TheAvatarMovesAsItsWearerDoes) {
   QueltAvatarRig::AttachLocal(player, *person->model(), *rig);
   EXPECT_NEAR(*QueltXRMoves::AvatarEyeHeight, eyes, 0.001f);
 
-  headset.hand(Hand::Right).position = {0.25f, 1.3f, 0.4f};
+  headset.hand(Hand::Right).position = {0.25f, 1.3f, 0.28f};
   headset.hand(Hand::Right).grip = 0;
   stage.Run(2);
   const Node& controller = *rig->RightHand();

@@ -17,6 +17,7 @@ struct OrderedHeadset {
 class Wearer : public OrderedHeadset, public Visitor {
  public:
   explicit Wearer(const std::string& name = "mila") : Visitor(name) {
+    if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
     Headset::SetDevice(&headset);
     QueltXRSession::Ensure();
     Run(0.3);
