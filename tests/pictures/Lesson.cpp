@@ -1,5 +1,8 @@
 #include <cstdio>
 
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -11,6 +14,8 @@
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
 
 namespace {
 
@@ -46,6 +51,11 @@ PICTURE("lesson") {
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("planets"); })) return;
   QueltPointerMode::SetFreeCursor(true);
+  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  mila.stage.Click("players.briefing.start");
+  mila.Run(1);
   Show(mila, "1-arrival");
   Stand(mila, -3, 0, 7.6, 0);
   Show(mila, "2-garden");
@@ -65,6 +75,7 @@ PICTURE("lesson") {
   Stand(mila, 3.4, 0, 1, 280);
   Show(mila, "7-argument");
   mila.stage.Run(62);
+  mila.Run(1);
   Stand(mila, 3.4, 0, -1.2, 0);
   Show(mila, "8-sizes");
   mila.GoHome();

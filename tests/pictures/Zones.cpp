@@ -23,6 +23,18 @@ void Save(Visitor& mila, const std::string& name) {
   Frames::Picture().SavePng(Picture::Path("zones-" + name + ".png"));
 }
 
+// People of three sizes on one bench.
+struct Sitters final : Component {
+  void OnLateFrame() override {
+    const float sizes[]{0.78f, 1, 1.15f};
+    for (int i = 0; i < 3; ++i) {
+      const float hips = std::max(0.45f, SeatGhost::HipsOverFloor * sizes[i]);
+      SeatGhost::Draw({0.9f - 0.9f * static_cast<float>(i), hips, 0}, {}, sizes[i],
+                      {0.13f, 0.3f + 0.25f * static_cast<float>(i), 0.93f, 0.6f});
+    }
+  }
+};
+
 }  // namespace
 
 // A creator places a zone and a barrier; then somebody comes in.
@@ -77,34 +89,33 @@ PICTURE("zones") {
   Save(mila, "barred");
 }
 
-// A door half open, and people of three sizes on one bench, from the side.
+// A door half open, and small and tall people on one bench, from the side.
 PICTURE("seats") {
   Stage stage{StartQuelt};
   Picture::SetSize({1280, 720});
   Node& eye = stage.Add("Eye");
-  Camera& view = eye.Add<Camera>();
-  view.background = {0.8f, 0.85f, 0.9f, 1};
-  eye.SetPosition({3.4f, 1, 0.2f});
-  eye.SetRotation(Quaternion::Around(Up, -90));
-  const auto box = [&](Vector3 middle, Vector3 size, Color colour) -> Node& {
-    Node& node = stage.Add("Part");
+  eye.Add<Camera>().background = {0.8f, 0.85f, 0.9f, 1};
+  eye.SetPosition({3.6f, 1.2f, 1.6f});
+  eye.SetRotation(Quaternion::Looking(Vector3{-0.5f, 0.7f, 0} - eye.position()));
+  const auto box = [](Node& node, Vector3 middle, Vector3 size, Color colour) {
     node.SetLocalPose(middle, {}, size);
     node.Add<MeshRenderer>([&](MeshRenderer& shown) {
       shown.SetMesh(Mesh::Box());
-      shown.SetMaterial(Make<Material>(Shader::Lit()));
+      shown.SetMaterial(Make<Material>(Shader::Unlit()));
       shown.material()->SetColor(colour);
     });
-    return node;
   };
-  box({0, -0.05f, 0}, {8, 0.1f, 8}, {0.75f, 0.72f, 0.66f, 1});
-  box({0, 0.42f, 0}, {3, 0.06f, 0.45f}, {0.6f, 0.42f, 0.27f, 1});
+  box(stage.Add("Floor"), {0, -0.05f, 0}, {9, 0.1f, 9}, {0.75f, 0.72f, 0.66f, 1});
+  box(stage.Add("Bench"), {0, 0.42f, 0}, {3, 0.06f, 0.45f}, {0.6f, 0.42f, 0.27f, 1});
+  stage.Add("Sitters").Add<Sitters>();
+  Node& door = stage.Add("Door");
+  door.SetPosition({-2.2f, 0, -0.6f});
+  box(door.AddChild("Leaf"), {0, 1.05f, 0}, {1, 2.1f, 0.06f}, {0.25f, 0.44f, 0.35f, 1});
+  RuntimeMadeObject& element = door.Add<RuntimeMadeObject>();
+  element.objectApiID = "12";
+  QueltRecords::Adopt(element, {{"gate", {{"opens", {{"by", "swingIn"}}}}}});
   stage.Run(0.2);
-  const float sizes[]{0.78f, 1, 1.15f};
-  for (int frame = 0; frame < 3; ++frame) {
-    for (int i = 0; i < 3; ++i)
-      SeatGhost::Draw({1 - static_cast<float>(i), std::max(0.45f, SeatGhost::HipsOverFloor * sizes[i]), 0}, {},
-                      sizes[i], {0.13f, 0.4f + 0.2f * static_cast<float>(i), 0.93f, 0.5f});
-    stage.Frame();
-  }
+  GateState::Open("12");
+  stage.Run(0.45);
   Frames::Picture().SavePng(Picture::Path("seats-sizes.png"));
 }

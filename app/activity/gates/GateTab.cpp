@@ -58,7 +58,7 @@ void AddGateButtons(Node& card) {
   row.node().Get<RowLayout>()->SetExpand(true, false);
   for (const char* kind : GateBlock::Drawn) {
     const std::string key = std::string("gates.add.") + kind, tip = key + ".tip";
-    Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "add",
+    Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "",
                                          Action<>([kind] { GateTab::Place(kind, CreatorEdit::NewSpot()).Forget(); }),
                                          ControlSize::Small, tip));
   }
@@ -80,7 +80,7 @@ void GateTab::Register() {
   QueltZonesPanel::MoreRows->Listen(Action<std::vector<CreatorPanel::Entry>&>(&ListGates));
   QueltZonesPanel::MoreButtons->Listen(Action<Node&>(&AddGateButtons));
   ToolboxTiles::Add(
-      {.id = "barrier", .icon = "fence", .key = "gates.kind.barrier", .place = [](CreatorEdit::Spot spot) {
+      {.id = "barrier", .icon = "block", .key = "gates.kind.barrier", .place = [](CreatorEdit::Spot spot) {
          return Place(GateBlock::Barrier, spot);
        }});
 }

@@ -163,7 +163,7 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
   });
   Box& card = CreatorUI::Card(page, "Effect_" + name, ColorRole::SurfaceSunken, 10, 0, 0);
   DestroyNow(*card.node().Get<ColumnLayout>());
-  Factory::Row(card, 10, {12, 10, 6, 6});
+  Factory::Row(card, 8, {12, 16, 6, 6});
   Image& face = *card.node().Get<Image>();
   UI::QueltCardFeel::On(card, &face, nullptr);
   card.node().Add<::Button>([&](::Button& made) {

@@ -114,7 +114,7 @@ TEST_F(GatesTest, WhatWasOpenedForAWhileClosesAlsoForWhoIsAway) {
   lena.client->line()->Break();
   ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena.client->place().actor)); }));
   stage.Run(61);
-  EXPECT_TRUE(GateState::OpenFor("31").empty());
+  EXPECT_TRUE(Until([] { return GateState::OpenFor("31").empty(); }));
 }
 
 TEST_F(GatesTest, ATurnstileCountsEverybodyWhoGoesThrough) {

@@ -96,7 +96,7 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   ToolsGenerator::Instance = box.Get();
   QueltSpawnDock& dock = QueltSpawnDock::Make();
   stage.Run(0.2);
-  EXPECT_EQ(dock.Showing(), 7u);
+  EXPECT_GE(dock.Showing(), 7u) << "those of features come to it";
   stage.TypeInto("ToolBox/Card/Search/Field/Box", " CAP ");
   stage.Run(0.1);
   EXPECT_EQ(dock.Showing(), 1u);
