@@ -1,7 +1,9 @@
 #include "tests/support/app/Blocks.h"
 
 #include "app/Start.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -258,4 +260,98 @@ MEASURE("join.running", "s") {
     if (newcomer.Ask("running") != "10" || newcomer.Ask("value page 9 19") == "0") return 1e9;
   }
   return longest;
+}
+
+// ---- what happens once for the room: a task is closed, and a gate opens
+
+namespace {
+
+UnifiedPageDocument TaskAndGate() {
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "page";
+  page.Version = 2;
+  page.Variables = {{"done", "int", "0"}, {"open", "int", "0"}};
+  const UnifiedBlock done = Block("operators_greater_than", {{"left", VariableBlock("done")}, {"right", 0}});
+  page.Roots = {Script("events_when_condition", {{"condition", done}}, {Change("open", 1)})};
+  return page;
+}
+
+void WaitFor(OtherDevice& device, const std::string& value) {
+  while (device.Ask("value open") != value) usleep(500);
+}
+
+}  // namespace
+
+// One of 20 people closes it, until it is open for the last of them.
+MEASURE("flow.once", "ms") {
+  Room room;
+  PlainWorld::KeepPage(room.service, Room::Scene, TaskAndGate());
+  for (int i = 0; i < 20; ++i) room.Add().Ask("enter");
+  usleep(1000000);
+  const double closed = NetLoop::Now();
+  room.devices[7]->Ask("add done");
+  for (auto& device : room.devices) WaitFor(*device, "1");
+  return (NetLoop::Now() - closed) * 1000;
+}
+
+// The deciding device is killed as it is closed: until the next one has run the script. The longest of five times.
+MEASURE("flow.takeover", "ms") {
+  double longest = 0;
+  for (int i = 0; i < 5; ++i) {
+    Room room;
+    PlainWorld::KeepPage(room.service, Room::Scene, TaskAndGate());
+    for (int device = 0; device < 3; ++device) room.Add().Ask("enter");
+    usleep(500000);
+    room.devices[0]->Freeze(true);
+    room.devices[1]->Ask("add done");
+    usleep(100000);
+    const double killed = NetLoop::Now();
+    room.devices[0]->Kill();
+    WaitFor(*room.devices[1], "1");
+    longest = std::max(longest, NetLoop::Now() - killed);
+    usleep(200000);
+    if (room.devices[2]->Ask("value open") != "1") return 1e9;  // it ran twice
+  }
+  return longest * 1000;
+}
+
+// A calm frame with 500 triggers that listen or watch.
+MEASURE("flow.frame", "ms") {
+  Stage stage(StartQuelt);
+  TestPage page;
+  Blocks roots;
+  for (int i = 0; i < 125; ++i) {
+    const std::string key = "count " + std::to_string(i);
+    page.Add(key);
+    roots.push_back(Script("events_when_condition", {{"condition", Below(key, -1)}}, {Change(key, 1)}));
+    roots.push_back(Script("events_when_condition",
+                           {{"condition", Block("reporter_i_have_role", {{"target", "cook"}})}}, {Change(key, 1)}));
+    roots.push_back(Script("trigger_player_gets_role", {{"role", "cook"}}, {Change(key, 1)}));
+    roots.push_back(Script("trigger_everyone_has_role", {}, {Change(key, 1)}));
+  }
+  page.Run(std::move(roots));
+  const auto frame = [] {
+    (*FrameMethods::UpdateEvent)();
+    ScriptEngine::Frame();
+  };
+  frame();
+  const size_t before = Allocations();
+  const double seconds = Quickest(200, frame);
+  if (Allocations() != before) {
+    std::fprintf(stderr, "%zu allocations\n", Allocations() - before);
+    return 1e9;
+  }
+  return seconds * 1000;
+}
+
+// 9,000 questions in a drop-down: sorted, and each with its name.
+MEASURE("flow.list", "ms") {
+  Stage stage(StartQuelt);
+  static std::vector<NamedRecord> all;
+  for (int i = 0; i < 9000; ++i) all.push_back({std::to_string(i), "Question " + std::to_string(i * 7919 % 9000)});
+  RecordLists::Add("bench.questions", [] { return RecordLists::Sorted(all); }, "flow.creator.pathGone");
+  return 1000 * Quickest(5, [] {
+           const DropdownList& list = *DynamicDropdownRegistry::Get("bench.questions");
+           for (const std::string& id : list.options()) list.say(id, "");
+         });
 }

@@ -107,6 +107,12 @@ std::string ObjectSelectorRegistry::LabelOf(const Node* thing) {
   return {};
 }
 
+std::string ObjectSelectorRegistry::KeyOf(const std::string& label) {
+  const Node* thing = GetObject(label);
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  return element && !element->objectApiID.empty() ? element->objectApiID : label;
+}
+
 Node* ObjectSelectorRegistry::GetObject(std::string_view selector) {
   if (selector.empty()) return nullptr;
   const Items& now = Labelled();

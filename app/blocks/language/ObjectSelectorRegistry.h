@@ -26,6 +26,8 @@ class ObjectSelectorRegistry {
   static std::vector<Node*> GetAll();  // in the order in which they came
   static std::vector<std::string> GetDisplayNames(const Keep& keep = {});
   static std::string LabelOf(const Node* thing);
+  // As blocks keep a thing of this label: by its id in the backend, so that it may be renamed.
+  static std::string KeyOf(const std::string& label);
   static Node* GetObject(std::string_view selector);  // by its label, its id in the backend, or its name
   static inline PerRun<Event<>> ItemsChanged;         // a frame after things came, went or were renamed
 

@@ -55,15 +55,28 @@ BlockPalette& BlockPalette::Build(Node& editor) {
       .SetOffsetMin({Margin, -Margin - EditorParts::SearchHeight})
       .SetOffsetMax({-Margin, -Margin});
   palette.search_->changed.Listen(&palette, &BlockPalette::Search);
-  constexpr float Line = Margin + EditorParts::SearchHeight + 15;
+  float line = Margin + EditorParts::SearchHeight + 15;
+  if (lead->press) {
+    QueltButton& first = CreatorUI::Button(node, lead->labelKey, ButtonVariant::Primary, lead->icon, lead->press,
+                                           ControlSize::Small, lead->tipKey);
+    first.node().name = lead->labelKey;
+    const float height = std::max(36.0f, EditorParts::PressHeight());
+    first.node()
+        .Need<Box>()
+        .SetAnchors({0, 1}, {1, 1})
+        .SetPivot({0.5f, 1})
+        .SetOffsetMin({Margin, -line - height})
+        .SetOffsetMax({-Margin, -line});
+    line += height + 15;
+  }
   Factory::Divider(node, "TopBorder")
       .box()
       .SetAnchors({0, 1}, {1, 1})
       .SetPivot({0.5f, 1})
       .SetSizeDelta({0, 1.25f})
-      .SetAnchoredPosition({0, -Line});
+      .SetAnchoredPosition({0, -line});
   palette.list_ = Factory::ScrollView(node, "Blocks");
-  palette.list_->node().Need<Box>().Fill(0, 0, 2, Line + 2);
+  palette.list_->node().Need<Box>().Fill(0, 0, 2, line + 2);
   Factory::Column(palette.list_->content()->node(), 0, {0, 0, 15, 45});
   QueltScrollCanvas::Isolate(palette.list_.Get());
   QueltSmoothWheel::On(palette.list_.Get());
@@ -76,8 +89,8 @@ BlockPalette& BlockPalette::Build(Node& editor) {
   palette.nothing_->Need<Box>()
       .SetAnchors({0, 1}, {1, 1})
       .SetPivot({0.5f, 1})
-      .SetOffsetMin({Margin, -Line - 60})
-      .SetOffsetMax({-Margin, -Line - 20});
+      .SetOffsetMin({Margin, -line - 60})
+      .SetOffsetMax({-Margin, -line - 20});
   VariablesManager::GlobalVariablesChanged->Listen(&palette, [&palette](VariablesManager*) { palette.Refresh(); });
   SceneVariablesManager::AnyUpdated->Listen(&palette, [&palette](SceneVariablesManager*) { palette.Refresh(); });
   QueltLoc::Changed().Listen(&palette, &BlockPalette::Refresh);

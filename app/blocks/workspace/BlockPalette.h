@@ -20,6 +20,12 @@ class BlockPalette final : public Component {
 
   // A button above the blocks of a category: `BlockPalette::AddButton("Variables", "flow.createVariable", &Ask)`.
   static void AddButton(std::string category, std::string labelKey, Action<> press);
+  // The one above all blocks: a shorter way than theirs.
+  struct Lead {
+    std::string labelKey, icon, tipKey;
+    Action<> press;
+  };
+  static inline PerRun<Lead> lead;
   // What can be done with a block that is still in the palette, besides dragging it out.
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);

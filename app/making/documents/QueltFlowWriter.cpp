@@ -12,7 +12,7 @@ UnifiedBlock QueltFlowWriter::Block(std::string_view type, Values arguments) {
   UnifiedBlock block;
   block.Guid = Secure::HexId().substr(0, 12);
   block.Type = type;
-  for (const auto& [name, value] : arguments) block.Arguments->emplace(std::string(name), SocketValue(Json(value)));
+  for (const auto& [name, value] : arguments) block.Arguments->emplace(std::string(name), SocketValue(value));
   return block;
 }
 
@@ -43,20 +43,20 @@ UnifiedBlock QueltFlowWriter::PlayCutscene(std::string_view cutscene) {
   return Block("present_cutscene", {{"cutscene", cutscene}, {"audience", Everyone}, {"wait", "Wait"}});
 }
 
-bool QueltFlowWriter::AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart) {
+Ref<PageData> QueltFlowWriter::AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart) {
   return AddPage({.PageName = name, .AutoStart = autoStart, .Roots = std::move(roots)}, runNow);
 }
 
-bool QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
+Ref<PageData> QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
   PageManager* pages = PageManager::Instance.Get();
   if (!pages) {
     Log::Warning("[QueltFlowWriter] No page manager in this room.");
-    return false;
+    return nullptr;
   }
   const bool autoStart = like.AutoStart.value_or(true);
   PageData& page = pages->CreatePage(like.PageName);
   std::optional<UnifiedPageDocument> document = pages->Document(page.Id);
-  if (!document) return false;
+  if (!document) return nullptr;
   document->Variables = std::move(like.Variables);
   document->Messages = std::move(like.Messages);
   document->Roots = std::move(like.Roots);
@@ -74,7 +74,7 @@ bool QueltFlowWriter::AddPage(UnifiedPageDocument like, bool runNow) {
     AutoSaveManager::Instance->FlushPage(page.Id);
   }
   if (runNow) pages->ExecutePage(page, true);
-  return true;
+  return page;
 }
 
 }  // namespace Quelt::Creator

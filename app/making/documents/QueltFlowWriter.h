@@ -1,6 +1,9 @@
 #pragma once
 #include "app/blocks/language/PageDocument.h"
+#include "base/Object.h"
 #include "base/Task.h"
+
+struct PageData;
 
 namespace Quelt::Creator {
 
@@ -11,7 +14,7 @@ class QueltFlowWriter {
  public:
   static constexpr std::string_view Everyone = "All users connected";
   using Blocks = std::vector<UnifiedBlock>;
-  using Values = std::initializer_list<std::pair<std::string_view, std::string_view>>;
+  using Values = std::initializer_list<std::pair<std::string_view, Json>>;
 
   static UnifiedBlock Block(std::string_view type, Values arguments = {});
   static UnifiedBlock When(UnifiedBlock trigger, Blocks statements);
@@ -21,10 +24,10 @@ class QueltFlowWriter {
   static UnifiedBlock StartDialogue(std::string_view dialogue);
   static UnifiedBlock PlayCutscene(std::string_view cutscene);
 
-  // A new page of the open scene, saved at once. False where there is no program to add to. The page that one looks at
+  // A new page of the open scene, saved at once. None where there is no program to add to. The page that one looks at
   // stays open.
-  static bool AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart = true);
-  static bool AddPage(UnifiedPageDocument like, bool runNow);  // with the variables and messages of that one
+  static Ref<PageData> AddPage(const std::string& name, Blocks roots, bool runNow, bool autoStart = true);
+  static Ref<PageData> AddPage(UnifiedPageDocument like, bool runNow);  // with the variables and messages of that one
 };
 
 }  // namespace Quelt::Creator

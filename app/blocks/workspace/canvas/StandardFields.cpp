@@ -21,13 +21,6 @@ const DropdownList* ListOf(const ParameterDefinition& asked) {
                                                       : nullptr;
 }
 
-// Things are kept by their id in the backend, so that they may be renamed.
-std::string KeyOfThing(const std::string& label) {
-  const Node* thing = ObjectSelectorRegistry::GetObject(label);
-  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
-  return element && !element->objectApiID.empty() ? element->objectApiID : label;
-}
-
 }  // namespace
 
 // ---- typed
@@ -75,7 +68,7 @@ std::vector<ChoiceField::Option> ChoiceField::Options() const {
   }
   for (std::string& value : values) {
     if (list && list->ofObjects)
-      options.push_back({KeyOfThing(value), value});
+      options.push_back({ObjectSelectorRegistry::KeyOf(value), value});
     else
       options.push_back({value, Say(value)});
   }

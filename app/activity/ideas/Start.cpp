@@ -1,0 +1,12 @@
+#include "app/activity/ideas/ReadyScriptsWindow.h"
+#include "app/blocks/workspace/BlockPalette.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartActivityIdeas(Start& start) {
+  start.Loaded([] {
+    BlockPalette::lead =
+        BlockPalette::Lead{"ready.open", "bolt", "ready.open.tip", Action<>(&ReadyScriptsWindow::Open)};
+  });
+}
