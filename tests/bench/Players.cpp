@@ -8,8 +8,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "engine/animation/Animator.h"
 #include "tests/bench/Bench.h"
-#include "tests/support/app/Visitor.h"
-#include "tests/support/rooms/Guest.h"
+#include "tests/support/app/Learners.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -19,7 +18,7 @@ namespace {
 // Mila decides, and a class of 19 comes.
 struct Class {
   Visitor mila;
-  Guests guests;
+  Learners learners{mila};
   bool Come() {
     if (!mila.EnterStudio() || !mila.Appear()) return false;
     Draft<PlayersSetup> draft = QueltPlayers::Edit();
@@ -35,24 +34,9 @@ struct Class {
     draft->assign.when = AssignRules::OnStart;
     QueltPlayers::SaveSetup(draft);
     if (!mila.Until([] { return QueltPlayers::Setup().roles.size() == 4; })) return false;
-    ServiceProcess& service = Visitor::Service();
-    guests.web.Trust(service.address(), service.Certificate());
-    const std::string key = *Multiplayer::Client().room()->properties.Get<std::string>("MatchKey");
-    for (int i = 0; i < 19; ++i) {
-      Guest& guest = guests.Add("Learner");
-      guest.Meet(key, Multiplayer::Client().room()->name);
-      static int learners = 0;
-      guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(++learners)));
-    }
-    return Until([] { return Net::EveryoneNow().size() == 20; });
+    return learners.Come(19);
   }
-  bool Until(const std::function<bool()>& holds) {
-    return mila.Until([&] {
-      guests.web.Pump();
-      for (auto& guest : guests) guest->Pump();
-      return holds();
-    });
-  }
+  bool Until(const std::function<bool()>& holds) { return learners.Until(holds); }
 };
 
 }  // namespace
@@ -98,7 +82,7 @@ MEASURE("players.start", "ms") {
       return one.second->properties.Find(RoleDesk::Role) && one.second->properties.Find(RoleDesk::Team);
     });
   };
-  if (!here.Until([&] { return std::ranges::all_of(here.guests, sees); })) return 1e9;
+  if (!here.Until([&] { return std::ranges::all_of(here.learners.guests, sees); })) return 1e9;
   return (NetLoop::Now() - start) * 1000;
 }
 

@@ -8,8 +8,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
-#include "tests/support/rooms/Guest.h"
+#include "tests/support/app/Learners.h"
 
 using namespace Quelt::Creator;
 
@@ -76,4 +75,53 @@ PICTURE("roles") {
   mila.stage.Click("players.badge.ok");
   QueltHostView::Open();
   Save(mila, "board");
+}
+
+// A class of 20 on the host's board and on a phone, which also shows who one may be.
+PICTURE("class") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Draft<PlayersSetup> draft = QueltPlayers::Edit();
+  for (const char* name : {"Guide", "Astronomer", "Pilot", "Journalist"}) {
+    RoleDef role;
+    role.id = role.color = std::string(CreatorUI::Palette[draft->roles.size()]);
+    role.name.Set("en", name);
+    role.host = draft->roles.empty();
+    draft->roles.push_back(role);
+  }
+  for (const char* name : {"Mars", "Venus"}) {
+    TeamDef team;
+    team.id = name;
+    team.name.Set("en", name);
+    team.color = std::string(CreatorUI::Palette[draft->teams.size() + 4]);
+    draft->teams.push_back(team);
+  }
+  draft->assign.roles = draft->assign.teams = AssignRules::Auto;
+  draft->assign.when = AssignRules::OnStart;
+  QueltPlayers::SaveSetup(draft);
+  mila.Until([] { return QueltPlayers::Setup().HasRoles(); }, 5);
+  Learners learners(mila);
+  learners.Come(19);
+  QueltPlayers::StartTheSession();
+  learners.Until([] {
+    return std::ranges::none_of(QueltCreatorNet::EveryoneNow(),
+                                [](const RoomPlayer* one) { return QueltPlayers::RoleOf(one).empty(); });
+  });
+  QueltHostView::Open();
+  Save(mila, "class");
+  QueltHostView::Close();
+  Picture::SetSize({844, 390});
+  Picture::OnDevice(mila.stage, true);
+  mila.Run(1);
+  QueltHostView::Open();
+  Save(mila, "class-phone");
+  QueltHostView::Close();
+  QueltRolePicker::OpenToChange();
+  Save(mila, "picker-phone");
+  QueltRolePicker::Close();
+  QueltBriefingCard::ShowPreview(QueltPlayers::Setup().roles[1]);
+  Save(mila, "briefing-phone");
+  Picture::OnDevice(mila.stage, false);
 }

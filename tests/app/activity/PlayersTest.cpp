@@ -1,9 +1,13 @@
 // Roles and teams: who gets which, and what becomes of them when lines drop, hosts decide and setups change.
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/roles/AssignEditor.h"
+#include "app/activity/roles/CopyPlayers.h"
 #include "app/activity/roles/QueltHostView.h"
+#include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/interface/focus/QueltMoveLock.h"
 #include "base/Workers.h"
 #include "content/people/PersonModel.h"
 #include "engine/animation/Animator.h"
@@ -329,6 +333,80 @@ TEST_F(PlayersTest, ScriptsGiveRolesAndHearOfThem) {
   CatchUp();
   EXPECT_EQ(ValueReporters::Find("reporter_players_with_role")(nullptr, "cook"), 1);
   EXPECT_EQ(ValueReporters::Find("reporter_players_in_team")(nullptr, "blue"), 0);
+}
+
+// What a script shows reaches those whom it means.
+TEST_F(PlayersTest, ScriptsShowRolesAndBalanceTeams) {
+  Open(R"({"roles":[{"id":"cook"},{"id":"pilot"}],"teams":[{"id":"red"},{"id":"blue"}],
+           "assign":{"roles":"host","teams":"host"}})");
+  Guest &lena = Come("lena"), &ben = Come("ben"), &zoe = Come("zoe");
+  for (Guest* guest : guests) QueltPlayers::Assign(Net::Find(guest->actor()), "cook", "red", false);
+  QueltPlayers::Assign(Net::Find(ben.actor()), "pilot", std::nullopt, false);
+  CatchUp();
+  const struct {
+    UnifiedBlock block;
+    const char* told;
+  } cases[]{{Block("players_open_picker", {{"audience", "role:pilot"}}), "players.pick"},
+            {Block("players_show_briefing", {{"role", "pilot"}, {"audience", "role:pilot"}}), "players.briefing pilot"},
+            {Block("players_show_badge", {{"title", "Hi"}, {"audience", "role:pilot"}, {"wait", "Skip"}}),
+             "players.badge Hi"}};
+  for (const auto& [block, told] : cases) {
+    SCOPED_TRACE(told);
+    for (Guest* guest : guests) guest->heard.clear();
+    TestPage page;
+    page.Run({AtStart({block})});
+    CatchUp();
+    EXPECT_TRUE(Told(ben).starts_with(told)) << Told(ben);
+    EXPECT_EQ(Told(lena), "");
+    EXPECT_EQ(Told(zoe), "");
+  }
+  TestPage page;
+  page.Run({AtStart({Block("players_balance_teams")})});
+  CatchUp();
+  const size_t red = QueltPlayers::InTeam("red").size(), blue = QueltPlayers::InTeam("blue").size();
+  EXPECT_EQ(red + blue, 4u);
+  EXPECT_EQ(red, 2u);
+}
+
+TEST_F(PlayersTest, AnOpeningScreenHoldsUntilItHasGone) {
+  Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto"}})");
+  EXPECT_FALSE(QueltOpeningScreen::Arrive({}));
+  EXPECT_TRUE(QueltOpeningScreen::Arrive({.on = true, .seconds = 2}));
+  EXPECT_TRUE((*QueltPlayers::Busy)() && QueltMoveLock::Held());
+  const auto wait = [&](int frames) {
+    for (int i = 0; i < frames; ++i) stage.Frame(0.1);
+  };
+  wait(15);
+  EXPECT_TRUE(QueltOpeningScreen::Showing());
+  wait(20);
+  EXPECT_FALSE(QueltOpeningScreen::Showing() || QueltMoveLock::Held());
+}
+
+TEST(PlayersSetup, ReadsAddressesFromFiles) {
+  const struct {
+    const char *text, *read;
+  } cases[]{{"\xEF\xBB\xBFlena@m.org;cook;red\r\nben@m.org\r\n", "lena@m.org/cook/red ben@m.org// "},
+            {"Email,Role\n\"lena@m.org\", cook\n", "lena@m.org/cook/ "},
+            {"nobody\n\n", ""}};
+  for (const auto& [text, read] : cases) {
+    std::string all;
+    for (const AssignEditor::Line& line : AssignEditor::ParseCsv(text))
+      all += line.address + "/" + line.role + "/" + line.team + " ";
+    EXPECT_EQ(all, read) << text;
+  }
+}
+
+// Things of another scene aren't here; what doesn't name any is copied.
+TEST(PlayersSetup, IsCopiedWithoutTheThingsOfItsScene) {
+  PlayersSetup setup;
+  setup.roles.push_back({.id = "cook"});
+  setup.roles[0].can.controls = {"7", "8"};
+  setup.roles[0].can.gates["9"] = true;
+  setup.roles[0].can.tools = {"camera"};
+  EXPECT_EQ(CopyPlayers::DropLinks(setup), 3);
+  EXPECT_TRUE(setup.roles[0].can.controls.empty() && setup.roles[0].can.gates.empty());
+  EXPECT_EQ(setup.roles[0].can.tools.size(), 1u);
+  EXPECT_EQ(CopyPlayers::DropLinks(setup), 0);
 }
 
 }  // namespace

@@ -1,0 +1,28 @@
+#include "tests/support/app/Learners.h"
+
+#include "app/network/Multiplayer.h"
+
+bool Learners::Come(int count, const std::string& name) {
+  ServiceProcess& service = Visitor::Service();
+  if (guests.all.empty()) guests.web.Trust(service.address(), service.Certificate());
+  const JoinedRoom& room = *Multiplayer::Client().room();
+  const std::string key = *room.properties.Get<std::string>("MatchKey");
+  const size_t all = room.players.size() + static_cast<size_t>(count);
+  for (int i = 0; i < count; ++i) {
+    static int learners = 0;
+    Guest& guest = guests.Add(name);
+    guest.Meet(key, room.name);
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(++learners)));
+  }
+  return Until([&] { return Multiplayer::InRoom() && Multiplayer::Client().room()->players.size() == all; });
+}
+
+bool Learners::Until(const std::function<bool()>& holds, double seconds) {
+  return visitor_.Until(
+      [&] {
+        guests.web.Pump();
+        for (auto& guest : guests) guest->Pump();
+        return holds();
+      },
+      seconds);
+}
