@@ -39,6 +39,8 @@ PICTURE("ready") {
   Quelt::UI::QueltLoc::SetLanguage("en");
   ReadyScriptsWindow::Open();
   mila.Run(0.5);
+  mila.stage.Click("Filters/Group_welcome");
+  mila.Run(0.3);
   mila.stage.Click("Script_welcome");
   mila.Run(0.5);
   mila.stage.Click("ready.add");

@@ -28,7 +28,7 @@ using UI::ToastKind;
 namespace {
 
 constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f;
-constexpr Vector2 Cell{410, 112};
+constexpr Vector2 Cell{398, 112};
 
 PerRun<Own<ReadyScriptsWindow>> open;
 PerRun<std::string> group{"all"};
