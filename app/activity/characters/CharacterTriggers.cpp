@@ -108,9 +108,9 @@ class CharacterArrivesTrigger final : public EventCommand {
   Ref<QueltCharacter> watched_;
 };
 
-float AwayFromMe(ExecutableContext*, const std::string& id) {
+float AwayFromMe(const RoomPlayer* who, const std::string& id) {
   const QueltCharacter* character = QueltCharacter::Find(id);
-  const Node* body = MyBody();
+  const Node* body = CharacterFlowBlocks::BodyOf(who ? who : QueltCreatorNet::Me());
   return character && body ? std::nearbyint(Distance(character->node().position(), body->position()) * 10) / 10 : 0;
 }
 

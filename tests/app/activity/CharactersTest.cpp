@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/motions/QueltMotion.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -12,7 +13,9 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
@@ -40,6 +43,10 @@ TEST(CharacterDef, IsReadAsPeersWriteIt) {
 
 // ---- in a room: "24" is a character that strolls between the points "25" and "26" of a floor
 
+// Long enough to be read also where the machine is busy.
+constexpr const char* Greeting =
+    "Hello, everybody! Come in, have a look around, and tell me when you have found what you are looking for.";
+
 struct Characters : testing::Test {
   static CharacterDef Definition() {
     CharacterDef ada;
@@ -47,7 +54,7 @@ struct Characters : testing::Test {
     ada.behaviour.idle.wander = {.on = true, .points = {"25", "26"}, .pause = {0, 0}};
     CharacterPhrase& hello = ada.phrases.emplace_back();
     hello.id = "hello";
-    hello.variants.emplace_back().text = LocText("Hello, everybody!");
+    hello.variants.emplace_back().text = LocText(Greeting);
     return ada;
   }
   static TP Level(const std::string& libraryId, const std::string& more = "") {
@@ -85,6 +92,10 @@ struct Characters : testing::Test {
     EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
     return other.Answer();
   }
+  void Pass(double seconds) {  // of the game's clock
+    const double until = Clock::Time() + seconds;
+    EXPECT_TRUE(space.Until([&] { return Clock::Time() >= until; }));
+  }
   static CharacterDef Quiet() {  // stays where it is
     CharacterDef quiet = Definition();
     quiet.behaviour.idle.wander.on = false;
@@ -102,7 +113,7 @@ TEST_F(Characters, EverybodySeesTheSame) {
   EXPECT_TRUE(space.Until([&] { return There(other, "character 24") == "90 sits"; }, 10))
       << There(other, "character 24");
   EXPECT_GT(Ada().Say("HELLO"), 1.5f);
-  EXPECT_TRUE(space.Until([&] { return There(other, "character 24") == "90 sits Hello, everybody!"; }, 3))
+  EXPECT_TRUE(space.Until([&] { return There(other, "character 24") == "90 sits " + std::string(Greeting); }, 8))
       << There(other, "character 24");
   EXPECT_EQ(Ada().Say("nothing"), 0);
 
@@ -113,6 +124,22 @@ TEST_F(Characters, EverybodySeesTheSame) {
   auto saved = QueltCharacters::Library().Save(changed);
   ASSERT_TRUE(space.Until([&] { return saved.Done() && Ada().Body() != before; }, 10));
   EXPECT_NEAR(Ada().BodyHolder()->Get<Collider>()->height(), 1.2, 0.01);
+}
+
+// The end of the first phrase doesn't end the second one.
+TEST_F(Characters, TheLatestPhraseCounts) {
+  Furnish(Quiet());
+  Enter();
+  const QueltMotion& motion = *Ada().Motion();
+  const auto words = [] { return Ada().Body()->Child("SpeechBubble")->Child("Words")->Get<Label>()->text(); };
+  auto first = QueltSpeech::Say(*Ada().Body(), {.text = LocText("One"), .seconds = 1});
+  EXPECT_TRUE(motion.talking);
+  Pass(0.5);
+  auto second = QueltSpeech::Say(*Ada().Body(), {.text = LocText("Two"), .seconds = 2});
+  Pass(1);
+  EXPECT_TRUE(motion.talking);
+  EXPECT_EQ(words(), "Two");
+  EXPECT_TRUE(space.Until([&] { return !motion.talking; }, 3));
 }
 
 // The other device was there first. It dies while the character waits for somebody in its way.

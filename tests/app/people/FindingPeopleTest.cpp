@@ -1,6 +1,11 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/players/QueltAvatarPortrait.h"
 #include "app/space/carrying/GrabPolicy.h"
+#include "base/Workers.h"
+#include "engine/device/Device.h"
+#include "engine/files/Pixels.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/RoomScreen.h"
 
 namespace {
@@ -14,6 +19,33 @@ TEST_F(FindingPeopleTest, OneFindsOneselfAndWhereOneStands) {
   EXPECT_EQ(AvatarOf(), player->Get<PlayerNetworkSetup>());
   ASSERT_TRUE(MyFeet());
   EXPECT_NEAR(MyFeet()->y, 0, 0.05f);
+}
+
+TEST_F(FindingPeopleTest, APortraitShowsTheFaceAndLeavesEverythingWhereItWas) {
+  constexpr Color Blue{0, 0, 1, 1};
+  Enter(DeviceManager::PC);
+  PlayerNetworkSetup& me = *player->Get<PlayerNetworkSetup>();
+  EXPECT_FALSE(QueltAvatarPortrait::Take(&me, Blue, 64)) << "nobody is dressed yet";
+  me.LoadAvatar("quelt:visitor");
+  for (int i = 0; i < 600 && !me.model(); ++i) {
+    Workers::Finish();
+    stage.Frame();
+  }
+  ASSERT_TRUE(me.model());
+  const auto layers = [&] {
+    std::vector<int> all;
+    for (const Renderer* one : me.model()->AllBelow<Renderer>()) all.push_back(one->node().layer);
+    return all;
+  };
+  const std::vector<int> before = layers();
+  const Own<RenderTarget> picture = QueltAvatarPortrait::Take(&me, Blue, 64);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(layers(), before);
+  EXPECT_FALSE(stage.Has("QueltAvatarPortraitCamera") || stage.Has("QueltAvatarPortraitLight"));
+  const Pixels seen = Device::Read(*picture);
+  const auto isBlue = [&](int x, int y) { return seen.At(x, y)[2] > 200 && seen.At(x, y)[0] < 40; };
+  EXPECT_TRUE(isBlue(2, 2) || isBlue(2, 61)) << "beside the head";
+  EXPECT_FALSE(isBlue(32, 32)) << "the face";
 }
 
 TEST(GrabPolicyTest, SaysWhyAThingStaysWhereItIs) {
