@@ -13,6 +13,12 @@ T Follow(T from, T to, float seconds, float delta) {
   return from + (to - from) * (1 - std::exp(-delta / seconds));
 }
 
+// Whether a leg reaches that far. After a long frame the body may be a metre further on: then the foot comes along.
+bool Reaches(const Posing::Foot& foot) {
+  constexpr float Farthest = 0.7f;  // sizes
+  return std::hypot(foot.x, foot.z) <= Farthest;
+}
+
 size_t FootOf(int side) { return static_cast<size_t>(side ? HumanBone::RightFoot : HumanBone::LeftFoot); }
 
 }  // namespace
@@ -44,7 +50,9 @@ void Walker::Measure(const Footing& object, float wished, float delta) {
       turning_ = 0;
     }
   } else {
-    velocity_ = Follow(velocity_, moved / delta, 0.05f, delta);
+    constexpr float Fastest = 9;  // metres a second that legs can run
+    const float pace = moved.Length() / delta;
+    velocity_ = Follow(velocity_, moved / delta * (pace > Fastest ? Fastest / pace : 1), 0.05f, delta);
     still_ = moved.Length() < 0.1f * delta ? still_ + delta : 0;
     turning_ = Follow(turning_, -turned / delta, 0.09f, delta);
   }
@@ -195,6 +203,10 @@ void Walker::KeepFeet(Posing& posing, const Posing& stand, const Posing* stance,
   for (int side = 0; side < 2; ++side) {
     Foot& foot = feet_[static_cast<size_t>(side)];
     wanted[side] = ToWorld(stand.feet[static_cast<size_t>(side)], side);
+    if (!Reaches(ToBody(foot.spot, side))) {
+      foot.spot = foot.from = wanted[side];
+      foot.step = -1;
+    }
     wrong[side] = std::hypot(foot.spot.x - wanted[side].x, foot.spot.z - wanted[side].z) / (0.1f * size_) +
                   std::abs(WrapDegrees(foot.spot.heading - wanted[side].heading)) / 32;
     foot.impatience = foot.step < 0 && wrong[side] > 0.3f ? foot.impatience + delta : 0;
@@ -238,6 +250,11 @@ void Walker::WalkFeet(Posing& posing, const Posing& gait, float delta) {
     to.x += out * to.z * std::sin(course);
     to.z *= std::cos(course);
     Posing::Foot shown = to;
+    if (!Reaches(ToBody(foot.spot, side))) {
+      foot.step = -1;
+      foot.off = {};
+      foot.spot = ToWorld(to, side);
+    }
     if (foot.step >= 0 && foot.step < foot.stepLength) {  // the first step, from where it stood
       foot.step += delta;
       float share = Glide(0, foot.stepLength, foot.step), high = std::sin(Pi * share);

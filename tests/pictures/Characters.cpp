@@ -36,17 +36,14 @@ void StandBefore(Visitor& visitor, const QueltCharacter& character, float away, 
 
 void Show(const char* name) { Frames::Picture().SavePng(Picture::Path(std::string("characters-") + name + ".png")); }
 
-// Close to somebody's face, whatever else is in the room.
-Pixels Portrait(const QueltCharacter& character) {
-  const Node& head = *character.Body()->Below<Animator>()->Bone(HumanBone::Head);
+// Whatever else is in the room.
+Pixels From(Vector3 place, Vector3 at, float field) {
   const Own<RenderTarget> target = Make<RenderTarget>(420, 420, TargetOptions{});
   Node& node = Scenes::Active().Add("Eye");
-  const Vector3 face = head.position() + Up * 0.08f;
-  const Vector3 from = face + character.BodyHolder()->rotation() * Vector3{0.12f, 0.02f, 0.85f};
-  node.SetPosition(from);
-  node.SetRotation(Quaternion::Looking(face - from));
+  node.SetPosition(place);
+  node.SetRotation(Quaternion::Looking(at - place));
   Camera& eye = node.Add<Camera>([&](Camera& made) {
-    made.fieldOfView = 26;
+    made.fieldOfView = field;
     made.near = 0.05f;
     made.SetTarget(target);
     made.SetEnabled(false);
@@ -55,6 +52,11 @@ Pixels Portrait(const QueltCharacter& character) {
   Pixels picture = Device::Read(*target);
   DestroyNow(node);
   return picture;
+}
+
+Pixels Portrait(const QueltCharacter& character) {
+  const Vector3 face = character.Body()->Below<Animator>()->Bone(HumanBone::Head)->position() + Up * 0.08f;
+  return From(face + character.BodyHolder()->rotation() * Vector3{0.12f, 0.02f, 0.85f}, face, 26);
 }
 
 }  // namespace
@@ -113,5 +115,27 @@ PICTURE("characters-making") {
   mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
   mila.stage.Run(3);
   Show("tab");
+  mila.GoHome();
+}
+
+// Hugo on his way along the terrace, from the side.
+PICTURE("characters-walk") {
+  Visitor mila;
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  const auto walks = [] {
+    const QueltCharacter* hugo = QueltCharacter::Find("Hugo");
+    return hugo && hugo->IsWalking();
+  };
+  if (!mila.Until(walks, 60)) return;
+  const QueltCharacter& hugo = *QueltCharacter::Find("Hugo");
+  mila.Run(0.6);
+  std::vector<Pixels> moments;
+  for (int i = 0; i < 8; ++i) {
+    const Vector3 middle = hugo.node().position() + Up * 0.9f;
+    moments.push_back(From(middle + hugo.node().rotation() * Vector3{-2.2f, 0.3f, 0.5f}, middle, 42));
+    mila.Run(0.11);
+  }
+  Picture::SaveStrip("characters-walk.png", moments, 4);
   mila.GoHome();
 }

@@ -5,6 +5,7 @@
 #include "content/motions/Jump.h"
 #include "content/motions/Seat.h"
 #include "content/motions/Standing.h"
+#include "content/motions/Walker.h"
 #include "tests/support/engine/Dummy.h"
 
 namespace {
@@ -40,6 +41,22 @@ TEST(Motions, FeetOnTheFloorStayWhereTheyAre) {
         EXPECT_LT(std::abs(moved), 0.001f) << speed << " at " << phase;
       }
       EXPECT_GT(planted, speed < 2.5f ? 40 : 15) << speed;
+    }
+  }
+}
+
+// After a frame that took long the body is a metre further on, and its feet with it.
+TEST(Motions, NobodyLeavesTheirFeetBehind) {
+  const Own<Humanoid> body = Dummy{}.Describe();
+  for (const float wished : {0.0f, 1.2f}) {
+    Walker walker;
+    Footing object;
+    for (int i = 0; i < 30; ++i) walker.Next(*body, object, 0, 1 / 60.0f);
+    for (int i = 0; i < 40; ++i) {
+      object.place.z += i == 2 ? 1.1f : 0.02f;
+      const Humanoid::Figure figure = FigureOf(walker.Next(*body, object, wished, 1 / 60.0f), *body);
+      EXPECT_GT(figure.places[static_cast<size_t>(Hips)].y, 0.75f * body->PlaceOf(Hips).y)
+          << wished << " in frame " << i;
     }
   }
 }
