@@ -1,6 +1,7 @@
 #include "app/activity/items/ItemGifts.h"
 
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -69,7 +70,9 @@ void ItemGifts::GiveHere(const std::string& type, int count) {
   if (!type.empty() && count > 0) Receive(type, std::min(count, Most)).Forget();
 }
 
-void ItemGifts::TakeHere(const std::string& typeOrTag, int count) { QueltBag::Remove(typeOrTag, count); }
+void ItemGifts::TakeHere(const std::string& typeOrTag, int count) {
+  for (const ItemUnit& unit : QueltBag::Remove(typeOrTag, count)) QueltItemRoom::GiveBack(unit);
+}
 
 void ItemGifts::Boot() {
   Net::OnNotice(

@@ -1,8 +1,14 @@
+#include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemGifts.h"
+#include "app/activity/items/ItemLooks.h"
+#include "app/activity/items/ItemTab.h"
+#include "app/activity/items/ItemsSection.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/PlayersSetup.h"
 #include "app/activity/players/RoleGifts.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 
 using namespace Quelt::Creator;
 
@@ -15,7 +21,14 @@ void GiveItemsOf(const RoleDef& role) {
 }  // namespace
 
 void StartActivityItems(Start& start) {
+  start.Loaded([] { QueltRecords::Add<QueltItem>(QueltItem::Kind); });
+  start.Loaded(&ItemTab::Register);
+  start.AfterFirstScene(&ItemsSection::Boot);
   start.AfterFirstScene(&QueltItems::Boot);
   start.AfterFirstScene(&ItemGifts::Boot);
+  start.AfterFirstScene(&ItemDesk::Boot);
+  start.AfterFirstScene(&ItemLooks::Boot);
+  start.AfterFirstScene(&QueltItemRoom::Boot);
+  start.AfterFirstScene([] { Scenes::Kept().Add("QueltItemRoom").Add<QueltItemRoom>(); });
   start.Loaded([] { RoleGifts::Add(&GiveItemsOf); });
 }

@@ -62,7 +62,9 @@ Task<> QueltPartMerge::Attach(Own<Model> import, Ref<Node> model) {
   co_await plan->made.task();
   if (!model || plan->batches.empty()) co_return;
   parts = model->AllBelow<MeshRenderer>();
-  if (parts.size() == plan->renderers) model->Add<QueltPartMerge>().Draw(plan, parts);
+  // What is hidden as a whole stays in parts.
+  if (parts.size() == plan->renderers && std::ranges::none_of(parts, &Renderer::hiddenByOthers))
+    model->Add<QueltPartMerge>().Draw(plan, parts);
 }
 
 Own<QueltPartMerge::Plan> QueltPartMerge::Make(const Node& model, std::span<MeshRenderer* const> renderers) {

@@ -96,14 +96,17 @@ void QueltCreatorNet::SetInfo(RoomPlayer* player, const RoomTable& values) {
 
 std::string_view QueltCreatorNet::RoomInfo(std::string_view key) { return HubRoom::Now().ReadRoom(key); }
 
-void QueltCreatorNet::SetRoomInfo(const std::string& key, RoomValue value) {
+void QueltCreatorNet::SetRoomInfo(const RoomTable& values) {
   HubRoom& hub = HubRoom::Now();
-  if (Online()) {
-    hub.Wrote(nullptr, key, value);
-    return Multiplayer::Client().post.Set(HubRoom::TheRoom, {{key, std::move(value)}});
+  const bool shared = Online();
+  for (const auto& [key, value] : values) {
+    if (shared)
+      hub.Wrote(nullptr, *key.text(), value);
+    else
+      hub.KeepHere(HubRoom::TheRoom, *key.text(), value);
   }
-  hub.KeepHere(HubRoom::TheRoom, key, value);
-  (*RoomChanged)({{key, std::move(value)}});
+  if (shared) return Multiplayer::Client().post.Set(HubRoom::TheRoom, values);
+  (*RoomChanged)(values);
 }
 
 std::vector<std::pair<std::string, std::string>> QueltCreatorNet::RoomInfoStartingWith(std::string_view prefix) {

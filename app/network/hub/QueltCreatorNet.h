@@ -76,7 +76,8 @@ class QueltCreatorNet {
   }
   static void SetInfo(RoomPlayer* player, const RoomTable& values);  // told together
   static std::string_view RoomInfo(std::string_view key);
-  static void SetRoomInfo(const std::string& key, RoomValue value);
+  static void SetRoomInfo(const std::string& key, RoomValue value) { SetRoomInfo({{key, std::move(value)}}); }
+  static void SetRoomInfo(const RoomTable& values);  // told together
   static std::vector<std::pair<std::string, std::string>> RoomInfoStartingWith(std::string_view prefix);
 
   static inline PerRun<Event<RoomPlayer*, const RoomTable&>> PlayerChanged;

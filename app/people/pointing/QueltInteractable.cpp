@@ -1,5 +1,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 
+#include "app/people/pointing/Absence.h"
+
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -82,7 +84,7 @@ bool QueltInteractable::Wants() {
     now.nextSight = 0;
     return false;
   }
-  if (bool may = Allowed(); !may || first || aimed) {
+  if (const bool may = Allowed() && !Absence::Of(Target()); !may || first || aimed) {
     now.nextSight = 0;
     return may;
   }
@@ -104,6 +106,7 @@ void QueltInteractable::OnFrame() {
 // The lower, the more it is meant: what is near, and ahead.
 float QueltInteractable::Score() const {
   if (first) return -2;
+  if (comesLast) return 1e6f;
   if (Aimed() || PointedAt(Target()) || PointedAt(node())) return -1;
   Vector3 place = Anchor().position();
   const Node *eye = QueltViewer::Eye(), *player = Player();

@@ -166,6 +166,17 @@ bool QueltModelStage::Load(const Node& standing, int width, int height) {
   return true;
 }
 
+// What was drawn into a target is multiplied by its alpha; files aren't.
+Pixels QueltModelStage::Taken() const {
+  Pixels picture = Device::Read(*film_);
+  for (size_t at = 0; at < picture.rgba.size(); at += 4) {
+    const int alpha = picture.rgba[at + 3];
+    for (size_t part = at; alpha > 0 && alpha < 255 && part < at + 3; ++part)
+      picture.rgba[part] = static_cast<uint8_t>(std::min(picture.rgba[part] * 255 / alpha, 255));
+  }
+  return picture;
+}
+
 void QueltModelStage::Motions() {
   motion_ = holder_->Below<ClipPlayer>();
   if (!motion_) return;

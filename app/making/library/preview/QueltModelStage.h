@@ -6,6 +6,7 @@
 #include "engine/animation/ClipPlayer.h"
 #include "engine/bundles/Contents.h"
 #include "engine/device/RenderTarget.h"
+#include "engine/files/Pixels.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
@@ -44,6 +45,7 @@ class QueltModelStage final : public Object {
   const std::vector<Own<AnimationClip>>& Clips() const { return clips_; }
   ClipPlayer* Motion() const { return motion_.Get(); }
   const Own<RenderTarget>& Film() const { return film_; }
+  Pixels Taken() const;  // what was drawn last, as files have it
   const Bounds& Box() const { return box_; }  // from the stage's middle
   const QueltModelFacts& Facts() const { return facts_; }
   const std::vector<Ref<Node>>& Views() const { return views_; }

@@ -26,17 +26,6 @@ bool Blank(const Pixels& picture) {
   return true;
 }
 
-// What was drawn into a target is multiplied by its alpha; files aren't.
-Pixels Taken(RenderTarget& film) {
-  Pixels picture = Device::Read(film);
-  for (size_t at = 0; at < picture.rgba.size(); at += 4) {
-    const int alpha = picture.rgba[at + 3];
-    for (size_t part = at; alpha > 0 && alpha < 255 && part < at + 3; ++part)
-      picture.rgba[part] = static_cast<uint8_t>(std::min(picture.rgba[part] * 255 / alpha, 255));
-  }
-  return picture;
-}
-
 std::string Png(const Pixels& picture) {
   const std::vector<uint8_t> file = picture.EncodePng();
   return {file.begin(), file.end()};
@@ -181,7 +170,7 @@ Task<Own<Sprite>> QueltThumbnails::Shot(std::string link, std::string path) {
     Log::Warning("[QueltThumbnails] model would not open: " + path);
   } else {
     stage->Draw(Yaw, Pitch, Zoom);
-    sprite = Keep(link, Taken(*stage->Film()), false);
+    sprite = Keep(link, stage->Taken(), false);
     const Vector3 size = stage->Box().size();
     if (!sprite)
       Log::Warning("[QueltThumbnails] nothing rendered for " + path + " (size " +
@@ -196,7 +185,7 @@ Task<std::string> QueltThumbnails::Photograph(std::string path) {
   std::string png;
   if (co_await stage->Load(std::move(path), Size)) {
     stage->Draw(Yaw, Pitch, Zoom);
-    const Pixels picture = Taken(*stage->Film());
+    const Pixels picture = stage->Taken();
     if (!Blank(picture)) png = Png(picture);
   }
   stage->Dispose();

@@ -1,0 +1,154 @@
+#include "app/activity/hands/ItemBagHud.h"
+
+#include "app/activity/hands/ItemSlot.h"
+#include "app/activity/hands/QueltItemInput.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "engine/input/Keyboard.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenPlace, UI::ScreenPlaces;
+
+namespace {
+
+constexpr int SlotsShown = 8, FewestNarrow = 4;
+constexpr float HandSize = 72, Narrow = 1600;
+
+// Of the bar: those that people have a use for.
+int SlotsToShow(float width) {
+  const int used = static_cast<int>(QueltBag::Contents().size()), limit = *QueltBag::Slots;
+  const int wanted = width < Narrow ? std::max(used + 1, FewestNarrow) : std::max(used + (limit < 1), SlotsShown);
+  return limit >= 1 ? std::min(wanted, limit) : wanted;
+}
+
+}  // namespace
+
+bool ItemBagHud::Wanted() {
+  return QueltCreatorNet::Online() && !CreatorEdit::Editing() &&
+         (!QueltItem::Present().empty() || QueltBag::Hand() || !QueltBag::Contents().empty());
+}
+
+void ItemBagHud::OnCreate() {
+  Instance = this;
+  const auto stale = [this] {
+    stale_ = true;
+    if (sheet_ && sheet_->IsShown()) FillSheet();
+  };
+  QueltBag::Changed->Listen(this, stale);
+  UI::QueltLoc::Changed().Listen(this, stale);
+  QueltItems::TypeChanged->Listen(this, [stale](const std::string&) { stale(); });
+}
+
+void ItemBagHud::Build() {
+  bar_ = ScreenPlaces::Add(ScreenPlace::Bag, "ItemBag");
+  if (DeviceManager::IsMobile()) return;
+  keys_ = ScreenPlaces::Add(ScreenPlace::Bottom, "ItemKeys", 10);
+  keysLine_ = CreatorUI::Words(keys_->body(), "", TextRole::BodySmall, ColorRole::TextSecondary);
+  keysLine_->SetWrap(false);
+  keysSaid_.clear();
+  stale_ = true;
+}
+
+void ItemBagHud::OnFrame() {
+  const bool shown = Wanted() && !DeviceManager::IsHeadset();
+  if (!shown) {
+    if (bar_) bar_->node().SetActive(false);
+    if (keys_) keys_->node().SetActive(false);
+    return;
+  }
+  if (!bar_) Build();
+  if (std::exchange(stale_, false)) Redraw();
+  if (keys_) {
+    const std::string words = KeysWords();
+    if (std::exchange(keysSaid_, words) != words) keysLine_->SetText(words);
+    keys_->node().SetActive(!words.empty());
+  }
+  NumberKeys();
+}
+
+void ItemBagHud::Redraw() {
+  const ItemUnit* held = QueltBag::Hand();
+  const auto& slots = QueltBag::Contents();
+  const size_t carried = QueltBag::All().size();
+  bar_->node().SetActive(*QueltBag::ShowEmpty || carried > 0);
+  CreatorUI::Clear(bar_->body());
+  if (DeviceManager::IsMobile()) {
+    ItemSlot& button = ItemSlot::Make(bar_->body(), "BagButton", ItemSlot::Hand,
+                                      {.size = 64, .unit = held, .count = static_cast<int>(carried)});
+    if (!held) CreatorUI::Icon(button, "inventory_2", 44, ColorRole::TextPrimary);
+    button.pressed = Action<>(&OpenSheet);
+    return;
+  }
+  Box& row = CreatorUI::Row(bar_->body(), "Bar", 8, HandSize);
+  row.node().Add<ItemSlot>();  // what is dropped beside the slots goes into the bag
+  ItemSlot& hand = ItemSlot::Make(row, "Hand", ItemSlot::Hand, {.size = HandSize, .unit = held, .marked = held != nullptr});
+  if (!held) UI::QueltTooltipTarget::Explain(&hand, "items.bag.hand.tip");
+  Factory::Size(Factory::Divider(row, "Line", true), 2, 52);
+  const auto* screen = bar_->node().Above<ScreenPlaces>();
+  const int count = SlotsToShow(screen ? screen->node().Get<Box>()->width() : Narrow);
+  for (int i = 0; i < count; ++i) {
+    const BagSlot* slot = i < static_cast<int>(slots.size()) ? &slots[static_cast<size_t>(i)] : nullptr;
+    ItemSlot::Make(row, "Slot_" + std::to_string(i), i,
+                   {.size = Slot,
+                    .unit = slot ? &slot->back() : nullptr,
+                    .count = slot ? static_cast<int>(slot->size()) : 0,
+                    .key = i < 10 ? std::to_string((i + 1) % 10) : ""})
+        .pressed = Action<>([i] { ItemSlot::TakeOut(i); });
+  }
+  CreatorUI::IconButton(row, "Open", "open_in_full", "items.bag.open.tip", Action<>(&OpenSheet), ControlSize::Medium,
+                        ButtonVariant::Secondary);
+}
+
+// ---- keys
+
+std::string ItemBagHud::KeysWords() const {
+  using Offer = QueltItemInput::Offer;
+  const auto nameOf = [](const char* letter, Key usual) {
+    const Key key = Keyboard::Printing(letter);
+    return Keyboard::Label(key == Key::None ? usual : key);
+  };
+  std::string words;
+  const auto add = [&](const char* key, const std::string& name = {}) {
+    if (!words.empty()) words += "   ·   ";
+    words += UI::QueltLoc::Get(key, {name});
+  };
+  switch (QueltItemInput::Offered()) {
+    case Offer::None: break;
+    case Offer::Take:
+      add("items.keys.take");
+      add("items.keys.toBag", nameOf("q", Key::Q));
+      break;
+    case Offer::ToBag: add("items.keys.take"); break;
+    case Offer::Collect: add("items.keys.collect"); break;
+    case Offer::Found: add("items.keys.found"); break;
+    case Offer::PutOn: add("items.keys.putOn"); break;
+    case Offer::GiveTo: add("items.keys.give"); break;
+    case Offer::PutDown: add("items.keys.putDown"); break;
+  }
+  if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
+  const ItemUnit* about = QueltItemInput::LookedAt();
+  const auto def = about ? about->Def() : nullptr;
+  if (def && def->lookCloser) add("items.keys.closer", nameOf("r", Key::R));
+  return words;
+}
+
+void ItemBagHud::NumberKeys() {
+  static constexpr Key Digits[]{Key::Digit1, Key::Digit2, Key::Digit3, Key::Digit4, Key::Digit5,
+                                Key::Digit6, Key::Digit7, Key::Digit8, Key::Digit9, Key::Digit0};
+  if (DeviceManager::IsMobile() || UI::QueltPopup::IsOpen() || Editing::EditTypingFocus::Active() ||
+      ScreenPlaces::Talking() || (*ScreenPlaces::WindowOpen)())
+    return;
+  for (int i = 0; i < static_cast<int>(std::size(Digits)); ++i) {
+    if (Keyboard::WentDown(Digits[i]) && i < static_cast<int>(QueltBag::Contents().size())) ItemSlot::TakeOut(i);
+  }
+}
+
+}  // namespace Quelt::Creator

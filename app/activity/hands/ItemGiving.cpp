@@ -1,0 +1,148 @@
+#include "app/activity/hands/ItemGiving.h"
+
+#include "app/activity/items/ItemDesk.h"
+#include "app/activity/items/ItemFrame.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "base/Random.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+
+namespace {
+
+struct Offer final : Object {
+  std::string id;
+  ItemOnWay way;
+  Own<CreatorModal> window;
+  bool answered = false;
+
+  // Only the first answer counts.
+  void Answer(bool yes) {
+    if (std::exchange(answered, true)) return;
+    if (yes && QueltBag::Full(way.unit)) {
+      QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+      yes = false;
+    }
+    Net::Request(ItemDesk::AskAnswer, ItemDesk::Answer{id, yes});
+    window->Show(false);
+  }
+};
+
+PerRun<Own<CreatorModal>> chooser;
+PerRun<std::map<std::string, Own<Offer>>> offers;  // to the player here, by their ids
+
+Task<> Count(Own<Offer> offer, Ref<Label> words) {
+  constexpr float Step = 0.25f;
+  for (float left = ItemGiving::Seconds; left > 0 && !offer->answered; left -= Step) {
+    if (words) words->SetText(UI::QueltLoc::Get("items.give.left", {static_cast<int>(std::ceil(left))}));
+    co_await RealSeconds(Step);
+  }
+  offer->Answer(false);
+  offers->erase(offer->id);
+}
+
+Task<> Ask(std::string id, ItemOnWay way) {
+  if (offers->contains(id)) co_return;
+  Own<Offer> offer = (*offers)[id] = Make<Offer>();
+  offer->id = id;
+  offer->way = way;
+  const auto def = co_await QueltItems::Resolve(way.unit.type);
+  offer->window = CreatorUI::MakeModal("QueltItemOffer", "", 520, 0, false, CreatorUI::ModalOrder + 4);
+  CreatorModal& modal = *offer->window;
+  modal.InPlay();
+  modal.title->SetText(UI::QueltLoc::Get("items.give.offerTitle"));
+  modal.Closing.Listen(offer.Get(), [offer = offer.Get()] { offer->Answer(false); });
+  Box& row = CreatorUI::Row(*modal.body, "Offer", 14, 72);
+  Box& picture = CreatorUI::Card(row, "Picture", ColorRole::SurfaceSunken, 12, 0, 0);
+  UI::QueltUIFactory::Size(picture, 72, 72, 0, 0);
+  ItemFrame::Fill(picture, def, 48);
+  const RoomPlayer* giver = Net::Find(way.from);
+  Label& words = CreatorUI::Words(
+      row, UI::QueltLoc::Get("items.give.offer", {giver ? Net::NameOf(giver) : "", def ? def->Name() : ""}));
+  words.SetWrap(true);
+  UI::QueltUIFactory::FillWidth(words);
+  Label& left = CreatorUI::Words(*modal.footer, "", TextRole::BodySmall, ColorRole::TextMuted);
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "items.give.no", ButtonVariant::Ghost, "",
+                    {offer.Get(), [offer = offer.Get()] { offer->Answer(false); }});
+  CreatorUI::Button(*modal.footer, "items.give.accept", ButtonVariant::Primary, "check",
+                    {offer.Get(), [offer = offer.Get()] { offer->Answer(true); }});
+  modal.Show(true);
+  QueltUISound::Play(QueltUICue::Notify);
+  Count(offer, left).Forget();
+}
+
+void Answered(RoomPlayer*, const ItemDesk::OfferAnswered& answer) {
+  const RoomPlayer* who = Net::Find(answer.by);
+  const std::string name = who ? Net::NameOf(who) : "#" + std::to_string(answer.by);
+  QueltToasts::ShowKeyWith(answer.ok     ? "items.give.accepted"
+                           : answer.late ? "items.give.noAnswer"
+                                         : "items.give.declined",
+                           answer.ok ? ToastKind::Success : ToastKind::Info, {name});
+  if (answer.ok) (*ItemGiving::Given)(answer.unit, answer.by);
+}
+
+}  // namespace
+
+std::vector<RoomPlayer*> ItemGiving::Nearby() {
+  std::vector<RoomPlayer*> near;
+  const std::optional<Vector3> feet = MyFeet();
+  if (!feet) return near;
+  for (RoomPlayer* player : Net::Everyone()) {
+    const PlayerNetworkSetup* avatar = player == Net::Me() ? nullptr : AvatarOf(player);
+    if (avatar && Distance(avatar->node().position(), *feet) <= Near) near.push_back(player);
+  }
+  return near;
+}
+
+void ItemGiving::Choose(int slot) {
+  const std::vector<RoomPlayer*> near = Nearby();
+  if (near.empty()) return QueltToasts::ShowKey("items.give.nobody");
+  chooser = CreatorUI::MakeModal("QueltItemGive", "items.give.title", 480, 0, true, CreatorUI::ModalOrder + 3);
+  CreatorModal& modal = **chooser;
+  modal.InPlay();
+  const auto close = [] { (*chooser)->Show(false); };
+  modal.Closing.Listen(Action<>(close));
+  CreatorUI::Hint(*modal.body, "items.give.hint");
+  for (RoomPlayer* player : near) {
+    QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, "person",
+                                            Action<>([close, slot, actor = player->actor] {
+                                              close();
+                                              if (RoomPlayer* to = Net::Find(actor)) Give(slot, *to);
+                                            }));
+    if (button.label) button.label->SetText(Net::NameOf(player));
+    UI::QueltUIFactory::FillWidth(button);
+  }
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(close));
+  modal.Show(true);
+}
+
+// From here on the room has it: if the line drops now, it still arrives, or comes back.
+void ItemGiving::Give(int slot, RoomPlayer& to) {
+  const std::optional<ItemUnit> unit = QueltBag::TakeOut(slot, false);
+  if (!unit) return;
+  Net::Request(ItemDesk::AskGive, ItemDesk::Offer{Secure::HexId().substr(0, 10), *unit, to.actor,
+                                                  ItemDecision::Written(MyFeet().value_or(Vector3{}))});
+  QueltToasts::ShowKeyWith("items.give.sent", ToastKind::Info, {Net::NameOf(&to)});
+}
+
+void ItemGiving::Boot() {
+  Net::OnNotice(ItemDesk::Answered, &Answered);
+  QueltItemRoom::Offered->Listen(Action<const std::string&, const ItemOnWay&>(
+      [](const std::string& id, const ItemOnWay& way) { Ask(id, way).Forget(); }));
+}
+
+}  // namespace Quelt::Creator

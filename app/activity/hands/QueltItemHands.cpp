@@ -1,0 +1,123 @@
+#include "app/activity/hands/QueltItemHands.h"
+
+#include "app/activity/items/ItemLooks.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/moving/QueltInput.h"
+#include "app/people/pointing/QueltWorldClicks.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Grips = QueltHandGrips;
+
+bool QueltItemHands::On() {
+  return DeviceManager::IsHeadset() && QueltPlayers::Setup().headsetItems != "prompt";
+}
+
+void QueltItemHands::Light(Ref<QueltFocusHighlight>& light, Node* thing) {
+  if ((light ? light->Target() : nullptr) == thing) return;
+  if (light) Destroy(light->node());
+  light = thing ? Ref(QueltFocusHighlight::Show(*thing)) : nullptr;
+}
+
+void QueltItemHands::LetGoOfAll() {
+  offered_ = {};
+  spotNear_ = nullptr;
+  gripping_ = false;
+  Light(itemLight_, nullptr);
+  Light(spotLight_, nullptr);
+}
+
+void QueltItemHands::OnFrame() {
+  if (!On() || !QueltCreatorNet::Online() || CreatorEdit::Editing() || QueltWorldClicks::Blocked() ||
+      (*QueltItemRoom::HandsBusy)())
+    return LetGoOfAll();
+  if (QueltBag::Hand()) {
+    Light(itemLight_, nullptr);
+    offered_ = {};
+    if (std::exchange(waitingUntil_, -1) > 0) gripping_ = Grips::Held(QueltItemHold::leftHand);
+    return Carry();
+  }
+  if (Clock::RealTime() < waitingUntil_) return;
+  waitingUntil_ = -1;
+  gripping_ = false;
+  Light(spotLight_, nullptr);
+  ReachOut();
+}
+
+void QueltItemHands::ReachOut() {
+  if (Clock::RealTime() >= nextLook_ || !offered_) {
+    const Ref<Node> before = offered_.node;
+    if (Clock::RealTime() >= nextLook_) {
+      nextLook_ = Clock::RealTime() + 0.1;
+      offered_ = NearestThing(offeredLeft_);
+    }
+    if (offered_ && offered_.node != before) Grips::Buzz(offeredLeft_, 0.15f, 0.03f);
+  }
+  Light(itemLight_, offered_.node.Get());
+  if (!offered_ || !Grips::Pressed(offeredLeft_)) return;
+  Grips::Buzz(offeredLeft_, 0.35f, 0.06f);
+  gripping_ = true;
+  QueltItemHold::leftHand = offeredLeft_;
+  waitingUntil_ = Clock::RealTime() + AnswerWait;
+  std::exchange(offered_, {}).Take(false);
+}
+
+Takeable QueltItemHands::NearestThing(bool& left) const {
+  Takeable best;
+  float least = TakeReach;
+  for (const bool leftHand : {true, false}) {
+    const Node* hand = Grips::Hand(leftHand);
+    if (!hand) continue;
+    const Vector3 at = hand->position();
+    Takeable::Each(at, 3, true, [&](const Takeable& thing) {
+      const Bounds area = thing.Area();
+      const float away = Distance(Max(area.min, Min(area.max, at)), at);
+      if (away > least) return;
+      best = thing;
+      least = away;
+      left = leftHand;
+    });
+  }
+  return best;
+}
+
+QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
+  QueltDropSpot* best = nullptr;
+  float least = GiveReach;
+  for (QueltDropSpot* spot : QueltDropSpot::Present()) {
+    const Bounds own = spot->Own();
+    const float away = Distance(Max(own.min, Min(own.max, hand.position())), hand.position());
+    if (away > least) continue;
+    best = spot;
+    least = away;
+  }
+  return best;
+}
+
+// What came from the bag stays in the hand until a grip takes hold of it.
+void QueltItemHands::Carry() {
+  for (const bool left : {true, false}) {
+    if (gripping_ || !Grips::Pressed(left)) continue;
+    QueltItemHold::leftHand = left;
+    gripping_ = true;
+    Grips::Buzz(left, 0.25f, 0.04f);
+  }
+  const bool left = QueltItemHold::leftHand;
+  const Node* hand = Grips::Hand(left);
+  const Ref<QueltDropSpot> before = std::exchange(spotNear_, hand ? SpotNear(*hand) : nullptr);
+  if (spotNear_ && spotNear_ != before) Grips::Buzz(left, 0.15f, 0.03f);
+  Light(spotLight_, spotNear_ ? &spotNear_->node() : nullptr);
+  if (!gripping_ || Grips::Held(left)) return;
+  gripping_ = false;
+  Grips::Buzz(left, 0.2f, 0.04f);
+  if (spotNear_)
+    spotNear_->PutHand();
+  else
+    QueltItemRoom::PutDownHand();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,33 @@
+#pragma once
+#include "app/activity/hands/TakeableThings.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
+
+namespace Quelt::Creator {
+
+// The hands of who wears a headset: the grip takes the item that a hand touches, and lets it go, into a drop spot if one
+// is near.
+class QueltItemHands final : public Component {
+ public:
+  static constexpr float TakeReach = 0.15f, GiveReach = 0.4f;  // metres
+  static constexpr double AnswerWait = 2;                      // seconds
+  static bool On();  // in a headset, unless the scene wants prompts there too
+
+  void OnFrame() override;
+  void OnDestroy() override { LetGoOfAll(); }
+
+ private:
+  void ReachOut();
+  void Carry();
+  Takeable NearestThing(bool& left) const;
+  QueltDropSpot* SpotNear(const Node& hand) const;
+  static void Light(Ref<QueltFocusHighlight>& light, Node* thing);
+  void LetGoOfAll();
+
+  Takeable offered_;
+  bool offeredLeft_ = false, gripping_ = false;
+  Ref<QueltDropSpot> spotNear_;
+  Ref<QueltFocusHighlight> itemLight_, spotLight_;
+  double waitingUntil_ = -1, nextLook_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,237 @@
+#include "app/activity/hands/QueltItemInput.h"
+
+#include "app/activity/hands/ItemLookCloser.h"
+#include "app/activity/hands/QueltItemHands.h"
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/items/ItemLooks.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/ViewAngle.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+
+namespace {
+constexpr double LookEvery = 0.1;
+
+Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
+}  // namespace
+
+const ItemUnit* QueltItemInput::LookedAt() {
+  return Instance && Instance->about_ ? &*Instance->about_ : nullptr;
+}
+
+bool QueltItemInput::Free() {
+  return QueltCreatorNet::Online() && !CreatorEdit::Editing() && QueltViewer::Eye() && !(*QueltItemRoom::HandsBusy)();
+}
+
+void QueltItemInput::OnCreate() {
+  Instance = this;
+  spot_ = node().AddChild("ItemPromptSpot");
+  prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& prompt) {
+    prompt.promptKey = "items.prompt.take";
+    prompt.icon = "front_hand";
+    prompt.distance = 1000;  // whether it is near enough is decided here
+    prompt.anchor = spot_;
+    prompt.height = 0;
+    prompt.targetArea = {this, [this](Bounds& area) {
+                           area = prompt_->target ? Takeable{.node = prompt_->target}.Area()
+                                                  : Bounds{spot_->position() - One / 2, spot_->position() + One / 2};
+                         }};
+    prompt.available = {this, &QueltItemInput::Available};
+    prompt.useWithOf = {this, [this](std::string& word) { word = aimed_.item ? aimed_.item->UseWith() : ""; }};
+  });
+  prompt_->Interacted.Listen(this, &QueltItemInput::Act);
+}
+
+// ---- what is offered
+
+void QueltItemInput::Say(Offer offer, const std::string& name) {
+  struct Words {
+    const char *key, *icon;
+  };
+  static constexpr Words All[]{{"items.prompt.take", "front_hand"},      {"items.prompt.take", "front_hand"},
+                               {"items.prompt.toBag", "inventory_2"},    {"items.prompt.collect", "inventory_2"},
+                               {"items.prompt.found", "check_circle"},   {"items.prompt.putOn", "download"},
+                               {"items.prompt.giveTo", "front_hand"},    {"items.prompt.putDown", "download"}};
+  offer_ = offer;
+  if (said_ == offer && saidName_ == name) return;
+  said_ = offer;
+  saidName_ = name;
+  const Words& words = All[static_cast<size_t>(offer)];
+  prompt_->SetPrompt(words.key, words.icon, name.empty() ? UI::QueltLoc::Arguments() : UI::QueltLoc::Arguments{name});
+}
+
+void QueltItemInput::Available(bool& may) {
+  may = false;
+  offer_ = Offer::None;
+  about_.reset();
+  putInto_ = nullptr;
+  if (!Free()) {
+    aimed_ = {};
+  } else if (QueltBag::Hand()) {
+    aimed_ = {};
+    OfferHeld(may);
+  } else {
+    OfferAimed(may);
+  }
+}
+
+// To put it down is always possible, so everything else that could be used comes first.
+void QueltItemInput::OfferHeld(bool& may) {
+  if (QueltItemHands::On()) return;
+  putInto_ = QueltDropSpot::InReach();
+  prompt_->comesLast = !putInto_;
+  if (putInto_) {
+    prompt_->target = putInto_->node();
+    Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->Name());
+  } else {
+    Node* held = ItemLooks::HeldBy(QueltItemRoom::MyActor());
+    const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+    prompt_->target = held ? held : me ? &me->node() : nullptr;
+    Say(Offer::PutDown);
+  }
+  if (!prompt_->target) return;
+  about_ = *QueltBag::Hand();
+  Place(putInto_ ? putInto_->Own() : Takeable{.node = prompt_->target}.Area());
+  may = true;
+}
+
+void QueltItemInput::OfferAimed(bool& may) {
+  const double now = Clock::RealTime();
+  if (now >= nextBest_ || !aimed_) {
+    if (now >= nextBest_) aimed_ = Best();
+    if (now >= nextBest_) nextBest_ = now + LookEvery;
+  }
+  if (!aimed_) return;
+  const bool sought = aimed_.item && QueltHunt::IsClickTarget(*aimed_.item);
+  if (!sought && QueltItemHands::On()) return;
+  prompt_->comesLast = false;
+  prompt_->target = aimed_.node;
+  about_ = aimed_.Unit();
+  const auto def = about_->Def();
+  Say(sought                     ? Offer::Found
+      : def && def->carry.touch ? Offer::Collect
+      : def && !def->carry.hand ? Offer::ToBag
+                                : Offer::Take);
+  Place(aimed_.Area());
+  may = true;
+}
+
+// What the pointer is on beats everything that one merely looks towards.
+Takeable QueltItemInput::Best() const {
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return {};
+  const std::optional<Vector3> feet = MyFeet();
+  const Vector3 chest = feet ? *feet + Up * ChestHeight : eye->position();
+  Takeable best;
+  float least = std::numeric_limits<float>::max();
+  Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
+    const Bounds area = thing.Area();
+    if (least < 0 || Distance(Nearest(area, chest), chest) > Reach) return;
+    float score = -1;
+    if (!QueltInteractable::PointedAt(*thing.node)) {
+      score = ViewAngle::To(*eye, area.center());
+      if (score > ViewAngle::Half(*eye, area) + AimAngle || score >= least) return;
+      if (!QueltSight::Visible(thing.node.Get(), area)) return;
+    }
+    best = thing;
+    least = score;
+  });
+  return best;
+}
+
+// Beside the thing and towards the eye, so that the words hide nothing.
+void QueltItemInput::Place(const Bounds& area) {
+  constexpr float Ahead = 0.3f, Beside = 0.08f, Above = 0.2f, AboveEye = 0.1f;
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 middle = area.center(), half = area.size() / 2;
+  const Vector3 from = eye ? eye->position() : middle - Forward * 3;
+  const Vector3 flat{from.x - middle.x, 0, from.z - middle.z};
+  const Vector3 towards = flat.LengthSquared() <= 0.0001f ? -Forward : flat.Unit(), side = Cross(towards, Up);
+  const float along = std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + Ahead;
+  const float aside = QueltWorldPrompt::WidthAt(Distance(from, middle)) / 2 + std::abs(side.x) * half.x +
+                      std::abs(side.z) * half.z + Beside;
+  Vector3 at = middle + towards * along + side * aside;
+  at.y = std::min(area.max.y + Above, from.y + AboveEye);
+  spot_->SetPosition(at);
+}
+
+void QueltItemInput::Act() {
+  if (QueltBag::Hand()) {
+    if (putInto_)
+      putInto_->PutHand();
+    else
+      QueltItemRoom::PutDownHand();
+  } else if (offer_ == Offer::Found && aimed_.item) {
+    QueltHunt::ClickFind(*aimed_.item);
+  } else if (aimed_) {
+    aimed_.Take(false);
+  }
+}
+
+// ---- by walking into things
+
+// Once each time that one comes near: what couldn't be taken then isn't later, while one stands there.
+void QueltItemInput::Touch() {
+  constexpr float Knee = 0.5f, HighestAside = 1.2f;
+  const std::optional<Vector3> feet = MyFeet();
+  if (!Free() || !feet) return touching_.clear();
+  const Vector3 at = *feet + Up * Knee;
+  for (QueltItem* item : std::vector(QueltItem::Present())) {
+    if (!item->Def() || !item->TakenByTouch()) continue;
+    bool near = Distance(item->node().position(), at) < FarAway;
+    if (near) {
+      const Vector3 way = Nearest(Takeable{.node = item->node()}.Area(), at) - at;
+      near = std::hypot(way.x, way.z) <= TouchReach && std::abs(way.y) < HighestAside;
+    }
+    if (!near)
+      touching_.erase(item->Id());
+    else if (touching_.insert(item->Id()).second && item->ShownForMe() && item->TakeableNow())
+      QueltItemRoom::Take(*item, true, true);
+  }
+}
+
+// ---- keys
+
+void QueltItemInput::Keys() {
+  if (DeviceManager::IsHeadset()) return;
+  const bool bag = Keyboard::WentDown("q", Key::Q), closer = Keyboard::WentDown("r", Key::R);
+  if ((!bag && !closer) || Editing::EditTypingFocus::Active() || UI::QueltPopup::IsOpen() || !Free()) return;
+  if (bag) PutInBag();
+  if (const ItemUnit* about = closer ? LookedAt() : nullptr) ItemLookCloser::Show(*about);
+}
+
+void QueltItemInput::PutInBag() {
+  if (const ItemUnit* held = QueltBag::Hand()) {
+    const auto def = held->Def();
+    if (def && !def->carry.bag) return QueltToasts::ShowKey("items.bag.notThis");
+    if (!QueltBag::Stow()) return QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+    QueltUISound::Play(QueltUICue::Click);
+  } else if (Instance && Instance->about_ && Instance->offer_ != Offer::Found) {
+    Instance->aimed_.Take(true);
+  }
+}
+
+void QueltItemInput::OnFrame() {
+  if (Clock::RealTime() >= nextTouch_) {
+    nextTouch_ = Clock::RealTime() + LookEvery;
+    Touch();
+  }
+  Keys();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,87 @@
+#include "app/activity/hunts/HuntCard.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenPlace, UI::ScreenPlaces;
+
+namespace {
+bool Runs(const QueltHunt* hunt) { return hunt->Total() >= 1 && hunt->Running(); }
+}  // namespace
+
+void HuntCard::OnCreate() {
+  const auto stale = [this] { stale_ = true; };
+  QueltHunt::Changed->Listen(this, stale);
+  QueltHunt::ProgressChanged->Listen(this, stale);
+  QueltLoc::Changed().Listen(this, stale);
+  QueltPlayers::SetupChanged->Listen(this, stale);
+}
+
+void HuntCard::OnFrame() {
+  if (Clock::RealTime() >= next_) {
+    next_ = Clock::RealTime() + 0.25;
+    QueltHunt::LookAfterAll();
+    const auto running = static_cast<size_t>(std::ranges::count_if(QueltHunt::Present(), &Runs));
+    if (std::exchange(running_, running) != running) stale_ = true;
+  }
+  if (std::exchange(stale_, false)) Redraw();
+}
+
+void HuntCard::Redraw() {
+  for (const Ref<UI::ScreenCard>& card : std::exchange(cards_, {})) {
+    if (card) DestroyNow(card->node());
+  }
+  if (!QueltCreatorNet::Online() || DeviceManager::IsHeadset()) return;
+  for (const QueltHunt* hunt : QueltHunt::Present()) {
+    if (cards_.size() >= Most || !Runs(hunt)) continue;
+    UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Right, "Hunt_" + hunt->Id());
+    Fill(card.FillWidth(), *hunt);
+    cards_.emplace_back(card);
+  }
+}
+
+void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
+  const int found = hunt.FoundCount(), total = hunt.Total();
+  const std::string figure = std::to_string(found) + " / " + std::to_string(total);
+  const char* icon = found < total ? "search" : "check_circle";
+  card.SetShort(icon, figure, hunt.Title());
+
+  Box& head = CreatorUI::Row(card.body(), "Head", 8, 26);
+  CreatorUI::Icon(head, icon, 20, ColorRole::Accent);
+  Label& title = CreatorUI::Words(head, hunt.Title(), TextRole::BodyStrong);
+  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(title);
+  CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::Accent).SetWrap(false);
+
+  constexpr float Thick = 8;
+  Image& bar = Factory::Panel(card.body(), "Bar", ColorRole::SurfaceSunken, Thick / 2);
+  Factory::Size(bar, -1, Thick, 1);
+  Image& fill = Factory::Panel(bar, "Fill", ColorRole::Accent, Thick / 2);
+  fill.box().SetAnchors({0, 0}, {static_cast<float>(found) / static_cast<float>(std::max(total, 1)), 1}).Fill();
+  fill.node().SetActive(found > 0);
+
+  const std::string& scope = hunt.block().scope;
+  const std::string_view team = scope == HuntBlock::Team ? QueltPlayers::TeamOf() : "";
+  std::string words = team.empty() ? QueltLoc::Get("items.hunt.scope." + scope) : QueltPlayers::TeamName(team);
+  const RoomPlayer* last = scope == HuntBlock::Each ? nullptr : QueltCreatorNet::Find(hunt.Progress().last);
+  if (last) words += " · " + QueltLoc::Get("items.hunt.lastBy", {QueltCreatorNet::NameOf(last)});
+  CreatorUI::Words(card.body(), words, TextRole::Caption, ColorRole::TextSecondary)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
+}
+
+std::string HuntCard::OnWrist() {
+  for (const QueltHunt* hunt : QueltHunt::Present()) {
+    if (Runs(hunt) && !hunt->IsDone())
+      return QueltLoc::Get("items.hunt.wrist", {hunt->Title(), hunt->FoundCount(), hunt->Total()});
+  }
+  return {};
+}
+
+}  // namespace Quelt::Creator

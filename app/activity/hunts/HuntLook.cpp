@@ -1,0 +1,134 @@
+// What one sees of a hunt in the space: its marker, for those who make it, checks over what was found, and a ring around
+// the nearest thing when nobody has found anything for a while.
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/items/ItemVisuals.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorBillboard.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/players/MyFeet.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+// A ring that breathes.
+class HuntHintPulse final : public Component {
+ public:
+  void SetRadius(float radius) {
+    if (ring_ && std::abs(radius - radius_) < 0.01f) return;
+    if (ring_) DestroyNow(*ring_);
+    radius_ = radius;
+    ring_ = CreatorMarkers::Ring(node(), radius, 0.06f,
+                                 CreatorMarkers::Theme(ColorRole::Accent, {0, 1, 1, 1}).WithAlpha(0.8f));
+  }
+  void OnFrame() override {
+    const float size = 1 + 0.08f * static_cast<float>(std::sin(3 * Clock::RealTime()));
+    node().SetLocalScale({size, 1, size});
+  }
+
+ private:
+  Ref<Node> ring_;
+  float radius_ = -1;
+};
+
+Node& MakeCheck() {
+  constexpr float Units = 0.003f, Width = 100, IconSize = 64;
+  Node& mark = Scenes::Active().Add("HuntCheck");
+  mark.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.textSharpness = 4;
+  });
+  mark.Add<EditExcludeFromBounds>();
+  mark.Add<CreatorBillboard>();
+  mark.Need<Box>().SetSize({Width, Width});
+  mark.SetLocalScale(One * Units);
+  Image& plate = UI::QueltUIFactory::Panel(mark, "Plate", ColorRole::Success, Width / 2);
+  UI::QueltUIFactory::Stretch(plate.box());
+  Image& icon = CreatorUI::Icon(plate, "check", IconSize, ColorRole::TextOnAccent);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  return mark;
+}
+
+std::string_view PlacementOf(std::string_view find) {
+  return find.starts_with(ItemUnit::TagPrefix) ? find.substr(find.rfind(':') + 1) : find;
+}
+
+}  // namespace
+
+void QueltHunt::LookAfterAll() {
+  const bool editing = CreatorMarkers::Editing();
+  for (QueltHunt* hunt : present_.Get()) hunt->LookAfter(editing);
+}
+
+void QueltHunt::LookAfter(bool editing) {
+  if (editing)
+    hidden_->reset();
+  else if (!*hidden_)
+    *hidden_ = std::make_unique<Absence>(node());
+  const bool runs = Running();
+  if (runs && !done_) HearProgress();
+  if (runs) ShowMarks();
+  ShowHint();
+}
+
+// Over things that are there: what somebody carries away has none.
+void QueltHunt::ShowMarks() {
+  constexpr float Above = 0.3f;
+  if (!block().marks) return;
+  for (const std::string& find : mine_.found) {
+    const QueltItem* item = QueltItem::Find(PlacementOf(find));
+    const bool there = item && item->ShownForMe();
+    const auto known = marks_.find(find);
+    if (known != marks_.end() && known->second) {
+      known->second->SetActive(there);
+    } else if (there) {
+      Node& mark = MakeCheck();
+      const Bounds bounds = ItemVisuals::BoundsOf(item->node());
+      mark.SetPosition({bounds.center().x, bounds.max.y + Above, bounds.center().z});
+      marks_[find] = mark;
+    }
+  }
+}
+
+void QueltHunt::ShowHint() {
+  constexpr float Raised = 0.03f, Around = 0.25f;
+  const std::optional<Vector3> feet = MyFeet();
+  const bool wanted = feet && block().hintAfter > 0 && Running() && !IsDone() &&
+                      Clock::RealTime() - lastFind_ >= block().hintAfter;
+  const QueltItem* nearest = nullptr;
+  float least = std::numeric_limits<float>::max();
+  for (const QueltItem* item : wanted ? std::span(QueltItem::Present()) : std::span<QueltItem* const>()) {
+    const float away = Distance(item->node().position(), *feet);
+    if (away >= least || !item->ShownForMe() || FindFor(item->Unit(), mine_.found).empty()) continue;
+    nearest = item;
+    least = away;
+  }
+  if (!nearest) {
+    if (hint_) hint_->SetActive(false);
+    return;
+  }
+  if (!hint_) {
+    hint_ = Scenes::Active().Add("HuntHint");
+    hint_->Add<EditExcludeFromBounds>();
+    hint_->Add<HuntHintPulse>();
+  }
+  const Bounds bounds = ItemVisuals::BoundsOf(nearest->node());
+  hint_->SetPosition({bounds.center().x, bounds.min.y + Raised, bounds.center().z});
+  hint_->Need<HuntHintPulse>().SetRadius(std::max(bounds.size().x, bounds.size().z) / 2 + Around);
+  hint_->SetActive(true);
+}
+
+std::vector<QueltItem*> QueltHunt::OnlyOnce() const {
+  std::vector<QueltItem*> once;
+  if (block().scope != HuntBlock::Each || block().means != HuntBlock::Pickup) return once;
+  for (const HuntTarget& target : block().find) {
+    QueltItem* item = QueltItem::Find(target.placed);
+    if (item && item->block().IsSingle() && !item->block().IsPersonal()) once.push_back(item);
+  }
+  return once;
+}
+
+}  // namespace Quelt::Creator

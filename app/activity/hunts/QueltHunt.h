@@ -1,0 +1,112 @@
+#pragma once
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/paths/NamedPlace.h"
+
+namespace Quelt::Creator {
+
+struct HuntTarget {
+  std::string placed;  // the id of one item; else any with the tag
+  std::string tag;
+  int count = 1;  // so many with the tag
+  FIELDS(placed, tag, count)
+  int Count() const { return placed.empty() ? std::max(1, count) : 1; }
+};
+
+// What its makers say of a hunt.
+struct HuntBlock {
+  static constexpr const char *Each = "each", *Team = "team", *Room = "room";
+  static constexpr std::array<const char*, 3> Scopes{Each, Team, Room};
+  static constexpr const char *Pickup = "pickup", *Click = "click", *Drop = "drop";
+  static constexpr std::array<const char*, 3> Means{Pickup, Click, Drop};
+  static constexpr const char *StartsRoom = "room", *StartsScript = "script";
+  std::string name;
+  LocText title;  // for the players; empty: the name
+  std::vector<HuntTarget> find;
+  std::string scope = Each;   // who hunts together
+  std::string means = Pickup;  // what counts as finding
+  std::string spot;           // for Drop: where things have to go
+  bool marks = true;          // a check over what was found
+  float hintAfter = 120;      // seconds without a find; 0: no hints
+  std::string starts = StartsRoom;
+  FIELDS(name, title, find, scope, means, spot, marks, hintAfter, starts)
+
+  int Total() const;
+};
+
+// What was found: a placed item by its id, others as "tag:fruit:" and where they come from.
+struct HuntProgress {
+  std::vector<std::string> found;
+  int last = 0;  // who found the last one; an actor number
+  FIELDS(Named("f", found), Named("l", last))
+};
+
+// Things to find among the items of a space, alone, as a team or all together. Its element is a marker that only its
+// makers see.
+class QueltHunt final : public NamedPlace<HuntBlock> {
+ public:
+  static constexpr const char* Kind = "hunt";
+  // Of the room, or of a player where everybody hunts alone. Each is followed by the hunt's id.
+  static constexpr std::string_view ProgressKey = "hn.", StartedKey = "hs.";
+  static constexpr const char *AskFind = "hunt.find", *AskStart = "hunt.start", *TellStart = "hunt.start";
+
+  static const std::vector<QueltHunt*>& Present() { return present_.Get(); }
+  static QueltHunt* Find(std::string_view id);
+  static QueltHunt* Get(std::string_view nameOrId) { return FindPlace(Present(), Text::Trim(nameOrId)); }
+
+  static inline PerRun<Event<QueltHunt&>> Found;                     // by the player here
+  static inline PerRun<Event<QueltHunt&, const std::string&>> Done;  // "me", the team's id or "room"
+  static inline PerRun<Event<>> Changed, ProgressChanged;
+
+  std::string Title() const;
+  bool Running() const;
+  void Start();                         // for everybody
+  void StartFor(RoomPlayer* player);    // none: who plays here
+  HuntProgress Progress(const RoomPlayer* player = nullptr) const;  // of theirs, their team's or everybody's
+  int FoundCount(const RoomPlayer* player = nullptr) const;
+  bool IsDone(const RoomPlayer* player = nullptr) const;
+  int Total() const { return block().Total(); }
+
+  // ---- things to click on
+  static bool IsClickTarget(const QueltItem& item);
+  static bool ClickFind(const QueltItem& item);  // true: it counted
+
+  static void Boot();
+  static void LookAfterAll();  // marks and hints, now and then
+  // By whoever plays alone, only one can ever find these: the makers are told.
+  std::vector<QueltItem*> OnlyOnce() const;
+  void OnBlock() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  struct Wish {  // to have a find counted
+    std::string hunt, key, find;
+    ItemUnit unit;
+    FIELDS(hunt, key, find, Named("u", unit))
+  };
+  std::string KeyFor(const RoomPlayer* player) const;
+  std::string FindFor(const ItemUnit& unit, const std::vector<std::string>& found) const;  // empty: it isn't sought
+  static void Check(std::string_view means, const ItemUnit& unit, std::string_view spot);
+  static void CountFind(RoomPlayer* by, const Wish& wish);
+  void Record(const std::string& find, const ItemUnit& unit);
+  void Counted(const std::string& find);
+  void Begin();
+  void HearProgress();
+  void LookAfter(bool editing);
+  void ShowMarks();
+  void ShowHint();
+  static void HearRoom(const RoomTable& changed);
+
+  static inline PerRun<std::vector<QueltHunt*>> present_;
+  double lastFind_ = 0;
+  int seen_ = -1;
+  HuntProgress mine_;  // as the player here sees it
+  std::optional<bool> done_;
+  std::vector<std::string> asked_;  // finds of ours that the room doesn't count yet
+  std::map<std::string, Ref<Node>> marks_;
+  Ref<Node> hint_;
+  Live<std::unique_ptr<Absence>> hidden_;  // the marker, while people play
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,37 @@
+#include "app/activity/hunts/HuntCard.h"
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+std::vector<QueltSceneCheck::Unfinished> ThingsForOneAlone() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltHunt* hunt : QueltHunt::Present()) {
+    for (const QueltItem* item : hunt->OnlyOnce()) found.push_back({item->Name(), item->element()});
+  }
+  return found;
+}
+
+std::vector<QueltSceneCheck::Unfinished> HuntsForNothing() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltHunt* hunt : QueltHunt::Present()) {
+    if (!hunt->Total()) found.push_back({hunt->Name(), hunt->element()});
+  }
+  return found;
+}
+
+}  // namespace
+
+void StartActivityHunts(Start& start) {
+  start.Loaded([] {
+    QueltRecords::Add<QueltHunt>(QueltHunt::Kind);
+    QueltSceneCheck::Add({"search", "check.hunt.single", &ThingsForOneAlone});
+    QueltSceneCheck::Add({"search", "check.hunt.empty", &HuntsForNothing});
+  });
+  start.AfterFirstScene(&QueltHunt::Boot);
+  start.AfterFirstScene([] { Scenes::Kept().Add("QueltHuntCard").Add<HuntCard>(); });
+}

@@ -1,0 +1,214 @@
+#include "app/activity/items/ItemDesk.h"
+
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "base/Numbers.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+struct Shown {
+  std::string id;
+  bool show = true;
+  FIELDS(id, show)
+};
+
+struct State {
+  bool tidy = false;
+  double nextLook = 0;
+  std::map<std::string, double, std::less<>> since;  // when this device first saw it lie, or offered
+};
+PerRun<State> state;
+
+template <class T>
+std::optional<T> Stands(std::string_view prefix, const std::string& id) {
+  const std::string_view text = id.empty() ? "" : Net::RoomInfo(std::string(prefix) + id);
+  if (text.empty()) return std::nullopt;
+  Reading<T> read = Record::Read<T>(text, Record::Blocks);
+  return read ? std::optional(std::move(*read)) : std::nullopt;
+}
+
+// Whoever was shown a thing by a script may take it, though it is hidden for everybody else.
+bool MayTake(const RoomPlayer* by, const QueltItem& item) {
+  return !item.block().IsPersonal() && item.Left(false) &&
+         (item.Shown(false) || QueltPlayers::ByScript(by, {"items_visibility"}));
+}
+
+void Take(RoomPlayer* by, const ItemDesk::Wish& wish) {
+  if (!by) return;
+  const QueltItem* item = QueltItem::Find(wish.id);
+  const bool may = item && MayTake(by, *item);
+  if (may) {
+    ItemDecision now;
+    if (item->block().supply == ItemBlock::Stock)
+      now.Set(QueltItem::StockKey, wish.id, std::to_string(item->StockLeft() - 1));
+    now.ToPerson({.unit = item->Unit(),
+                  .to = by->actor,
+                  .why = ItemOnWay::Take,
+                  .ref = wish.id,
+                  .hand = wish.hand,
+                  .touched = wish.touched,
+                  .place = ItemDecision::Written(item->node().position())});
+  }
+  Net::Notice(ItemDesk::Took, ItemDesk::Answer{wish.id, may}, by);
+}
+
+void Pick(RoomPlayer* by, const ItemDesk::Wish& wish) {
+  if (!by) return;
+  const auto lying = Stands<ItemOnFloor>(ItemOnFloor::Key, wish.id);
+  if (lying) {
+    ItemDecision now;
+    now.Set(ItemOnFloor::Key, wish.id, nullptr);
+    now.ToPerson({.unit = lying->unit,
+                  .to = by->actor,
+                  .why = ItemOnWay::Pick,
+                  .ref = wish.id,
+                  .hand = wish.hand,
+                  .place = lying->place});
+  }
+  Net::Notice(ItemDesk::Picked, ItemDesk::Answer{wish.id, lying.has_value()}, by);
+}
+
+void PutDown(RoomPlayer* by, const ItemDesk::Put& put) {
+  const auto unit = ItemDecision::Proven(put.unit, by);
+  if (!unit || put.id.empty() || !Net::RoomInfo(std::string(ItemOnFloor::Key) + put.id).empty()) return;
+  ItemDecision().ToFloor(*unit, ItemDecision::Place(put.place), put.yaw, put.id);
+}
+
+void Return(RoomPlayer* by, const ItemUnit& claimed) {
+  if (const auto unit = ItemDecision::Proven(claimed, by)) ItemDecision().Home(*unit);
+}
+
+void Got(RoomPlayer* by, const ItemDesk::Received& received) {
+  const auto way = Stands<ItemOnWay>(ItemOnWay::Key, received.id);
+  if (!by || !way || way->asks || way->to != by->actor) return;
+  ItemDecision now;
+  now.Set(ItemOnWay::Key, received.id, nullptr);
+  // They had no room for it: to hand it to them again would lead nowhere.
+  if (!received.ok) now.GoBack(way->unit, 0, ItemDecision::Place(received.place));
+}
+
+void Give(RoomPlayer* by, const ItemDesk::Offer& offer) {
+  const auto unit = ItemDecision::Proven(offer.unit, by);
+  if (!unit || unit->personal || offer.id.empty()) return;
+  const bool there = Net::Find(offer.to);
+  ItemDecision().ToPerson({.unit = *unit,
+                           .to = there ? offer.to : by->actor,
+                           .from = by->actor,
+                           .why = there ? ItemOnWay::Gift : ItemOnWay::Back,
+                           .asks = there,
+                           .place = offer.place},
+                          offer.id);
+}
+
+void Settle(const std::string& id, ItemOnWay way, bool taken, bool late) {
+  RoomPlayer* giver = Net::Find(way.from);
+  const ItemDesk::OfferAnswered said{id, taken, late, way.to, way.unit};
+  way.asks = false;
+  if (!taken) {
+    way.to = way.from;
+    way.why = ItemOnWay::Back;
+  }
+  ItemDecision now;
+  if (taken || giver) {
+    now.ToPerson(way, id);
+  } else {
+    now.Set(ItemOnWay::Key, id, nullptr);
+    now.GoBack(way.unit, 0, ItemDecision::Place(way.place));
+  }
+  if (giver) Net::Notice(ItemDesk::Answered, said, giver);
+}
+
+// Only the first answer finds an offer.
+void AnswerOffer(RoomPlayer* by, const ItemDesk::Answer& answer) {
+  const auto way = Stands<ItemOnWay>(ItemOnWay::Key, answer.id);
+  if (by && way && way->asks && way->to == by->actor) Settle(answer.id, *way, answer.ok, false);
+}
+
+void SetShown(RoomPlayer*, const Shown& wish) {
+  const QueltItem* item = QueltItem::Find(wish.id);
+  if (!item) return;
+  const bool atStart = !item->block().hidden;
+  ItemDecision().Set(QueltItem::ShownKey, wish.id, wish.show == atStart ? RoomValue() : wish.show ? "1" : "0");
+}
+
+}  // namespace
+
+void ItemDesk::Show(const std::string& item, bool shown) { Net::Request(AskShow, Shown{item, shown}); }
+
+void ItemDesk::Boot() {
+  Net::OnRequest(AskTake, &Take);
+  Net::OnRequest(AskPick, &Pick);
+  Net::OnRequest(AskPutDown, &PutDown);
+  Net::OnRequest(AskReturn, &Return);
+  Net::OnRequest(SayGot, &Got);
+  Net::OnRequest(AskGive, &Give);
+  Net::OnRequest(AskAnswer, &AnswerOffer);
+  Net::OnRequest(AskShow, &SetShown,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_visibility"}); });
+  for (const char* answer : {Took, Picked, Answered}) Net::KeepUntilHeard(answer);
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { TidySoon(); }));
+  Net::MasterChanged->Listen(Action<>(&TidySoon));
+}
+
+// ---- by itself
+
+void ItemDesk::TidySoon() { state->tidy = true; }
+
+void ItemDesk::Frame() {
+  if (!Net::Online() || !Net::Decides() || (*Net::NotReady)()) {
+    state->since.clear();
+    return;
+  }
+  if (std::exchange(state->tidy, false)) Tidy();
+  if (const double now = Clock::RealTime(); now >= state->nextLook) {
+    state->nextLook = now + 1;
+    ReturnLate(now);
+  }
+}
+
+// Whoever decided before may have left together with somebody: all holders are compared with who is here.
+void ItemDesk::Tidy() {
+  ItemDecision now;
+  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
+    const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
+    if (!way || Net::Find(way->to)) continue;
+    now.Set("", key, nullptr);
+    now.GoBack(way->unit, way->from, ItemDecision::Place(way->place));
+  }
+  for (const auto& [key, holder] : Net::RoomInfoStartingWith(QueltItem::TakenKey)) {
+    const auto actor = Numbers::ParseInt(holder);
+    if (actor && !Net::Find(*actor) && now.Read("", key) == holder) now.Set("", key, nullptr);
+  }
+  (*Tidying)(now);
+}
+
+void ItemDesk::ReturnLate(double now) {
+  std::map<std::string, double, std::less<>> since;
+  const auto seconds = [&](const std::string& key) {
+    const auto known = state->since.find(key);
+    const double from = known == state->since.end() ? now : known->second;
+    since[key] = from;
+    return now - from;
+  };
+  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnFloor::Key)) {
+    const double lain = seconds(key);
+    const Reading<ItemOnFloor> lying = Record::Read<ItemOnFloor>(text, Record::Blocks);
+    const QueltItem* home = lying ? QueltItem::Find(lying->unit.src) : nullptr;
+    if (!home || home->block().back <= 0 || lain < home->block().back) continue;
+    ItemDecision decision;
+    decision.Set("", key, nullptr);
+    decision.Home(lying->unit);
+  }
+  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
+    Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
+    if (way && way->asks && seconds(key) >= OfferSeconds) Settle(key.substr(ItemOnWay::Key.size()), *way, false, true);
+  }
+  state->since = std::move(since);
+}
+
+}  // namespace Quelt::Creator

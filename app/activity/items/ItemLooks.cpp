@@ -1,0 +1,117 @@
+#include "app/activity/items/ItemLooks.h"
+
+#include "app/activity/items/ItemVisuals.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/moving/QueltInput.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr float WidestOnFloor = 1.2f, WidestHeld = 0.45f;  // metres
+
+struct Held {
+  std::string type;
+  Ref<Node> look;
+};
+PerRun<std::map<int, Held>> held;  // by actor
+
+Vector3 Facing(const Node* of) {
+  const Vector3 forward = of ? of->forward() : Forward, flat{forward.x, 0, forward.z};
+  return Dot(flat, flat) < 0.01f ? Forward : flat.Unit();
+}
+
+void Show(int actor, RoomPlayer* player, std::string_view type) {
+  Held& now = (*held)[actor];
+  if (now.type == type && (now.look || type.empty())) return;
+  if (now.look) Destroy(*now.look);
+  now = {std::string(type), nullptr};
+  if (type.empty()) return void(held->erase(actor));
+  Node& look = ItemVisuals::Make(type, WidestHeld);
+  look.name = "HeldItem_" + std::to_string(actor);
+  look.Add<QueltItemHold>().player = player;
+  now.look = look;
+}
+
+void ShowMine() {
+  const ItemUnit* mine = QueltBag::Hand();
+  Show(QueltItemRoom::MyActor(), Net::Me(), mine ? std::string_view(mine->type) : "");
+}
+
+void HearPlayer(RoomPlayer* player, const RoomTable& changed) {
+  if (player && player != Net::Me() && changed.Find(QueltBag::HoldKey))
+    Show(player->actor, player, Net::Info(player, QueltBag::HoldKey));
+}
+
+void HearArrived(RoomPlayer& player) {
+  if (&player != Net::Me()) Show(player.actor, &player, Net::Info(&player, QueltBag::HoldKey));
+}
+
+void HearInRoom(bool in) {
+  for (const auto& [actor, one] : std::exchange(held.Get(), {})) {
+    if (one.look) Destroy(*one.look);
+  }
+  if (!in) return;
+  for (RoomPlayer* player : Net::Everyone()) HearArrived(*player);
+}
+
+}  // namespace
+
+void ItemLooks::Lay(WorldItem& lying) {
+  Node& look = ItemVisuals::Make(lying.unit.type, WidestOnFloor, nullptr, true);
+  look.name = "LyingItem_" + lying.uid;
+  look.SetPosition(lying.at);
+  look.SetRotation(Quaternion::Around(Up, lying.yaw));
+  look.Add<QueltLyingItem>().item = lying;
+  lying.look = look;
+}
+
+Node* ItemLooks::HeldBy(int actor) {
+  const auto known = held->find(actor);
+  return known == held->end() ? nullptr : known->second.look.Get();
+}
+
+void ItemLooks::Boot() {
+  QueltBag::Changed->Listen(Action<>(&ShowMine));
+  Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&HearPlayer));
+  Net::PlayerArrived->Listen(Action<RoomPlayer&>(&HearArrived));
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer& player) { Show(player.actor, nullptr, ""); }));
+  Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
+}
+
+void QueltItemHold::OnLateFrame() {
+  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;                 // of a controller
+  constexpr float Height = 0.9f, Ahead = 0.3f, Aside = 0.38f;  // of a person's feet
+  const bool mine = !player || player == Net::Me();
+  if (const Node* hand = mine ? QueltHandGrips::Hand(leftHand) : nullptr) {
+    node().SetPosition(hand->position() + hand->forward() * HandAhead - Up * HandBelow);
+    node().SetRotation(Quaternion::Around(Up, hand->rotation().ToEuler().y));
+    return;
+  }
+  const PlayerNetworkSetup* avatar = AvatarOf(mine ? Net::Me() : player.Get());
+  if (!avatar) return;
+  const Vector3 facing = Facing(avatar->model() ? avatar->model() : &avatar->node());
+  node().SetPosition(avatar->node().position() + Up * Height + facing * Ahead + Cross(Up, facing) * Aside);
+  node().SetRotation(Quaternion::Looking(facing));
+}
+
+std::optional<QueltItemHold::Spot> QueltItemHold::PlaceAhead(float distance) {
+  constexpr float Above = 1.5f, Deepest = 2.5f;  // metres
+  const std::optional<Vector3> feet = MyFeet();
+  if (!feet) return std::nullopt;
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const Vector3 facing = Facing(me && me->model() ? me->model() : QueltViewer::Eye());
+  const Vector3 ahead = *feet + facing * distance;
+  const Vector3 ground = CreatorEdit::Floor(ahead, Above);
+  return Spot{ground.y > ahead.y - Deepest ? ground : ahead, Quaternion::Looking(facing).ToEuler().y};
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,119 @@
+#include "app/activity/items/ItemMaking.h"
+
+#include "app/activity/items/ItemVisuals.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/QueltLibraryFiles.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr int PictureSize = 256;
+
+ItemModel ModelOf(const RuntimeMadeObject& element) {
+  ItemModel model{.type = element.mytype, .link = element.spawnedLink, .name = element.myName};
+  const auto copy = std::dynamic_pointer_cast<TPDocument>(QueltObjectRecord::ForCopy(element, {}));
+  if (!copy) return model;
+  copy->Id = "0";
+  copy->randomNumber.reset();
+  copy->properties = QueltBlob::WithBlock(copy->properties, QueltItem::Kind, nullptr);
+  model.doc = Record::Write(*copy);
+  return model;
+}
+
+Task<> AddPicture(ItemDef def, std::string png) {
+  ItemDef changed = co_await ItemMaking::StorePicture(def, std::move(png));
+  if (changed.icon != def.icon) co_await QueltItems::Library().Save(std::move(changed));
+}
+
+}  // namespace
+
+bool ItemMaking::CanBeItem(const RuntimeMadeObject& element) {
+  if (element.spawnedLink.empty() || !dynamic_cast<const TPDocument*>(element.objectData.get())) return false;
+  for (const char* other : {"character", "dropSpot", "gate", "control", "screen", "info"}) {
+    if (QueltRecords::Read(element, other)) return false;
+  }
+  return true;
+}
+
+std::vector<RuntimeMadeObject*> ItemMaking::Models() {
+  std::vector<RuntimeMadeObject*> models;
+  for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+    if (element->node().shown() && CanBeItem(*element)) models.push_back(element);
+  }
+  std::ranges::stable_sort(models, [](auto* a, auto* b) { return Text::Order(a->myName, b->myName) < 0; });
+  return models;
+}
+
+Task<QueltItems::Typed> ItemMaking::MakeType(std::string name, Ref<RuntimeMadeObject> from) {
+  if (!from) co_return nullptr;
+  ItemDef def;
+  def.name.Set(name);
+  def.model = ModelOf(*from);
+  const std::string png = ItemVisuals::Shoot(from->node(), PictureSize);
+  const QueltItems::Store::Made made = co_await QueltItems::Library().Create(std::move(def));
+  if (!made.document)
+    QueltToasts::ShowKey(made.reply.NotReady() ? "items.notReady" : "items.createFailed", ToastKind::Error);
+  else if (!png.empty())
+    AddPicture(*made.document, png).Forget();
+  co_return made.document;
+}
+
+// Others may show the old picture, copies of this kind above all: its file stays, and the backend tidies up.
+Task<ItemDef> ItemMaking::StorePicture(ItemDef def, std::string png) {
+  QueltLibraryFiles::File file{.name = "item_" + def.id + ".png",
+                               .bytes = std::move(png),
+                               .type = "DATA",
+                               .mime = "image/png",
+                               .folder = "quelt/items"};
+  QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store(file);
+  if (!stored) {
+    file.type = "IMG";
+    stored = co_await QueltLibraryFiles::Store(file);
+  }
+  if (!stored) co_return def;
+  def.icon = TextOf(*stored, "fichier");
+  def.iconId = IntOf(*stored, "id");
+  co_return def;
+}
+
+Task<bool> ItemMaking::Place(ItemDef def) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  Reading<TPDocument> read = Record::Read<TPDocument>(def.model.doc);
+  if (!maker || !read) co_return false;
+  auto record = std::make_shared<TPDocument>(std::move(*read));
+  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  record->idScene = maker->myTP ? maker->myTP->Id : record->idScene;
+  record->Id = "0";
+  record->randomNumber = IQueltRecord::NewRandomNumber();
+  QueltObjectRecord::EditPose pose = QueltObjectRecord::PoseOf(*record);
+  pose.Position = spot.place;
+  pose.Rotation = Quaternion::Around(Up, spot.heading);
+  QueltObjectRecord::SetPose(*record, pose);
+  record->properties = QueltBlob::WithBlock(record->properties, QueltItem::Kind,
+                                            Record::ToTree(ItemBlock{.type = def.id}, Record::Blocks));
+  const Ref<RuntimeMadeObject> made = co_await maker->PlaceNew(record);
+  if (!made) {
+    QueltToasts::ShowKey("items.placeFailed", ToastKind::Error);
+    co_return false;
+  }
+  QueltToasts::ShowKeyWith("items.placed", ToastKind::Success, {def.Name()});
+  CreatorEdit::SelectNew(made, QueltItem::Kind).Forget();
+  co_return true;
+}
+
+void ItemMaking::MakeItem(RuntimeMadeObject& element, const std::string& type) {
+  QueltRecords::Write(element, QueltItem::Kind, Record::ToTree(ItemBlock{.type = type}, Record::Blocks));
+  QueltToasts::ShowKeyWith("items.tab.made", ToastKind::Success, {QueltItems::NameOf(type)});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,255 @@
+#include "app/activity/items/ItemTab.h"
+
+#include "app/activity/items/ItemFrame.h"
+#include "app/activity/items/ItemMaking.h"
+#include "app/activity/items/ItemValueField.h"
+#include "app/activity/items/ItemsSection.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/QueltObjectRoles.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr float LabelWidth = 120;
+
+std::vector<std::string> Texts(std::initializer_list<std::string_view> keys) {
+  std::vector<std::string> texts;
+  for (const std::string_view key : keys) texts.push_back(QueltLoc::Get(key));
+  return texts;
+}
+
+template <class List>
+int IndexOf(const List& list, const std::string& word) {
+  const auto found = std::ranges::find(list, word);
+  return found == std::end(list) ? 0 : static_cast<int>(found - std::begin(list));
+}
+
+// Whole numbers; what is none is passed over.
+void Count(Node& row, int value, int least, int most, const Action<int>& changed) {
+  CreatorUI::Field(row, "", std::to_string(value), Action<const std::string&>([=](const std::string& typed) {
+                     float number = 0;
+                     if (UI::QueltNumbers::TryParse(typed, number))
+                       changed(std::clamp(Numbers::RoundToInt(number), least, most));
+                   }),
+                   90, true, 36);
+}
+
+Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
+  const QueltItems::Typed def = co_await ItemMaking::MakeType(object->myName, object);
+  if (def && object) ItemMaking::MakeItem(*object, def->id);
+  done(def && object);
+}
+
+void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  QueltItems::LoadMine().Forget();
+  std::vector<std::string> ids, names;
+  for (const ItemDef& def : QueltItems::Mine()) {
+    ids.push_back(def.id);
+    names.push_back(def.Name());
+  }
+  if (ids.empty()) return;
+  CreatorUI::Label(card, "items.tab.use", TextRole::Caption, ColorRole::TextSecondary);
+  Box& row = CreatorUI::Row(card, "Use", 8, 36);
+  const auto chosen = std::make_shared<int>(0);
+  Factory::FillWidth(CreatorUI::Dropdown(row, names, 0, Action<int>([chosen](int index) { *chosen = index; })));
+  CreatorUI::Button(row, "items.tab.useThis", ButtonVariant::Secondary, "check",
+                    {&object,
+                     [&object, ids, chosen, done] {
+                       ItemMaking::MakeItem(object, ids[static_cast<size_t>(*chosen)]);
+                       done(true);
+                     }},
+                    ControlSize::Small, "items.tab.useThis.tip");
+}
+
+}  // namespace
+
+void ItemTab::Register() {
+  QueltInspectorTabs::Register<ItemTab>();
+  QueltObjectRoles::Register({.id = QueltItem::Kind,
+                              .icon = "inventory_2",
+                              .titleKey = "roles.item",
+                              .lineKey = "roles.item.line",
+                              .tabId = QueltItem::Kind,
+                              .order = 20,
+                              .category = "game",
+                              .can = &ItemMaking::CanBeItem,
+                              .make = [](RuntimeMadeObject& object,
+                                         ObjectRole::Done done) { MakeNew(object, std::move(done)).Forget(); },
+                              .more = &OfferMine});
+}
+
+std::string ItemTab::Said(const RuntimeMadeObject& object) const {
+  const auto* item = object.node().Get<QueltItem>();
+  const auto def = item ? item->Def() : nullptr;
+  return FeatureTab::Said(object) + (def ? def->id + std::to_string(def->version) : "") +
+         std::to_string(std::ranges::distance(QueltItems::Mine()));
+}
+
+template <class F>
+void ItemTab::Change(F change) {
+  if (!feature()) return;
+  ItemBlock block = feature()->block();
+  change(block);
+  feature()->Write(block);  // others of its rows may follow from it: the page is built anew
+}
+
+void ItemTab::Show(Node& page, QueltItem&) {
+  QueltItems::LoadMine().Forget();
+  AddType(page);
+  AddSupply(page);
+  AddTaking(page);
+  AddValues(page);
+  Factory::FillWidth(CreatorUI::Button(page, "items.tab.stop", ButtonVariant::Ghost, "delete",
+                                       {this,
+                                        [this] {
+                                          if (!feature()) return;
+                                          feature()->Remove();
+                                          QueltToasts::ShowKey("items.tab.stopped");
+                                        }},
+                                       ControlSize::Small, "items.tab.stop.tip"));
+}
+
+void ItemTab::AddType(Node& page) {
+  const auto def = feature()->Def();
+  Box& card = CreatorUI::Card(page, "Type", ColorRole::SurfaceSunken, 12, 10, 0);
+  Box& row = CreatorUI::Row(card, "Row", 10, 48);
+  Box& picture = CreatorUI::Card(row, "Picture", ColorRole::Surface, 10, 0, 0);
+  Factory::Size(picture, 48, 48, 0, 0);
+  ItemFrame::Fill(picture, def, 32);
+  Box& words = CreatorUI::Column(row, "Words", 2);
+  Factory::FillWidth(words);
+  CreatorUI::Words(words, def ? def->Name() : QueltLoc::Get("items.tab.reading"), TextRole::BodyStrong)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Label(words, "items.tab.type", TextRole::Caption, ColorRole::TextSecondary);
+  const bool mine = def && QueltItems::FindMine(def->id);
+  CreatorUI::Button(row, "items.tab.edit", ButtonVariant::Secondary, "edit",
+                    Action<>([id = feature()->block().type] { ItemsSection::Edit(id); }), ControlSize::Small,
+                    "items.tab.edit.tip")
+      .SetInteractable(mine);
+
+  std::vector<std::string> ids, names;
+  for (const ItemDef& one : QueltItems::Mine()) {
+    ids.push_back(one.id);
+    names.push_back(one.Name());
+  }
+  if (ids.size() < 2) return;
+  Box& change = CreatorUI::LabelledRow(page, "items.tab.change", LabelWidth, "items.tab.change.tip");
+  Factory::FillWidth(CreatorUI::Dropdown(change, names, IndexOf(ids, feature()->block().type),
+                                         {this, [this, ids](int chosen) {
+                                            Change([&](ItemBlock& block) {
+                                              const std::string& id = ids[static_cast<size_t>(chosen)];
+                                              if (block.type != id) block.overrides = Json::object();
+                                              block.type = id;
+                                            });
+                                          }}));
+}
+
+void ItemTab::AddSupply(Node& page) {
+  static const std::array<std::string, 2> modes{ItemBlock::Shared, ItemBlock::Personal};
+  static const std::array<std::string, 3> supplies{ItemBlock::One, ItemBlock::Stock, ItemBlock::Endless};
+  const ItemBlock& block = feature()->block();
+  CreatorUI::Choice(page, "Mode", {"items.mode.shared", "items.mode.personal"}, IndexOf(modes, block.mode),
+                    {this,
+                     [this](int chosen) {
+                       Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; });
+                     }},
+                    {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
+  CreatorUI::Hint(page, block.IsPersonal() ? "items.mode.personal.hint" : "items.mode.shared.hint");
+  const auto dropdown = [&](std::string_view key, std::initializer_list<std::string_view> texts, int chosen, auto set) {
+    Box& row = CreatorUI::LabelledRow(page, key, LabelWidth, std::string(key) + ".tip");
+    Factory::FillWidth(CreatorUI::Dropdown(row, Texts(texts), chosen, {this, [this, set](int index) {
+                                             Change([&](ItemBlock& changed) { set(changed, index); });
+                                           }}));
+  };
+  dropdown("items.supply", {"items.supply.one", "items.supply.stock", "items.supply.endless"},
+           IndexOf(supplies, block.supply),
+           [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
+  if (block.supply == ItemBlock::Stock) {
+    Count(CreatorUI::LabelledRow(page, "items.stock.count", LabelWidth, "items.stock.count.tip"), block.stock, 1, 999,
+          {this, [this](int count) { Change([&](ItemBlock& changed) { changed.stock = count; }); }});
+  }
+  dropdown("items.back",
+           {"items.back.stays", block.supply == ItemBlock::Endless ? "items.back.vanishes" : "items.back.returns"},
+           block.back > 0, [](ItemBlock& changed, int index) { changed.back = index ? std::max(changed.back, 10.f) : 0; });
+  if (block.back > 0) {
+    Box& row = CreatorUI::LabelledRow(page, "items.back.after", LabelWidth, "items.back.after.tip");
+    Count(row, Numbers::RoundToInt(block.back), 1, 3600, {this, [this](int seconds) {
+                                                            Change([&](ItemBlock& changed) {
+                                                              changed.back = static_cast<float>(seconds);
+                                                            });
+                                                          }});
+    CreatorUI::Label(row, "gates.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
+  }
+  dropdown("items.starts", {"items.starts.visible", "items.starts.hidden"}, block.hidden,
+           [](ItemBlock& changed, int index) { changed.hidden = index == 1; });
+}
+
+void ItemTab::AddTaking(Node& page) {
+  static const std::array<std::string, 6> pickups{ItemBlock::PickupAsItem,      ItemBlock::PickupPrompt,
+                                                  ItemBlock::PickupClick,       ItemBlock::PickupPromptClick,
+                                                  ItemBlock::PickupTouch,       ItemBlock::PickupBoth};
+  const ItemBlock& block = feature()->block();
+  const auto def = feature()->Def();
+  Box& take = CreatorUI::LabelledRow(page, "items.take", LabelWidth, "items.take.tip");
+  Factory::FillWidth(
+      CreatorUI::Dropdown(take, Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
+                          {this, [this](int chosen) {
+                             Change([&](ItemBlock& changed) {
+                               changed.take = chosen ? ItemBlock::TakeWhenAsked : ItemBlock::TakeAlways;
+                             });
+                           }}));
+  Box& row = CreatorUI::LabelledRow(page, "items.pickup", LabelWidth, "items.pickup.tip");
+  const bool touch = def && def->carry.touch;
+  Factory::FillWidth(CreatorUI::Dropdown(
+      row,
+      Texts({touch ? "items.pickup.asItem.touch" : "items.pickup.asItem.prompt", "items.pickup.prompt",
+             "items.pickup.click", "items.pickup.promptClick", "items.pickup.touch", "items.pickup.both"}),
+      IndexOf(pickups, block.pickup), {this, [this](int chosen) {
+                                         Change([&](ItemBlock& changed) {
+                                           changed.pickup = pickups[static_cast<size_t>(chosen)];
+                                         });
+                                       }}));
+}
+
+void ItemTab::AddValues(Node& page) {
+  const auto def = feature()->Def();
+  if (!def || def->properties.empty()) return;
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "items.tab.values");
+  CreatorUI::Hint(page, "items.tab.values.hint");
+  for (const ItemProperty& property : def->properties) {
+    const std::string key = property.key, name = property.name.Get();
+    const bool own = ItemUnit::Find(feature()->block().overrides, key);
+    Box& row = CreatorUI::Row(page, "Value_" + key, 8, 38);
+    Label& label = CreatorUI::Words(row, name.empty() ? key : name, TextRole::BodySmall,
+                                    own ? ColorRole::TextPrimary : ColorRole::TextSecondary);
+    label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(label, LabelWidth, 30);
+    const auto set = [this, key](std::optional<Json> value) {
+      Change([&](ItemBlock& changed) {
+        Json kept = Json::object();
+        if (changed.overrides.is_object()) {
+          for (const auto& [name, one] : changed.overrides.items()) {
+            if (!Text::EqualIgnoringCase(name, key)) kept[name] = one;
+          }
+        }
+        if (value) kept[key] = std::move(*value);
+        changed.overrides = std::move(kept);
+      });
+    };
+    ItemValueField::Add(row, property, feature()->Value(key).value_or(Json()),
+                        {this, [set](const Json& value) { set(value); }});
+    if (own) {
+      CreatorUI::IconButton(row, "Reset", "restart_alt", "items.tab.values.reset.tip",
+                            {this, [set] { set(std::nullopt); }}, ControlSize::Small);
+    }
+  }
+}
+
+}  // namespace Quelt::Creator

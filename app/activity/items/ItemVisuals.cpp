@@ -1,0 +1,273 @@
+#include "app/activity/items/ItemVisuals.h"
+
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltParts.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/library/preview/QueltModelStage.h"
+#include "app/making/panels/CreatorBillboard.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "engine/device/Texture.h"
+#include "engine/files/Pixels.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/SkinnedRenderer.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr float Smallest = 0.0001f, UsualHalfWidth = 0.2f, CardSize = 0.3f;  // metres
+constexpr float CardUnits = 300, CardInset = 20, CardRadius = 30;
+constexpr int PictureSize = 256;
+
+// The parts of a thing that are drawn, as they stand towards its foot.
+struct Shape {
+  struct Part {
+    Own<Mesh> mesh;
+    std::vector<Own<Material>> materials;
+    Overrides overrides;
+    Vector3 position, scale;
+    Quaternion rotation;
+  };
+  std::vector<Part> parts;
+  Bounds box;  // with the thing's own size
+};
+
+struct Kind {
+  Ref<QueltItem> source;
+  std::optional<Shape> shape;
+  Task<Own<Sprite>> snapshot;
+};
+struct State {
+  std::map<std::string, Kind, std::less<>> kinds;
+};
+PerRun<State> state;
+
+Kind& KindOf(std::string_view type) {
+  const auto known = state->kinds.find(type);
+  return known == state->kinds.end() ? state->kinds[std::string(type)] : known->second;
+}
+
+// Words and what only helps to edit or to wait are no part of a thing.
+bool IsShape(const Renderer& part, const Node& thing) {
+  if (!part.mesh() || !part.enabled()) return false;
+  for (const Node* at = &part.node(); at; at = at == &thing ? nullptr : at->parent()) {
+    if (!at->active() || at->Get<EditExcludeFromBounds>()) return false;
+  }
+  return true;
+}
+
+Shape Copy(const Node& thing) {
+  Shape shape;
+  const Vector3 size = thing.worldScale();
+  const Quaternion turned = thing.rotation().Inverse();
+  const Matrix4 toThing = thing.world().Inverse();
+  for (Renderer* part : UI::QueltParts::Shapes(&thing)) {
+    if (!IsShape(*part, thing)) continue;
+    const auto* skinned = dynamic_cast<const SkinnedRenderer*>(part);
+    const Vector3 scale = skinned ? One : part->node().worldScale();
+    Shape::Part copy{.mesh = skinned ? skinned->Bake(false) : part->mesh(),
+                     .materials = part->materials,
+                     .overrides = part->GetOverrides(),
+                     .position = toThing.Point(part->node().position()) * size,
+                     .scale = scale,
+                     .rotation = turned * part->node().rotation()};
+    shape.box.Add(copy.mesh->bounds.Transformed(Matrix4::Pose(copy.position, copy.rotation, copy.scale)));
+    shape.parts.push_back(std::move(copy));
+  }
+  if (shape.parts.empty()) return shape;
+  const Vector3 middle = shape.box.center(), foot{middle.x, shape.box.min.y, middle.z};
+  for (Shape::Part& part : shape.parts) part.position = part.position - foot;
+  shape.box = {shape.box.min - foot, shape.box.max - foot};
+  return shape;
+}
+
+const Shape* ShapeOf(std::string_view type) {
+  const QueltItem* source = ItemVisuals::SourceOf(type);
+  if (!source) return nullptr;
+  Kind& kind = KindOf(type);
+  if (!kind.shape) kind.shape = Copy(source->node());
+  return kind.shape->parts.empty() ? nullptr : &*kind.shape;
+}
+
+float Fit(Vector3 size, float most) {
+  const float largest = std::max({size.x, size.y, size.z});
+  return largest > most && largest > Smallest ? most / largest : 1;
+}
+
+void AddParts(Node& into, const Shape& shape) {
+  for (const Shape::Part& part : shape.parts) {
+    Node& made = into.AddChild("Part");
+    made.SetLocalPose(part.position, part.rotation, part.scale);
+    auto& drawn = made.Add<MeshRenderer>();
+    drawn.SetMesh(part.mesh);
+    drawn.materials = part.materials;
+    drawn.shadows = Shadows::Off;
+    if (!part.overrides.Empty()) drawn.SetOverrides(part.overrides);
+  }
+}
+
+// Builds itself anew when the thing that it copies comes, goes or changes.
+class ItemLook final : public Component {
+ public:
+  std::string type;
+  float most = 1;
+  bool card = false;
+
+  void OnCreate() override {
+    ItemVisuals::Changed->Listen(this, &ItemLook::Hear);
+    Build();
+  }
+
+ private:
+  void Hear(const std::string& changed) {
+    if (changed == type) Build();
+  }
+  void Build() {
+    if (content_) DestroyNow(*content_);
+    const Shape* shape = ShapeOf(type);
+    card = !shape;
+    content_ = node().AddHiddenChild(card ? "Card" : "Parts");
+    if (shape) {
+      content_->SetLocalScale(One * Fit(shape->box.size(), most));
+      AddParts(*content_, *shape);
+    } else {
+      AddCard();
+    }
+    content_->SetActive(true);
+    if (auto* box = node().Get<Collider>()) FitBox(*box, shape);
+  }
+  void FitBox(Collider& box, const Shape* shape) const {
+    constexpr float Least = 0.15f;  // metres: one has to get hold of a coin
+    const float size = std::min(CardSize, most);
+    const Bounds card{{-size / 2, 0, -size / 2}, {size / 2, size, size / 2}}, &all = shape ? shape->box : card;
+    const float fit = shape ? Fit(all.size(), most) : 1;
+    box.SetBox(all.center() * fit, Max(all.size() * fit, One * Least));
+  }
+  void AddCard() {
+    const float size = std::min(CardSize, most);
+    content_->Add<Canvas>([](Canvas& canvas) {
+      canvas.SetKind(Canvas::Kind::World);
+      canvas.textSharpness = 4;
+    });
+    content_->Add<CreatorBillboard>();
+    content_->Need<Box>().SetSize({CardUnits, CardUnits});
+    content_->SetLocalScale(One * (size / CardUnits));
+    content_->SetLocalPosition(Up * (size / 2));
+    Image& plate = UI::QueltUIFactory::Panel(*content_, "Plate", UI::ColorRole::Surface, CardRadius);
+    UI::QueltUIFactory::Stretch(plate.box());
+    const auto def = QueltItems::Known(type);
+    CreatorPicture::Show(plate, def ? def->icon : "", {.inset = CardInset, .icon = CardUnits / 2});
+  }
+  Ref<Node> content_;
+};
+
+// A photograph from the front, the right and above.
+Pixels Photograph(const Shape& shape, int size) {
+  constexpr float Yaw = 28, Pitch = 20, Zoom = 0.95f;
+  Node& copy = Scenes::Active().Add("ItemPicture");
+  copy.SetActive(false);
+  AddParts(copy, shape);
+  const Own<QueltModelStage> stage = ::Make<QueltModelStage>();
+  Pixels picture;
+  if (stage->Load(copy, size, size)) {
+    stage->Draw(Yaw, Pitch, Zoom);
+    picture = stage->Taken();
+  }
+  stage->Dispose();
+  DestroyNow(copy);
+  return picture;
+}
+
+Task<Own<Sprite>> Snapshot(std::string type) {
+  co_await EndOfFrame();
+  const Shape* shape = ShapeOf(type);
+  if (!shape) co_return nullptr;
+  co_return ::Make<Sprite>(::Make<Texture>(Photograph(*shape, PictureSize)));
+}
+
+}  // namespace
+
+Node& ItemVisuals::Make(std::string_view type, float most, Node* parent, bool pointedAt) {
+  Node& look = parent ? parent->AddChild("ItemLook") : Scenes::Active().Add("ItemLook");
+  if (pointedAt) look.Add<Collider>().SetTrigger(true);
+  look.Add<ItemLook>([&](ItemLook& made) {
+    made.type = type;
+    made.most = most;
+  });
+  return look;
+}
+
+bool ItemVisuals::IsCard(const Node& look) {
+  const auto* made = look.Get<ItemLook>();
+  return made && made->card;
+}
+
+float ItemVisuals::HalfWidth(std::string_view type, float most) {
+  const Shape* shape = ShapeOf(type);
+  if (!shape) return UsualHalfWidth;
+  const Vector3 size = shape->box.size();
+  return std::max(size.x, size.z) / 2 * Fit(size, most);
+}
+
+float ItemVisuals::Height(std::string_view type, float most) {
+  const Shape* shape = ShapeOf(type);
+  return shape ? shape->box.size().y * Fit(shape->box.size(), most) : std::min(CardSize, most);
+}
+
+QueltItem* ItemVisuals::SourceOf(std::string_view type) {
+  if (type.empty()) return nullptr;
+  Kind& kind = KindOf(type);
+  if (kind.source && kind.source->block().type == type) return kind.source.Get();
+  kind.shape.reset();
+  kind.source = nullptr;
+  for (QueltItem* item : QueltItem::Present()) {
+    if (item->block().type == type) {
+      kind.source = item;
+      break;
+    }
+  }
+  return kind.source.Get();
+}
+
+Bounds ItemVisuals::BoundsOf(const Node& object, const Node* except) {
+  Bounds all;
+  for (const Renderer* part : object.AllBelow<Renderer>(false)) {
+    if (part->mesh() && part->enabled() && !(except && part->node().IsBelow(*except))) all.Add(part->WorldBounds());
+  }
+  return all.Empty() ? Bounds{object.position(), object.position()} : all;
+}
+
+Task<Own<Sprite>> ItemVisuals::Picture(std::shared_ptr<const ItemDef> def) {
+  if (!def) co_return nullptr;
+  if (!def->icon.empty()) {
+    if (Own<Sprite> icon = co_await CreatorPictures::Get(def->icon)) co_return icon;
+  }
+  if (!SourceOf(def->id)) co_return nullptr;
+  Task<Own<Sprite>>& snapshot = KindOf(def->id).snapshot;
+  if (!snapshot || snapshot.Failed() || (snapshot.Done() && !snapshot.Result())) snapshot = Snapshot(def->id);
+  const Task<Own<Sprite>> coming = snapshot;
+  co_return co_await coming;
+}
+
+std::string ItemVisuals::Shoot(const Node& object, int size) {
+  const Shape shape = Copy(object);
+  if (shape.parts.empty()) return {};
+  const std::vector<uint8_t> file = Photograph(shape, size).EncodePng();
+  return {file.begin(), file.end()};
+}
+
+void ItemVisuals::LookAgain(const std::string& type) {
+  const auto known = state->kinds.find(type);
+  if (known != state->kinds.end()) {
+    known->second.shape.reset();
+    known->second.snapshot = {};
+  }
+  (*Changed)(type);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,229 @@
+#include "app/activity/items/QueltItem.h"
+
+#include <set>
+
+#include "app/activity/items/ItemDesk.h"
+#include "app/activity/items/ItemVisuals.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/CreatorBillboard.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/EditBounds.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc;
+
+namespace {
+
+constexpr float LabelSize = 1.4f, LabelAbove = 0.4f;  // metres
+
+// What the player here has taken of things that everybody takes for themselves, and what a script shows them alone.
+struct Personal {
+  std::set<std::string, std::less<>> taken;
+  std::map<std::string, int, std::less<>> stock;
+  std::map<std::string, bool, std::less<>> shown;
+};
+PerRun<Personal> mine;
+
+std::string_view RoomValueOf(std::string_view prefix, const std::string& id) {
+  std::string key(prefix);
+  return Net::RoomInfo(key += id);
+}
+
+}  // namespace
+
+QueltItem* QueltItem::Find(std::string_view id) {
+  if (id.empty()) return nullptr;
+  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltItem* one) { return one->Id() == id; });
+  return found == present_->end() ? nullptr : *found;
+}
+
+const std::string& QueltItem::Id() const { return element().objectApiID; }
+
+std::string QueltItem::Name() const {
+  if (def_) return def_->Name();
+  return element().myName.empty() ? node().name : element().myName;
+}
+
+ItemUnit QueltItem::Unit() const {
+  return {.type = block().type,
+          .src = Id(),
+          .copy = block().IsSingle() ? ItemUnit::One : ItemUnit::Copy,
+          .personal = block().IsPersonal(),
+          .overrides = block().overrides.is_object() ? block().overrides : Json::object()};
+}
+
+// ---- its kind
+
+void QueltItem::OnBlock() {
+  FindDef();
+  if (!def_ && !block().type.empty()) Learn(block().type).Forget();
+  Refresh();
+  if (const std::string before = std::exchange(looksAs_, block().type); before != block().type) {
+    ItemVisuals::LookAgain(before);
+    ItemVisuals::LookAgain(block().type);
+  }
+  (*Changed)();
+}
+
+Task<> QueltItem::Learn(std::string type) { co_await QueltItems::Resolve(type); }
+
+void QueltItem::FindDef() { def_ = QueltItems::Known(block().type); }
+
+void QueltItem::HearType(const std::string& type) {
+  if (type != block().type) return;
+  FindDef();
+  (*Changed)();
+}
+
+// What was built anew has to be hidden too, and is what others of its kind look like.
+void QueltItem::HearBuilt() {
+  Refresh();
+  ItemVisuals::LookAgain(block().type);
+}
+
+// ---- whether it is there
+
+std::string_view QueltItem::Holder() const { return RoomValueOf(TakenKey, Id()); }
+
+int QueltItem::StockLeft() const {
+  if (block().supply != ItemBlock::Stock) return NoLimit;
+  if (block().IsPersonal()) {
+    const auto own = mine->stock.find(Id());
+    return own == mine->stock.end() ? block().stock : own->second;
+  }
+  return Numbers::ParseInt(RoomValueOf(StockKey, Id())).value_or(block().stock);
+}
+
+bool QueltItem::TakeableNow() const { return block().take != ItemBlock::TakeWhenAsked || (*Asked)(Unit()); }
+
+bool QueltItem::Shown(bool forMe) const {
+  if (!element().IsSeen()) return false;
+  if (forMe) {
+    if (const auto own = mine->shown.find(Id()); own != mine->shown.end()) return own->second;
+  }
+  const std::string_view said = RoomValueOf(ShownKey, Id());
+  return said == "1" || (said != "0" && !block().hidden);
+}
+
+bool QueltItem::Left(bool forMe) const {
+  if (!block().IsSingle()) return StockLeft() > 0;
+  return block().IsPersonal() ? !forMe || !mine->taken.contains(Id()) : Holder().empty();
+}
+
+void QueltItem::SetShown(bool shown, bool onlyForMe) {
+  if (!onlyForMe) return ItemDesk::Show(Id(), shown);
+  mine->shown[Id()] = shown;
+  Refresh();
+}
+
+void QueltItem::TakePersonal() {
+  if (block().IsSingle())
+    mine->taken.insert(Id());
+  else if (block().supply == ItemBlock::Stock)
+    mine->stock[Id()] = std::max(0, StockLeft() - 1);
+  Refresh();
+}
+
+void QueltItem::ReturnPersonal() {
+  if (block().IsSingle())
+    mine->taken.erase(Id());
+  else if (block().supply == ItemBlock::Stock)
+    mine->stock[Id()] = std::min(block().stock, StockLeft() + 1);
+  Refresh();
+}
+
+void QueltItem::ForgetPersonal() {
+  *mine = {};
+  RefreshAll();
+}
+
+// ---- how it is taken
+
+bool QueltItem::TakenByTouch() const {
+  const std::string& how = block().pickup;
+  if (how == ItemBlock::PickupPrompt) return false;
+  return how == ItemBlock::PickupTouch || how == ItemBlock::PickupBoth || (def_ && def_->carry.touch);
+}
+bool QueltItem::TakenByPrompt() const {
+  return block().pickup != ItemBlock::PickupTouch && block().pickup != ItemBlock::PickupClick;
+}
+bool QueltItem::TakenByClick() const {
+  return block().pickup == ItemBlock::PickupClick || block().pickup == ItemBlock::PickupPromptClick;
+}
+std::string_view QueltItem::UseWith() const {
+  if (block().pickup == ItemBlock::PickupClick) return "click";
+  return block().pickup == ItemBlock::PickupPromptClick ? "both" : "";
+}
+
+// ---- what is seen of it
+
+void QueltItem::Refresh() {
+  const bool shown = CreatorMarkers::Editing() || (Left() && (Shown() || !element().IsSeen()));
+  if (shown)
+    away_->reset();
+  else if (*away_)
+    (*away_)->TakeIn();
+  else
+    *away_ = std::make_unique<Absence>(node());
+  PlaceLabel();
+}
+
+void QueltItem::RefreshAll() {
+  for (QueltItem* item : present_.Get()) item->Refresh();
+}
+
+void QueltItem::HearRoom(const RoomTable& changed) {
+  for (const auto& [key, value] : changed) {
+    const std::string_view name = key.text() ? *key.text() : std::string_view();
+    if (!name.starts_with(TakenKey) && !name.starts_with(StockKey) && !name.starts_with(ShownKey)) continue;
+    if (QueltItem* item = Find(name.substr(TakenKey.size()))) item->Refresh();
+  }
+}
+
+void QueltItem::PlaceLabel() {
+  const bool editing = CreatorMarkers::Editing();
+  if (!editing && !label_) return;
+  if (!label_) {
+    label_ = node().AddChild("ItemTag");
+    label_->Add<EditExcludeFromBounds>();
+    label_->Add<QueltTraitsExempt>();
+    words_ = CreatorMarkers::Label(*label_, "", {}, LabelSize);
+  }
+  label_->SetActive(editing);
+  if (!editing) return;
+  std::string text = Name() + " · " + QueltLoc::Get("items.mode." + block().mode + ".short");
+  if (!block().IsSingle()) text += " · " + QueltLoc::Get("items.supply." + block().supply + ".short", {block().stock});
+  words_->SetText(text);
+  if (const auto bounds = EditBounds::TryMeasureWorld(node())) {
+    const Vector3 middle = bounds->center();
+    label_->SetPosition({middle.x, bounds->max.y + LabelAbove, middle.z});
+  }
+}
+
+void QueltItem::OnEnable() {
+  if (std::ranges::find(present_.Get(), this) == present_->end()) present_->push_back(this);
+  QueltItems::TypeChanged->Listen(this, &QueltItem::HearType);
+  element().ContentBuilt.Listen(this, &QueltItem::HearBuilt);
+  element().onVisibilityChanged.Listen(this, [this](bool) { Refresh(); });
+}
+
+void QueltItem::OnDisable() {
+  std::erase(present_.Get(), this);
+  QueltItems::TypeChanged->Stop(this);
+}
+
+void QueltItem::OnDestroy() {
+  away_->reset();
+  if (label_) Destroy(*label_);
+  ItemVisuals::LookAgain(block().type);
+  (*Changed)();
+}
+
+}  // namespace Quelt::Creator

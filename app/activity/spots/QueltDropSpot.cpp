@@ -1,0 +1,319 @@
+#include "app/activity/spots/QueltDropSpot.h"
+
+#include "app/activity/items/ItemLooks.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/paths/NamedPlace.h"
+#include "app/activity/spots/SpotDesk.h"
+#include "app/activity/spots/SpotLabel.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/ViewAngle.h"
+#include "base/Random.h"
+#include "engine/animation/Animator.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+
+namespace {
+
+constexpr double SentFor = 10;  // seconds in which the room has to confirm it
+PerRun<std::map<std::string, std::vector<SpotEntry>, std::less<>>> personal;  // by spot
+
+std::string KeyOf(const std::string& spot) { return std::string(QueltDropSpot::ContentsKey) + spot; }
+
+void Record(const QueltDropSpot& spot, const char* type, Json data) {
+  QueltSessions::Record({.sys = "items", .type = type, .ref = spot.Id(), .data = std::move(data)});
+}
+
+}  // namespace
+
+QueltDropSpot* QueltDropSpot::Find(std::string_view id) {
+  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltDropSpot* one) { return one->Id() == id; });
+  return id.empty() || found == present_->end() ? nullptr : *found;
+}
+
+QueltDropSpot* QueltDropSpots::Get(std::string_view nameOrId) {
+  return FindPlace(QueltDropSpot::Present(), Text::Trim(nameOrId));
+}
+
+const std::string& QueltDropSpot::Id() const { return element().objectApiID; }
+std::string QueltDropSpot::Name() const {
+  if (!block().name.empty()) return block().name;
+  return element().myName.empty() ? node().name : element().myName;
+}
+
+// ---- what lies in it
+
+bool QueltDropSpot::IsShared() const { return Net::Online() && !block().IsPersonal(); }
+std::vector<SpotEntry>& QueltDropSpot::Personal() const { return (*personal)[Id()]; }
+
+int QueltDropSpot::Lying(const std::vector<SpotEntry>& contents) {
+  return static_cast<int>(std::ranges::count(contents, false, &SpotEntry::gone));
+}
+
+int QueltDropSpot::FreeSlot(const std::vector<SpotEntry>& contents) {
+  const auto used = [&](int slot) {
+    return std::ranges::any_of(contents, [&](const SpotEntry& one) { return !one.gone && one.slot == slot; });
+  };
+  int slot = 0;
+  while (used(slot)) ++slot;
+  return slot;
+}
+
+int QueltDropSpot::RightCount() const {
+  return static_cast<int>(std::ranges::count(contents_, true, &SpotEntry::right));
+}
+
+float QueltDropSpot::TotalOf(std::string_view property) const {
+  float total = 0;
+  for (const SpotEntry& entry : contents_) total += ItemProperty::AsNumber(entry.unit.Value(property).value_or(Json()));
+  return total;
+}
+
+std::string QueltDropSpot::TotalInWords() const {
+  const std::string& key = block().total;
+  const ItemProperty* property = nullptr;
+  for (const QueltItem* item : QueltItem::Present()) {
+    if (!property && item->Def()) property = item->Def()->Property(key);
+  }
+  for (const ItemDef& def : QueltItems::Mine()) {
+    if (!property) property = def.Property(key);
+  }
+  return property ? property->Words(Total()) : UI::QueltNumbers::Format(Total(), "0.##");
+}
+
+bool QueltDropSpot::Accepts(const ItemUnit& unit) const {
+  const DropAccepts& accepts = block().accepts;
+  if (accepts.Anything() || std::ranges::count(accepts.types, unit.type)) return true;
+  const auto def = unit.Def();
+  return def && std::ranges::any_of(accepts.tags, [&](const std::string& tag) { return def->HasTag(tag); });
+}
+
+// The room's word, and what was put here a moment ago.
+void QueltDropSpot::ReadContents() {
+  if (!IsShared()) {
+    sent_.clear();
+    contents_ = Personal();
+    return;
+  }
+  const std::string_view text = Net::RoomInfo(KeyOf(Id()));
+  contents_ = text.empty() ? std::vector<SpotEntry>()
+                           : ::Record::Read<std::vector<SpotEntry>>(text, ::Record::Blocks).OrDefault();
+  std::vector<SpotEntry> confirmed;
+  std::erase_if(sent_, [&](const auto& sent) {
+    const bool here = std::ranges::count(contents_, sent.first.id, &SpotEntry::id);
+    if (here) confirmed.push_back(sent.first);
+    return here || (!Net::Reconnecting && Clock::RealTime() > sent.second + SentFor);
+  });
+  for (const auto& [entry, since] : sent_) {
+    contents_.push_back(entry);
+    contents_.back().slot = FreeSlot(contents_);
+  }
+  for (const SpotEntry& entry : confirmed) Counted(entry);
+}
+
+void QueltDropSpot::Refresh() {
+  ReadContents();
+  Draw();
+  LookAtGoal();
+  (*ContentsChanged)(*this);
+}
+
+// ---- putting something in
+
+void QueltDropSpot::PutHand() {
+  if (const ItemUnit* held = QueltBag::Hand()) PutWhenKnown(*held).Forget();
+}
+
+// Whether it is right says its kind: that may still be on its way.
+Task<> QueltDropSpot::PutWhenKnown(ItemUnit unit) {
+  if (!unit.Def()) co_await QueltItems::Resolve(unit.type);
+  const ItemUnit* held = Ended() ? nullptr : QueltBag::Hand();
+  if (held && held->SameAs(unit)) PutIn(unit);
+}
+
+void QueltDropSpot::PutIn(const ItemUnit& unit) {
+  const bool right = Accepts(unit);
+  const auto wrong = [&](const char* otherwise) {
+    const std::string own = block().wrong.message.Get();
+    QueltToasts::Show(own.empty() ? QueltLoc::Get(otherwise, {Name()}) : own, ToastKind::Warning);
+    QueltUISound::Play(QueltUICue::Warning);
+  };
+  if (!right && block().wrong.action == DropWrong::Refuse) return wrong("items.spot.wrong");
+  if (Full()) return QueltToasts::ShowKeyWith("items.spot.full", ToastKind::Info, {Name()});
+  SpotEntry entry{.unit = *QueltBag::Release(),
+                  .right = right,
+                  .by = QueltItemRoom::MyActor(),
+                  .gone = block().after == DropSpotBlock::Vanish,
+                  .id = Secure::HexId().substr(0, 10)};
+  if (block().arrange == "free" && holder_) {
+    if (const auto ahead = QueltItemHold::PlaceAhead(0.5f)) {
+      const Vector3 at = holder_->world().Inverse().Point(ahead->place);
+      const Vector3 inside = Max(box_.min, Min(box_.max, at));
+      entry.at = {inside.x, box_.max.y, inside.z};
+    }
+  }
+  if (right)
+    QueltUISound::Play(QueltUICue::Success);
+  else
+    wrong("items.spot.markedWrong");
+  if (IsShared()) {
+    sent_.emplace_back(entry, Clock::RealTime());
+    Net::Request(AskPut, SpotDesk::PutWish{Id(), entry});
+    return Refresh();
+  }
+  entry.slot = FreeSlot(Personal());
+  Personal().push_back(entry);
+  Summarize();
+  Refresh();
+  Counted(entry);
+}
+
+void QueltDropSpot::Counted(const SpotEntry& entry) {
+  Record(*this, "spot.put", {{"item", entry.unit.type}, {"right", entry.right}, {"total", Total()}});
+  (*Put)(*this, entry.unit, entry.right);
+}
+
+// ---- taking it out
+
+void QueltDropSpot::TakeBack(const SpotEntry& entry) {
+  if (block().after != DropSpotBlock::TakeBack) return;
+  if (QueltBag::Hand() && !QueltBag::Stow()) return QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+  if (IsShared()) return Net::Request(AskTake, SpotDesk::TakeWish{Id(), entry.id});
+  const ItemUnit unit = entry.unit;  // the entry itself goes now
+  const std::string id = entry.id;
+  if (!std::erase_if(Personal(), [&](const SpotEntry& one) { return one.id == id; })) return;
+  Summarize();
+  Refresh();
+  QueltItemRoom::Receive({.unit = unit, .why = ItemOnWay::Spot, .ref = Id(), .hand = true});
+}
+
+void QueltDropSpot::Empty() {
+  if (IsShared()) return Net::Request(AskEmpty, Id());
+  const std::vector<SpotEntry> all = std::exchange(Personal(), {});
+  Summarize();
+  Refresh();
+  for (const SpotEntry& entry : all) {
+    if (QueltItem::Find(entry.unit.src))
+      QueltItemRoom::GiveBack(entry.unit);
+    else
+      QueltItemRoom::Receive({.unit = entry.unit, .why = ItemOnWay::Back});
+  }
+}
+
+// What lies in one's own, for those who watch.
+void QueltDropSpot::Summarize() {
+  if (!Net::Online()) return;
+  Json all = Json::object();
+  for (const auto& [id, entries] : *personal) {
+    const QueltDropSpot* spot = Find(id);
+    float total = 0;
+    for (const SpotEntry& entry : entries) {
+      if (spot && !spot->block().total.empty())
+        total += ItemProperty::AsNumber(entry.unit.Value(spot->block().total).value_or(Json()));
+    }
+    if (!entries.empty())
+      all[id] = {entries.size(), std::ranges::count(entries, true, &SpotEntry::right), FromFloat(total)};
+  }
+  Net::SetInfo(Net::Me(), SummaryKey, all.empty() ? RoomValue() : WriteJson(all));
+}
+
+// ---- its goal
+
+void QueltDropSpot::LookAtGoal() {
+  if (block().goal < 1) return complete_.reset();
+  const std::optional<bool> before = std::exchange(complete_, Complete());
+  if (before != false || !*complete_) return;
+  QueltUISound::Play(QueltUICue::Success);
+  if (block().notice) QueltToasts::ShowKeyWith("items.spot.reached", ToastKind::Success, {Name()});
+  // Everybody sees it, but it happened once.
+  if (!IsShared() || Net::Decides())
+    Record(*this, "spot.complete", {{"right", RightCount()}, {"wrong", WrongCount()}, {"total", Total()}});
+  (*Completed)(*this, !IsShared());
+}
+
+// ---- into which one puts something
+
+QueltDropSpot* QueltDropSpot::InReach() {
+  constexpr float Chest = 1.1f, Allowance = 50;  // metres, degrees
+  const Node* eye = QueltViewer::Eye();
+  const std::optional<Vector3> feet = MyFeet();
+  if (!eye || !feet) return nullptr;
+  const Vector3 from = *feet + Up * Chest;
+  QueltDropSpot* best = nullptr;
+  float least = 360;
+  for (QueltDropSpot* spot : present_.Get()) {
+    const Vector3 place = spot->node().position();
+    if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
+    const Bounds own = spot->Own();
+    if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
+    const float angle = ViewAngle::To(*eye, own.center());
+    if (angle > ViewAngle::Half(*eye, own) + Allowance || angle >= least) continue;
+    best = spot;
+    least = angle;
+  }
+  return best;
+}
+
+// ---- its life
+
+void QueltDropSpot::OnBlock() {
+  Refresh();
+  (*Changed)();
+}
+
+void QueltDropSpot::OnEnable() {
+  if (std::ranges::find(present_.Get(), this) == present_->end()) present_->push_back(this);
+  element().ContentBuilt.Listen(this, &QueltDropSpot::Draw);
+  QueltItems::TypeChanged->Listen(this, [this](const std::string&) { Draw(); });
+}
+
+void QueltDropSpot::OnDisable() {
+  std::erase(present_.Get(), this);
+  element().ContentBuilt.Stop(this);
+  QueltItems::TypeChanged->Stop(this);
+}
+
+// What lay there goes back: whoever decides sees that there is no such place any more.
+void QueltDropSpot::OnDestroy() {
+  if (holder_) Destroy(*holder_);
+  ItemDesk::TidySoon();
+  (*Changed)();
+}
+
+void QueltDropSpot::HearRoom(const RoomTable& changed) {
+  for (const auto& [key, value] : changed) {
+    const std::string_view name = key.text() ? *key.text() : std::string_view();
+    if (!name.starts_with(ContentsKey)) continue;
+    if (QueltDropSpot* spot = Find(name.substr(ContentsKey.size()))) spot->Refresh();
+  }
+}
+
+void QueltDropSpot::HearInRoom(bool) {
+  personal->clear();
+  for (QueltDropSpot* spot : present_.Get()) {
+    spot->complete_.reset();
+    spot->Refresh();
+  }
+}
+
+void QueltDropSpot::Boot() {
+  SpotDesk::Boot();
+  Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
+  Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
+  QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {
+    const QueltDropSpot* spot = way.why == ItemOnWay::Spot ? Find(way.ref) : nullptr;
+    if (spot) Record(*spot, "spot.take", {{"item", way.unit.type}, {"total", spot->Total()}});
+  }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,112 @@
+#pragma once
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/spots/DropSpotBlock.h"
+
+class Animator;
+
+namespace Quelt::Creator {
+
+class SpotLabel;
+
+// A place where items belong: a shelf, a till, the hands of a character. It says which are right there, counts them and
+// adds up what they are worth.
+class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
+ public:
+  static constexpr const char* Kind = "dropSpot";
+  static constexpr std::string_view ContentsKey = "ds.";  // of the room, followed by its id
+  static constexpr const char* SummaryKey = "dsp";        // of a player: what lies in their own
+  static constexpr const char *AskPut = "spot.put", *AskTake = "spot.take", *AskEmpty = "spot.empty";
+  static constexpr float Reach = 2.2f;  // metres
+
+  static const std::vector<QueltDropSpot*>& Present() { return present_.Get(); }
+  static QueltDropSpot* Find(std::string_view id);
+
+  // By the player here, once it counts. Right: it belongs there.
+  static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, bool>> Put;
+  static inline PerRun<Event<QueltDropSpot&, bool>> Completed;  // on every device; true: one's own
+  static inline PerRun<Event<>> Changed;                        // one came, went or has another block
+  static inline PerRun<Event<QueltDropSpot&>> ContentsChanged;
+
+  const std::string& Id() const;
+  std::string Name() const;
+  bool IsShared() const;
+  const std::vector<SpotEntry>& Contents() const { return contents_; }
+  int Count() const { return static_cast<int>(contents_.size()); }
+  int RightCount() const;
+  int WrongCount() const { return Count() - RightCount(); }
+  bool Complete() const { return block().goal >= 1 && RightCount() >= block().goal; }
+  bool Full() const { return block().holds >= 1 && Lying(contents_) >= block().holds; }
+  float Total() const { return block().total.empty() ? 0 : TotalOf(block().total); }
+  float TotalOf(std::string_view property) const;
+  std::string TotalInWords() const;
+  bool Accepts(const ItemUnit& unit) const;
+  Animator* Person() const;  // a character, who holds what is given to them
+
+  void PutHand();  // what the player here holds
+  void TakeBack(const SpotEntry& entry);
+  void Empty();  // everything goes back to where it came from
+
+  std::vector<class QueltSpotItem*> Items() const;  // that one sees there
+
+  // ---- for the eye
+  Bounds Own() const;  // the thing itself, in the world
+  static QueltDropSpot* InReach();  // into which the player here would put something now
+
+  static void ShowGhosts();  // as often as one looks
+
+  static void Boot();
+  void OnBlock() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnMoved() override { Wake(); }
+  void OnLateFrame() override;
+  void OnDestroy() override;
+
+ private:
+  friend class SpotDesk;
+  static int Lying(const std::vector<SpotEntry>& contents);
+  static int FreeSlot(const std::vector<SpotEntry>& contents);
+  Task<> PutWhenKnown(ItemUnit unit);
+  void PutIn(const ItemUnit& unit);
+  void Counted(const SpotEntry& entry);
+  void ReadContents();
+  void Refresh();
+  void Draw();
+  void DrawInHand(Node& hand);
+  Node& Place(const SpotEntry& entry, Node& under, float size);
+  void ShowGhost();
+  void PlaceLabel();
+  void LookAtGoal();
+  Vector3 SlotPlace(int slot, const SpotEntry* entry) const;  // from the holder
+  float ItemSize() const;
+  std::vector<SpotEntry>& Personal() const;
+  static void Summarize();
+  static void HearRoom(const RoomTable& changed);
+  static void HearInRoom(bool in);
+
+  static inline PerRun<std::vector<QueltDropSpot*>> present_;
+  std::vector<SpotEntry> contents_;
+  std::vector<std::pair<SpotEntry, double>> sent_;  // put here, and not yet confirmed; since when
+  std::map<std::string, Ref<Node>> drawn_;          // by entry
+  Ref<Node> holder_;  // of what lies there: it is no part of the thing, so it isn't measured, copied or saved with it
+  Ref<SpotLabel> label_;
+  Bounds box_;  // of the thing, from the holder
+  std::optional<bool> complete_;
+  Ref<Node> ghost_;  // of what the player here holds, where it would lie
+  std::string ghostKey_;
+};
+
+// An item that lies in a drop spot, for those who look for things to take.
+class QueltSpotItem final : public Component {
+ public:
+  Ref<QueltDropSpot> spot;
+  SpotEntry entry;
+};
+
+// Finds drop spots for scripts.
+class QueltDropSpots {
+ public:
+  static QueltDropSpot* Get(std::string_view nameOrId);
+};
+
+}  // namespace Quelt::Creator

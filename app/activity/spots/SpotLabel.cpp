@@ -1,0 +1,45 @@
+#include "app/activity/spots/SpotLabel.h"
+
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorBillboard.h"
+#include "app/making/panels/CreatorMarkers.h"
+
+namespace Quelt::Creator {
+
+using UI::ColorRole, UI::TextRole;
+
+SpotLabel& SpotLabel::Make(Node& parent) {
+  constexpr float Units = 0.0035f, IconSize = 34, Letters = 36, Height = 60;
+  Node& node = parent.AddHiddenChild("SpotLabel");
+  node.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.textSharpness = 4;
+  });
+  node.Add<EditExcludeFromBounds>();
+  node.Add<CreatorBillboard>();
+  node.Need<Box>().SetSize({600, Height});
+  node.SetLocalScale(One * Units);
+  auto& label = node.Add<SpotLabel>();
+  Image& plate = UI::QueltUIFactory::Panel(node, "Plate", ColorRole::Surface, Height / 2);
+  UI::QueltUIFactory::Row(plate, 8, {20, 20, 8, 8}, Align::MiddleCenter);
+  plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  plate.pointerTarget = false;
+  CreatorUI::Icon(plate, "download", IconSize, ColorRole::Accent);
+  Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
+  words.SetSize(Letters);
+  label.plate_ = plate;
+  label.words_ = words;
+  node.SetActive(true);
+  return label;
+}
+
+void SpotLabel::Say(const std::string& text, bool complete) {
+  if (words_->text() != text) words_->SetText(text);
+  if (std::exchange(complete_, complete) == complete) return;
+  plate_->SetColor(CreatorMarkers::Theme(complete ? ColorRole::Success : ColorRole::Surface, {0.1f, 0.13f, 0.2f, 1})
+                       .WithAlpha(complete ? 0.92f : 0.9f));
+}
+
+}  // namespace Quelt::Creator
