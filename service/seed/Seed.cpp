@@ -8,6 +8,7 @@
 #include "service/seed/EightPlanets.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedScene.h"
+#include "service/seed/SnackBar.h"
 #include "service/storage/NewNumber.h"
 
 namespace {
@@ -222,7 +223,15 @@ class Planter {
     cinema.Arrival({2.4, 0, 0.9, 90});
     cinema.Film();
     cinema.Sign("Tonight: Sunrise", {5.95, 2.4, 1.48, 90});
+    SnackBar::Library snacks;
+    Json items = Json::array();
+    for (const auto& [name, kind] : SnackBar::Kinds(files_)) {
+      snacks[name] = AddItem(jonas, kind);
+      items.push_back("items:" + snacks[name]);
+    }
+    SnackBar::Furnish(cinema, snacks);
     Save(jonas, film, cinema);
+    Ask(jonas, "/Library/sceneUsage/" + film, {{"uses", items}});
 
     std::string sky =
         AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});
@@ -273,6 +282,18 @@ class Planter {
                        {"tags", {"lang:en", "lang:fr"}},
                        {"thumb", definition["thumb"]},
                        {"uses", Json::array()}})["data"],
+                  "id");
+  }
+
+  std::string AddItem(const std::string& token, const Json& definition) {
+    Json tags = Json::array();
+    for (const Json& tag : definition["tags"]) tags.push_back("tag:" + tag.get<std::string>());
+    return TextOf(Ask(token, "/Library/create/items",
+                      {{"content", definition},
+                       {"title", definition["name"]},
+                       {"sub", "item"},
+                       {"tags", tags},
+                       {"thumb", definition["icon"]}})["data"],
                   "id");
   }
 

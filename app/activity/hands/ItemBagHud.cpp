@@ -6,6 +6,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -49,12 +50,12 @@ void ItemBagHud::OnCreate() {
 
 void ItemBagHud::Build() {
   bar_ = ScreenPlaces::Add(ScreenPlace::Bag, "ItemBag");
+  stale_ = true;
   if (DeviceManager::IsMobile()) return;
   keys_ = ScreenPlaces::Add(ScreenPlace::Bottom, "ItemKeys", 10);
   keysLine_ = CreatorUI::Words(keys_->body(), "", TextRole::BodySmall, ColorRole::TextSecondary);
   keysLine_->SetWrap(false);
   keysSaid_.clear();
-  stale_ = true;
 }
 
 void ItemBagHud::OnFrame() {
@@ -89,7 +90,8 @@ void ItemBagHud::Redraw() {
   }
   Box& row = CreatorUI::Row(bar_->body(), "Bar", 8, HandSize);
   row.node().Add<ItemSlot>();  // what is dropped beside the slots goes into the bag
-  ItemSlot& hand = ItemSlot::Make(row, "Hand", ItemSlot::Hand, {.size = HandSize, .unit = held, .marked = held != nullptr});
+  ItemSlot& hand =
+      ItemSlot::Make(row, "Hand", ItemSlot::Hand, {.size = HandSize, .unit = held, .marked = held != nullptr});
   if (!held) UI::QueltTooltipTarget::Explain(&hand, "items.bag.hand.tip");
   Factory::Size(Factory::Divider(row, "Line", true), 2, 52);
   const auto* screen = bar_->node().Above<ScreenPlaces>();

@@ -56,8 +56,9 @@ void ItemBagHud::FillSheet() {
     grid.node().Add<ItemSlot>();
     for (int i = 0; i < used; ++i) {
       const BagSlot& slot = slots[static_cast<size_t>(i)];
-      ItemSlot::Make(grid, "Slot_" + std::to_string(i), i,
-                     {.size = Cell, .unit = &slot.back(), .count = static_cast<int>(slot.size()), .marked = i == chosen_})
+      ItemSlot::Make(
+          grid, "Slot_" + std::to_string(i), i,
+          {.size = Cell, .unit = &slot.back(), .count = static_cast<int>(slot.size()), .marked = i == chosen_})
           .pressed = {this, [this, i] { ChooseSlot(i); }};
     }
     if (chosen_ >= 0 && chosen_ < used) AddDetails(page);
@@ -89,13 +90,12 @@ void ItemBagHud::AddDetails(Node& page) {
 
 void ItemBagHud::AddActions(Node& card, const ItemDef& def, const ItemUnit& unit) {
   Box& row = CreatorUI::Row(card, "Actions", 8, 40);
-  CreatorUI::Button(
-      row, "items.bag.takeOut", ButtonVariant::Primary, "front_hand",
-      {this,
-       [this] {
-         if (ItemSlot::TakeOut(chosen_)) sheet_->Show(false);
-       }},
-      ControlSize::Small, "items.bag.takeOut.tip")
+  CreatorUI::Button(row, "items.bag.takeOut", ButtonVariant::Primary, "front_hand",
+                    {this,
+                     [this] {
+                       if (ItemSlot::TakeOut(chosen_)) sheet_->Show(false);
+                     }},
+                    ControlSize::Small, "items.bag.takeOut.tip")
       .SetInteractable(def.carry.hand);
   if (def.lookCloser) {
     CreatorUI::Button(row, "items.bag.closer", ButtonVariant::Secondary, "search",

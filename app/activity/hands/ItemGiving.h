@@ -13,7 +13,7 @@ class ItemGiving {
  public:
   static constexpr float Near = 3;      // metres
   static constexpr float Seconds = 10;  // to answer
-  static void Choose(int slot);  // of the bag: asks to whom
+  static void Choose(int slot);         // of the bag: asks to whom
   static void Give(int slot, RoomPlayer& to);
   static std::vector<RoomPlayer*> Nearby();
   static inline PerRun<Event<const ItemUnit&, int>> Given;  // by the player here: accepted by whom

@@ -52,8 +52,8 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
     if (std::exchange(first, false)) Factory::Divider(*modal.body);
     Box& row = CreatorUI::Row(*modal.body, "Property", 12, 30);
     const std::string name = property.name.Get();
-    Factory::FillWidth(CreatorUI::Words(row, name.empty() ? property.key : name, TextRole::Body,
-                                        ColorRole::TextSecondary));
+    Factory::FillWidth(
+        CreatorUI::Words(row, name.empty() ? property.key : name, TextRole::Body, ColorRole::TextSecondary));
     Label& shown = CreatorUI::Words(row, property.Words(*value), TextRole::BodyStrong);
     shown.SetAlign(AlignX::Right, AlignY::Middle);
     Factory::Size(shown, 220, 28);

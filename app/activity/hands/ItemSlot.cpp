@@ -144,8 +144,7 @@ std::optional<Vector3> ItemSlot::Floor(Vector2 pixel) {
   const Camera* camera = QueltViewer::Camera();
   const std::optional<Vector3> feet = MyFeet();
   Physics::Hit hit;
-  if (!camera || !feet ||
-      !Physics::Cast(camera->Through(pixel), hit, Farthest, {.triggers = Physics::Filter::Pass}) ||
+  if (!camera || !feet || !Physics::Cast(camera->Through(pixel), hit, Farthest, {.triggers = Physics::Filter::Pass}) ||
       hit.normal.y < Level || hit.collider->node().Above<PlayerNetworkSetup>())
     return std::nullopt;
   const Vector3 way = hit.point - *feet;

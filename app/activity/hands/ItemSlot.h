@@ -4,8 +4,8 @@
 
 namespace Quelt::Creator {
 
-// A place for items on the screen: the hand, a slot of the bag, or the bag as a whole. What lies there can be dragged to
-// another one, or out into the room.
+// A place for items on the screen: the hand, a slot of the bag, or the bag as a whole. What lies there can be dragged
+// to another one, or out into the room.
 class ItemSlot final : public Component,
                        public DragBeginHandler,
                        public DragHandler,

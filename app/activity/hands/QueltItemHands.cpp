@@ -13,9 +13,7 @@ namespace Quelt::Creator {
 
 using Grips = QueltHandGrips;
 
-bool QueltItemHands::On() {
-  return DeviceManager::IsHeadset() && QueltPlayers::Setup().headsetItems != "prompt";
-}
+bool QueltItemHands::On() { return DeviceManager::IsHeadset() && QueltPlayers::Setup().headsetItems != "prompt"; }
 
 void QueltItemHands::Light(Ref<QueltFocusHighlight>& light, Node* thing) {
   if ((light ? light->Target() : nullptr) == thing) return;

@@ -4,13 +4,13 @@
 
 namespace Quelt::Creator {
 
-// The hands of who wears a headset: the grip takes the item that a hand touches, and lets it go, into a drop spot if one
-// is near.
+// The hands of who wears a headset: the grip takes the item that a hand touches, and lets it go, into a drop spot if
+// one is near.
 class QueltItemHands final : public Component {
  public:
   static constexpr float TakeReach = 0.15f, GiveReach = 0.4f;  // metres
   static constexpr double AnswerWait = 2;                      // seconds
-  static bool On();  // in a headset, unless the scene wants prompts there too
+  static bool On();                                            // in a headset, unless the scene wants prompts there too
 
   void OnFrame() override;
   void OnDestroy() override { LetGoOfAll(); }

@@ -30,9 +30,7 @@ constexpr double LookEvery = 0.1;
 Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
 }  // namespace
 
-const ItemUnit* QueltItemInput::LookedAt() {
-  return Instance && Instance->about_ ? &*Instance->about_ : nullptr;
-}
+const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
 
 bool QueltItemInput::Free() {
   return QueltCreatorNet::Online() && !CreatorEdit::Editing() && QueltViewer::Eye() && !(*QueltItemRoom::HandsBusy)();
@@ -63,10 +61,10 @@ void QueltItemInput::Say(Offer offer, const std::string& name) {
   struct Words {
     const char *key, *icon;
   };
-  static constexpr Words All[]{{"items.prompt.take", "front_hand"},      {"items.prompt.take", "front_hand"},
-                               {"items.prompt.toBag", "inventory_2"},    {"items.prompt.collect", "inventory_2"},
-                               {"items.prompt.found", "check_circle"},   {"items.prompt.putOn", "download"},
-                               {"items.prompt.giveTo", "front_hand"},    {"items.prompt.putDown", "download"}};
+  static constexpr Words All[]{{"items.prompt.take", "front_hand"},    {"items.prompt.take", "front_hand"},
+                               {"items.prompt.toBag", "inventory_2"},  {"items.prompt.collect", "inventory_2"},
+                               {"items.prompt.found", "check_circle"}, {"items.prompt.putOn", "download"},
+                               {"items.prompt.giveTo", "front_hand"},  {"items.prompt.putDown", "download"}};
   offer_ = offer;
   if (said_ == offer && saidName_ == name) return;
   said_ = offer;
@@ -123,7 +121,7 @@ void QueltItemInput::OfferAimed(bool& may) {
   prompt_->target = aimed_.node;
   about_ = aimed_.Unit();
   const auto def = about_->Def();
-  Say(sought                     ? Offer::Found
+  Say(sought                    ? Offer::Found
       : def && def->carry.touch ? Offer::Collect
       : def && !def->carry.hand ? Offer::ToBag
                                 : Offer::Take);

@@ -2,6 +2,10 @@
 #include "app/activity/hands/ItemGiving.h"
 #include "app/activity/hands/QueltItemHands.h"
 #include "app/activity/hands/QueltItemInput.h"
+#include "app/activity/hunts/HuntCard.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "app/space/carrying/HeadsetGrab.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -9,6 +13,18 @@ using namespace Quelt::Creator;
 
 void StartActivityHands(Start& start) {
   start.AfterFirstScene(&ItemGiving::Boot);
+  start.AfterFirstScene([] {
+    QueltItemRoom::HandsBusy->Add([] { return QueltFlatGrab::Held() != nullptr; });
+    HeadsetGrab::Fixed->Add([](const Node& thing) { return thing.Get<QueltItem>() != nullptr; });
+  });
+  start.AfterFirstScene([] {
+    QueltWristMenu::AddTile({.id = "items_bag",
+                             .icon = "inventory_2",
+                             .label = "items.bag.title",
+                             .offered = &ItemBagHud::Wanted,
+                             .press = Action<>(&ItemBagHud::OpenSheet)});
+    QueltWristMenu::AddStatus("items.hunt", "search", &HuntCard::OnWrist);
+  });
   start.AfterFirstScene([] {
     Scenes::Kept().Add("QueltItemInput").Add<QueltItemInput>();
     Scenes::Kept().Add("QueltItemHands").Add<QueltItemHands>();

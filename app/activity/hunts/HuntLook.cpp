@@ -1,5 +1,5 @@
-// What one sees of a hunt in the space: its marker, for those who make it, checks over what was found, and a ring around
-// the nearest thing when nobody has found anything for a while.
+// What one sees of a hunt in the space: its marker, for those who make it, checks over what was found, and a ring
+// around the nearest thing when nobody has found anything for a while.
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemVisuals.h"
 #include "app/interface/kit/EditMarks.h"
@@ -96,8 +96,8 @@ void QueltHunt::ShowMarks() {
 void QueltHunt::ShowHint() {
   constexpr float Raised = 0.03f, Around = 0.25f;
   const std::optional<Vector3> feet = MyFeet();
-  const bool wanted = feet && block().hintAfter > 0 && Running() && !IsDone() &&
-                      Clock::RealTime() - lastFind_ >= block().hintAfter;
+  const bool wanted =
+      feet && block().hintAfter > 0 && Running() && !IsDone() && Clock::RealTime() - lastFind_ >= block().hintAfter;
   const QueltItem* nearest = nullptr;
   float least = std::numeric_limits<float>::max();
   for (const QueltItem* item : wanted ? std::span(QueltItem::Present()) : std::span<QueltItem* const>()) {

@@ -203,16 +203,14 @@ void QueltHunt::HearProgress() {
   const std::optional<bool> before = std::exchange(done_, IsDone());
   if (before != false || !*done_) return;
   const bool alone = block().scope == HuntBlock::Each;
-  const std::string who = alone                             ? "me"
+  const std::string who = alone                              ? "me"
                           : block().scope == HuntBlock::Team ? std::string(QueltPlayers::TeamOf())
                                                              : "room";
   QueltUISound::Play(QueltUICue::Success);
   QueltToasts::ShowKeyWith("items.hunt.done", ToastKind::Success, {Title()});
   if (alone || progress.last == QueltItemRoom::MyActor()) {
-    QueltSessions::Record({.sys = "items",
-                           .type = "hunt.done",
-                           .ref = Id(),
-                           .data = Json{{"scope", block().scope}, {"found", found}}});
+    QueltSessions::Record(
+        {.sys = "items", .type = "hunt.done", .ref = Id(), .data = Json{{"scope", block().scope}, {"found", found}}});
   }
   (*Done)(*this, who);
 }

@@ -22,11 +22,11 @@ struct HuntBlock {
   std::string name;
   LocText title;  // for the players; empty: the name
   std::vector<HuntTarget> find;
-  std::string scope = Each;   // who hunts together
+  std::string scope = Each;    // who hunts together
   std::string means = Pickup;  // what counts as finding
-  std::string spot;           // for Drop: where things have to go
-  bool marks = true;          // a check over what was found
-  float hintAfter = 120;      // seconds without a find; 0: no hints
+  std::string spot;            // for Drop: where things have to go
+  bool marks = true;           // a check over what was found
+  float hintAfter = 120;       // seconds without a find; 0: no hints
   std::string starts = StartsRoom;
   FIELDS(name, title, find, scope, means, spot, marks, hintAfter, starts)
 
@@ -59,8 +59,8 @@ class QueltHunt final : public NamedPlace<HuntBlock> {
 
   std::string Title() const;
   bool Running() const;
-  void Start();                         // for everybody
-  void StartFor(RoomPlayer* player);    // none: who plays here
+  void Start();                                                     // for everybody
+  void StartFor(RoomPlayer* player);                                // none: who plays here
   HuntProgress Progress(const RoomPlayer* player = nullptr) const;  // of theirs, their team's or everybody's
   int FoundCount(const RoomPlayer* player = nullptr) const;
   bool IsDone(const RoomPlayer* player = nullptr) const;

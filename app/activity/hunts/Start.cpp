@@ -1,5 +1,5 @@
 #include "app/activity/hunts/HuntCard.h"
-#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/hunts/HuntTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -29,6 +29,8 @@ std::vector<QueltSceneCheck::Unfinished> HuntsForNothing() {
 void StartActivityHunts(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltHunt>(QueltHunt::Kind);
+    QueltInspectorTabs::Register<HuntTab>();
+    QueltEditRail::Add<QueltHuntsPanel>("hunts", "search", "items.hunt.panel.title");
     QueltSceneCheck::Add({"search", "check.hunt.single", &ThingsForOneAlone});
     QueltSceneCheck::Add({"search", "check.hunt.empty", &HuntsForNothing});
   });

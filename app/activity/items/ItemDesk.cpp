@@ -1,6 +1,6 @@
 #include "app/activity/items/ItemDesk.h"
 
-#include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
@@ -20,7 +20,7 @@ struct Shown {
 struct State {
   bool tidy = false;
   double nextLook = 0;
-  std::map<std::string, double, std::less<>> since;  // when this device first saw it lie, or offered
+  std::map<std::string, double> offers;  // since when
 };
 PerRun<State> state;
 
@@ -152,7 +152,12 @@ void ItemDesk::Boot() {
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_visibility"}); });
   for (const char* answer : {Took, Picked, Answered}) Net::KeepUntilHeard(answer);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { TidySoon(); }));
-  Net::MasterChanged->Listen(Action<>(&TidySoon));
+  Net::MasterChanged->Listen(Action<>([] {
+    state->offers.clear();
+    for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) Note(key.substr(ItemOnWay::Key.size()));
+    TidySoon();
+  }));
+  Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
 }
 
 // ---- by itself
@@ -160,10 +165,7 @@ void ItemDesk::Boot() {
 void ItemDesk::TidySoon() { state->tidy = true; }
 
 void ItemDesk::Frame() {
-  if (!Net::Online() || !Net::Decides() || (*Net::NotReady)()) {
-    state->since.clear();
-    return;
-  }
+  if (!Net::Online() || !Net::Decides() || (*Net::NotReady)()) return;
   if (std::exchange(state->tidy, false)) Tidy();
   if (const double now = Clock::RealTime(); now >= state->nextLook) {
     state->nextLook = now + 1;
@@ -187,28 +189,39 @@ void ItemDesk::Tidy() {
   (*Tidying)(now);
 }
 
+// What lies on the floor goes home after a while, and an offer that nobody answers goes back.
 void ItemDesk::ReturnLate(double now) {
-  std::map<std::string, double, std::less<>> since;
-  const auto seconds = [&](const std::string& key) {
-    const auto known = state->since.find(key);
-    const double from = known == state->since.end() ? now : known->second;
-    since[key] = from;
-    return now - from;
-  };
-  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnFloor::Key)) {
-    const double lain = seconds(key);
-    const Reading<ItemOnFloor> lying = Record::Read<ItemOnFloor>(text, Record::Blocks);
-    const QueltItem* home = lying ? QueltItem::Find(lying->unit.src) : nullptr;
-    if (!home || home->block().back <= 0 || lain < home->block().back) continue;
+  std::vector<std::string> late;
+  for (const Own<WorldItem>& lying : QueltItemRoom::Lying()) {
+    const QueltItem* home = lying->personal ? nullptr : QueltItem::Find(lying->unit.src);
+    if (home && home->block().back > 0 && now - lying->since >= home->block().back) late.push_back(lying->uid);
+  }
+  for (const std::string& uid : late) {
+    const auto lying = Stands<ItemOnFloor>(ItemOnFloor::Key, uid);
+    if (!lying) continue;
     ItemDecision decision;
-    decision.Set("", key, nullptr);
+    decision.Set(ItemOnFloor::Key, uid, nullptr);
     decision.Home(lying->unit);
   }
-  for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
-    Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
-    if (way && way->asks && seconds(key) >= OfferSeconds) Settle(key.substr(ItemOnWay::Key.size()), *way, false, true);
+  for (const auto& [id, since] : std::map(state->offers)) {
+    const auto way = now - since >= OfferSeconds ? Stands<ItemOnWay>(ItemOnWay::Key, id) : std::nullopt;
+    if (way && way->asks) Settle(id, *way, false, true);
   }
-  state->since = std::move(since);
+}
+
+void ItemDesk::HearRoom(const RoomTable& changed) {
+  for (const auto& [key, value] : changed) {
+    if (key.text() && key.text()->starts_with(ItemOnWay::Key)) Note(key.text()->substr(ItemOnWay::Key.size()));
+  }
+}
+
+// Their time counts from when this device first saw them.
+void ItemDesk::Note(const std::string& id) {
+  const auto way = Stands<ItemOnWay>(ItemOnWay::Key, id);
+  if (way && way->asks)
+    state->offers.try_emplace(id, Clock::RealTime());
+  else
+    state->offers.erase(id);
 }
 
 }  // namespace Quelt::Creator

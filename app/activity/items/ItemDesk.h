@@ -65,6 +65,8 @@ class ItemDesk {
  private:
   static void Tidy();
   static void ReturnLate(double now);
+  static void HearRoom(const RoomTable& changed);
+  static void Note(const std::string& id);
 };
 
 }  // namespace Quelt::Creator

@@ -6,7 +6,6 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
-#include "app/network/hub/QueltCreatorNet.h"
 
 namespace Quelt::Creator {
 
@@ -28,16 +27,11 @@ struct Taking {
   FIELDS(item, n)
 };
 
-template <class T>
-void ForEach(const std::vector<RoomPlayer*>& players, const char* notice, const T& message, void (*here)(const T&)) {
-  if (!Net::Online()) return here(message);
-  for (RoomPlayer* player : players) {
-    if (!player || player == Net::Me())
-      here(message);
-    else
-      Net::Notice(notice, message, player);
-  }
-}
+struct Showing {
+  std::string id;
+  bool show = true;
+  FIELDS(id, show)
+};
 
 // How many share a slot says the type: it is read first.
 Task<> Receive(std::string type, int count) {
@@ -55,6 +49,9 @@ Task<> Receive(std::string type, int count) {
 
 void Here(const Gift& gift) { ItemGifts::GiveHere(gift.type, gift.n); }
 void Here(const Taking& taking) { ItemGifts::TakeHere(taking.item, taking.n); }
+void Here(const Showing& showing) {
+  if (QueltItem* item = QueltItem::Find(showing.id)) item->SetShown(showing.show, true);
+}
 
 }  // namespace
 
@@ -64,6 +61,10 @@ void ItemGifts::Give(const std::vector<RoomPlayer*>& players, const std::string&
 
 void ItemGifts::Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count) {
   if (!typeOrTag.empty() && count > 0) ForEach<Taking>(players, TakeNotice, {typeOrTag, std::min(count, Most)}, &Here);
+}
+
+void ItemGifts::Show(const std::vector<RoomPlayer*>& players, const std::string& placed, bool show) {
+  ForEach<Showing>(players, ShowNotice, {placed, show}, &Here);
 }
 
 void ItemGifts::GiveHere(const std::string& type, int count) {
@@ -81,7 +82,10 @@ void ItemGifts::Boot() {
   Net::OnNotice(
       TakeNotice, [](RoomPlayer*, const Taking& taking) { Here(taking); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_take"}); });
-  for (const char* notice : {GiveNotice, TakeNotice}) Net::KeepUntilHeard(notice);
+  Net::OnNotice(
+      ShowNotice, [](RoomPlayer*, const Showing& showing) { Here(showing); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_visibility"}); });
+  for (const char* notice : {GiveNotice, TakeNotice, ShowNotice}) Net::KeepUntilHeard(notice);
 }
 
 }  // namespace Quelt::Creator

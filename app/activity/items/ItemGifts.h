@@ -1,8 +1,5 @@
 #pragma once
-#include <string>
-#include <vector>
-
-class RoomPlayer;
+#include "app/network/hub/QueltCreatorNet.h"
 
 namespace Quelt::Creator {
 
@@ -10,12 +7,28 @@ namespace Quelt::Creator {
 // away gets theirs when they are back.
 class ItemGifts {
  public:
-  static constexpr const char *GiveNotice = "flow.item.give", *TakeNotice = "flow.item.take";
+  static constexpr const char *GiveNotice = "flow.item.give", *TakeNotice = "flow.item.take",
+                              *ShowNotice = "flow.item.show";
   static void Give(const std::vector<RoomPlayer*>& players, const std::string& type, int count);
   static void Take(const std::vector<RoomPlayer*>& players, const std::string& typeOrTag, int count);
   static void GiveHere(const std::string& type, int count);
   static void TakeHere(const std::string& typeOrTag, int count);
+  // Or lets these people alone see a thing, or see it no more.
+  static void Show(const std::vector<RoomPlayer*>& players, const std::string& placed, bool show);
   static void Boot();
+
+  // Each person's own device does it; outside of a room this one, once.
+  template <class T>
+  static void ForEach(const std::vector<RoomPlayer*>& players, const char* notice, const T& message,
+                      void (*here)(const T&)) {
+    if (!QueltCreatorNet::Online()) return here(message);
+    for (RoomPlayer* player : players) {
+      if (!player || player == QueltCreatorNet::Me())
+        here(message);
+      else
+        QueltCreatorNet::Notice(notice, message, player);
+    }
+  }
 };
 
 }  // namespace Quelt::Creator

@@ -88,7 +88,7 @@ void ItemLooks::Boot() {
 }
 
 void QueltItemHold::OnLateFrame() {
-  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;                 // of a controller
+  constexpr float HandAhead = 0.08f, HandBelow = 0.05f;        // of a controller
   constexpr float Height = 0.9f, Ahead = 0.3f, Aside = 0.38f;  // of a person's feet
   const bool mine = !player || player == Net::Me();
   if (const Node* hand = mine ? QueltHandGrips::Hand(leftHand) : nullptr) {

@@ -110,9 +110,7 @@ void ItemStudio::HearSaving(const std::string& id) {
   if (id != def_.id) return;
   using State = QueltItems::Store::State;
   const State state = QueltItems::Library().SavingOf(id);
-  studio_->SetSaved(state == State::Done      ? Studio::Saved
-                    : state == State::Waiting ? Studio::KeptHere
-                                              : Studio::Saving);
+  studio_->SetSaved(state == State::Done ? Studio::Saved : state == State::Waiting ? Studio::KeptHere : Studio::Saving);
 }
 
 Task<> ItemStudio::Delete() {
@@ -158,18 +156,19 @@ void ItemStudio::Fill() {
 void ItemStudio::AddAbout(Node& page) {
   CreatorUI::Overline(page, "items.editor.about");
   CreatorUI::Label(page, "items.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Field(page, "items.name.placeholder", def_.name.In(language_), {this, [this](const std::string& typed) {
-                     Change([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
-                   }});
+  CreatorUI::Field(page, "items.name.placeholder", def_.name.In(language_),
+                   {this, [this](const std::string& typed) {
+                      Change([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
+                    }});
   CreatorUI::Label(page, "items.description", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Area(page, "items.description.placeholder", def_.description.In(language_),
-                  {this,
-                   [this](const std::string& typed) {
-                     Change([&](ItemDef& def) {
-                       def.description.Set(language_, Text::Cut(Text::Trim(typed), LongestAbout));
-                     }, false);
-                   }},
-                  88);
+  CreatorUI::Area(
+      page, "items.description.placeholder", def_.description.In(language_),
+      {this,
+       [this](const std::string& typed) {
+         Change([&](ItemDef& def) { def.description.Set(language_, Text::Cut(Text::Trim(typed), LongestAbout)); },
+                false);
+       }},
+      88);
   AddTags(page);
 }
 
@@ -178,17 +177,21 @@ void ItemStudio::AddTags(Node& page) {
   Box& row = CreatorUI::Row(page, "Tags", 6, 38);
   for (size_t i = 0; i < def_.tags.size(); ++i) {
     QueltButton& tag = CreatorUI::Button(
-        row, "", ButtonVariant::Secondary, "", {this, [this, i] {
-          Change([&](ItemDef& def) { def.tags.erase(def.tags.begin() + static_cast<ptrdiff_t>(i)); });
-        }}, ControlSize::Small, "items.tags.remove.tip");
+        row, "", ButtonVariant::Secondary, "",
+        {this,
+         [this, i] { Change([&](ItemDef& def) { def.tags.erase(def.tags.begin() + static_cast<ptrdiff_t>(i)); }); }},
+        ControlSize::Small, "items.tags.remove.tip");
     tag.label->SetText(def_.tags[i] + "  ×");
   }
   if (def_.tags.size() >= MostTags) return;
-  CreatorUI::Field(row, "items.tags.add", "", {this, [this](const std::string& typed) {
-                     const std::string tag = Text::Trim(typed);
-                     if (tag.empty() || Text::Length(tag) > LongestTag || def_.HasTag(tag)) return;
-                     Change([&](ItemDef& def) { def.tags.push_back(tag); });
-                   }}, 180);
+  CreatorUI::Field(row, "items.tags.add", "",
+                   {this,
+                    [this](const std::string& typed) {
+                      const std::string tag = Text::Trim(typed);
+                      if (tag.empty() || Text::Length(tag) > LongestTag || def_.HasTag(tag)) return;
+                      Change([&](ItemDef& def) { def.tags.push_back(tag); });
+                    }},
+                   180);
 }
 
 void ItemStudio::AddProperties(Node& page) {
@@ -228,30 +231,37 @@ void ItemStudio::AddProperty(Node& page, size_t index) {
     kinds.push_back(QueltLoc::Get(std::string("items.properties.kind.") + kind));
   const auto known = std::ranges::find(ItemProperty::Kinds, property.kind);
   const int chosen = known == ItemProperty::Kinds.end() ? 0 : static_cast<int>(known - ItemProperty::Kinds.begin());
-  CreatorUI::Dropdown(row, kinds, chosen, {this, [this, index](int kind) {
-                        Change([&](ItemDef& def) {
-                          ItemProperty& changed = def.properties[index];
-                          changed.kind = ItemProperty::Kinds[static_cast<size_t>(kind)];
-                          changed.value = changed.IsNumber()                       ? Json(0)
-                                          : changed.kind == ItemProperty::YesNo ? Json(false)
-                                                                                   : Json("");
-                        });
-                      }}, 150);
-  ItemValueField::Add(row, property, property.value, {this, [this, index](const Json& value) {
-                        Change([&](ItemDef& def) { def.properties[index].value = value; }, false);
-                      }});
+  CreatorUI::Dropdown(
+      row, kinds, chosen,
+      {this,
+       [this, index](int kind) {
+         Change([&](ItemDef& def) {
+           ItemProperty& changed = def.properties[index];
+           changed.kind = ItemProperty::Kinds[static_cast<size_t>(kind)];
+           changed.value = changed.IsNumber() ? Json(0) : changed.kind == ItemProperty::YesNo ? Json(false) : Json("");
+         });
+       }},
+      150);
+  ItemValueField::Add(row, property, property.value,
+                      {this, [this, index](const Json& value) {
+                         Change([&](ItemDef& def) { def.properties[index].value = value; }, false);
+                       }});
   if (property.kind == ItemProperty::Number) {
-    CreatorUI::Field(row, "items.properties.unit", property.unit, {this, [this, index](const std::string& typed) {
-                       Change([&](ItemDef& def) {
-                         def.properties[index].unit = Text::Cut(Text::Trim(typed), LongestUnit);
-                       }, false);
-                     }}, 80);
+    CreatorUI::Field(
+        row, "items.properties.unit", property.unit,
+        {this,
+         [this, index](const std::string& typed) {
+           Change([&](ItemDef& def) { def.properties[index].unit = Text::Cut(Text::Trim(typed), LongestUnit); }, false);
+         }},
+        80);
   }
-  CreatorUI::IconButton(row, "Remove", "delete", "items.properties.remove.tip", {this, [this, index] {
-                          Change([&](ItemDef& def) {
-                            def.properties.erase(def.properties.begin() + static_cast<ptrdiff_t>(index));
-                          });
-                        }}, ControlSize::Small);
+  CreatorUI::IconButton(
+      row, "Remove", "delete", "items.properties.remove.tip",
+      {this,
+       [this, index] {
+         Change([&](ItemDef& def) { def.properties.erase(def.properties.begin() + static_cast<ptrdiff_t>(index)); });
+       }},
+      ControlSize::Small);
 }
 
 // Something that goes neither into the hand nor into the bag could never be taken.
@@ -278,11 +288,14 @@ void ItemStudio::AddGetting(Node& page) {
                       {QueltLoc::Get("items.hands.one"), QueltLoc::Get("items.hands.two")}, def_.hands == 2,
                       {this, [this](int chosen) { Change([&](ItemDef& def) { def.hands = chosen + 1; }, false); }});
   CreatorUI::Field(CreatorUI::LabelledRow(page, "items.stack", LabelWidth, "items.stack.tip"), "",
-                   std::to_string(def_.stack), {this, [this](const std::string& typed) {
-                     float number = 0;
-                     if (!UI::QueltNumbers::TryParse(typed, number)) return;
-                     Change([&](ItemDef& def) { def.stack = std::clamp(Numbers::RoundToInt(number), 1, 99); }, false);
-                   }}, 90, true, 36);
+                   std::to_string(def_.stack),
+                   {this,
+                    [this](const std::string& typed) {
+                      float number = 0;
+                      if (!UI::QueltNumbers::TryParse(typed, number)) return;
+                      Change([&](ItemDef& def) { def.stack = std::clamp(Numbers::RoundToInt(number), 1, 99); }, false);
+                    }},
+                   90, true, 36);
   turn("items.lookCloser", def_.lookCloser, [](ItemDef& def, bool on) { def.lookCloser = on; });
 }
 
@@ -298,14 +311,14 @@ void ItemStudio::AddLook() {
       .SetAlign(AlignX::Center, AlignY::Middle);
   const bool placed = ItemVisuals::SourceOf(def_.id), inRoom = QueltCreatorNet::Online();
   const bool may = inRoom && def_.model.IsSet() && CreatorEdit::Editing();
-  QueltButton& picture = CreatorUI::Button(details, "items.editor.picture", ButtonVariant::Secondary, "photo_camera",
-                                           {this, [this] { TakePicture().Forget(); }}, ControlSize::Medium,
-                                           "items.editor.picture.tip");
+  QueltButton& picture =
+      CreatorUI::Button(details, "items.editor.picture", ButtonVariant::Secondary, "photo_camera",
+                        {this, [this] { TakePicture().Forget(); }}, ControlSize::Medium, "items.editor.picture.tip");
   picture.SetInteractable(placed);
   Factory::FillWidth(picture);
-  QueltButton& place = CreatorUI::Button(details, "items.editor.place", ButtonVariant::Primary, "add",
-                                         {this, [this] { Place().Forget(); }}, ControlSize::Medium,
-                                         "items.editor.place.tip");
+  QueltButton& place =
+      CreatorUI::Button(details, "items.editor.place", ButtonVariant::Primary, "add",
+                        {this, [this] { Place().Forget(); }}, ControlSize::Medium, "items.editor.place.tip");
   place.SetInteractable(may);
   Factory::FillWidth(place);
   if (!may) CreatorUI::Hint(details, inRoom ? "items.editor.place.editMode" : "items.editor.place.inRoom");

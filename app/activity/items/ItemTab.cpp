@@ -4,9 +4,12 @@
 #include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/ItemValueField.h"
 #include "app/activity/items/ItemsSection.h"
-#include "app/interface/kit/QueltNumbers.h"
+#include "app/activity/items/RecordRows.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
 
@@ -27,16 +30,6 @@ template <class List>
 int IndexOf(const List& list, const std::string& word) {
   const auto found = std::ranges::find(list, word);
   return found == std::end(list) ? 0 : static_cast<int>(found - std::begin(list));
-}
-
-// Whole numbers; what is none is passed over.
-void Count(Node& row, int value, int least, int most, const Action<int>& changed) {
-  CreatorUI::Field(row, "", std::to_string(value), Action<const std::string&>([=](const std::string& typed) {
-                     float number = 0;
-                     if (UI::QueltNumbers::TryParse(typed, number))
-                       changed(std::clamp(Numbers::RoundToInt(number), least, most));
-                   }),
-                   90, true, 36);
 }
 
 Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
@@ -70,17 +63,17 @@ void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& do
 
 void ItemTab::Register() {
   QueltInspectorTabs::Register<ItemTab>();
-  QueltObjectRoles::Register({.id = QueltItem::Kind,
-                              .icon = "inventory_2",
-                              .titleKey = "roles.item",
-                              .lineKey = "roles.item.line",
-                              .tabId = QueltItem::Kind,
-                              .order = 20,
-                              .category = "game",
-                              .can = &ItemMaking::CanBeItem,
-                              .make = [](RuntimeMadeObject& object,
-                                         ObjectRole::Done done) { MakeNew(object, std::move(done)).Forget(); },
-                              .more = &OfferMine});
+  QueltObjectRoles::Register(
+      {.id = QueltItem::Kind,
+       .icon = "inventory_2",
+       .titleKey = "roles.item",
+       .lineKey = "roles.item.line",
+       .tabId = QueltItem::Kind,
+       .order = 20,
+       .category = "game",
+       .can = &ItemMaking::CanBeItem,
+       .make = [](RuntimeMadeObject& object, ObjectRole::Done done) { MakeNew(object, std::move(done)).Forget(); },
+       .more = &OfferMine});
 }
 
 std::string ItemTab::Said(const RuntimeMadeObject& object) const {
@@ -154,67 +147,66 @@ void ItemTab::AddSupply(Node& page) {
   static const std::array<std::string, 2> modes{ItemBlock::Shared, ItemBlock::Personal};
   static const std::array<std::string, 3> supplies{ItemBlock::One, ItemBlock::Stock, ItemBlock::Endless};
   const ItemBlock& block = feature()->block();
-  CreatorUI::Choice(page, "Mode", {"items.mode.shared", "items.mode.personal"}, IndexOf(modes, block.mode),
-                    {this,
-                     [this](int chosen) {
-                       Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; });
-                     }},
-                    {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
+  CreatorUI::Choice(
+      page, "Mode", {"items.mode.shared", "items.mode.personal"}, IndexOf(modes, block.mode),
+      {this,
+       [this](int chosen) { Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; }); }},
+      {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
   CreatorUI::Hint(page, block.IsPersonal() ? "items.mode.personal.hint" : "items.mode.shared.hint");
   const auto dropdown = [&](std::string_view key, std::initializer_list<std::string_view> texts, int chosen, auto set) {
     Box& row = CreatorUI::LabelledRow(page, key, LabelWidth, std::string(key) + ".tip");
-    Factory::FillWidth(CreatorUI::Dropdown(row, Texts(texts), chosen, {this, [this, set](int index) {
-                                             Change([&](ItemBlock& changed) { set(changed, index); });
-                                           }}));
+    Factory::FillWidth(CreatorUI::Dropdown(
+        row, Texts(texts), chosen,
+        {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }}));
   };
   dropdown("items.supply", {"items.supply.one", "items.supply.stock", "items.supply.endless"},
            IndexOf(supplies, block.supply),
            [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
   if (block.supply == ItemBlock::Stock) {
-    Count(CreatorUI::LabelledRow(page, "items.stock.count", LabelWidth, "items.stock.count.tip"), block.stock, 1, 999,
-          {this, [this](int count) { Change([&](ItemBlock& changed) { changed.stock = count; }); }});
+    RecordRows(page, LabelWidth).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
+                                                                                    Change([&](ItemBlock& changed) {
+                                                                                      changed.stock = count;
+                                                                                    });
+                                                                                  }});
   }
   dropdown("items.back",
            {"items.back.stays", block.supply == ItemBlock::Endless ? "items.back.vanishes" : "items.back.returns"},
-           block.back > 0, [](ItemBlock& changed, int index) { changed.back = index ? std::max(changed.back, 10.f) : 0; });
+           block.back > 0,
+           [](ItemBlock& changed, int index) { changed.back = index ? std::max(changed.back, 10.f) : 0; });
   if (block.back > 0) {
-    Box& row = CreatorUI::LabelledRow(page, "items.back.after", LabelWidth, "items.back.after.tip");
-    Count(row, Numbers::RoundToInt(block.back), 1, 3600, {this, [this](int seconds) {
-                                                            Change([&](ItemBlock& changed) {
-                                                              changed.back = static_cast<float>(seconds);
-                                                            });
-                                                          }});
-    CreatorUI::Label(row, "gates.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
+    Box& row = RecordRows(page, LabelWidth)
+                   .Count("items.back.after", Numbers::RoundToInt(block.back), 1, 3600,
+                          {this, [this](int seconds) {
+                             Change([&](ItemBlock& changed) { changed.back = static_cast<float>(seconds); });
+                           }});
+    CreatorUI::Label(row, "items.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
   }
   dropdown("items.starts", {"items.starts.visible", "items.starts.hidden"}, block.hidden,
            [](ItemBlock& changed, int index) { changed.hidden = index == 1; });
 }
 
 void ItemTab::AddTaking(Node& page) {
-  static const std::array<std::string, 6> pickups{ItemBlock::PickupAsItem,      ItemBlock::PickupPrompt,
-                                                  ItemBlock::PickupClick,       ItemBlock::PickupPromptClick,
-                                                  ItemBlock::PickupTouch,       ItemBlock::PickupBoth};
+  static const std::array<std::string, 6> pickups{ItemBlock::PickupAsItem, ItemBlock::PickupPrompt,
+                                                  ItemBlock::PickupClick,  ItemBlock::PickupPromptClick,
+                                                  ItemBlock::PickupTouch,  ItemBlock::PickupBoth};
   const ItemBlock& block = feature()->block();
   const auto def = feature()->Def();
   Box& take = CreatorUI::LabelledRow(page, "items.take", LabelWidth, "items.take.tip");
-  Factory::FillWidth(
-      CreatorUI::Dropdown(take, Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
-                          {this, [this](int chosen) {
-                             Change([&](ItemBlock& changed) {
-                               changed.take = chosen ? ItemBlock::TakeWhenAsked : ItemBlock::TakeAlways;
-                             });
-                           }}));
+  Factory::FillWidth(CreatorUI::Dropdown(
+      take, Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
+      {this, [this](int chosen) {
+         Change([&](ItemBlock& changed) { changed.take = chosen ? ItemBlock::TakeWhenAsked : ItemBlock::TakeAlways; });
+       }}));
   Box& row = CreatorUI::LabelledRow(page, "items.pickup", LabelWidth, "items.pickup.tip");
   const bool touch = def && def->carry.touch;
   Factory::FillWidth(CreatorUI::Dropdown(
       row,
       Texts({touch ? "items.pickup.asItem.touch" : "items.pickup.asItem.prompt", "items.pickup.prompt",
              "items.pickup.click", "items.pickup.promptClick", "items.pickup.touch", "items.pickup.both"}),
-      IndexOf(pickups, block.pickup), {this, [this](int chosen) {
-                                         Change([&](ItemBlock& changed) {
-                                           changed.pickup = pickups[static_cast<size_t>(chosen)];
-                                         });
-                                       }}));
+      IndexOf(pickups, block.pickup),
+      {this, [this](int chosen) {
+         Change([&](ItemBlock& changed) { changed.pickup = pickups[static_cast<size_t>(chosen)]; });
+       }}));
 }
 
 void ItemTab::AddValues(Node& page) {

@@ -11,14 +11,14 @@ namespace Quelt::Creator {
 
 ItemTurntable& ItemTurntable::Make(Node& frame, std::string type, int pixels) {
   return frame.Add<ItemTurntable>([&](ItemTurntable& made) {
-    made.type_ = std::move(type);
+    made.kind_ = std::move(type);
     made.pixels_ = pixels;
   });
 }
 
 void ItemTurntable::OnCreate() {
   ItemVisuals::Changed->Listen(this, [this](const std::string& type) {
-    if (type == type_) Load();
+    if (type == kind_) Load();
   });
   Load();
 }
@@ -28,7 +28,7 @@ void ItemTurntable::Load() {
   CreatorUI::Clear(node());
   *stage_ = nullptr;
   drawn_ = -1000;
-  Node& look = ItemVisuals::Make(type_, 1);
+  Node& look = ItemVisuals::Make(kind_, 1);
   if (!ItemVisuals::IsCard(look)) {
     *stage_ = ::Make<QueltModelStage>();
     (*stage_)->Load(look, pixels_, pixels_);
@@ -36,7 +36,7 @@ void ItemTurntable::Load() {
     view.SetTexture((*stage_)->Film());
     UI::QueltUIFactory::Stretch(view.box());
   } else {
-    ItemFrame::Fill(node(), QueltItems::Known(type_), IconSize);
+    ItemFrame::Fill(node(), QueltItems::Known(kind_), IconSize);
   }
   DestroyNow(look);
 }

@@ -17,7 +17,7 @@ class ItemTurntable final : public Component, public DragBeginHandler, public Dr
 
  private:
   void Load();
-  std::string type_;
+  std::string kind_;
   int pixels_ = 512;
   Live<Own<QueltModelStage>> stage_;
   float yaw_ = 30, drawn_ = -1000;

@@ -18,7 +18,7 @@ class ItemVisuals {
   static Node& Make(std::string_view type, float most, Node* parent = nullptr, bool pointedAt = false);
   static float HalfWidth(std::string_view type, float most);  // along the ground, of such a look
   static float Height(std::string_view type, float most);
-  static QueltItem* SourceOf(std::string_view type);          // none: the card is shown
+  static QueltItem* SourceOf(std::string_view type);  // none: the card is shown
   static bool IsCard(const Node& look);
   // Of all that is drawn below, in the world; a point where nothing is.
   static Bounds BoundsOf(const Node& object, const Node* except = nullptr);

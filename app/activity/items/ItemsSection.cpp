@@ -47,33 +47,33 @@ void ItemsSection::Edit(const std::string& id) {
 void ItemsSection::Build(Node& page) {
   QueltItems::LoadMine().Forget();
   if (!browser_) {
-    browser_ = Make<LibraryBrowser>(LibraryBrowser::Setup{
-        .kind = ItemDef::Kind,
-        .titleKey = "items.library.title",
-        .newKey = "items.new",
-        .newTipKey = "items.new.tip",
-        .make = {this, &ItemsSection::AskNew},
-        .emptyIcon = "inventory_2",
-        .emptyTitleKey = "items.empty.title",
-        .emptyHintKey = "items.empty.hint",
-        .loadingKey = "items.library.loading",
-        .items =
-            [] {
-              std::vector<LibraryBrowser::Item> items;
-              for (const ItemDef& def : QueltItems::Mine())
-                items.push_back({def.id, def.Name(), def.tags.empty() ? "" : def.tags.front()});
-              return items;
-            },
-        .read = &QueltItems::MineRead,
-        .failing = [] { return QueltItems::Library().MineFailing(); },
-        .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
-        .cell = {236, 214},
-        .open = {this, [](const std::string& id) { Edit(id); }},
-        .duplicate = {this,
-                      [](const std::string& id) {
-                        if (const auto def = QueltItems::FindMine(id)) Duplicate(*def).Forget();
-                      }},
-        .erase = &ItemsSection::Erase});
+    browser_ = Make<LibraryBrowser>(
+        LibraryBrowser::Setup{.kind = ItemDef::Kind,
+                              .titleKey = "items.library.title",
+                              .newKey = "items.new",
+                              .newTipKey = "items.new.tip",
+                              .make = {this, &ItemsSection::AskNew},
+                              .emptyIcon = "inventory_2",
+                              .emptyTitleKey = "items.empty.title",
+                              .emptyHintKey = "items.empty.hint",
+                              .loadingKey = "items.library.loading",
+                              .items =
+                                  [] {
+                                    std::vector<LibraryBrowser::Item> items;
+                                    for (const ItemDef& def : QueltItems::Mine())
+                                      items.push_back({def.id, def.Name(), def.tags.empty() ? "" : def.tags.front()});
+                                    return items;
+                                  },
+                              .read = &QueltItems::MineRead,
+                              .failing = [] { return QueltItems::Library().MineFailing(); },
+                              .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
+                              .cell = {236, 214},
+                              .open = {this, [](const std::string& id) { Edit(id); }},
+                              .duplicate = {this,
+                                            [](const std::string& id) {
+                                              if (const auto def = QueltItems::FindMine(id)) Duplicate(*def).Forget();
+                                            }},
+                              .erase = &ItemsSection::Erase});
   }
   browser_->Build(page);
 }
@@ -90,9 +90,9 @@ Box& ItemsSection::Card(Node& place, const std::string& id) const {
   Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
   CreatorUI::Words(words, def ? def->Name() : "", TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   std::string line = def && !def->tags.empty() ? def->tags.front() + " · " : "";
-  line += QueltLoc::Get(def && def->carry.touch              ? "items.carry.touch.short"
+  line += QueltLoc::Get(def && def->carry.touch   ? "items.carry.touch.short"
                         : def && !def->carry.hand ? "items.carry.bag.short"
-                                                             : "items.carry.hand.short");
+                                                  : "items.carry.hand.short");
   CreatorUI::Words(words, line, TextRole::Caption, ColorRole::TextMuted).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   return card;
 }
@@ -123,7 +123,8 @@ void ItemsSection::AskNew() {
   const Action<> close(this, [this] { dialog_ = nullptr; });
   dialog_->Closing.Listen(close);
   CreatorUI::Label(*dialog_->body, "items.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  TextField& field = CreatorUI::Field(*dialog_->body, "items.name.placeholder", QueltLoc::Get("items.new.defaultName"), {});
+  TextField& field =
+      CreatorUI::Field(*dialog_->body, "items.name.placeholder", QueltLoc::Get("items.new.defaultName"), {});
   CreatorUI::Label(*dialog_->body, "items.new.looksLike", TextRole::BodySmall, ColorRole::TextSecondary);
   if (models.empty()) {
     CreatorUI::Hint(*dialog_->body, "items.new.noModels");
@@ -133,13 +134,12 @@ void ItemsSection::AskNew() {
     for (RuntimeMadeObject* model : models) {
       Box& card = CreatorUI::Card(list.content, "Model", ColorRole::SurfaceSunken, 10, 0, 0);
       if (model_ == model) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
-      QueltButton& row = CreatorUI::Button(
-          card, "", ButtonVariant::Ghost, "view_in_ar", {this, [this, model = Ref(model), list = &list.content, card = &card] {
-                                                           model_ = model;
-                                                           for (Node* other : list->node().children())
-                                                             CreatorUI::PlainEdge(*other);
-                                                           CreatorUI::Edge(*card, CreatorUI::C(ColorRole::Accent));
-                                                         }});
+      QueltButton& row = CreatorUI::Button(card, "", ButtonVariant::Ghost, "view_in_ar",
+                                           {this, [this, model = Ref(model), list = &list.content, card = &card] {
+                                              model_ = model;
+                                              for (Node* other : list->node().children()) CreatorUI::PlainEdge(*other);
+                                              CreatorUI::Edge(*card, CreatorUI::C(ColorRole::Accent));
+                                            }});
       Factory::Size(row, -1, 44, 1);
       row.label->SetText(model->myName);
     }

@@ -17,9 +17,9 @@ struct ItemBlock {
   std::string type;           // the id of its ItemDef
   std::string mode = Shared;  // or everybody takes their own
   std::string supply = One;
-  int stock = 5;         // at the start
-  float back = 60;       // seconds on the floor, then it returns; 0: it stays there
-  bool hidden = false;   // at the start
+  int stock = 5;        // at the start
+  float back = 60;      // seconds on the floor, then it returns; 0: it stays there
+  bool hidden = false;  // at the start
   std::string take = TakeAlways;
   std::string pickup;
   Json overrides = Json::object();  // values of its own, by the keys of its properties
@@ -41,7 +41,7 @@ class QueltItem final : public ElementFeature<ItemBlock> {
 
   static const std::vector<QueltItem*>& Present() { return present_.Get(); }
   static QueltItem* Find(std::string_view id);
-  static inline PerRun<Event<>> Changed;  // one came or went, its block or its kind is another
+  static inline PerRun<Event<>> Changed;               // one came or went, its block or its kind is another
   static inline PerRun<AnyOf<const ItemUnit&>> Asked;  // an open task of the player here asks for such a thing
 
   const std::string& Id() const;
@@ -69,9 +69,9 @@ class QueltItem final : public ElementFeature<ItemBlock> {
   void ReturnPersonal();
   static void ForgetPersonal();
 
-  void Refresh();                         // what is seen of it, as the room says now
+  void Refresh();  // what is seen of it, as the room says now
   static void RefreshAll();
-  void PlaceLabel();                      // for its makers
+  void PlaceLabel();  // for its makers
   static void HearRoom(const RoomTable& changed);
 
   void OnBlock() override;

@@ -23,7 +23,7 @@ class QueltItemRoom final : public Component {
  public:
   static void Take(QueltItem& item, bool wantsBag, bool touched = false);
   static void Pick(WorldItem& lying, bool wantsBag);
-  static void PutDownHand();                // in front of the person
+  static void PutDownHand();                 // in front of the person
   static void PutDownHandAt(Vector3 point);  // so that it faces them
   // Out of a bag, back to where it came from. What came from nowhere is used up.
   static void GiveBack(const ItemUnit& unit);

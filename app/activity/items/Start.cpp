@@ -3,9 +3,10 @@
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/ItemTab.h"
 #include "app/activity/items/ItemsSection.h"
+#include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
-#include "app/activity/players/PlayersSetup.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -13,6 +14,18 @@
 using namespace Quelt::Creator;
 
 namespace {
+
+void TakeSetup() {
+  QueltBag::Slots = QueltPlayers::Setup().bagSlots;
+  QueltBag::ShowEmpty = QueltPlayers::Setup().bagEmpty;
+  (*QueltBag::Changed)();
+}
+
+// The role says that they leave things where they are.
+bool MayNotPickUp() {
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  return role && !role->can.pickUp;
+}
 
 void GiveItemsOf(const RoleDef& role) {
   for (const std::string& type : role.does.items) ItemGifts::GiveHere(type, 1);
@@ -26,6 +39,10 @@ void StartActivityItems(Start& start) {
   start.AfterFirstScene(&ItemsSection::Boot);
   start.AfterFirstScene(&QueltItems::Boot);
   start.AfterFirstScene(&ItemGifts::Boot);
+  start.AfterFirstScene([] {
+    QueltPlayers::SetupChanged->Listen(Action<>(&TakeSetup));
+    QueltItemRoom::HandsBusy->Add(&MayNotPickUp);
+  });
   start.AfterFirstScene(&ItemDesk::Boot);
   start.AfterFirstScene(&ItemLooks::Boot);
   start.AfterFirstScene(&QueltItemRoom::Boot);

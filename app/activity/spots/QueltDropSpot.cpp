@@ -1,9 +1,11 @@
 #include "app/activity/spots/QueltDropSpot.h"
 
+#include "app/activity/items/ItemGifts.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/paths/NamedPlace.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/SpotDesk.h"
 #include "app/activity/spots/SpotLabel.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -210,6 +212,13 @@ void QueltDropSpot::Empty() {
   }
 }
 
+void QueltDropSpot::EmptyFor(const std::vector<RoomPlayer*>& players) {
+  if (IsShared()) return Empty();
+  ItemGifts::ForEach<std::string>(players, EmptyNotice, Id(), [](const std::string& id) {
+    if (QueltDropSpot* spot = Find(id)) spot->Empty();
+  });
+}
+
 // What lies in one's own, for those who watch.
 void QueltDropSpot::Summarize() {
   if (!Net::Online()) return;
@@ -308,6 +317,13 @@ void QueltDropSpot::HearInRoom(bool) {
 
 void QueltDropSpot::Boot() {
   SpotDesk::Boot();
+  Net::OnNotice(
+      EmptyNotice,
+      [](RoomPlayer*, const std::string& id) {
+        if (QueltDropSpot* spot = Find(id)) spot->Empty();
+      },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_empty_spot"}); });
+  Net::KeepUntilHeard(EmptyNotice);
   Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
   Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {

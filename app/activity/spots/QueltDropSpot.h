@@ -15,7 +15,8 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   static constexpr const char* Kind = "dropSpot";
   static constexpr std::string_view ContentsKey = "ds.";  // of the room, followed by its id
   static constexpr const char* SummaryKey = "dsp";        // of a player: what lies in their own
-  static constexpr const char *AskPut = "spot.put", *AskTake = "spot.take", *AskEmpty = "spot.empty";
+  static constexpr const char *AskPut = "spot.put", *AskTake = "spot.take", *AskEmpty = "spot.empty",
+                              *EmptyNotice = "flow.item.empty";
   static constexpr float Reach = 2.2f;  // metres
 
   static const std::vector<QueltDropSpot*>& Present() { return present_.Get(); }
@@ -44,12 +45,13 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
 
   void PutHand();  // what the player here holds
   void TakeBack(const SpotEntry& entry);
-  void Empty();  // everything goes back to where it came from
+  void Empty();                                            // everything goes back to where it came from
+  void EmptyFor(const std::vector<RoomPlayer*>& players);  // their own; a shared one for all
 
   std::vector<class QueltSpotItem*> Items() const;  // that one sees there
 
   // ---- for the eye
-  Bounds Own() const;  // the thing itself, in the world
+  Bounds Own() const;               // the thing itself, in the world
   static QueltDropSpot* InReach();  // into which the player here would put something now
 
   static void ShowGhosts();  // as often as one looks

@@ -1,4 +1,4 @@
-#include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/spots/DropSpotTab.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -23,6 +23,7 @@ class SpotGhosts final : public Component {
 
 void StartActivitySpots(Start& start) {
   start.Loaded([] { QueltRecords::Add<QueltDropSpot>(QueltDropSpot::Kind); });
+  start.Loaded(&DropSpotTab::Register);
   start.AfterFirstScene(&QueltDropSpot::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("SpotGhosts").Add<SpotGhosts>(); });
 }

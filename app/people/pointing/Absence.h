@@ -10,7 +10,7 @@ class Absence {
   explicit Absence(Node& thing);
   Absence(const Absence&) = delete;
   ~Absence();
-  void TakeIn();  // also parts that have come since
+  void TakeIn();                     // also parts that have come since
   static bool Of(const Node& node);  // it, or what it belongs to, is away
 
  private:

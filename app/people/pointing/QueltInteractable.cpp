@@ -1,10 +1,9 @@
 #include "app/people/pointing/QueltInteractable.h"
 
-#include "app/people/pointing/Absence.h"
-
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Absence.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"

@@ -1,6 +1,7 @@
 #include "app/people/headset/QueltTeleportSurfaces.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/space/carrying/HeadsetGrab.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
@@ -20,6 +21,7 @@ void GiveHands(QueltXRRig& rig) {
 }  // namespace
 
 void StartSpaceCarrying(Start& start) {
+  start.AfterFirstScene(&QueltFlatGrab::Ensure);
   start.BeforeFirstScene([] {
     QueltTeleportSurfaces::Refused->Add(&NoFloor);
     QueltXRSession::Made->Listen(Action<QueltXRRig&>(&GiveHands));

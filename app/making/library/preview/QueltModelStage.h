@@ -45,7 +45,7 @@ class QueltModelStage final : public Object {
   const std::vector<Own<AnimationClip>>& Clips() const { return clips_; }
   ClipPlayer* Motion() const { return motion_.Get(); }
   const Own<RenderTarget>& Film() const { return film_; }
-  Pixels Taken() const;  // what was drawn last, as files have it
+  Pixels Taken() const;                       // what was drawn last, as files have it
   const Bounds& Box() const { return box_; }  // from the stage's middle
   const QueltModelFacts& Facts() const { return facts_; }
   const std::vector<Ref<Node>>& Views() const { return views_; }

@@ -1,0 +1,210 @@
+#include "app/activity/hunts/HuntTab.h"
+
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/items/RecordRows.h"
+#include "app/activity/spots/QueltDropSpot.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+constexpr float LabelWidth = 140;
+constexpr size_t LongestTitle = 60;
+}  // namespace
+
+// ---- the page of a hunt
+
+std::string HuntTab::Said(const RuntimeMadeObject& object) const {
+  return FeatureTab::Said(object) + language_ + std::to_string(QueltItem::Present().size());
+}
+
+template <class F>
+void HuntTab::Change(F change) {
+  if (!feature()) return;
+  HuntBlock block = feature()->block();
+  change(block);
+  feature()->Write(block);
+}
+
+void HuntTab::Show(Node& page, QueltHunt& hunt) {
+  QueltItems::LoadMine().Forget();
+  const Color accent = CreatorUI::C(ColorRole::Accent);
+  Box& head = CreatorUI::Row(page, "Head", 8, 40);
+  CreatorUI::Pill(head, QueltLoc::Get("items.hunt.kind"), accent.WithAlpha(0.16f), accent);
+  CreatorUI::Field(head, "items.hunt.namePlaceholder", hunt.Name(), {this, [this](const std::string& typed) {
+                                                                       if (feature())
+                                                                         QueltRecords::Rename(feature()->element(),
+                                                                                              QueltHunt::Kind, typed);
+                                                                     }});
+  RecordRows::Languages(page, "items.hunt.title", language_,
+                        {this, [this](const std::string& code) { language_ = code; }});
+  CreatorUI::Field(
+      page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
+      {this, [this](const std::string& typed) {
+         Change([&](HuntBlock& block) { block.title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle)); });
+       }});
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "items.hunt.find");
+  AddTargets(page);
+  AddPicker(page);
+  Factory::Divider(page);
+  AddRules(page);
+}
+
+void HuntTab::AddTargets(Node& page) {
+  const HuntBlock& block = feature()->block();
+  if (block.find.empty()) CreatorUI::Hint(page, "items.hunt.find.none");
+  for (size_t i = 0; i < block.find.size(); ++i) {
+    const HuntTarget& target = block.find[i];
+    const QueltItem* item = QueltItem::Find(target.placed);
+    const std::string words = target.placed.empty()
+                                  ? QueltLoc::Get("items.hunt.find.tagWords", {target.Count(), target.tag})
+                              : item ? item->Name()
+                                     : QueltLoc::Get("items.hunt.find.gone");
+    Box& row = CreatorUI::Row(CreatorUI::Card(page, "Target", ColorRole::SurfaceSunken, 10, 6, 0), "Row", 8, 32);
+    CreatorUI::Icon(row, target.placed.empty() ? "search" : "view_in_ar", 18);
+    Label& label = CreatorUI::Words(row, words, TextRole::BodySmall);
+    label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::FillWidth(label);
+    CreatorUI::IconButton(
+        row, "Remove", "close", "items.hunt.find.remove.tip",
+        {this,
+         [this, i] {
+           Change([&](HuntBlock& changed) { changed.find.erase(changed.find.begin() + static_cast<ptrdiff_t>(i)); });
+         }},
+        ControlSize::Small);
+  }
+}
+
+void HuntTab::AddPicker(Node& page) {
+  const HuntBlock& block = feature()->block();
+  std::vector<std::string> words{QueltLoc::Get("items.hunt.find.add")};
+  std::vector<HuntTarget> targets(1);
+  for (const QueltItem* item : QueltItem::Present()) {
+    if (std::ranges::count(block.find, item->Id(), &HuntTarget::placed)) continue;
+    words.push_back(item->Name());
+    targets.push_back({.placed = item->Id()});
+  }
+  for (const std::string& tag : QueltItems::AllTags()) {
+    words.push_back(QueltLoc::Get("items.hunt.find.anyTag", {tag}));
+    targets.push_back({.tag = tag, .count = 3});
+  }
+  if (words.size() > 1) {
+    CreatorUI::Dropdown(page, words, 0, {this, [this, targets](int chosen) {
+                                           if (chosen)
+                                             Change([&](HuntBlock& changed) {
+                                               changed.find.push_back(targets[static_cast<size_t>(chosen)]);
+                                             });
+                                         }});
+  }
+  const auto tagged = std::ranges::find_if(block.find, [](const HuntTarget& one) { return one.placed.empty(); });
+  if (tagged == block.find.end()) return;
+  RecordRows(page, LabelWidth)
+      .Count("items.hunt.find.count", tagged->Count(), 1, 50,
+             {this, [this](int count) {
+                Change([&](HuntBlock& changed) {
+                  const auto first =
+                      std::ranges::find_if(changed.find, [](const HuntTarget& one) { return one.placed.empty(); });
+                  if (first != changed.find.end()) first->count = count;
+                });
+              }});
+}
+
+void HuntTab::AddRules(Node& page) {
+  const HuntBlock& block = feature()->block();
+  const RecordRows rows(page, LabelWidth);
+  const auto word = [this](std::string HuntBlock::* field) {
+    return Action<const std::string&>(
+        this, [this, field](const std::string& value) { Change([&](HuntBlock& changed) { changed.*field = value; }); });
+  };
+  rows.Word("items.hunt.scope", HuntBlock::Scopes, block.scope, word(&HuntBlock::scope));
+  if (!feature()->OnlyOnce().empty()) CreatorUI::Hint(page, "items.hunt.single.hint");
+  rows.Word("items.hunt.means", HuntBlock::Means, block.means, {this, [this](const std::string& means) {
+                                                                  Change([&](HuntBlock& changed) {
+                                                                    changed.means = means;
+                                                                    const auto& spots = QueltDropSpot::Present();
+                                                                    if (changed.spot.empty() && !spots.empty())
+                                                                      changed.spot = spots.front()->Id();
+                                                                  });
+                                                                }});
+  if (block.means == HuntBlock::Drop) {
+    std::vector<std::string> names, ids;
+    for (const QueltDropSpot* spot : QueltDropSpot::Present()) {
+      names.push_back(spot->Name());
+      ids.push_back(spot->Id());
+    }
+    const auto chosen = std::ranges::find(ids, block.spot);
+    if (names.empty()) {
+      CreatorUI::Label(CreatorUI::LabelledRow(page, "items.hunt.spot", LabelWidth, "items.hunt.spot.tip"),
+                       "items.hunt.spot.none", TextRole::BodySmall, ColorRole::TextMuted);
+    } else {
+      rows.Pick("items.hunt.spot", names, chosen == ids.end() ? 0 : static_cast<int>(chosen - ids.begin()),
+                {this, [this, ids](int index) {
+                   Change([&](HuntBlock& changed) { changed.spot = ids[static_cast<size_t>(index)]; });
+                 }});
+    }
+  }
+  CreatorUI::SwitchRow(page, "items.hunt.marks", "items.hunt.marks.hint", block.marks,
+                       {this, [this](bool on) { Change([&](HuntBlock& changed) { changed.marks = on; }); }});
+  rows.Pick("items.hunt.hints", {QueltLoc::Get("items.hunt.hints.never"), QueltLoc::Get("items.hunt.hints.after")},
+            block.hintAfter > 0,
+            {this, [this](int chosen) {
+               Change([&](HuntBlock& changed) { changed.hintAfter = chosen ? std::max(changed.hintAfter, 30.f) : 0; });
+             }});
+  if (block.hintAfter > 0) {
+    Box& row = CreatorUI::LabelledRow(page, "items.hunt.hints.minutes", LabelWidth, "items.hunt.hints.tip");
+    CreatorUI::Field(row, "", Numbers::Format(block.hintAfter / 60, "0.#", UI::QueltNumbers::Shown()),
+                     {this,
+                      [this](const std::string& typed) {
+                        float minutes = 0;
+                        if (UI::QueltNumbers::TryParse(typed, minutes))
+                          Change([&](HuntBlock& changed) { changed.hintAfter = std::clamp(minutes, 0.5f, 60.f) * 60; });
+                      }},
+                     90, true, 36);
+    CreatorUI::Label(row, "items.hunt.minutes", TextRole::BodySmall, ColorRole::TextSecondary);
+  }
+  rows.Word("items.hunt.starts", std::array{HuntBlock::StartsRoom, HuntBlock::StartsScript}, block.starts,
+            word(&HuntBlock::starts));
+}
+
+// ---- all of them
+
+void QueltHuntsPanel::Build(Node& card) {
+  Factory::FillWidth(CreatorUI::Button(card, "items.hunt.add", ButtonVariant::Primary, "add",
+                                       Action<>([] { AddHunt().Forget(); }), ControlSize::Medium,
+                                       "items.hunt.add.tip"));
+}
+
+std::vector<CreatorPanel::Entry> QueltHuntsPanel::Entries() {
+  std::vector<Entry> entries;
+  for (QueltHunt* hunt : QueltHunt::Present()) {
+    RuntimeMadeObject& element = hunt->element();
+    entries.push_back({.name = hunt->Name(),
+                       .about = QueltLoc::Plural("items.hunt.panel.things", hunt->Total(), {hunt->Total()}),
+                       .colour = CreatorUI::C(ColorRole::Accent),
+                       .chosen = QueltInspectorTabs::Selected() == &element,
+                       .press = {&element, [&element] { (*CreatorEdit::choose)(element, true); }}});
+  }
+  return entries;
+}
+
+Task<> QueltHuntsPanel::AddHunt() {
+  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  HuntBlock block;
+  block.name = QueltLoc::Get("items.hunt.defaultName", {Count() + 1});
+  block.title.Set(block.name);
+  const Ref<RuntimeMadeObject> made =
+      co_await QueltRecords::Create(QueltHunt::Kind, Record::ToTree(block, Record::Blocks), block.name, spot.place,
+                                    Quaternion::Around(Up, spot.heading));
+  if (!made) co_return QueltToasts::ShowKey("items.hunt.createFailed", ToastKind::Error);
+  co_await CreatorEdit::SelectNew(made, QueltHunt::Kind);
+  QueltToasts::ShowKey("items.hunt.added", ToastKind::Success);
+}
+
+}  // namespace Quelt::Creator

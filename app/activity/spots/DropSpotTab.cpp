@@ -1,0 +1,244 @@
+#include "app/activity/spots/DropSpotTab.h"
+
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/items/RecordRows.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr float LabelWidth = 120;
+constexpr size_t LongestName = 40, LongestMessage = 120;
+
+bool IsCharacter(const RuntimeMadeObject& object) { return QueltRecords::Read(object, "character").has_value(); }
+
+bool CanBe(const RuntimeMadeObject& object) {
+  if (IsCharacter(object)) return true;
+  return dynamic_cast<const TPDocument*>(object.objectData.get()) && !QueltRecords::Read(object, QueltItem::Kind);
+}
+
+void Make(RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  DropSpotBlock block{.name = Text::Cut(object.myName, LongestName)};
+  if (IsCharacter(object)) {
+    block.arrange = "free";
+    block.holds = 0;
+  }
+  QueltRecords::Write(object, QueltDropSpot::Kind, Record::ToTree(block, Record::Blocks));
+  QueltToasts::ShowKey("items.spot.made", ToastKind::Success);
+  done(true);
+}
+
+}  // namespace
+
+void DropSpotTab::Register() {
+  QueltInspectorTabs::Register<DropSpotTab>();
+  const auto say = [](const char* thing, const char* character) {
+    return [thing, character](const RuntimeMadeObject& object) {
+      return QueltLoc::Get(IsCharacter(object) ? character : thing);
+    };
+  };
+  QueltObjectRoles::Register({.id = QueltDropSpot::Kind,
+                              .icon = "download",
+                              .titleKey = "roles.dropSpot",
+                              .lineKey = "roles.dropSpot.line",
+                              .tabId = QueltDropSpot::Kind,
+                              .order = 30,
+                              .category = "game",
+                              .can = &CanBe,
+                              .make = &Make,
+                              .titleFor = say("roles.dropSpot", "roles.receives"),
+                              .lineFor = say("roles.dropSpot.line", "roles.receives.line")});
+}
+
+std::string DropSpotTab::Said(const RuntimeMadeObject& object) const {
+  return FeatureTab::Said(object) + language_ + std::to_string(std::ranges::distance(QueltItems::Mine()));
+}
+
+template <class F>
+void DropSpotTab::Change(F change) {
+  if (!feature()) return;
+  DropSpotBlock block = feature()->block();
+  change(block);
+  feature()->Write(block);
+}
+
+void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
+  QueltItems::LoadMine().Forget();
+  Box& head = CreatorUI::Row(page, "Head", 8, 40);
+  const Color success = CreatorUI::C(ColorRole::Success);
+  CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);
+  CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
+                   {this, [this](const std::string& typed) {
+                      const std::string name = Text::Cut(Text::Trim(typed), LongestName);
+                      if (!name.empty()) Change([&](DropSpotBlock& block) { block.name = name; });
+                    }});
+  AddAccepts(page);
+  AddWrong(page);
+  AddMore(CreatorUI::Foldout(page, "items.spot", "items.spot.more", 8));
+  Factory::FillWidth(CreatorUI::Button(page, "items.spot.stop", ButtonVariant::Ghost, "delete",
+                                       {this,
+                                        [this] {
+                                          if (!feature()) return;
+                                          feature()->Remove();
+                                          QueltToasts::ShowKey("items.spot.stopped");
+                                        }},
+                                       ControlSize::Small, "items.spot.stop.tip"));
+}
+
+void DropSpotTab::AddChip(Node& row, const std::string& words, Action<> remove) {
+  QueltButton& chip =
+      CreatorUI::Button(row, "", ButtonVariant::Secondary, "", remove, ControlSize::Small, "items.spot.remove.tip");
+  chip.label->SetText(words + "  ×");
+}
+
+void DropSpotTab::AddAccepts(Node& page) {
+  const DropAccepts& accepts = feature()->block().accepts;
+  CreatorUI::Label(page, "items.spot.accepts", TextRole::BodySmall, ColorRole::TextSecondary);
+  Box& row = CreatorUI::Row(page, "Accepts", 6, 34);
+  if (accepts.Anything()) {
+    const Color success = CreatorUI::C(ColorRole::Success);
+    CreatorUI::Pill(row, QueltLoc::Get("items.spot.anything"), success.WithAlpha(0.16f), success, TextRole::BodySmall);
+  }
+  for (const std::string& type : accepts.types) {
+    const auto def = QueltItems::Known(type);
+    AddChip(row, def ? def->Name() : type,
+            {this, [this, type] { Change([&](DropSpotBlock& block) { std::erase(block.accepts.types, type); }); }});
+  }
+  for (const std::string& tag : accepts.tags) {
+    AddChip(row, QueltLoc::Get("items.spot.tagChip", {tag}),
+            {this, [this, tag] { Change([&](DropSpotBlock& block) { std::erase(block.accepts.tags, tag); }); }});
+  }
+
+  std::vector<std::string> words{QueltLoc::Get("items.spot.addPick")}, values{""};
+  for (const ItemDef& def : QueltItems::Mine()) {
+    if (std::ranges::count(accepts.types, def.id)) continue;
+    words.push_back(def.Name());
+    values.push_back(def.id);
+  }
+  const size_t types = words.size();
+  for (const std::string& tag : QueltItems::AllTags()) {
+    if (std::ranges::any_of(accepts.tags, [&](auto& one) { return Text::EqualIgnoringCase(one, tag); })) continue;
+    words.push_back(QueltLoc::Get("items.spot.tagChip", {tag}));
+    values.push_back(tag);
+  }
+  if (words.size() < 2) return;
+  CreatorUI::Dropdown(page, words, 0,
+                      {this, [this, values, types](int chosen) {
+                         const auto index = static_cast<size_t>(chosen);
+                         if (index == 0) return;
+                         Change([&](DropSpotBlock& block) {
+                           (index < types ? block.accepts.types : block.accepts.tags).push_back(values[index]);
+                         });
+                       }});
+}
+
+void DropSpotTab::AddWrong(Node& page) {
+  const DropWrong& wrong = feature()->block().wrong;
+  RecordRows(page, LabelWidth)
+      .Pick("items.spot.wrong.label",
+            {QueltLoc::Get("items.spot.wrong.refuse"), QueltLoc::Get("items.spot.wrong.accept")},
+            wrong.action == DropWrong::Accept, {this, [this](int chosen) {
+                                                  Change([&](DropSpotBlock& block) {
+                                                    block.wrong.action = chosen ? DropWrong::Accept : DropWrong::Refuse;
+                                                  });
+                                                }});
+  RecordRows::Languages(page, "items.spot.message", language_,
+                        {this, [this](const std::string& code) {
+                           language_ = code;  // the page says something else now, and is built anew
+                         }});
+  CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
+                   {this, [this](const std::string& typed) {
+                      Change([&](DropSpotBlock& block) {
+                        block.wrong.message.Set(language_, Text::Cut(Text::Trim(typed), LongestMessage));
+                      });
+                    }});
+}
+
+void DropSpotTab::AddMore(Node& page) {
+  const DropSpotBlock& block = feature()->block();
+  const bool character = IsCharacter(feature()->element());
+  const RecordRows rows(page, LabelWidth);
+  const auto set = [this](auto field) {
+    return Action<int>(this,
+                       [this, field](int value) { Change([&](DropSpotBlock& changed) { changed.*field = value; }); });
+  };
+  const auto word = [this](std::string DropSpotBlock::* field) {
+    return Action<const std::string&>(this, [this, field](const std::string& value) {
+      Change([&](DropSpotBlock& changed) { changed.*field = value; });
+    });
+  };
+  rows.Pick("items.spot.holds",
+            {QueltLoc::Get("items.spot.holds.one"), QueltLoc::Get("items.spot.holds.some"),
+             QueltLoc::Get("items.spot.holds.any")},
+            block.holds == 1  ? 0
+            : block.holds < 1 ? 2
+                              : 1,
+            {this,
+             [this](int chosen) {
+               Change([&](DropSpotBlock& changed) {
+                 changed.holds = chosen == 0 ? 1 : chosen == 1 ? std::max(changed.holds, 2) : 0;
+               });
+             }});
+  if (block.holds > 1)
+    rows.Count("items.spot.holds.count", block.holds, 2, 99, set(&DropSpotBlock::holds), "items.spot.holds.tip");
+  if (!character)
+    rows.Word("items.spot.arrange", DropSpotBlock::Arrangements, block.arrange, word(&DropSpotBlock::arrange));
+  rows.Pick("items.spot.goal", {QueltLoc::Get("items.spot.goal.none"), QueltLoc::Get("items.spot.goal.some")},
+            block.goal > 0, {this, [this](int chosen) {
+                               Change([&](DropSpotBlock& changed) {
+                                 if (!chosen)
+                                   changed.goal = 0;
+                                 else if (changed.goal < 1)
+                                   changed.goal = changed.holds >= 1 ? changed.holds : 3;
+                               });
+                             }});
+  if (block.goal > 0) {
+    rows.Count("items.spot.goal.count", block.goal, 1, 99, set(&DropSpotBlock::goal), "items.spot.goal.tip");
+    CreatorUI::SwitchRow(page, "items.spot.notice", "items.spot.notice.hint", block.notice,
+                         {this, [this](bool on) { Change([&](DropSpotBlock& changed) { changed.notice = on; }); }});
+  }
+
+  std::vector<std::string> names{QueltLoc::Get("items.spot.total.none")}, keys{""};
+  for (const ItemDef& def : QueltItems::Mine()) {
+    for (const ItemProperty& property : def.properties) {
+      if (!property.IsNumber() || std::ranges::count(keys, property.key)) continue;
+      const std::string name = property.name.Get();
+      names.push_back(name.empty() ? property.key : name);
+      keys.push_back(property.key);
+    }
+  }
+  const auto total = std::ranges::find(keys, block.total);
+  rows.Pick("items.spot.total", names, total == keys.end() ? 0 : static_cast<int>(total - keys.begin()),
+            {this, [this, keys](int chosen) {
+               Change([&](DropSpotBlock& changed) { changed.total = keys[static_cast<size_t>(chosen)]; });
+             }});
+  Factory::Divider(page);
+  CreatorUI::Label(page, "items.spot.contents", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Choice(page, "Contents", {"items.spot.contents.shared", "items.spot.contents.personal"},
+                    block.IsPersonal(),
+                    {this,
+                     [this](int chosen) {
+                       Change([&](DropSpotBlock& changed) {
+                         changed.contents = chosen ? DropSpotBlock::Personal : DropSpotBlock::Shared;
+                       });
+                     }},
+                    {}, {"items.spot.contents.shared.tip", "items.spot.contents.personal.tip"});
+  std::vector<std::string> afters;
+  for (const char* after : DropSpotBlock::Afters)
+    afters.push_back(QueltLoc::Get(std::string(character ? "items.spot.character." : "items.spot.after.") + after));
+  const auto after = std::ranges::find(DropSpotBlock::Afters, block.after);
+  rows.Pick(
+      "items.spot.after", afters,
+      after == DropSpotBlock::Afters.end() ? 0 : static_cast<int>(after - DropSpotBlock::Afters.begin()),
+      {this, [this](int chosen) {
+         Change([&](DropSpotBlock& changed) { changed.after = DropSpotBlock::Afters[static_cast<size_t>(chosen)]; });
+       }});
+}
+
+}  // namespace Quelt::Creator

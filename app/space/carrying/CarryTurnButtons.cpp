@@ -1,0 +1,75 @@
+#include "app/space/carrying/CarryTurnButtons.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/people/pointing/QueltWorldClicks.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "base/Only.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::Creator::CreatorUI, Quelt::UI::ColorRole, Quelt::UI::QueltUICue, Quelt::UI::QueltUISound;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+Only<CarryTurnButtons> instance;
+}
+
+void CarryTurnButtons::Ensure() {
+  if (DeviceManager::IsMobile() && !instance)
+    CreatorUI::Canvas("QueltCarryTurnButtons", Order).node().Add<CarryTurnButtons>();
+}
+
+void CarryTurnButtons::OnCreate() {
+  constexpr float Size = 124, Apart = 86, IconSize = 60;
+  instance = this;
+  group_ = node().Need<Group>();
+  group_->SetAlpha(0);
+  Box& row = Factory::Rect(node(), "Row");
+  row.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({320, 132}).SetAnchoredPosition({0, 150});
+  for (const int steps : {-1, 1}) {
+    Image& button = Factory::Panel(row, steps < 0 ? "TurnLeft" : "TurnRight", ColorRole::Surface, Size / 2);
+    button.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size});
+    button.box().SetAnchoredPosition({static_cast<float>(steps) * Apart, 0});
+    Factory::Stretch(Factory::Outline(button, "Edge", ColorRole::Accent, Size / 2, 2).box());
+    Image& icon = CreatorUI::Icon(button, "undo", IconSize, ColorRole::TextPrimary);
+    icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+    if (steps > 0) icon.node().SetLocalScale({-1, 1, 1});
+    button.node().Add<CarryTurnPress>().steps = steps;
+  }
+}
+
+void CarryTurnButtons::OnFrame() {
+  constexpr float Fade = 6;  // a second
+  const bool shown = DeviceManager::IsMobile() && QueltFlatGrab::Turnable() && !QueltWorldClicks::Blocked() &&
+                     !Quelt::UI::QueltPopup::IsOpen();
+  const float step = Fade * Clock::RealDelta(), now = group_->alpha();
+  group_->SetAlpha(shown ? std::min(now + step, 1.f) : std::max(now - step, 0.f));
+  group_->SetBlocksHits(shown);
+  group_->SetInteractable(shown);
+}
+
+void CarryTurnPress::Turn() const {
+  if (QueltFlatGrab* hands = QueltFlatGrab::Instance.Get()) hands->Turn(steps);
+  QueltUISound::Play(QueltUICue::Click);
+}
+
+void CarryTurnPress::OnPointerDown(PointerEvent&) {
+  since_ = at_ = Clock::RealTime();
+  Turn();
+  node().SetLocalScale(One * 0.92f);
+}
+
+void CarryTurnPress::LetGo() {
+  since_ = -1;
+  node().SetLocalScale(One);
+}
+
+void CarryTurnPress::OnFrame() {
+  constexpr double HoldFor = 0.4, RepeatEvery = 0.12;
+  const double now = Clock::RealTime();
+  if (since_ < 0 || now - since_ <= HoldFor || now - at_ <= RepeatEvery) return;
+  at_ = now;
+  Turn();
+}

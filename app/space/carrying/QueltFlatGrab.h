@@ -1,0 +1,58 @@
+#pragma once
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AnyOf.h"
+#include "base/Only.h"
+
+class QueltNetworkTransform;
+
+// Carrying things of the space without a headset: a prompt offers the best one in view, it floats before the person,
+// can be turned where pieces of kit are arranged, and is let go again. Everybody sees it move.
+class QueltFlatGrab final : public Component {
+ public:
+  static constexpr float ArmsLength = 1.2f, AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
+  static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given it to us
+  static inline Only<QueltFlatGrab> Instance;
+  static inline PerRun<bool> Arranging{false};  // things are set down on what stands below, and can be turned
+  static inline PerRun<AnyOf<>> HandsBusy;      // the person can't pick anything up now: they sit, for example
+
+  static void Ensure();  // where nobody wears a headset
+  static Node* Held();   // none: nothing is carried
+  static bool Turnable() { return *Arranging && Instance && Instance->claimed_; }
+  static bool WheelTaken() { return Turnable(); }
+
+  void Carry(RuntimeMadeObject& element);  // unless something is carried
+  void Drop() { Release(false); }
+  void Turn(int steps);  // clockwise
+
+  void OnCreate() override;
+  void OnLateFrame() override;
+  void OnDestroy() override { Release(false); }
+
+ private:
+  void Available(bool& may);
+  void Act();
+  static bool CanPickUp();
+  void Scan();
+  RuntimeMadeObject* Best();
+  bool Allowed(const RuntimeMadeObject& element, Vector3 chest) const;
+  void Claim();
+  void Follow();
+  void TurnFromKeys();
+  void Release(bool setDown);
+  void SetDown();
+  std::optional<float> SurfaceUnder(const Bounds& box, Vector3 offset) const;
+  bool Passes(const class Collider& collider) const;  // a part of what is carried, or of a person
+  std::optional<Vector3> Wall(Vector3 from, Vector3 to) const;
+  void IgnoreMe(bool ignore);
+  void PlacePrompt(const Bounds& box);
+
+  Ref<QueltInteractable> prompt_;
+  Ref<Node> spot_;
+  std::vector<Ref<RuntimeMadeObject>> candidates_;
+  Ref<RuntimeMadeObject> aimed_, held_;
+  bool claimed_ = false;
+  double askedAt_ = 0, nextScan_ = 0, wheelAt_ = 0, keySince_ = -1, keyAt_ = 0;
+  float ahead_ = 0, lift_ = 0, side_ = 1;
+  Quaternion turned_;  // towards the person's heading
+};

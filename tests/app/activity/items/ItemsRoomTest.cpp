@@ -1,0 +1,230 @@
+// Items in a room: who gets them, what becomes of them when lines drop and people leave, and what hunts and drop spots
+// count.
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/items/ItemDesk.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/spots/QueltDropSpot.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+// This device decides. A key "13" and a globe "12" stand in the space; lena and ben are there.
+struct ItemsRoomTest : ElementsTest {
+  std::string type, other;
+  Guest *lena = nullptr, *ben = nullptr;
+
+  std::string MakeType(const char* name, const char* tag) {
+    ItemDef def;
+    def.name.Set("en", name);
+    def.tags = {tag};
+    def.properties = {{.key = "price", .kind = ItemProperty::Money, .value = 2.5}};
+    auto made = QueltItems::Library().Create(def);
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    return made.Result().document ? made.Result().document->id : "";
+  }
+  void Open(const std::string& settings = "") {
+    type = MakeType("Key", "metal");
+    other = MakeType("Apple", "fruit");
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    Give("13", R"({"item":{"type":")" + type + "\"" + settings + "}}");
+    lena = &Come("lena");
+    ben = &Come("ben");
+    ASSERT_TRUE(Until([] { return Key().Def() != nullptr; }));
+  }
+  static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  static QueltItem& Key() { return *QueltItem::Find("13"); }
+  void Ask(Guest& guest, const char* kind, const std::string& wish) {
+    guest.client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);
+    CatchUp();
+  }
+  std::string Holder(const char* id = "13") { return std::string(Net::RoomInfo(std::string("it.") + id)); }
+  // What is on its way to somebody, and its id.
+  std::pair<std::string, ItemOnWay> WayTo(const Guest& guest) {
+    for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
+      const auto way = Record::Read<ItemOnWay>(text, Record::Blocks);
+      if (way && way->to == guest.client->me().actor) return {key.substr(ItemOnWay::Key.size()), *way};
+    }
+    return {};
+  }
+  void Take(Guest& guest, const char* id = "13") {
+    Ask(guest, "item.take", R"({"id":")" + std::string(id) + R"(","hand":true})");
+    if (const std::string way = WayTo(guest).first; !way.empty()) Ask(guest, "item.got", R"({"id":")" + way + "\"}");
+  }
+  std::string Unit(const char* id = "13") { return Record::Write(QueltItem::Find(id)->Unit(), Record::Blocks); }
+  static std::string Number(const Guest& guest) { return std::to_string(guest.client->me().actor); }
+};
+
+TEST_F(ItemsRoomTest, OnlyOneGetsTheKeyAndItComesBackWhenTheyLeave) {
+  Open();
+  EXPECT_TRUE(Key().ShownForMe());
+  lena->client->post.Raise(70, RoomList{"item.take", R"({"id":"13"})"}, Protocol::To::Master);
+  ben->client->post.Raise(70, RoomList{"item.take", R"({"id":"13"})"}, Protocol::To::Master);
+  CatchUp();
+  const bool lenaHasIt = Holder() == Number(*lena);
+  EXPECT_TRUE(lenaHasIt || Holder() == Number(*ben));
+  EXPECT_FALSE(Key().ShownForMe());
+  Guest &holder = lenaHasIt ? *lena : *ben, &other = lenaHasIt ? *ben : *lena;
+  EXPECT_TRUE(WayTo(other).first.empty());
+  EXPECT_EQ(WayTo(holder).second.unit.src, "13");
+
+  // Nobody else can put it down, hand it back or give it away.
+  const std::string put = R"({"id":"x","u":)" + Unit() + R"(,"p":[1,0,2]})";
+  for (const char* kind : {"item.put", "item.back", "item.give"})
+    Ask(other, kind, std::string(kind) == "item.back" ? Unit() : put);
+  EXPECT_EQ(Holder(), Number(holder));
+  EXPECT_TRUE(QueltItemRoom::Lying().empty());
+
+  // It was still on its way.
+  const int32_t actor = holder.actor();
+  holder.client->Leave();
+  ASSERT_TRUE(Until([&] { return !Net::Find(actor); }));
+  CatchUp();
+  EXPECT_EQ(Holder(), "");
+  EXPECT_TRUE(Key().ShownForMe());
+  EXPECT_TRUE(Net::RoomInfoStartingWith(ItemOnWay::Key).empty());
+}
+
+TEST_F(ItemsRoomTest, WhatLiesOnTheFloorIsPickedUpOnceAndReturns) {
+  Open(R"(,"return":10)");
+  Take(*lena);
+  Ask(*lena, "item.put", R"({"id":"x1","u":)" + Unit() + R"(,"p":[1,0,2],"y":90})");
+  ASSERT_EQ(QueltItemRoom::Lying().size(), 1u);
+  EXPECT_EQ(Holder(), "w:x1");
+  EXPECT_TRUE(QueltItemRoom::Lying()[0]->look);
+  Ask(*ben, "item.pick", R"({"id":"x1"})");
+  Ask(*lena, "item.pick", R"({"id":"x1"})");
+  EXPECT_EQ(Holder(), Number(*ben));
+  EXPECT_TRUE(QueltItemRoom::Lying().empty());
+  Ask(*ben, "item.put", R"({"id":"x2","u":)" + Unit() + R"(,"p":[1,0,2]})");
+  EXPECT_FALSE(Key().ShownForMe());
+  stage.Run(12);
+  CatchUp();
+  EXPECT_TRUE(Key().ShownForMe());
+  EXPECT_TRUE(QueltItemRoom::Lying().empty());
+}
+
+TEST_F(ItemsRoomTest, AStockIsCountedAndItsLastOneGoesToOne) {
+  Open(R"(,"supply":"stock","stock":2)");
+  for (Guest* guest : {lena, ben, lena}) Take(*guest);
+  EXPECT_EQ(Key().StockLeft(), 0);
+  EXPECT_FALSE(Key().ShownForMe());
+  Ask(*lena, "item.back", Unit());
+  EXPECT_EQ(Key().StockLeft(), 1);
+}
+
+TEST_F(ItemsRoomTest, AGiftHasOneOwnerWhateverComesLate) {
+  Open();
+  Take(*lena);
+  const auto give = [&](const char* id) {
+    Ask(*lena, "item.give",
+        R"({"id":")" + std::string(id) + R"(","unit":)" + Unit() + R"(,"to":)" + Number(*ben) + "}");
+  };
+  give("g1");
+  EXPECT_TRUE(WayTo(*ben).second.asks);
+  EXPECT_EQ(Holder(), Number(*lena)) << "until ben says yes";
+  stage.Run(ItemDesk::OfferSeconds + 2);
+  CatchUp();
+  EXPECT_EQ(WayTo(*lena).second.why, ItemOnWay::Back);
+  Ask(*ben, "item.answer", R"({"id":"g1","ok":true})");
+  EXPECT_TRUE(WayTo(*ben).first.empty()) << "too late";
+  Ask(*lena, "item.got", R"({"id":"g1"})");
+
+  give("g2");
+  Ask(*ben, "item.answer", R"({"id":"g2","ok":true})");
+  EXPECT_EQ(Holder(), Number(*ben));
+  EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Gift);
+}
+
+TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Till","accepts":{"tags":["METAL"]},"holds":1,"goal":1,"total":"price"}})");
+  ASSERT_TRUE(QueltDropSpots::Get(" till "));
+  QueltDropSpot& till = *QueltDropSpots::Get("till");
+  int completed = 0;
+  QueltDropSpot::Completed->Listen(Action<QueltDropSpot&, bool>([&](QueltDropSpot&, bool) { ++completed; }));
+  const auto put = [&](Guest& guest, const char* id, const std::string& unit, bool claimed) {
+    Ask(guest, "spot.put",
+        R"({"spot":"12","entry":{"id":")" + std::string(id) + R"(","r":)" + (claimed ? "true" : "false") + R"(,"u":)" +
+            unit + "}}");
+  };
+  // Whatever a program claims, an apple is not of metal.
+  auto apple = QueltItems::Resolve(other);
+  ASSERT_TRUE(Until([&] { return apple.Done(); }));
+  put(*ben, "e0", R"({"t":")" + other + R"("})", true);
+  EXPECT_EQ(till.Count(), 0);
+  EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Back);
+  Take(*lena);
+  put(*ben, "e1", Unit(), true);
+  EXPECT_EQ(till.Count(), 0) << "lena has the key";
+  put(*lena, "e2", Unit(), false);
+  EXPECT_EQ(till.RightCount(), 1);
+  EXPECT_EQ(till.Total(), 2.5f);
+  EXPECT_EQ(completed, 1);
+  EXPECT_EQ(Holder(), "d:12");
+  put(*lena, "e3", R"({"t":")" + type + R"("})", true);
+  EXPECT_EQ(till.Count(), 1) << "full";
+  EXPECT_EQ(WayTo(*lena).second.why, ItemOnWay::Back) << "it came from nowhere, and goes back to who had it";
+
+  Ask(*ben, "spot.take", R"({"spot":"12","id":"e2"})");
+  Ask(*lena, "spot.take", R"({"spot":"12","id":"e2"})");
+  EXPECT_EQ(Holder(), Number(*ben));
+  put(*ben, "e4", Unit(), true);
+  Give("12", "{}");
+  CatchUp();
+  stage.Run(0.2);
+  CatchUp();
+  EXPECT_EQ(Holder(), "") << "a spot that is removed gives back what it held";
+}
+
+TEST_F(ItemsRoomTest, AHuntCountsEachTargetUpToItsNumber) {
+  Open(R"(,"supply":"endless")");
+  Give(
+      "11",
+      R"({"hunt":{"name":"Hunt","find":[{"tag":"metal","count":2},{"placed":"12"}],"scope":"room","means":"pickup"}})");
+  ASSERT_EQ(QueltHunt::Present().size(), 1u);
+  QueltHunt& hunt = *QueltHunt::Present()[0];
+  EXPECT_EQ(hunt.Total(), 3);
+  for (int i = 0; i < 4; ++i) {
+    Ask(*lena, "hunt.find",
+        R"({"hunt":"11","key":"hn.11","find":"tag:metal:n)" + std::to_string(i) + R"(","u":{"t":")" + type + R"("}})");
+  }
+  EXPECT_EQ(hunt.FoundCount(), 2);
+  EXPECT_FALSE(hunt.IsDone()) << "four keys are no keys and a globe";
+  Ask(*ben, "hunt.find", R"({"hunt":"11","key":"hn.11","find":"12","u":{"t":"nothing","src":"99"}})");
+  EXPECT_EQ(hunt.FoundCount(), 2) << "that isn't sought";
+}
+
+TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
+  Open();
+  // A taken thing is neither seen nor in the way, and its makers' settings stay as they are.
+  const std::string before = Key().element().CurrentProps();
+  QueltItemRoom::Take(Key(), false);
+  ASSERT_TRUE(Until([] { return QueltBag::Hand(); }));
+  CatchUp();
+  EXPECT_EQ(Holder(), std::to_string(Net::Me()->actor));
+  EXPECT_TRUE(Absence::Of(Key().node()));
+  EXPECT_EQ(Key().element().CurrentProps(), before);
+  EXPECT_TRUE(Net::RoomInfoStartingWith(ItemOnWay::Key).empty()) << "it has arrived";
+  // A learner's program writes that the key is his.
+  ben->client->post.Set(0, {{"it.13", Number(*ben)}});
+  CatchUp();
+  EXPECT_EQ(Holder(), std::to_string(Net::Me()->actor));
+  // What stops being an item is an ordinary thing again.
+  Give("13", "{}");
+  EXPECT_FALSE(Absence::Of(RuntimeMadeObject::WithId("13")->node()));
+}
+
+}  // namespace
