@@ -1,4 +1,5 @@
 #include "app/activity/hands/ItemBagHud.h"
+#include "app/activity/hands/ItemBlocks.h"
 #include "app/activity/hands/ItemGiving.h"
 #include "app/activity/hands/QueltItemHands.h"
 #include "app/activity/hands/QueltItemInput.h"
@@ -12,6 +13,7 @@
 using namespace Quelt::Creator;
 
 void StartActivityHands(Start& start) {
+  start.Loaded(&RegisterItemBlocks);
   start.AfterFirstScene(&ItemGiving::Boot);
   start.AfterFirstScene([] {
     QueltItemRoom::HandsBusy->Add([] { return QueltFlatGrab::Held() != nullptr; });

@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -225,6 +226,40 @@ TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
   // What stops being an item is an ordinary thing again.
   Give("13", "{}");
   EXPECT_FALSE(Absence::Of(RuntimeMadeObject::WithId("13")->node()));
+}
+
+TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Till","accepts":{"tags":["metal"]},"contents":"personal"}})");
+  TestPage page;
+  const Variable &taken = page.Add("taken", VariableType::Int), &wrong = page.Add("wrong", VariableType::Int),
+                 &right = page.Add("right", VariableType::Int), &fruits = page.Add("fruits");
+  const auto count = [](const char* variable) {
+    return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
+  };
+  const char* me = "User who triggered event";
+  const auto hearPut = [&](const char* which, const char* variable) {
+    return Script("trigger_item_put", {{"item", ""}, {"spot", "12"}, {"which", which}}, {count(variable)});
+  };
+  page.Run({Script("trigger_item_taken", {{"item", "tag:Metal"}},
+                   {count("taken"), Block("items_give", {{"n", 2.5}, {"item", other}, {"audience", me}}),
+                    Block("variables_change_variable",
+                          {{"variable", "fruits"}, {"amount", Block("reporter_item_count", {{"target", "tag:fruit"}})}}),
+                    Block("items_take", {{"n", -3}, {"item", "tag:fruit"}, {"audience", me}})}),
+            Script("trigger_item_taken", {{"item", other}}, {count("taken")}), hearPut("Wrong", "wrong"),
+            hearPut("right", "right")});
+  QueltItemRoom::Take(Key(), false);
+  ASSERT_TRUE(Until([&] { return taken.Int() > 0; }));
+  CatchUp();
+  EXPECT_EQ(taken.Int(), 1);
+  EXPECT_EQ(fruits.Float(), 2);
+  EXPECT_EQ(QueltBag::Count(other), 1) << "at least one is taken";
+  QueltDropSpot& till = *QueltDropSpot::Find("12");
+  ASSERT_TRUE(QueltBag::Hand());
+  till.PutHand();
+  CatchUp();
+  EXPECT_EQ(right.Int(), 1);
+  EXPECT_EQ(wrong.Int(), 0);
 }
 
 }  // namespace

@@ -1,0 +1,5 @@
+#pragma once
+
+namespace Quelt::Creator {
+void RegisterItemBlocks();
+}
