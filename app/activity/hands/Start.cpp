@@ -4,6 +4,7 @@
 #include "app/activity/hands/QueltItemHands.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/HuntCard.h"
+#include "app/activity/seats/QueltSitting.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -17,6 +18,8 @@ void StartActivityHands(Start& start) {
   start.AfterFirstScene(&ItemGiving::Boot);
   start.AfterFirstScene([] {
     QueltItemRoom::HandsBusy->Add([] { return QueltFlatGrab::Held() != nullptr; });
+    QueltItemRoom::HandsBusy->Add(&QueltSitting::IsSitting);
+    QueltFlatGrab::HandsBusy->Add(&QueltSitting::IsSitting);
     HeadsetGrab::Fixed->Add([](const Node& thing) { return thing.Get<QueltItem>() != nullptr; });
   });
   start.AfterFirstScene([] {

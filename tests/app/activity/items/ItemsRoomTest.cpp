@@ -241,13 +241,16 @@ TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
   const auto hearPut = [&](const char* which, const char* variable) {
     return Script("trigger_item_put", {{"item", ""}, {"spot", "12"}, {"which", which}}, {count(variable)});
   };
-  page.Run({Script("trigger_item_taken", {{"item", "tag:Metal"}},
-                   {count("taken"), Block("items_give", {{"n", 2.5}, {"item", other}, {"audience", me}}),
-                    Block("variables_change_variable",
-                          {{"variable", "fruits"}, {"amount", Block("reporter_item_count", {{"target", "tag:fruit"}})}}),
-                    Block("items_take", {{"n", -3}, {"item", "tag:fruit"}, {"audience", me}})}),
-            Script("trigger_item_taken", {{"item", other}}, {count("taken")}), hearPut("Wrong", "wrong"),
-            hearPut("right", "right")});
+  page.Run(
+      {Script("trigger_item_taken", {{"item", "tag:Metal"}},
+              {count("taken"), Block("items_give", {{"n", 2.5}, {"item", other}, {"audience", me}}),
+               Block("variables_change_variable",
+                     {{"variable", "fruits"}, {"amount", Block("reporter_item_count", {{"target", "tag:fruit"}})}}),
+               Block("items_take", {{"n", -3}, {"item", "tag:fruit"}, {"audience", me}})}),
+       Script("trigger_item_taken", {{"item", other}}, {count("taken")}), hearPut("Wrong", "wrong"),
+       hearPut("right", "right")});
+  auto apple = QueltItems::Resolve(other);
+  ASSERT_TRUE(Until([&] { return apple.Done(); }));
   QueltItemRoom::Take(Key(), false);
   ASSERT_TRUE(Until([&] { return taken.Int() > 0; }));
   CatchUp();
