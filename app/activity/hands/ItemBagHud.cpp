@@ -89,7 +89,8 @@ void ItemBagHud::Redraw() {
     return;
   }
   Box& row = CreatorUI::Row(bar_->body(), "Bar", 8, HandSize);
-  row.node().Add<ItemSlot>();  // what is dropped beside the slots goes into the bag
+  Factory::Size(row, -1, HandSize, 0);  // no wider than its slots
+  row.node().Add<ItemSlot>();           // what is dropped beside the slots goes into the bag
   ItemSlot& hand =
       ItemSlot::Make(row, "Hand", ItemSlot::Hand, {.size = HandSize, .unit = held, .marked = held != nullptr});
   if (!held) UI::QueltTooltipTarget::Explain(&hand, "items.bag.hand.tip");

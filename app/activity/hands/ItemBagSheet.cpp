@@ -41,9 +41,9 @@ void ItemBagHud::FillSheet() {
                                        : QueltLoc::Plural("items.bag.count", carried, {carried}));
 
   if (const ItemUnit* held = QueltBag::Hand()) {
-    Box& card = CreatorUI::Card(page, "Hand", ColorRole::SurfaceSunken, 12, 0, 0);
+    Box& card = CreatorUI::Card(page, "Hand", ColorRole::SurfaceSunken, 12, 10, 0);
     card.node().Add<ItemSlot>().index = ItemSlot::Hand;
-    Box& row = CreatorUI::Row(card, "Row", 12, 68);
+    Box& row = CreatorUI::Row(card, "Row", 12, 52);
     ItemSlot::Make(row, "Picture", ItemSlot::Hand, {.size = 52, .unit = held});
     Label& words = CreatorUI::Words(row, QueltLoc::Get("items.bag.inHand", {held->Name()}));
     Factory::FillWidth(words);

@@ -63,7 +63,8 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   Image& bar = Factory::Panel(card.body(), "Bar", ColorRole::SurfaceSunken, Thick / 2);
   Factory::Size(bar, -1, Thick, 1);
   Image& fill = Factory::Panel(bar, "Fill", ColorRole::Accent, Thick / 2);
-  fill.box().SetAnchors({0, 0}, {static_cast<float>(found) / static_cast<float>(std::max(total, 1)), 1}).Fill();
+  const float share = static_cast<float>(found) / static_cast<float>(std::max(total, 1));
+  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   fill.node().SetActive(found > 0);
 
   const std::string& scope = hunt.block().scope;

@@ -226,8 +226,11 @@ TEST_F(DialogueProgramsTest, AClassKeepsTalkingWhenItsDriverCrashes) {
   There(mila, "enter");
   EXPECT_TRUE(Until([&] { return There(mila, "talk says") == "A long line"; })) << "who comes late takes part";
   ASSERT_TRUE(Until([&] { return run.CanContinue(); }));
-  There(mila, "talk next");
-  EXPECT_TRUE(Until([&] { return run.State() == Phase::Ended; }));
+  // Her program may not have heard yet that one can go on.
+  EXPECT_TRUE(Until([&] {
+    if (run.State() != Phase::Ended) There(mila, "talk next");
+    return run.State() == Phase::Ended;
+  }));
   EXPECT_EQ(run.Outcome(), "done");
 }
 
