@@ -52,6 +52,7 @@ Slowest Time(Stage& stage, F open) {
 // As a map, then as a script. Their slowest frame stands beside it as `dialogue.frame`.
 MEASURE("dialogue.open", "s") {
   Stage stage(StartQuelt);
+  stage.Run(0.5);
   const DialogueDef dialogue = Long();
   Own<DialogueStudio> studio;
   const Slowest map = Time(stage, [&] { studio = DialogueStudio::Open(dialogue); });
@@ -61,6 +62,7 @@ MEASURE("dialogue.open", "s") {
 
 MEASURE("dialogue.frame", "ms") {
   Stage stage(StartQuelt);
+  stage.Run(0.5);
   const DialogueDef dialogue = Long();
   Own<DialogueStudio> studio;
   const Slowest map = Time(stage, [&] { studio = DialogueStudio::Open(dialogue); });

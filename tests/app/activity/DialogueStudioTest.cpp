@@ -1,4 +1,5 @@
 // Writing dialogues: what happens to steps and links, and the studio with the keyboard alone.
+#include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/studio/DialogueChecks.h"
 #include "app/activity/dialogues/studio/DialogueScriptRows.h"
 #include "app/activity/dialogues/studio/DialogueSteps.h"
@@ -282,4 +283,28 @@ TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
   EXPECT_FALSE(DialoguesSection::Current().studio());
   ASSERT_TRUE(Until([&] { return VoiceHost::Has(DialogueLibrary::FindMine(id)->Node("n1"), "en"); }));
   EXPECT_NEAR(DialogueLibrary::FindMine(id)->Node("n1")->seconds.at("en"), 1, 0.11);
+}
+
+TEST_F(DialogueStudioTest, ItIsTriedOutFromWhereOneIs) {
+  std::string later;
+  studio->Do([&](DialogueDef& dialogue) {
+    dialogue.speakers[0].kind = DialogueSpeaker::Narrator;  // nobody has to be chosen for it
+    DialogueSteps steps(dialogue);
+    later = steps.Insert("line", {"n1"});
+    dialogue.Node("n1")->text.Set("en", "Good morning");
+    dialogue.Node(later)->text.Set("en", "And good evening");
+  });
+  studio->Select(later);
+  stage->Run(0.2);
+  stage->Press(Key::F5);
+  stage->Run(0.5);
+  DialogueRun* run = QueltDialogues::Current();
+  ASSERT_TRUE(run);
+  EXPECT_EQ(run->NodeId(), later);
+  EXPECT_FALSE(studio->window().IsShown());
+  studio->Do([&](DialogueDef& dialogue) { dialogue.Node(later)->text.Set("en", "Changed"); });
+  EXPECT_EQ(run->Def->Node(later)->text.Get("en"), "And good evening") << "it plays what it began with";
+  run->Stop();
+  EXPECT_TRUE(Until([&] { return studio->window().IsShown(); }, 2)) << "on the same dialogue";
+  EXPECT_EQ(studio->selected(), later);
 }

@@ -2,8 +2,6 @@
 
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
-#include "app/activity/motions/MotionPicker.h"
-#include "app/activity/motions/QueltAnimations.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -50,26 +48,6 @@ TextField& DialogueFields::Words(Node& parent, DialogueStudio& studio, const Dia
       CreatorUI::Area(parent, "dialogues.line.words.placeholder", text ? text->In(language) : "", {}, height);
   Follow(field, studio, place, language);
   return field;
-}
-
-void DialogueFields::Gesture(Node& parent, const std::string& motion, const Action<const std::string&>& pick) {
-  QueltButton& field = CreatorUI::Button(parent, "", ButtonVariant::Secondary, "directions_run", {}, ControlSize::Small,
-                                         "dialogues.line.gesture.tip");
-  field.node().name = "Motion";
-  UI::QueltUIFactory::FillWidth(field);
-  const auto name = [](const std::string& id) {
-    return id.empty() ? QueltLoc::Get("characters.phrases.noGesture") : QueltAnimations::NameOf(id);
-  };
-  field.label->SetTags(false).SetText(name(motion));
-  auto now = std::make_shared<std::string>(motion);
-  field.clicked.Listen(Action<>(&field, [&field, now, name, pick] {
-    const Action<const std::string&> set(&field, [&field, now, name, pick](const std::string& picked) {
-      *now = picked;
-      field.label->SetText(name(picked));
-      pick(picked);
-    });
-    MotionPicker::Open(*field.node().Get<Box>(), {.category = "gestures", .chosen = *now, .pick = set, .orNone = true});
-  }));
 }
 
 void DialogueFields::Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns) {

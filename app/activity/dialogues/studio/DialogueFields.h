@@ -14,7 +14,6 @@ class DialogueFields {
   static TextField& Words(Node& parent, DialogueStudio& studio, const DialoguePlace& place, const std::string& language,
                           float height);
   static void Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns = 3);
-  static void Gesture(Node& parent, const std::string& motion, const Action<const std::string&>& pick);
   // What is typed becomes part of the dialogue letter by letter.
   static void Follow(TextField& field, DialogueStudio& studio, const DialoguePlace& place, const std::string& language);
 

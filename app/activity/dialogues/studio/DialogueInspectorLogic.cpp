@@ -2,6 +2,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialogueLibrary.h"
+#include "app/activity/motions/MotionPicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -291,8 +292,8 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
         {this, [this, at, ids](int picked) {
            ChangeActionAt(at, [&](DialogueAction& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
          }});
-    DialogueFields::Gesture(CreatorUI::LabelledRow(card, "dialogues.action.animation.which", LabelWidth), action.anim,
-                            set(&DialogueAction::anim));
+    MotionPicker::Field(CreatorUI::LabelledRow(card, "dialogues.action.animation.which", LabelWidth),
+                        {.category = "gestures", .chosen = action.anim, .pick = set(&DialogueAction::anim)});
   } else if (action.kind == DialogueAction::Event) {
     Box& row = CreatorUI::LabelledRow(card, "dialogues.action.event.name", LabelWidth, "dialogues.action.event.tip");
     CreatorUI::Field(row, "dialogues.action.event.placeholder", action.name,

@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/studio/DialogueFields.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/activity/motions/MotionPicker.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -103,9 +104,13 @@ void DialogueLineDialog::Bottom(Node& page, const DialogueLine& line) {
     CreatorUI::Label(made, key, TextRole::BodySmall, ColorRole::TextSecondary);
     return made;
   };
-  DialogueFields::Gesture(
-      column("Gesture", "dialogues.line.gesture"), line.gesture,
-      {this, [this](const std::string& picked) { Change([&](DialogueLine& open) { open.gesture = picked; }); }});
+  MotionPicker::Field(
+      column("Gesture", "dialogues.line.gesture"),
+      {.category = "gestures",
+       .chosen = line.gesture,
+       .pick = {this,
+                [this](const std::string& picked) { Change([&](DialogueLine& open) { open.gesture = picked; }); }},
+       .orNone = true});
 
   std::vector<std::string> gazes{DialogueLine::AtPlayer}, names;
   for (const DialogueSpeaker& speaker : studio_->dialogue().speakers) {

@@ -33,6 +33,7 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
   CreatorUI::Loose(grab);
   grab.SetPivot({0.5f, 0.5f}).SetSize({GrabSize, std::min(GrabSize, DialogueCardLook::RowStep)});
   grab.node().Add<Image>([](Image& area) { area.SetColor({0, 0, 0, 0}); });
+  grab.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   UI::QueltTooltipTarget::Explain(&grab, "dialogues.port.tip");
   return grab.node().Add<DialoguePort>([&](DialoguePort& made) {
     made.map = map;
@@ -56,6 +57,12 @@ void DialoguePort::Show(bool open) {
 
 void DialoguePort::OnPointerClick(PointerEvent& event) {
   if (map && !event.dragging) map->OfferSteps(step, port, event.position);
+}
+void DialoguePort::OnSubmit() {
+  const auto corners = dot->box().Corners();
+  Vector3 middle = (corners[0] + corners[2]) * 0.5f;
+  if (const View* view = Canvas::Of(node())->view()) middle = view->ToScreen(middle);
+  if (map) map->OfferSteps(step, port, {middle.x, middle.y});
 }
 void DialoguePort::OnDrag(PointerEvent& event) {
   if (map) map->Pull(*this, event);

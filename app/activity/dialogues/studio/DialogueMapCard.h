@@ -10,6 +10,7 @@ class DialogueMap;
 // A way out of a step: pulled to another one it leads there. A click offers the steps to which it can lead.
 class DialoguePort final : public Component,
                            public ClickHandler,
+                           public SubmitHandler,
                            public DragReadyHandler,
                            public DragHandler,
                            public DragEndHandler {
@@ -20,6 +21,7 @@ class DialoguePort final : public Component,
   static DialoguePort& Build(Node& card, DialogueMap& map, std::string step, std::string port);
   void Show(bool open);
   void OnPointerClick(PointerEvent& event) override;
+  void OnSubmit() override;
   void OnDragReady(PointerEvent&) override {}
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;

@@ -35,7 +35,10 @@ bool HasWords(const DialogueLine& line) { return !line.text.IsEmpty() || !line.s
 }  // namespace
 
 DialogueScript::DialogueScript(DialogueStudio& studio) : studio_(studio) {
-  CreatorUI::List list = CreatorUI::Scroll(studio.window().stage(), "Script");
+  Image& ground = Factory::Panel(studio.window().stage(), "Ground", ColorRole::SurfaceSunken, 0);
+  Factory::Stretch(ground.box());
+  ground_ = ground.box();
+  CreatorUI::List list = CreatorUI::Scroll(ground, "Script");
   Factory::Stretch(list.view.node().Need<Box>());
   Factory::Column(list.content, 0, {24, 24, 20, 120}, Align::UpperCenter).SetExpand(false, false);
   view_ = list.view;
@@ -57,8 +60,8 @@ DialogueScript::DialogueScript(DialogueStudio& studio) : studio_(studio) {
 }
 
 void DialogueScript::Show(bool on) {
-  if (view_->node().active() == on) return;
-  view_->node().SetActive(on);
+  if (ground_->node().active() == on) return;
+  ground_->node().SetActive(on);
   if (on) Follow();
 }
 
@@ -67,7 +70,7 @@ void DialogueScript::Later(std::function<void()> what) { later_ = std::move(what
 // ---- rows
 
 void DialogueScript::Follow() {
-  if (!view_->node().active()) return;
+  if (!ground_->node().active()) return;
   const std::string writing = FocusedKey();
   std::vector<Place> before = std::exchange(places_, {});
   std::unordered_map<std::string, size_t> known = std::exchange(index_, {});

@@ -57,7 +57,7 @@ class DialogueScript final : public Object {
 
   Ref<DialogueStudio> studio_;
   Ref<ScrollView> view_;
-  Ref<Box> content_, first_;
+  Ref<Box> ground_, content_, first_;
   std::vector<Place> places_;
   std::unordered_map<std::string, size_t> index_;
   std::function<void()> later_;
