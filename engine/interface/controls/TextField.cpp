@@ -21,7 +21,9 @@ void TextField::SetParts(Box* viewport, Label* text, Graphic* placeholder) {
   label_ = text;
   placeholder_ = placeholder;
   if (drawnCaret_) DestroyNow(drawnCaret_->node());
-  if (ActiveAndEnabled()) OnEnable();
+  if (!ActiveAndEnabled()) return;
+  SetEnabled(false);  // begins anew, and is in the list of controls once
+  SetEnabled(true);
 }
 
 void TextField::OnEnable() {

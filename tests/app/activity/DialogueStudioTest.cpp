@@ -308,3 +308,16 @@ TEST_F(DialogueStudioTest, ItIsTriedOutFromWhereOneIs) {
   EXPECT_TRUE(Until([&] { return studio->window().IsShown(); }, 2)) << "on the same dialogue";
   EXPECT_EQ(studio->selected(), later);
 }
+
+// Others who are to play it read it from the library.
+TEST_F(DialogueStudioTest, ItIsSavedOnlyOnceItIsInTheLibrary) {
+  service.Leave();
+  studio->Do([](DialogueDef& dialogue) { dialogue.Node("n1")->text.Set("en", "Hello"); });
+  const Task<bool> first = studio->Save(), second = studio->Save();
+  stage->Run(1);
+  EXPECT_FALSE(first.Done());
+  EXPECT_FALSE(second.Done()) << "nothing new was written, but the words are still on their way";
+  service.Return();
+  EXPECT_TRUE(Wait(second));
+  EXPECT_EQ(DialogueLibrary::FindMine(studio->dialogue().id)->Node("n1")->text.Get("en"), "Hello");
+}

@@ -17,6 +17,7 @@ class DialogueHistory {
   };
   // `place`: where somebody types; empty for any other change.
   void Keep(const DialogueDef& now, const std::string& selected, const std::string& place = {});
+  void EndTyping() { place_.clear(); }  // what is typed there next is another change
   bool CanUndo() const { return !past_.empty(); }
   bool CanRedo() const { return !future_.empty(); }
   // None if nothing of it would be seen.

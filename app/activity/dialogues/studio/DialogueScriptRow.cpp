@@ -164,9 +164,10 @@ TextField& DialogueScriptRow::Field(float left, float right, std::string_view pl
   };
   Label& hint = label("Placeholder", placeholderKey, ColorRole::TextMuted);
   Label& words = label("Words", "", ColorRole::TextPrimary);
-  TextField& field = box.node().Add<TextField>();
-  field.SetParts(&view, &words, &hint);
-  field.SetLines(TextField::Lines::EnterSubmits);
+  TextField& field = box.node().Add<TextField>([&](TextField& made) {
+    made.SetParts(&view, &words, &hint);
+    made.SetLines(TextField::Lines::EnterSubmits);
+  });
   UI::QueltFieldCare::Ready(&field);
   field_ = field;
   const std::string key = row_->Key();

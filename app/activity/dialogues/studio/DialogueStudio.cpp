@@ -155,12 +155,14 @@ void DialogueStudio::Changed() {
 
 void DialogueStudio::Select(const std::string& step) {
   if (selected_ == step) return;
+  history_.EndTyping();
   selected_ = step;
   Looked();
 }
 
 void DialogueStudio::SetLanguage(const std::string& code) {
   if (language_ == code) return;
+  history_.EndTyping();
   language_ = code;
   ShowLanguages();
   Rewritten();
@@ -218,7 +220,8 @@ Task<> DialogueStudio::SaveSoon() {
 
 Task<bool> DialogueStudio::Save() {
   if (user_ != LibrarySort::Who()) co_return false;
-  if (!std::exchange(dirty_, false)) co_return !failed_;
+  const bool onItsWay = Library().SavingOf(dialogue_.id) != DialogueLibrary::Store::State::Done;
+  if (!std::exchange(dirty_, false) && !onItsWay) co_return !failed_;
   const std::string id = dialogue_.id;
   const DialogueLibrary::Store::Saved saved = co_await Library().Save(dialogue_);
   if (saved.beside) QueltToasts::ShowKey("dialogues.beside", ToastKind::Warning, 8);
