@@ -247,6 +247,12 @@ class Planter {
       character["behaviour"]["dialogue"] = talks[name];
       cast[name] = AddCharacter(jonas, character);
     }
+    for (auto [name, talk] : lesson.Talks()) {  // now that those who speak have their ids
+      talk["content"]["speakers"][0]["defaultCharacter"] = cast[name];
+      talk["baseVersion"] = 1;
+      talk["uses"] = Json::array({"characters:" + cast[name]});
+      Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
+    }
     const SeedPage page = lesson.Furnish(orbits, cast);
     Save(jonas, planets, orbits);
     Json uses = Json::array();

@@ -1,0 +1,93 @@
+// Walking up to a character and talking with it.
+#include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/dialogues/DialogueBubble.h"
+#include "app/activity/dialogues/DialogueTalk.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Talks.h"
+
+using namespace Quelt::Creator;
+using Phase = DialogueRun::Phase;
+
+namespace {
+
+// Ada stands in the middle of a space, and has something to say.
+struct DialogueTalkTest : testing::Test {
+  OwnSpace space{TP()};
+
+  bool Until(const std::function<bool()>& holds, double seconds = 20) { return space.Until(holds, seconds); }
+  void Enter() {
+    Talk talk("");
+    talk.Line("hi", "Hello, you!", "ask").Choice("ask", {{"a", "Yes", "end"}}).End("end", "done");
+    talk.def.speakers.front().kind = DialogueSpeaker::Character;
+    const auto said = QueltDialogues::Library().Create(talk.def);
+    ASSERT_TRUE(Until([&] { return said.Done(); }) && said.Result().document);
+    CharacterDef ada;
+    ada.name = LocText("Ada");
+    ada.behaviour.dialogue = said.Result().document->id;
+    const auto made = QueltCharacters::Library().Create(ada);
+    ASSERT_TRUE(Until([&] { return made.Done(); }) && made.Result().document);
+    TP level = ElementsTest::Level();
+    TPTexte words = level.Textes[0];
+    words.randomNumber = words.Id = "24";
+    words.properties = R"({"character":{"libraryId":")" + made.Result().document->id + "\"}}";
+    words.PositionX = words.PositionY = words.PositionZ = "0";
+    level.Textes = {words};
+    space.Save(level);
+    ASSERT_TRUE(space.Enter());
+    QueltEditPresenter::Ensure().Session().SetEditing(false);
+    ASSERT_TRUE(Until([] { return QueltCharacter::Find("24") && Ada().Body(); }));
+  }
+  static QueltCharacter& Ada() { return *QueltCharacter::Find("24"); }
+  static void Stand(float away) { PlayerMovement::Instance()->changeMyPosition({0, 0, -away}); }  // looking at her
+  static bool Prompts() {
+    const Node* prompt = Ada().node().Child("TalkPrompt");
+    return prompt && prompt->Get<QueltInteractable>()->IsShowing();
+  }
+  bool Reaches(Phase phase) {
+    return Until([&] { return QueltDialogues::Current() && QueltDialogues::Current()->State() == phase; });
+  }
+};
+
+TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
+  Enter();
+  std::string told;
+  DialogueTalk::TalkedTo->Listen(Action<QueltCharacter&>([&](QueltCharacter& who) { told += who.Name() + " "; }));
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  space.stage.Press(Key::E);
+  ASSERT_TRUE(Until([] { return QueltDialogues::Current() != nullptr; }));
+  DialogueRun& run = *QueltDialogues::Current();
+  EXPECT_EQ(run.Showing()->words, "Hello, you!");
+  EXPECT_EQ(run.Showing()->who, "Ada");
+  EXPECT_EQ(run.Anchor(), &Ada());
+  EXPECT_TRUE(Until([] { return DialogueBubble::IsOver(Ada()); }));
+  EXPECT_TRUE(Ada().PrivateLookOn);
+
+  // Who walks away has a pause, and finds everything as it was.
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  Stand(7);
+  ASSERT_TRUE(Reaches(Phase::Paused));
+  EXPECT_FALSE(DialogueBubble::IsOver(Ada()));
+  Stand(1.5f);
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  run.Pick("a");
+  ASSERT_TRUE(Reaches(Phase::Ended));
+  EXPECT_EQ(run.Outcome(), "done");
+  EXPECT_FALSE(Ada().PrivateLookOn);
+
+  // A script can take the dialogue away, and offer to talk all the same.
+  DialogueTalk::Set(Ada(), "");
+  EXPECT_TRUE(Until([] { return !Ada().node().Child("TalkPrompt"); }));
+  DialogueTalk::Offer("24", QueltCreatorNet::Me(), true);
+  ASSERT_TRUE(Until(&Prompts));
+  space.stage.Press(Key::E);
+  EXPECT_TRUE(Until([&] { return told == "Ada Ada "; }));
+  EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
+}
+
+}  // namespace
