@@ -163,7 +163,7 @@ const Rights& Rights::Standard() {
       // ---- dialogues
       {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
       {Request, "dialogue.stop", All},
-      {Request, "talk.*", All},
+      {Request, "talk.attach", All},
       {Notice, "dialogue.startOwn", Script},
       {Notice, "dialogue.stopOwn", Script},
       {Notice, "dialogue.event", All},

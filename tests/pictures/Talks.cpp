@@ -9,7 +9,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
 using Phase = DialogueRun::Phase;
@@ -47,8 +47,8 @@ Own<DialogueRun> TalkWith(Visitor& visitor, const QueltCharacter& with) {
   return read.Result() ? QueltDialogues::Start(read.Result(), QueltDialogues::CastFor(*read.Result(), &with)) : nullptr;
 }
 
-// Into the lesson, with a role, until one stands before Ada.
-bool ComeToAda(Visitor& mila, bool phone) {
+// Into the lesson, with a role.
+bool Come(Visitor& mila, bool phone) {
   Picture::OnDevice(mila.stage, phone);
   if (!phone) Screen::Set({1280, 720});
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
@@ -60,9 +60,8 @@ bool ComeToAda(Visitor& mila, bool phone) {
   mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
   QueltPlayers::Take("r.owl", std::nullopt);
   mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  mila.stage.Click("players.briefing.start");
+  mila.stage.Find("players.briefing.start").Get<Button>()->Press();
   mila.Run(1);
-  StandBefore(mila, *QueltCharacter::Find("Ada"), 2);
   return true;
 }
 
@@ -71,7 +70,7 @@ bool ComeToAda(Visitor& mila, bool phone) {
 // Ada asks how many planets hang up there; then Hugo lies to everybody.
 PICTURE("talks") {
   Visitor mila("jonas");  // whose lesson it is
-  if (!ComeToAda(mila, false)) return;
+  if (!Come(mila, false)) return;
   const QueltCharacter& ada = *QueltCharacter::Find("Ada");
   StandBefore(mila, ada, 2);
   mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
@@ -107,8 +106,25 @@ PICTURE("talks") {
 
 PICTURE("talks-phone") {
   Visitor mila;
-  if (!ComeToAda(mila, true)) return;
+  if (!Come(mila, true)) return;
+  StandBefore(mila, *QueltCharacter::Find("Ada"), 2);
   TalkWith(mila, *QueltCharacter::Find("Ada"));
   Until(mila, Phase::Choosing);
   Save(mila, "phone");
+}
+
+PICTURE("talks-headset") {
+  Wearer mila;
+  mila.headset.ShowEyes(900, 900);
+  if (!Come(mila, false)) return;
+  const QueltCharacter& ada = *QueltCharacter::Find("Ada");
+  const Vector3 way = ada.node().rotation() * Forward;
+  mila.Rig().TeleportTo(ada.node().position() + way * 1.8f, Quaternion::Looking(way * -1).ToEuler().y);
+  mila.Run(1);
+  TalkWith(mila, ada);
+  Until(mila, Phase::Choosing);
+  mila.Run(1);
+  std::vector<Pixels> both;
+  for (int eye = 0; eye < 2; ++eye) both.push_back(Device::Read(*mila.headset.picture(eye)));
+  Picture::SaveStrip("talks-headset.png", both, 2);
 }

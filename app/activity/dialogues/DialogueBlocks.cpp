@@ -1,17 +1,20 @@
 // The blocks that start and stop dialogues, and those that hear of them.
 #include "app/activity/dialogues/DialogueBlocks.h"
 
+#include "app/activity/characters/CharacterBlocks.h"
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
-#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/PersonLists.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/EventCommand.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
@@ -20,6 +23,7 @@ namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 using Options = DropdownList::Options;
+using Shared = CreatorFlowBlocks;
 using UI::QueltLoc;
 
 namespace {
@@ -158,29 +162,26 @@ void RegisterLists() {
 
 std::vector<int32_t> PeopleOf(const Choice& audience, const ScriptRun& run) {
   std::vector<int32_t> people;
-  for (const RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
-    people.push_back(player ? player->actor : 0);
+  for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) people.push_back(player ? player->actor : 0);
   return people;
 }
 
 QueltCharacter* CharacterIn(const Choice& character, std::string_view block) {
-  QueltCharacter* found = character.empty() ? nullptr : QueltCharacter::Find(character);
-  if (!found && !character.empty())
-    Log::Warning("[Flow] " + std::string(block) + ": no such character in this scene (" + character + ").");
-  return found;
+  return character.empty() ? nullptr : CharacterFlowBlocks::Of(character, block);
 }
 
 Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice audience, Choice mode,
                      std::optional<Choice> wait) {
   const Ref<QueltCharacter> with(character.empty() ? nullptr : QueltCharacter::Find(character));
-  if (ScriptAuthority::ParseAudience(audience) == Audience::TriggeringPlayer) co_await ScreenBusy::UntilFree(run.Token);
+  if (ScriptAuthority::ParseAudience(audience) == Audience::TriggeringPlayer && run.TriggeredHere())
+    co_await ScreenBusy::UntilFree(run.Token);
   DialogueOptions options{.with = with, .key = Secure::HexId().substr(0, 10)};
   const std::string key = options.key;
   if (Net::Online()) options.people = PeopleOf(audience, run);
   if (mode != UsualMode) options.mode = mode;
   const Own<DialogueHandle> handle = co_await QueltDialogues::Start(dialogue, std::move(options)).Until(run.Token);
   if (!handle) {
-    Log::Warning("[Flow] Start dialogue: it could not start (no dialogue, or its character is busy).");
+    Shared::Missing("Start dialogue", "it could not start (no dialogue, or its character is busy).");
     co_return;
   }
   if (!WaitChosen(wait)) co_return;
@@ -202,92 +203,83 @@ void SetDialogue(ScriptRun, Choice character, Choice dialogue) {
   if (const QueltCharacter* found = CharacterIn(character, "Set the dialogue")) DialogueTalk::Set(*found, dialogue);
 }
 
-// "Off", "No longer", "Block": everything else means yes.
-bool IsOn(const std::optional<Choice>& action) {
-  const std::string word = Text::Lower(Text::Trim(action.value_or(Choice())));
-  return !word.starts_with("no") && !word.starts_with("off") && !word.starts_with("block");
+void AllowUse(ScriptRun run, Choice target, std::optional<Choice> action, Choice audience) {
+  const Node* thing = run.Target(target, "Can be used");
+  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+  if (!element || element->objectApiID.empty())
+    return Shared::Missing("Can be used", "no such placed object in this scene.");
+  PersonLists::Set(PersonLists::MayNotUse, element->objectApiID, !Shared::IsOn(action),
+                   Shared::PlayersOf(audience, run));
 }
 
 void OfferTalk(ScriptRun run, Choice character, std::optional<Choice> action, Choice audience) {
-  const QueltCharacter* found = CharacterIn(character, "Offers to talk");
-  if (!found) return;
-  for (const RoomPlayer* player : QueltPlayers::Of(ScriptAuthority::ParseAudience(audience), &run))
-    DialogueTalk::Offer(found->Id(), player, IsOn(action));
+  if (const QueltCharacter* found = CharacterIn(character, "Offers to talk"))
+    PersonLists::Set(PersonLists::OfferedTalks, found->Id(), Shared::IsOn(action), Shared::PlayersOf(audience, run));
 }
 
 // ---- what scripts hear
 
-// Those of a group are told on every device, and run once.
-TriggerScope ScopeOf(bool shared) { return shared ? TriggerScope::Room : TriggerScope::Local; }
+// What a group hears and picks is told on every device: the script runs once, and is about its people.
+class DialogueTrigger : public ZoneTriggerBase {
+ protected:
+  explicit DialogueTrigger(BlockParameters& inputs) : dialogue_(inputs.GetDropdown("dialogue")) {}
+  void Tell(bool shared, const std::string& what) {
+    if (shared)
+      FireForRoom(what, ScriptRun::About(SharedRuns::PeopleOf(dialogue_)));
+    else
+      Fire();
+  }
+  const std::string dialogue_;
+};
 
-class EndsTrigger final : public EventCommand {
+class EndsTrigger final : public DialogueTrigger {
  public:
   explicit EndsTrigger(BlockParameters& inputs)
-      : dialogue_(inputs.GetDropdown("dialogue")), outcome_(Text::Trim(inputs.GetDropdown("outcome"))) {}
-  Task<> OnEnterAsync(ScriptRun) override {
-    QueltDialogues::Ended->Listen(this, &EndsTrigger::Hear);
-    co_await ListenAsync(TriggerScope::Local);
-    QueltDialogues::Ended->Stop(this);
-  }
+      : DialogueTrigger(inputs), outcome_(Text::Trim(inputs.GetDropdown("outcome"))) {}
 
  private:
-  void Hear(const std::string& dialogue, const std::string& outcome, bool shared) {
-    const bool fits =
-        outcome_.empty() || outcome_ == AnyOutcome || Text::EqualIgnoringCase(outcome_, Text::Trim(outcome));
-    if (dialogue == dialogue_ && fits) FireAsync(ScopeOf(shared)).Forget();
+  void Hook() override { Hear(*QueltDialogues::Ended, &EndsTrigger::OnEnded); }
+  void OnEnded(const std::string& dialogue, const std::string& outcome, bool shared) {
+    const bool any = outcome_.empty() || outcome_ == AnyOutcome;
+    if (dialogue == dialogue_ && (any || Text::EqualIgnoringCase(outcome_, Text::Trim(outcome)))) Tell(shared, outcome);
   }
-  std::string dialogue_, outcome_;
+  const std::string outcome_;
 };
 
-class ReplyTrigger final : public EventCommand {
+class ReplyTrigger final : public DialogueTrigger {
  public:
-  explicit ReplyTrigger(BlockParameters& inputs)
-      : dialogue_(inputs.GetDropdown("dialogue")), reply_(inputs.GetDropdown("reply")) {}
-  Task<> OnEnterAsync(ScriptRun) override {
-    QueltDialogues::ReplyPicked->Listen(this, &ReplyTrigger::Hear);
-    co_await ListenAsync(TriggerScope::Local);
-    QueltDialogues::ReplyPicked->Stop(this);
-  }
+  explicit ReplyTrigger(BlockParameters& inputs) : DialogueTrigger(inputs), reply_(inputs.GetDropdown("reply")) {}
 
  private:
-  void Hear(const std::string& dialogue, const std::string& choice, const std::string& reply, bool shared) {
-    if (dialogue == dialogue_ && choice + "/" + reply == reply_) FireAsync(ScopeOf(shared)).Forget();
+  void Hook() override { Hear(*QueltDialogues::ReplyPicked, &ReplyTrigger::OnPicked); }
+  void OnPicked(const std::string& dialogue, const std::string& choice, const std::string& reply, bool shared) {
+    if (dialogue == dialogue_ && choice + "/" + reply == reply_) Tell(shared, reply_);
   }
-  std::string dialogue_, reply_;
+  const std::string reply_;
 };
 
-class DialogueEventTrigger final : public EventCommand {
+class DialogueEventTrigger final : public DialogueTrigger {
  public:
-  explicit DialogueEventTrigger(BlockParameters& inputs)
-      : dialogue_(inputs.GetDropdown("dialogue")), name_(inputs.GetDropdown("name")) {}
-  Task<> OnEnterAsync(ScriptRun) override {
-    QueltDialogues::EventFired->Listen(this, &DialogueEventTrigger::Hear);
-    co_await ListenAsync(TriggerScope::Local);
-    QueltDialogues::EventFired->Stop(this);
-  }
+  explicit DialogueEventTrigger(BlockParameters& inputs) : DialogueTrigger(inputs), name_(inputs.GetDropdown("name")) {}
 
  private:
-  void Hear(DialogueRun& run, const std::string& name) {
-    if (!run.options.preview && run.Def->id == dialogue_ && Text::EqualIgnoringCase(name, name_))
-      FireAsync(TriggerScope::Local).Forget();
+  void Hook() override { Hear(*QueltDialogues::EventFired, &DialogueEventTrigger::OnFired); }
+  void OnFired(DialogueRun& run, const std::string& name) {
+    if (!run.options.preview && run.Def->id == dialogue_ && Text::EqualIgnoringCase(name, name_)) Fire();
   }
-  std::string dialogue_, name_;
+  const std::string name_;
 };
 
-class TalkedToTrigger final : public EventCommand {
+class TalkedToTrigger final : public ZoneTriggerBase {
  public:
   explicit TalkedToTrigger(BlockParameters& inputs) : character_(inputs.GetDropdown("character")) {}
-  Task<> OnEnterAsync(ScriptRun) override {
-    DialogueTalk::TalkedTo->Listen(this, &TalkedToTrigger::Hear);
-    co_await ListenAsync(TriggerScope::Local);
-    DialogueTalk::TalkedTo->Stop(this);
-  }
 
  private:
-  void Hear(QueltCharacter& character) {
-    if (character.Id() == character_) FireAsync(TriggerScope::Local).Forget();
+  void Hook() override { Hear(*DialogueTalk::TalkedTo, &TalkedToTrigger::OnTalked); }
+  void OnTalked(QueltCharacter& character) {
+    if (character.Id() == character_) Fire();
   }
-  std::string character_;
+  const std::string character_;
 };
 
 }  // namespace
@@ -298,6 +290,7 @@ void RegisterDialogueBlocks() {
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);
   Blocks::Register("characters_set_dialogue", {"character", "dialogue"}, &SetDialogue);
+  Blocks::Register("objects_set_usable", {"target", "action", "audience"}, &AllowUse);
   Blocks::Register("characters_offer_talk", {"character", "action", "audience"}, &OfferTalk);
   Blocks::Register<EndsTrigger>("trigger_dialogue_ends");
   Blocks::Register<ReplyTrigger>("trigger_dialogue_reply");

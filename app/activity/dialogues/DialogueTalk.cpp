@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -9,7 +10,6 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -24,12 +24,6 @@ constexpr double ScanEvery = 2, QuietAfterTalk = 2;  // seconds
 constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;
 
 float Apart(Vector3 a, Vector3 b) { return Distance({a.x, 0, a.z}, {b.x, 0, b.z}); }
-
-std::vector<std::string> IdsIn(std::string_view list) {
-  std::vector<std::string> ids = Text::Split(list, ",");
-  std::erase(ids, "");
-  return ids;
-}
 
 bool IsPausedWith(const DialogueRun* run, const QueltCharacter& character) {
   return run && run->State() == Phase::Paused && run->Anchor() == &character;
@@ -55,22 +49,8 @@ void DialogueTalk::HearAttach(RoomPlayer*, const Attach& wish) {
   Net::SetRoomInfo(RoomKey + wish.character, wish.dialogue.empty() ? RoomValue() : RoomValue(wish.dialogue));
 }
 
-void DialogueTalk::Offer(const std::string& character, const RoomPlayer* player, bool on) {
-  if (!character.empty()) Net::Request("talk.offer", Offering{character, player ? player->actor : 0, on});
-}
-
-void DialogueTalk::HearOffer(RoomPlayer*, const Offering& wish) {
-  RoomPlayer* player = Net::Find(wish.player);
-  if (Net::Online() && !player) return;
-  std::vector<std::string> ids = IdsIn(Net::Info(player, OfferKey));
-  std::erase(ids, wish.character);
-  if (wish.on) ids.push_back(wish.character);
-  Net::SetInfo(player, OfferKey, ids.empty() ? RoomValue() : RoomValue(Text::Join(ids, ",")));
-}
-
 bool DialogueTalk::IsOfferedToMe(const QueltCharacter& character) {
-  const std::vector<std::string> ids = IdsIn(Net::Info(Net::Me(), OfferKey));
-  return std::ranges::find(ids, character.Id()) != ids.end();
+  return PersonLists::Has(PersonLists::OfferedTalks, character.Id());
 }
 
 // ---- the prompts
@@ -78,8 +58,6 @@ bool DialogueTalk::IsOfferedToMe(const QueltCharacter& character) {
 void DialogueTalk::Boot() {
   Net::OnRequest("talk.attach", &HearAttach,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"characters_set_dialogue"}); });
-  Net::OnRequest("talk.offer", &HearOffer,
-                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"characters_offer_talk"}); });
   Scenes::Kept().Add("QueltDialogueTalk").Add<DialogueTalk>();
 }
 
@@ -103,7 +81,7 @@ void DialogueTalk::HearRoom(const RoomTable& changes) {
 }
 
 void DialogueTalk::HearPlayer(RoomPlayer*, const RoomTable& changes) {
-  if (changes.Find(std::string_view(OfferKey))) ScanSoon();
+  if (changes.Find(std::string_view(PersonLists::OfferedTalks))) ScanSoon();
 }
 
 void DialogueTalk::OnFrame() {

@@ -11,8 +11,7 @@ namespace Quelt::Creator {
 // gave it. Scripts can also offer somebody to talk, and then decide themselves what happens.
 class DialogueTalk final : public Component {
  public:
-  static constexpr const char* RoomKey = "chd.";   // of the room, with the character's id: its dialogue, or None
-  static constexpr const char* OfferKey = "talk";  // of a player: ids of characters, separated by commas
+  static constexpr const char* RoomKey = "chd.";  // of the room, with the character's id: its dialogue, or None
   static constexpr const char* None = "-";
 
   static inline PerRun<Event<QueltCharacter&>> TalkedTo;           // by the person here
@@ -20,9 +19,8 @@ class DialogueTalk final : public Component {
 
   // For the whole room, asked of the device that decides. Without a dialogue nobody can talk to it.
   static void Set(const QueltCharacter& character, const std::string& dialogue);
-  static void Restore(const QueltCharacter& character);  // that of the library
-  static void Offer(const std::string& character, const RoomPlayer* player, bool on);
-  static bool IsOfferedToMe(const QueltCharacter& character);
+  static void Restore(const QueltCharacter& character);        // that of the library
+  static bool IsOfferedToMe(const QueltCharacter& character);  // see PersonLists
 
   static void Boot();
   void OnCreate() override;
@@ -33,14 +31,7 @@ class DialogueTalk final : public Component {
     std::string character, dialogue;
     FIELDS(character, dialogue)
   };
-  struct Offering {
-    std::string character;
-    int32_t player = 0;
-    bool on = true;
-    FIELDS(character, player, on)
-  };
   static void HearAttach(RoomPlayer* by, const Attach& wish);
-  static void HearOffer(RoomPlayer* by, const Offering& wish);
 
   void Scan();
   void ScanSoon() { nextScan_ = 0; }

@@ -52,6 +52,17 @@ bool SharedRuns::IsBusy(int32_t actor) {
   return std::ranges::any_of(Live(), [&](const auto& run) { return run->State().Has(actor); });
 }
 
+std::vector<RoomPlayer*> SharedRuns::PeopleOf(const std::string& dialogue) {
+  std::vector<RoomPlayer*> people;
+  for (const auto& [id, run] : All()) {
+    if (run->State().dialogue != dialogue) continue;
+    for (int32_t actor : run->State().people) {
+      if (RoomPlayer* player = Net::Find(actor)) people.push_back(player);
+    }
+  }
+  return people;
+}
+
 void SharedRuns::Boot() {
   Net::OnRequest("dialogue.stop", &HearStop);
   Net::OnNotice("dialogue.event", &HearEvent);

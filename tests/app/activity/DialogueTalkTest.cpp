@@ -2,10 +2,12 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/dialogues/DialogueBubble.h"
 #include "app/activity/dialogues/DialogueTalk.h"
+#include "app/activity/flow/PersonLists.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Talks.h"
@@ -83,11 +85,37 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   // A script can take the dialogue away, and offer to talk all the same.
   DialogueTalk::Set(Ada(), "");
   EXPECT_TRUE(Until([] { return !Ada().node().Child("TalkPrompt"); }));
-  DialogueTalk::Offer("24", QueltCreatorNet::Me(), true);
+  PersonLists::Set(PersonLists::OfferedTalks, "24", true, {QueltCreatorNet::Me()});
   ASSERT_TRUE(Until(&Prompts));
   space.stage.Press(Key::E);
   EXPECT_TRUE(Until([&] { return told == "Ada Ada "; }));
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
+}
+
+TEST_F(DialogueTalkTest, AScriptBeginsItWaitsAndHears) {
+  Enter();
+  const std::string id = Ada().Def()->behaviour.dialogue;
+  TestPage page;
+  for (const char* count : {"begun", "over", "picked", "ended"}) page.Add(count);
+  const auto add = [](const char* what) {
+    return Block("variables_change_variable", {{"variable", what}, {"amount", 1}});
+  };
+  const auto is = [&](const char* what) { return page.context->PageVariables->GetVariableByKey(what)->AsNumber(); };
+  page.Run({AtStart({add("begun"),
+                     Block("dialogues_start", {{"dialogue", id},
+                                               {"character", "ada"},
+                                               {"audience", "All users connected"},
+                                               {"mode", "each_own"},
+                                               {"wait", "Wait"}}),
+                     add("over")}),
+            Script("trigger_dialogue_reply", {{"dialogue", id}, {"reply", "ask/a"}}, {add("picked")}),
+            Script("trigger_dialogue_ends", {{"dialogue", id}, {"outcome", " DONE"}}, {add("ended")})});
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  EXPECT_EQ(is("begun"), 1);
+  EXPECT_EQ(is("over"), 0);
+  QueltDialogues::Current()->Pick("a");
+  ASSERT_TRUE(Until([&] { return is("over") == 1 && is("ended") == 1; }));
+  EXPECT_EQ(is("picked"), 1);
 }
 
 }  // namespace
