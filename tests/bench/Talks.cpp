@@ -78,6 +78,7 @@ MEASURE("dialogue.vote", "ms") {
     const double start = NetLoop::Now();
     Guest& last = *here.guests.all.back();
     last.client->SetProperties(last.client->me(), {{"dlp", stamp}});
+    last.client->Flush();
     if (!here.Until([&] {
           return std::ranges::all_of(here.guests, [&](const auto& guest) {
             return Talkers::Said(*guest, run.RunId).find(R"("ph":"picked")") != std::string::npos;

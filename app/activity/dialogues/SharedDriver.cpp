@@ -68,6 +68,7 @@ void SharedDriver::Publish() {
   publishedAt_ = Clock::RealTime();
   passedOver_.clear();
   Net::SetRoomInfo(SharedRun::Prefix + run_.RunId, published_);
+  Multiplayer::Client().Flush();  // together with the variables, and at once: all wait for it
   run_.Show();
 }
 

@@ -5,6 +5,7 @@
 #include "app/activity/motions/QueltMotion.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/network/Multiplayer.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -62,8 +63,14 @@ bool SharedRun::Continued() const {
 
 // ---- what the person here does
 
-void SharedRun::SendPick(const std::string& reply) { Net::SetInfo(Net::Me(), PickKey, Stamp() + "|" + reply); }
-void SharedRun::SendContinue() { Net::SetInfo(Net::Me(), ContinueKey, Stamp()); }
+void SharedRun::SendPick(const std::string& reply) {
+  Net::SetInfo(Net::Me(), PickKey, Stamp() + "|" + reply);
+  Multiplayer::Client().Flush();  // it may be the last that is missing
+}
+void SharedRun::SendContinue() {
+  Net::SetInfo(Net::Me(), ContinueKey, Stamp());
+  Multiplayer::Client().Flush();
+}
 
 void SharedRun::Leave() {
   follower_ = nullptr;

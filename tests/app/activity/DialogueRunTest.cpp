@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/dialogues/GroupDecision.h"
+#include "app/activity/dialogues/QueltDialogueEvents.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/VariablesManager.h"
@@ -167,6 +168,35 @@ TEST_F(DialogueRunTest, IsHadWithKeysAlone) {
   stage.Press(Key::Digit2);
   ASSERT_TRUE(Until(Phase::Ended));
   EXPECT_EQ(told, "hi b end:done ");
+}
+
+TEST_F(DialogueRunTest, ThingsInTheSceneReact) {
+  std::string seen;
+  stage.Add("Door").Add<QueltDialogueEvents>([&](QueltDialogueEvents& events) {
+    events.dialogue = " Door ";
+    const auto note = [&seen](const char* what) {
+      return Action<const std::string&>([&seen, what](const std::string& which) { seen += what + which + " "; });
+    };
+    events.onStarted.Listen(note("start:"));
+    events.onLine.Listen(Action<const std::string&, const std::string&>(
+        [&](const std::string&, const std::string& words) { seen += words + " "; }));
+    events.onChoiceShown.Listen(note("ask:"));
+    events.onReplyPicked.Listen(note("reply:"));
+    events.onEnded.Listen(note("end:"));
+    events.onStopped.Listen(Action<>([&] { seen += "stopped "; }));
+  });
+  Talk talk("d7");
+  talk.Line("hi", "Hello", "ask").Choice("ask", {{"a", "Yes", "end"}}).End("end", "done");
+  Begin(talk);  // another one
+  run->Stop();
+  talk.def.scenarioName = "door";
+  Begin(talk);
+  ASSERT_TRUE(Until(Phase::Choosing));
+  run->Pick("a");
+  ASSERT_TRUE(Until(Phase::Ended));
+  Begin(talk);
+  run->Stop();
+  EXPECT_EQ(seen, "start:d7 Hello ask:ask reply:a end:done start:d7 Hello stopped ");
 }
 
 TEST(DialogueMemory, BelongsToThePerson) {
