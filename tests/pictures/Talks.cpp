@@ -1,3 +1,5 @@
+#include "tests/support/app/Talks.h"
+
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/SharedRuns.h"
@@ -113,15 +115,19 @@ PICTURE("talks-phone") {
   Save(mila, "phone");
 }
 
+// The words before the eyes, the replies within reach.
 PICTURE("talks-headset") {
   Wearer mila;
+  Screen::Set({1280, 720});
   mila.headset.ShowEyes(900, 900);
-  if (!Come(mila, false)) return;
-  const QueltCharacter& ada = *QueltCharacter::Find("Ada");
-  const Vector3 way = ada.node().rotation() * Forward;
-  mila.Rig().TeleportTo(ada.node().position() + way * 1.8f, Quaternion::Looking(way * -1).ToEuler().y);
   mila.Run(1);
-  TalkWith(mila, ada);
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
+  mila.Run(1);
+  Talk talk("moon");
+  talk.Line("ask", "The full moon rose just as the sun went down.", "say")
+      .Choice("say", {{"no", "Impossible."}, {"yes", "Of course: it stands opposite the sun."}});
+  QueltDialogues::Start(talk.Done(), {});
   Until(mila, Phase::Choosing);
   mila.Run(1);
   std::vector<Pixels> both;
