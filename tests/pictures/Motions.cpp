@@ -1,10 +1,12 @@
 #include "app/Start.h"
 #include "app/activity/motions/MotionPicker.h"
+#include "app/activity/motions/MotionsSection.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
 
@@ -24,6 +26,22 @@ PICTURE("motions") {
     stage.Run(4);
     Picture::Save(stage, std::string("motions-picker-") + language);
   }
+}
+
+// The motions of the library, and one that is adjusted.
+PICTURE("library-motions") {
+  Visitor mila;
+  Picture::OnDevice(mila.stage, false);
+  Picture::SetSize({1280, 720});
+  QueltLibrary::Open("animations");
+  mila.Run(3);
+  Picture::Save(mila.stage, "library-motions");
+  static_cast<MotionsSection*>(QueltLibrary::Find("animations"))->Open("anim:come_here");
+  mila.stage.Run(0.5);
+  mila.stage.Click("motions.adjust");
+  mila.Until([&] { return mila.stage.Has("Timeline"); });
+  mila.Run(3);
+  Picture::Save(mila.stage, "library-motions-one");
 }
 
 // Making somebody who talks: the look, then the words.

@@ -1,4 +1,11 @@
-#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/motions/MotionsSection.h"
 #include "engine/scene/Program.h"
 
-void StartActivityMotions(Start& start) { start.AfterFirstScene(&Quelt::Creator::QueltAnimations::Boot); }
+using namespace Quelt::Creator;
+
+void StartActivityMotions(Start& start) {
+  start.AfterFirstScene([] {
+    QueltAnimations::Boot();
+    MotionsSection::Boot();
+  });
+}

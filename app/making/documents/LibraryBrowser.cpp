@@ -81,8 +81,9 @@ void LibraryBrowser::Build(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 12, 48);
   Factory::Size(CreatorUI::Label(head, setup_.titleKey, TextRole::Title), -1, 48, 1);
   if (setup_.head) setup_.head(head);
-  CreatorUI::Button(head, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make, ControlSize::Medium,
-                    setup_.newTipKey);
+  if (!setup_.newKey.empty())
+    CreatorUI::Button(head, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make, ControlSize::Medium,
+                      setup_.newTipKey);
   items_ = setup_.items();
   if (!setup_.read() && items_.empty()) {
     if (setup_.failing())
@@ -135,7 +136,8 @@ void LibraryBrowser::EmptyLibrary(Node& page) {
   Label& hint = CreatorUI::Label(card, setup_.emptyHintKey, TextRole::BodySmall, ColorRole::TextSecondary);
   hint.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
   Factory::Size(hint, 560, 44);
-  CreatorUI::Button(card, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make);
+  if (!setup_.newKey.empty())
+    CreatorUI::Button(card, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make);
 }
 
 // What the open scene has always used, and nobody has filed yet, gets into the scene's folder.

@@ -18,7 +18,7 @@ class LibraryBrowser final : public Object {
   using Menu = std::vector<QueltContextMenu::Item>;
   struct Setup {
     std::string kind, titleKey;
-    std::string newKey, newTipKey, newIcon = "add";
+    std::string newKey, newTipKey, newIcon = "add";  // without a key there is no button
     Action<> make;
     std::function<void(Node& row)> head = {};  // further buttons beside that for a new one
     bool scoped = true;                        // in a scene its own documents come first

@@ -1,6 +1,7 @@
 // Bodies of characters: what moves them, and how one motion follows another.
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/MotionsSection.h"
 #include "engine/animation/Animator.h"
+#include "tests/support/app/SignedIn.h"
 #include "tests/support/engine/Dummy.h"
 #include "tests/support/engine/Stage.h"
 
@@ -166,6 +167,30 @@ TEST_F(MotionsTest, ARecordedWalkKeepsStep) {
     }
     EXPECT_NEAR(static_cast<float>(swings), 9 * speed / (1.4f * person->size), 1.1f) << speed;
   }
+}
+
+// One that comes with the program becomes somebody's own, and what is changed last is kept though they leave at once.
+struct MotionLibrary : SignedIn {};
+TEST_F(MotionLibrary, OnesOwnIsAdjustedAndKept) {
+  QueltLibrary::Open("animations");
+  stage->Run(0.3);
+  static_cast<MotionsSection*>(QueltLibrary::Find("animations"))->Open("anim:wave");
+  stage->Run(0.3);
+  stage->Click("motions.adjust");
+  QueltAnimations::Store& library = QueltAnimations::Library();
+  ASSERT_TRUE(Until([&] { return !library.Mine().empty() && stage->Has("Timeline"); }));
+  const std::string id = library.Mine().front().id;
+  EXPECT_EQ(library.FindMine(id)->name.Get("fr"), "Copie de Saluer de la main");
+  stage->Drag("Timeline/End", "Timeline/Kept");
+  stage->Click("motions.mirror/Switch");
+  QueltLibrary::Close();
+  ASSERT_TRUE(Until([&] { return library.FindMine(id)->settings.mirror.value_or(false); }));
+  const QueltAnimations::Entry entry = QueltAnimations::Get("lib:" + id);
+  ASSERT_TRUE(entry);
+  EXPECT_NEAR(entry->End(), 1.6f, 0.2f);
+  EXPECT_TRUE(entry->mirror && entry->IsMine() && !entry->loop);
+  EXPECT_TRUE(Wait(QueltAnimations::Resolve("anim:lib:" + id + "@v1"))) << "as it was first";
+  EXPECT_FALSE(Wait(QueltAnimations::Resolve("lib:nothing")));
 }
 
 TEST(MotionFiles, KeepAMotion) {

@@ -1,0 +1,74 @@
+#include "app/activity/motions/QueltTrimBar.h"
+
+#include "app/activity/motions/QueltMotionPreview.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMotionPreview& preview,
+                                 Action<Part> changed) {
+  Image& panel = Factory::Panel(parent, "Timeline", ColorRole::SurfaceRaised, 8);
+  Factory::Size(panel.node(), -1, 56, 1);
+  UI::QueltTooltipTarget::Explain(&panel, "motions.trim.tip");
+  auto& bar = panel.node().Add<QueltTrimBar>();
+  const auto add = [&](const char* name, Color colour, float pivot) {
+    Box& box = Factory::Rect(panel.node(), name);
+    box.node().Add<Image>([&](Image& image) {
+      image.SetColor(colour);
+      image.pointerTarget = false;
+    });
+    box.SetAnchors({0, 0}, {0, 1}).SetPivot({pivot, 0.5f});
+    return Ref<Box>(box);
+  };
+  const Color accent = CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
+  bar.kept_ = add("Kept", accent.WithAlpha(0.18f), 0);
+  bar.start_ = add("Start", accent, 0);
+  bar.end_ = add("End", accent, 1);
+  bar.now_ = add("Now", CreatorUI::C(ColorRole::TextPrimary), 0.5f);
+  bar.preview_ = &preview;
+  bar.changed_ = std::move(changed);
+  bar.length_ = std::max(length, 0.01f);
+  bar.part_ = part;
+  return bar;
+}
+
+void QueltTrimBar::OnLateFrame() {
+  const float width = node().Get<Box>()->width();
+  if (width <= 1) return;
+  const auto at = [&](float time) { return width * Clamp01(time / length_); };
+  const auto place = [](Box& box, float x, float wide) { box.SetAnchoredPosition({x, 0}).SetSizeDelta({wide, 0}); };
+  place(*kept_, at(part_.from), std::max(at(part_.to) - at(part_.from), 2.0f));
+  place(*start_, at(part_.from), 10);
+  place(*end_, at(part_.to), 10);
+  const QueltMotion* motion = preview_ ? preview_->Motion() : nullptr;
+  const float time = motion ? motion->GestureTime() : -1;
+  now_->node().SetActive(time >= 0);
+  place(*now_, at(std::clamp(time, part_.from, part_.to)), 3);
+}
+
+float QueltTrimBar::TimeAt(const PointerEvent& event) const {
+  const Box& box = *node().Get<Box>();
+  const std::optional<Vector2> point = event.PointOn(box);
+  return point ? Clamp01((point->x - box.rect().x) / std::max(box.width(), 1.0f)) * length_ : 0;
+}
+
+void QueltTrimBar::OnPointerDown(PointerEvent& event) {
+  const float time = TimeAt(event), near = Grip * length_;
+  dragging_ = std::abs(time - part_.from) <= near ? 0 : std::abs(time - part_.to) <= near ? 1 : -1;
+  if (dragging_ < 0 && preview_ && preview_->Motion()) preview_->Motion()->Seek(time);
+}
+
+void QueltTrimBar::OnDrag(PointerEvent& event) {
+  const float time = TimeAt(event);
+  if (dragging_ == 0) part_.from = std::clamp(time, 0.0f, std::max(part_.to - Least, 0.0f));
+  if (dragging_ == 1) part_.to = std::clamp(time, std::min(part_.from + Least, length_), length_);
+}
+
+void QueltTrimBar::OnPointerUp(PointerEvent&) {
+  if (std::exchange(dragging_, -1) >= 0) changed_(part_);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,36 @@
+#pragma once
+#include "app/activity/motions/MotionDef.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::Creator {
+
+class QueltMotionPreview;
+
+// The time of a motion as a bar: its two handles say which part is played, a click elsewhere shows that moment.
+class QueltTrimBar final : public Component, public DownHandler, public DragHandler, public UpHandler {
+ public:
+  static constexpr float Least = 0.2f, Grip = 0.04f;  // seconds that remain; share of the length that grabs a handle
+  struct Part {
+    float from = 0, to = 0;  // seconds
+  };
+  static QueltTrimBar& Make(Node& parent, float length, Part part, QueltMotionPreview& preview,
+                            Action<Part> changed);  // once a handle is let go
+  const Part& part() const { return part_; }
+
+  void OnLateFrame() override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+
+ private:
+  float TimeAt(const PointerEvent& event) const;
+  Ref<Box> kept_, start_, end_, now_;
+  Ref<QueltMotionPreview> preview_;
+  Action<Part> changed_;
+  float length_ = 1;
+  Part part_;
+  int dragging_ = -1;  // 0: the start, 1: the end
+};
+
+}  // namespace Quelt::Creator
