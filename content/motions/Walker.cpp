@@ -174,28 +174,6 @@ void Walker::Begin(const Posing& stand) {
   }
 }
 
-void Walker::Resume(const Humanoid& body, const Footing& object, float wished) {
-  body_ = &body;
-  size_ = body.size * object.scale;
-  object_ = object;
-  known_ = true;
-  velocity_ = {};
-  turning_ = 0;
-  sinceChange_ = 10;
-  Begin(Standing(0, RestingWeight));
-  if (wished <= 0.05f) return;
-  walking_ = true;
-  walkShare_ = shareBefore_ = 1;
-  velocity_ = Vector2{std::sin(object.heading * ToRadians), std::cos(object.heading * ToRadians)} * wished;
-  speed_ = wished;
-  const Posing walk = Gait(speed_, size_, style).At(phase_);
-  for (int side = 0; side < 2; ++side) {
-    Foot& foot = feet_[static_cast<size_t>(side)];
-    foot.planted = walk.feet[static_cast<size_t>(side)].lift <= 0;
-    foot.spot = ToWorld(walk.feet[static_cast<size_t>(side)], side);
-  }
-}
-
 // The worse foot goes first, and only while the other one stands.
 void Walker::KeepFeet(Posing& posing, const Posing& stand, const Posing* stance, float delta) {
   float wrong[2];

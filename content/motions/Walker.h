@@ -12,8 +12,6 @@ class Walker {
   HumanPose Next(const Humanoid& body, const Footing& object, float wished, float delta,
                  const Posing* stance = nullptr);
   void Forget() { known_ = false; }  // it comes from somewhere else
-  // Nobody saw it for a while: it stands, or is in the middle of a walk.
-  void Resume(const Humanoid& body, const Footing& object, float wished);
   float speed() const { return speed_; }
 
  private:

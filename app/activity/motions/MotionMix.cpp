@@ -54,7 +54,6 @@ HumanPose MotionMix::Next(const Humanoid& body, const Footing& object, float del
   time_ += delta * tempo_;
   const float run = Clamp01((speed - walkPace) / std::max(runPace - walkPace, 0.1f));
   walker_.style = Between(StyleOf(bases[Walking]), StyleOf(bases[Running]), run);
-  if (std::exchange(unseen_, false)) walker_.Resume(body, object, speed);
   const Posing& stance = Stance(delta);
   HumanPose pose = walker_.Next(body, object, speed, delta, &stance);
   if (GestureStands() && !gesture.piece->entry->mirror)

@@ -24,8 +24,6 @@ class MotionMix {
 
   MotionMix();
   HumanPose Next(const Humanoid& body, const Footing& object, float delta);
-  // Nobody saw it for a while.
-  void Resume() { unseen_ = true; }
 
  private:
   // Goes from what was shown to what is wanted now, whenever that comes from something else.
@@ -50,7 +48,7 @@ class MotionMix {
   Passing<HumanPose> settled_, over_;
   float time_ = 0, tempo_ = 1;  // nobody is in step with others
   bool mirrored_ = false;
-  bool first_ = true, unseen_ = false, sat_ = false;
+  bool first_ = true, sat_ = false;
   float changing_ = -1;  // seconds into sitting down or standing up; below 0: neither
   float settledShare_ = 0, overShare_ = 0;
   BodyMask overMask_;

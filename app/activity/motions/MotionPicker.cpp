@@ -62,6 +62,12 @@ class MotionField final : public Component {
         setup.chosen.empty() ? UI::QueltLoc::Get(setup.noneKey) : QueltAnimations::NameOf(setup.chosen);
     button->label->SetText(name);
   }
+  // One of the library may be known by its id alone.
+  Task<> Find() {
+    const Ref<MotionField> self(this);
+    co_await QueltAnimations::Resolve(setup.chosen);
+    if (self) Name();
+  }
 };
 
 // Belongs to the open list, and ends with it.
@@ -107,6 +113,7 @@ Box& MotionPicker::Field(Node& parent, Setup setup) {
   field.setup = std::move(setup);
   field.button = &button;
   field.Name();
+  if (QueltAnimations::IsLibrary(field.setup.chosen)) field.Find().Forget();
   button.clicked.Listen(&field, &MotionField::Open);
   return button.node().Need<Box>();
 }

@@ -83,6 +83,14 @@ void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view ki
                     }});
 }
 
+void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
+                        const Action<std::optional<std::string>>& pick) {
+  if (!*motionField) return;
+  Box& row = CreatorUI::LabelledRow(page, labelKey, 110, std::string(labelKey) + ".tip");
+  (*motionField)(row, chosen.value_or(""),
+                 [pick](const std::string& motion) { pick(motion.empty() ? std::nullopt : std::optional(motion)); });
+}
+
 // ---- the page
 
 template <class F>
@@ -268,6 +276,9 @@ void PathTab::ShowStop(Node& page) {
                     }},
                    90, true);
   CreatorUI::Label(wait, "paths.stop.seconds", TextRole::BodySmall, ColorRole::TextMuted);
+  AddMotion(page, "paths.stop.motion", stop.anim, {this, [this](const std::optional<std::string>& motion) {
+                                                     ChangeStop([&](StopDef& changed) { changed.anim = motion; });
+                                                   }});
   AddFacing(page, stop);
   Factory::Divider(page);
   AddPace(page, stop);

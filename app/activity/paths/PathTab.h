@@ -22,6 +22,12 @@ class PathTab final : public FeatureTab<QueltPath> {
   static void AddHead(Node& page, RuntimeMadeObject& object, std::string_view kind, std::string_view pillKey,
                       Color colour, std::string_view placeholderKey, const std::string& name);
 
+  // A field in which one chooses a motion, or none: put there by whoever has the motions.
+  using MotionField = std::function<void(Node& row, const std::string& chosen, Action<const std::string&> pick)>;
+  static inline PerRun<MotionField> motionField;
+  static void AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
+                        const Action<std::optional<std::string>>& pick);
+
  protected:
   void Show(Node& page, QueltPath& path) override;
 

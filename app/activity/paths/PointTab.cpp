@@ -111,6 +111,10 @@ void PointTab::AddUses(Node& page) {
   };
   turn("paths.point.teleport", &PointBlock::teleport);
   turn("paths.point.shown", &PointBlock::shown);
+  PathTab::AddMotion(page, "paths.point.motion", feature()->block().pose,
+                     {this, [this](const std::optional<std::string>& motion) {
+                        Change([&](PointBlock& changed) { changed.pose = motion; });
+                      }});
   Factory::Divider(page);
   usedBy_ = CreatorUI::Words(page, "", TextRole::Caption, ColorRole::TextMuted);
 }

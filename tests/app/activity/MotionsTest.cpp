@@ -1,5 +1,6 @@
 // Bodies of characters: what moves them, and how one motion follows another.
 #include "app/activity/motions/MotionsSection.h"
+#include "app/activity/paths/PathTab.h"
 #include "engine/animation/Animator.h"
 #include "tests/support/app/SignedIn.h"
 #include "tests/support/engine/Dummy.h"
@@ -167,6 +168,29 @@ TEST_F(MotionsTest, ARecordedWalkKeepsStep) {
     }
     EXPECT_NEAR(static_cast<float>(swings), 9 * speed / (1.4f * person->size), 1.1f) << speed;
   }
+}
+
+// At a point, a path's stop, a character: a field that says which, and a list to type into.
+TEST(MotionPickers, OneTypesAndTakesIt) {
+  Stage stage(StartQuelt);
+  Box& page = CreatorUI::Column(CreatorUI::Canvas("Panel").node(), "Page", 0);
+  page.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({200, -100}).SetSize({400, 60});
+  std::optional<std::string> picked;
+  PathTab::AddMotion(page, "paths.point.motion", "anim:sit_think",
+                     [&](const std::optional<std::string>& motion) { picked = motion; });
+  stage.Run(0.2);
+  auto& field = *page.node().Below<QueltButton>();
+  EXPECT_EQ(field.label->text(), "Think, seated");
+  stage.Click(field.node());
+  stage.Type("listen, sea");
+  stage.Press(Key::Enter);
+  EXPECT_EQ(picked, "anim:sit_listen");
+  EXPECT_EQ(field.label->text(), "Listen, seated");
+  stage.Run(0.6);  // no double click
+  stage.Click(field.node());
+  stage.Type("stand");
+  stage.Press(Key::Enter);
+  EXPECT_EQ(picked, std::nullopt) << "as everybody does";
 }
 
 // One that comes with the program becomes somebody's own, and what is changed last is kept though they leave at once.
