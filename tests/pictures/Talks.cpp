@@ -121,6 +121,7 @@ PICTURE("talks-headset") {
   Screen::Set({1280, 720});
   mila.headset.ShowEyes(900, 900);
   mila.Run(1);
+  mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::VR; });
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);

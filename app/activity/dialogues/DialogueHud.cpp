@@ -129,7 +129,7 @@ void DialogueHud::BuildOnScreen() {
                                                 .tips = !phone});
 }
 
-Node& DialogueHud::Panel(const char* name, Vector2 size) {
+Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
   Node& node = Scenes::Kept().Add(name);
   node.SetActive(false);
   node.layer = static_cast<uint8_t>(Layers::Number("UI"));
@@ -142,13 +142,13 @@ Node& DialogueHud::Panel(const char* name, Vector2 size) {
   node.Add<RayTester>();
   node.Need<Box>().SetSize(size);
   node.SetLocalScale(One * PanelUnit);
-  Factory::Column(node, 10, {}, Align::LowerCenter).SetExpand(true, false);
+  Factory::Column(node, 10, {}, align).SetExpand(true, false);
   return node;
 }
 
 void DialogueHud::BuildInHeadset() {
-  lines_ = Panel("QueltDialogueLines", {900, 600});
-  replies_ = Panel("QueltDialogueReplies", {760, 900});
+  lines_ = Panel("QueltDialogueLines", {900, 600}, Align::LowerCenter);
+  replies_ = Panel("QueltDialogueReplies", {760, 900}, Align::MiddleCenter);
   Node& lines = CreatorUI::Card(*lines_, "Card", ColorRole::Surface, 18, 18, 10).node();
   Node& replies = CreatorUI::Card(*replies_, "Card", ColorRole::Surface, 18, 18, 10).node();
   view_ = Make<DialogueView>(

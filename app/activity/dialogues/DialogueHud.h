@@ -29,7 +29,7 @@ class DialogueHud final : public Component {
   void Build();
   void BuildOnScreen();
   void BuildInHeadset();
-  Node& Panel(const char* name, Vector2 size);
+  Node& Panel(const char* name, Vector2 size, Align align);
   void ShowTools();
   void ShowHistory();
   void ShowPause();
