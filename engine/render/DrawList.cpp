@@ -149,7 +149,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.lights = LightsFor(renderer.node().layer);
   if (crowded_ >> (renderer.node().layer & 31) & 1)
     item.lights = LightsNear(renderer.node().layer, renderer.WorldBounds());
-  item.ambient = purpose_.lights ? AmbientFor(renderer) : 0;
+  item.ambient = purpose_.lights ? AmbientFor(renderer, *item.material) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
   const Bounds& bounds = renderer.WorldBounds();
@@ -342,10 +342,23 @@ uint16_t DrawList::LightsNear(int layer, const Bounds& thing) {
   return static_cast<uint16_t>(lightSets_.size() - 1);
 }
 
-uint16_t DrawList::AmbientFor(const Renderer& renderer) {
+namespace {
+
+// Shiny enough to show what is around it.
+bool Mirrors(const Material& material) {
+  constexpr float Shiny = 0.6f, Metal = 0.5f;
+  static const PropertyId smoothness("_Smoothness"), metallic("_Metallic"), reflect("_QueltReflect");
+  return material.GetFloat(smoothness) >= Shiny || material.GetFloat(metallic) >= Metal ||
+         material.GetFloat(reflect) > 0;
+}
+
+}  // namespace
+
+uint16_t DrawList::AmbientFor(const Renderer& renderer, const Material& material) {
   const Environment& around = Environment::Now();
   bool measured = renderer.lightFromPlace && !around.grids.empty();
-  bool mirrors = purpose_.reflections && renderer.mirrorsPlace && !ReflectionProbe::All().empty();
+  // What is matte shares its light with others: each place would have its own, and batches break up.
+  bool mirrors = purpose_.reflections && renderer.mirrorsPlace && !ReflectionProbe::All().empty() && Mirrors(material);
   if (!measured && !mirrors) return 0;
   Vector3 place = renderer.WorldBounds().center();
   ReflectionProbe* probe = mirrors ? ReflectionProbe::For(place) : nullptr;

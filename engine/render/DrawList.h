@@ -105,7 +105,7 @@ class DrawList {
   uint16_t LightsNear(int layer, const Bounds& thing);  // where there are more lamps than one thing can have
   void AddOtherSuns();
   uint8_t LightUse(uint16_t lights, bool shaded) const;
-  uint16_t AmbientFor(const Renderer& renderer);
+  uint16_t AmbientFor(const Renderer& renderer, const Material& material);
   bool Together(const Item& a, const Item& b) const;
   size_t Block(size_t bytes);  // room in the buffer, where the device wants blocks to begin
   void PackCamera();

@@ -265,7 +265,16 @@ class Planter {
                                {"safety", "health"});
     std::string first = AddScene(mila, aid, "What comes first", "Three things, in this order.");
     std::string heat = AddScene(mila, aid, "Sunstroke", "Shade, water, rest.");
-    SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}});
+    std::string pond = AddScene(mila, aid, "By the pond", "Open ground in the last light of the day.", "");
+    SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}, {pond, "garden"}});
+    SeedScene evening(files_);
+    evening.Arrival({0, 0, 0, 0});
+    evening.Look({{"sky", "golden"}, {"ground", "grass"}, {"platform", true}, {"skyTurn", 20}});
+    evening.Shape("cube", "Pond", {0, -0.46, 13, 0}, {12, 1, 7}, "#FFFFFF",
+                  {{"surfaced", true}, {"surface", "water"}, {"gloss", 0.95}, {"painted", false}});
+    for (double x : {-6.6, 6.6}) evening.Lamp("Garden lamp", {x, 1.6, 9});
+    evening.Sign("Never go in alone.\nReach, throw, call.", {-3, 1.5, 8.6, 0});
+    Save(mila, pond, evening);
     SeedScene garden(files_);
     garden.Arrival({-2.4, 0, 7.8, 0});
     garden.Sign("1. Look\nIs it safe to go there?", {-0.75, 1.5, 11.5, 0});
@@ -313,13 +322,14 @@ class Planter {
     });
   }
 
-  std::string AddScene(const std::string& token, const std::string& space, const char* title, const char* description) {
+  std::string AddScene(const std::string& token, const std::string& space, const char* title, const char* description,
+                       const char* building = "1") {
     return TextOf(Ask(token, "/scenes/add",
                       {{"idTp", space},
                        {"Titre", title},
                        {"Environnement", "1"},
                        {"Description", description},
-                       {"environnementUnity", "1"},
+                       {"environnementUnity", building},
                        {"Visibility", "listed"}}),
                   "id");
   }

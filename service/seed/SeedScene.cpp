@@ -112,6 +112,8 @@ std::string SeedScene::Model(const char* name, const char* file, SeedSpot spot, 
   return id;
 }
 
+void SeedScene::Look(const Json& look) { Words("Sky and ground", "38", {0, -500, 0}, {{"sceneLook", look}}); }
+
 std::string SeedScene::Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                              Json properties) {
   properties.update({{"painted", true}, {"paint", colour}});

@@ -47,6 +47,7 @@ class SeedScene {
   std::string Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                     Json properties = Json::object());
   std::string Lamp(const char* name, SeedSpot spot);
+  void Look(const Json& look);  // sky, ground and light of an open space
   std::string Point(const std::string& name, SeedSpot spot);
   // Of somebody's library, by its id there.
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,

@@ -97,3 +97,12 @@ PICTURE("studio-night") {
     Picture::Save(mila.stage, std::string("studio-night-") + (level[8] == 'H' ? "high" : "low"));
   }
 }
+
+PICTURE("look-pond") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  mila.Row(mila.FindScene("By the pond")).startOnlineDirectly();
+  if (!mila.Arrive()) return;
+  mila.Run(3);
+  Picture::Save(mila.stage, "look-pond");
+}

@@ -1,4 +1,5 @@
 #include "app/space/surroundings/DayNightManager.h"
+#include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltPlanarFloor.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/QueltSurround.h"
@@ -11,5 +12,9 @@ void StartSpaceSurroundings(Start& start) {
   start.Loaded(&QueltSurround::HookUp);
   start.Loaded(&QueltSceneLook::Boot);
   start.Loaded(&DayNightManager::Boot);
-  start.BeforeFirstScene([] { Scenes::Kept().Add("[QUELT] Auto lighting").Add<QueltPlanarFloor>(); });
+  start.BeforeFirstScene([] {
+    Node& lighting = Scenes::Kept().Add("[QUELT] Auto lighting");
+    lighting.Add<QueltPlanarFloor>();
+    lighting.Add<QueltAutoLighting>();
+  });
 }

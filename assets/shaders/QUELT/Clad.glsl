@@ -45,6 +45,6 @@ vec4 Fragment() {
   s.normal = normalize(s.normal + bump * _BumpScale);
 #endif
   if (!gl_FrontFacing) s.normal = -s.normal;
-  return vec4(Show(Lit(s), place), 1.0);
+  return vec4(Show(Lit(s, _QueltReflect), place), 1.0);
 }
 #endif

@@ -101,7 +101,7 @@ vec4 Fragment() {
   s.metallic *= gloss.r;
   s.smoothness *= gloss.a;
 #endif
-  vec3 light = Lit(s);
+  vec3 light = Lit(s, _QueltReflect);
 #ifdef HAS_OcclusionMap
   light *= mix(1.0, texture(_OcclusionMap, atOcclusion).g, _OcclusionStrength);
 #endif

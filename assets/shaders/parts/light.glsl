@@ -116,4 +116,15 @@ vec3 Lit(Surface s) {
   light += LampsOn(s.place, s.normal, toEye, matte, gloss, rough);
   return light;
 }
+// The same, as a mirror of some strength.
+vec3 Lit(Surface s, float mirror) {
+  vec3 light = Lit(s);
+#ifdef REFLECTING
+  if (mirror > 0.0) {
+    vec3 toEye = eye.w > 0.0 ? normalize(eye.xyz - s.place) : -facing.xyz;
+    light = mix(light, MirroredFrom(s.place, reflect(-toEye, s.normal), 1.0 - max(s.smoothness, mirror)), 0.9 * mirror);
+  }
+#endif
+  return light;
+}
 #endif

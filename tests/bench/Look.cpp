@@ -1,0 +1,72 @@
+#include <cstdio>
+
+#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/space/surroundings/QueltAtmosphere.h"
+#include "app/space/surroundings/QueltGround.h"
+#include "content/people/PersonBody.h"
+#include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
+#include "engine/files/Pixels.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/scene/Screen.h"
+#include "tests/bench/Bench.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+double Frame(Stage& stage) {
+  constexpr int Block = 20;
+  return Quickest(6,
+                  [&] {
+                    for (int i = 0; i < Block; ++i) {
+                      stage.Frame();
+                      Device::Present();
+                    }
+                    Device::Read(Device::Screen());  // waits for the last of them
+                  }) *
+         1000 / Block;
+}
+
+}  // namespace
+
+// Open ground with 10 people under thin clouds, on water, drawn in software at 1280 x 720.
+MEASURE("look.draw", "ms") {
+  Stage stage(StartQuelt);
+  Screen::Set({1280, 720});
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  const SceneLookBlock look{.sky = "sunset", .ground = "water"};
+  QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
+  ground.Apply(look);
+  QueltAtmosphere::Apply(look);
+  stage.Add("Camera").Add<Camera>().node().SetLocalPose(Up * 1.6f, Quaternion::Euler({0, 20, 0}), One);
+  for (uint32_t i = 0; i < 10; ++i) {
+    Node& person = stage.Add("Person");
+    person.SetLocalPosition({static_cast<float>(i) * 0.9f - 4, 0, 6});
+    PersonBody body{PersonModel(PersonLook::Number(i + 1))};
+    body.Stand(person);
+  }
+  while (!ground.skin()->material() || ground.skin()->material()->name != "Open ground water") stage.Run(0.1);
+  Frames::SetDrawsScreen(true);
+  return Frame(stage);
+}
+
+// What 30 lamps add to a frame of the Studio.
+MEASURE("look.lamps", "ms") {
+  Visitor mila;
+  if (!mila.EnterStudio()) return 1e9;
+  Screen::Set({1280, 720});
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  Frames::SetDrawsScreen(true);
+  mila.Run(2);
+  const double without = Frame(mila.stage);
+  for (int i = 0; i < 30; ++i) {
+    Node& lamp = mila.stage.Add("Lamp");
+    lamp.SetLocalPosition({static_cast<float>(i % 6) * 2 - 5, 1.8f, static_cast<float>(i / 6) * 2 - 4});
+    lamp.Add<Light>([](Light& light) { light.range = 4; });
+  }
+  mila.Run(0.5);
+  const double with = Frame(mila.stage);
+  std::fprintf(stderr, "%.1f ms without, %.1f ms with them\n", without, with);
+  return with - without;
+}
