@@ -5,14 +5,12 @@
 #include <sstream>
 #include <thread>
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/files/Pixels.h"
-#include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
@@ -20,7 +18,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/bench/Bench.h"
 #include "tests/bench/Companion.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/Wearer.h"
 
 namespace {
 
@@ -149,15 +147,9 @@ MEASURE("headset.frame", "ms") {
   Company others(9, false, 20, true);
   Strollers::Wanted = 9;
   Strollers::WithHeadsets = true;
-  DeviceManager::Ordered = DeviceManager::VR;
-  SimulatedHeadset headset;
-  Headset::SetDevice(&headset);
-  Visitor mila;
-  Headset::SetDevice(&headset);
+  Wearer mila;
   if (!Enter(mila, 20)) return 1e9;
-  const double took = QuickestFrames(mila, 2) * 1000;
-  Headset::SetDevice(nullptr);
-  return took;
+  return QuickestFrames(mila, 2) * 1000;
 }
 
 // A frame of the furnished space with 10 people in it, drawn in software at 1280 x 720.

@@ -35,7 +35,7 @@ void StartTogetherChat(Start& start) {
                                                                    .close = Action<>([] {
                                                                      if (ChatManager::IsOpen()) ChatManager::Toggle();
                                                                    }),
-                                                                   .metres = 0.4f,
+                                                                   .metres = 0.32f,
                                                                    .size = {ChatManager::Width, ChatManager::Highest}});
                              }),
                              .staysOpen = true,
