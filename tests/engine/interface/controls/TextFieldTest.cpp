@@ -45,6 +45,14 @@ struct TextFieldTest : testing::Test {
   }
 };
 
+TEST_F(TextFieldTest, IsAmongTheControlsOnceAndOnlyWhileItLives) {
+  const auto listed = [it = static_cast<Control*>(&field)] { return std::ranges::count(Control::All(), it); };
+  field.SetParts(field.viewport(), field.label(), field.placeholder());
+  EXPECT_EQ(listed(), 1);
+  DestroyNow(field.node());
+  EXPECT_EQ(listed(), 0);
+}
+
 TEST_F(TextFieldTest, IsWrittenInAndEnded) {
   Listen(field.changed, "changed");
   Listen(field.submitted, "submitted");
