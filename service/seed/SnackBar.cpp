@@ -44,6 +44,14 @@ void SnackBar::Furnish(SeedScene& scene, const Library& kinds) {
   scene.Model("Shelf", "low-table", {-1.1, 0, -2.9, 0});
   scene.Model("Lemonade", "paper-cup", {-1.1, 0.36, -2.9, 0}, item("lemonade", {{"supply", "endless"}}));
   scene.Model("Key", "key", {-3.3, Top, -2.5, 30}, item("key"));
+  scene.Shape("cube", "Projector store", {-5, 0.69, 13}, {1, 2.1, 0.06}, "#3F6F5A",
+              {{"gate",
+                {{"name", "Projector store"},
+                 {"key", "tag:key"},
+                 {"admins", "same"},
+                 {"closeAfter", 6},
+                 {"message", Words("The key lies on the snack bar.", "La clé est posée sur le bar.")},
+                 {"opens", {{"by", "swingIn"}}}}}});
 
   Json find = Json::array();
   for (const SeedSpot spot : {SeedSpot{-5.5, 0.01, 3.6, 20}, {5.4, 0.01, -4.1, 70}, {-0.4, 0.01, 6.9, 140}}) {

@@ -1,4 +1,6 @@
 #include "app/activity/gates/GateTab.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatGhost.h"
 #include "app/activity/zones/GateState.h"
@@ -87,6 +89,32 @@ PICTURE("zones") {
   Picture::SetSize({1920, 1080});
   QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
   Save(mila, "barred");
+}
+
+// Jonas finds the store locked; with the key from the snack bar it opens.
+PICTURE("key") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1280, 720});
+  jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
+  const auto key = []() -> QueltItem* {
+    for (QueltItem* item : QueltItem::Present())
+      if (item->element().myName == "Key" && item->Def()) return item;
+    return nullptr;
+  };
+  if (!jonas.Arrive() || !jonas.Appear() || !jonas.Until([&] { return key() && !QueltGate::Present().empty(); }))
+    return;
+  PlayerMovement& player = *PlayerMovement::Instance();
+  player.changeMyPosition({5, -0.36f, 10});
+  player.node().SetRotation({});
+  CameraOrbit::Current()->xDeg = 0;
+  jonas.Run(0.5);
+  jonas.stage.Hold(Key::W);
+  jonas.Run(2);
+  jonas.stage.Hold(Key::W, false);
+  Save(jonas, "locked");
+  QueltItemRoom::Take(*key(), false);
+  jonas.Until([] { return !QueltBag::All().empty(); }, 10);
+  Save(jonas, "unlocked");
 }
 
 // A door half open, and small and tall people on one bench, from the side.
