@@ -100,7 +100,9 @@ void QueltCharacter::Stand() {
   if (!motion_ || !*def_) return;
   std::string pose = OwnHere() ? own_.pose : known->poses->Read(node());
   if (pose.empty()) pose = holding_;
-  if (pose.empty() && !movedOnce_) pose = block().pose;
+  const auto* mover = node().Get<QueltMover>();
+  const bool hasGone = mover && mover->Current();  // the room knows it, and tells who comes later
+  if (pose.empty() && !hasGone) pose = block().pose;
   stands_ = pose.empty() ? (*def_)->animations.standing : pose;
   motion_->SetBase(QueltMotion::Standing, stands_);
 }
@@ -150,7 +152,7 @@ void QueltCharacter::Began(bool personal) {
       if (!(*info)->Read(node()).empty()) (*info)->Write(node(), "");
     }
   }
-  if (!std::exchange(movedOnce_, true)) Stand();
+  Stand();
 }
 
 void QueltCharacter::Pose(const MovePlan::Pose& pose, float speed) {
@@ -181,9 +183,7 @@ void QueltCharacter::Hold(const std::string* motion) {
     const IdleLife* idle = Idle();
     held = idle && idle->poses.on ? held.substr(1) : "";
   }
-  if (holding_ == held) return;
   holding_ = held;
-  movedOnce_ = true;
   Stand();
 }
 

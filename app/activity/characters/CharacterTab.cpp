@@ -127,10 +127,11 @@ void CharacterTab::AddPlace(Node& page) {
                           {this,
                            [this, ids](int picked) {
                              const std::string& id = ids[static_cast<size_t>(picked)];
-                             Change([&](CharacterPlacement& changed) { changed.start = id; });
                              const QueltPoint* point = QueltPoints::Get(id);
-                             if (!point || !feature()) return;
-                             (*CreatorEdit::move)(feature()->element(), point->Position(), point->Facing()).Forget();
+                             // First, so that undoing it brings the character back to where it is now.
+                             if (point && feature())
+                               (*CreatorEdit::move)(feature()->element(), point->Position(), point->Facing()).Forget();
+                             Change([&](CharacterPlacement& changed) { changed.start = id; });
                            }})
           .node());
   Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", 110);

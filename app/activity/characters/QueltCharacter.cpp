@@ -171,6 +171,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   body_ = made;
   motion_ = QueltMotion::Of(*made);
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
+  element().ShowParts();  // it may be hidden
   Stand();
   BodyReady();
 }
@@ -184,7 +185,8 @@ void QueltCharacter::MakeHolder() {
   }
   const Vector3 scale = node().worldScale();
   const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
-  holder_->SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+  const Vector3 own{share(scale.x), share(scale.y), share(scale.z)};
+  if (Distance(holder_->localScale(), own) > 0.0001f) holder_->SetLocalScale(own);
 }
 
 void QueltCharacter::Dress() {
@@ -225,6 +227,8 @@ float QueltCharacter::WordsHeight() const {
 // ---- each frame, when it has moved
 
 void QueltCharacter::OnLateFrame() {
+  if (holder_) MakeHolder();  // its element may have been stretched
+  if (collider_) collider_->SetEnabled(Shown());
   TurnToFace();
   ShowStandIn();
   PlacePlate();

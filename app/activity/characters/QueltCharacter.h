@@ -136,7 +136,6 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
 
   // ---- moving
   Live<std::optional<MovedInStep>> moved_;
-  bool movedOnce_ = false, started_ = false;
   Vector3 before_;               // where it was in the last frame of a move
   std::string holding_;          // a motion, at a stop
   std::string stands_;           // the motion that it stands with now

@@ -231,7 +231,8 @@ void QueltCharacterLife::NoteSaid(const std::string& phrase) {
 void QueltCharacterLife::Greet(const std::vector<Person>& people) {
   const IdleLife* idle = character_->Idle();
   const double now = Clock::Time();
-  if (!idle || !idle->barks.on || now < nextGreeting_ || now < character_->SpeakingUntil) return;
+  if (!character_->Shown() || !idle || !idle->barks.on || now < nextGreeting_ || now < character_->SpeakingUntil)
+    return;
   if (std::ranges::none_of(people, [&](const Person& person) { return Away(person) <= idle->barks.radius; })) return;
   std::vector<const CharacterPhrase*> phrases;
   for (const CharacterPhrase& phrase : character_->Def()->phrases) {

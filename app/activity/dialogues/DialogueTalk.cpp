@@ -122,7 +122,7 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
 }
 
 bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {
-  if (CreatorMarkers::Editing() || starting_ || ScreenBusy::Now()) return false;
+  if (CreatorMarkers::Editing() || !character.Shown() || starting_ || ScreenBusy::Now()) return false;
   if (talkedTo_ == &character && Clock::RealTime() < talkedAt_ + QuietAfterTalk) return false;
   const DialogueRun* run = QueltDialogues::Current();
   const bool talks = run && (run->State() == Phase::Line || run->State() == Phase::Choosing);

@@ -84,6 +84,7 @@ void QueltMover::Apply(std::optional<MoveState> next, bool personal) {
   if (!next) {
     Stop(false);
     *state_ = std::nullopt;
+    if (std::exchange(*held_, std::nullopt)) Driver().Hold(nullptr);
     return;
   }
   const std::optional<MoveState> before = std::exchange(*state_, std::move(next));
@@ -100,9 +101,7 @@ void QueltMover::Apply(std::optional<MoveState> next, bool personal) {
   finishedHere_ = finishedHere_ && Elapsed() >= plan_->Total();
   Wake();
   if (state.done) {
-    // Where it has gone since, the room has said.
-    const auto* sync = node().Get<QueltNetworkTransform>();
-    if (running_ || !sync || !sync->KnowsPose()) PoseAt(AfterTheEnd);
+    PoseAt(AfterTheEnd);
     Stop(true);
     if (*arrival_) (*arrival_)->Complete(true);
   } else if (!running_) {
@@ -189,7 +188,9 @@ void QueltMover::PoseAt(double seconds) {
   MovePlan::Pose lifted = pose;
   lifted.position.y += state.lift;
   IMover& driver = Driver();
-  driver.Pose(lifted, state.Speed());
+  // Where it has gone since its move was over, the room has said.
+  const auto* sync = node().Get<QueltNetworkTransform>();
+  if (running_ || !sync || !sync->KnowsPose()) driver.Pose(lifted, state.Speed());
 
   const std::string* name = nullptr;
   const auto anim = [&](size_t stop) {

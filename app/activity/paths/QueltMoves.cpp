@@ -168,11 +168,13 @@ Task<> QueltMoves::Rehearse(Ref<Node> thing, Vector3 place, float face) {
   {
     const MovedInStep alone(*thing, true);
     QueltMover& mover = QueltMover::Of(*thing);
+    const std::optional<MoveState> known = mover.Current();
+    const bool personal = mover.personal();
     mover.Apply(state, true);
     co_await mover.WaitFor(state.id, {}, ShownWithin);
     co_await RealSeconds(Looks);
     if (!thing || !mover.Current() || mover.Current()->id != state.id) co_return;  // something else moves it now
-    mover.Apply(std::nullopt, true);
+    mover.Apply(known && known->done ? known : std::nullopt, personal);
   }
   thing->SetPosition(before);
   thing->SetRotation(turned);
@@ -226,6 +228,7 @@ void QueltMoves::Stop(Node& thing) {
   state.t0 = QueltMover::Now();
   state.speed = 1;
   state.done = true;
+  if (mover->Current()->done) state.endAnim = mover->Current()->endAnim;  // who sits there stays seated
   state.lift = mover->Current()->lift;
   state.lead = Rounded({thing.position() - Up * state.lift});
   Rewrite(*mover, state);

@@ -15,6 +15,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -124,6 +125,48 @@ TEST_F(Characters, EverybodySeesTheSame) {
   auto saved = QueltCharacters::Library().Save(changed);
   ASSERT_TRUE(space.Until([&] { return saved.Done() && Ada().Body() != before; }, 10));
   EXPECT_NEAR(Ada().BodyHolder()->Get<Collider>()->height(), 1.2, 0.01);
+  Ada().node().SetLocalScale(One * 3);
+  space.Until([] { return false; }, 0.1);
+  EXPECT_NEAR(Ada().BodyHolder()->worldScale().y, 1, 0.01) << "as tall as the library says, for who comes later too";
+}
+
+// Put down on a seat, it was sent away from there; or it was sent to one.
+TEST_F(Characters, WhoComesLaterSeesWhetherItSits) {
+  Furnish(Quiet(), R"(,"pose":"anim:sit_listen")");
+  Enter();
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 20});
+  EXPECT_TRUE(Ada().Sits());
+  auto gone = Ada().GoTo(QueltPoints::Get("26"));
+  ASSERT_TRUE(space.Until([] { return QueltMover::Of(Ada().node()).Current()->done; }, 12));
+  EXPECT_FALSE(Ada().Sits());
+  OtherDevice other(space.service.address(), space.scene);
+  ASSERT_EQ(There(other, "enter"), "there");
+  ASSERT_TRUE(space.Until([&] { return There(other, "character 24") != "nobody"; }, 10));
+  EXPECT_EQ(There(other, "character 24").find("sits"), std::string::npos);
+  auto seated =
+      QueltMoves::GoTo(Ada().node(), Vector3{2, 0, 0}, {.anim = "anim:sit_listen"}, Audience::Everyone, nullptr);
+  ASSERT_TRUE(space.Until([] { return Ada().Sits(); }, 12));
+  OtherDevice later(space.service.address(), space.scene);
+  ASSERT_EQ(There(later, "enter"), "there");
+  EXPECT_TRUE(space.Until([&] { return There(later, "character 24").find("sits") != std::string::npos; }, 10));
+}
+
+// Its body comes later than what the scene says of it.
+TEST_F(Characters, AHiddenOneIsNotSeenNorInTheWay) {
+  Furnish(Quiet());
+  Enter();
+  const auto seen = [] { return Ada().Body()->Below<Renderer>()->ActiveAndEnabled(); };
+  ASSERT_TRUE(seen());
+  Ada().element().SetMeshRenderer(false);
+  EXPECT_FALSE(seen());
+  CharacterDef changed = *Ada().Def();
+  changed.body.heightM = 1.2f;
+  const Node* before = Ada().Body();
+  auto saved = QueltCharacters::Library().Save(changed);
+  ASSERT_TRUE(space.Until([&] { return saved.Done() && Ada().Body() != before; }, 10));
+  EXPECT_FALSE(seen());
+  space.Until([] { return false; }, 0.1);
+  EXPECT_FALSE(Ada().BodyHolder()->Get<Collider>()->ActiveAndEnabled());
 }
 
 // The end of the first phrase doesn't end the second one.
