@@ -201,7 +201,8 @@ void DialogueHud::OnFrame() {
   if (now >= nextLook_) {
     nextLook_ = now + LookEvery;
     if (run_->Showing() && run_->Showing()->inBubble && NeedsSubtitle() != subtitle_) stale_ = true;
-    if (!run_->InGroup()) WatchDistance();
+    // Its author tries it from wherever the studio was opened, and couldn't walk up to the character.
+    if (!run_->InGroup() && !run_->options.preview) WatchDistance();
   }
   if (run_ && continueAt_ >= 0 && now >= continueAt_) {
     continueAt_ = -1;

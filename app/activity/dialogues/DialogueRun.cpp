@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/making/hub/QueltSessions.h"
@@ -192,6 +193,10 @@ void DialogueRun::ShowLine(const GroupLine& said, Node* listener) {
 }
 
 Task<> DialogueRun::SayForGroup(const DialogueNode* node, DialogueVoice::Speech speech, int number) {
+  if (const auto voice = speech.line.sound.find(speech.language); voice != speech.line.sound.end()) {
+    co_await QueltVoices::Load(voice->second);
+    if (number != said_) co_return;  // the group has gone on: a late voice would silence the next line
+  }
   const Own<DialogueSaying> saying = co_await DialogueVoice::Say(std::move(speech));
   if (number != said_ || state_ == Phase::Ended || node->id != node_)
     saying->Stop();

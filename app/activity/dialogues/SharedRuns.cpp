@@ -112,8 +112,9 @@ SharedRun* SharedRuns::Start(Setup setup) {
     return nullptr;
   }
   for (int32_t person : setup.people) {
-    if (!state.Has(person)) state.people.push_back(person);
+    if (!state.Has(person) && (!Net::Online() || Net::Find(person))) state.people.push_back(person);
   }
+  if (state.people.empty()) return nullptr;  // a run waits for its people: without any it would never end
   // Where a host decides, one has to take part.
   const auto hosts = [](int32_t actor) { return Net::Find(actor) && QueltPlayers::IsHost(Net::Find(actor)); };
   if (setup.mode == DialogueModes::Host && std::ranges::none_of(state.people, hosts) && !state.Has(me))
@@ -135,8 +136,7 @@ void SharedRuns::Stop(const std::string& dialogue, const std::vector<int32_t>& p
 void SharedRuns::HearStop(RoomPlayer* by, const std::string& id) {
   SharedRun* run = Find(id);
   if (!run || run->State().HasEnded()) return;
-  const bool may = !by || run->State().Has(by->actor) || run->State().starter == by->actor ||
-                   QueltPlayers::ByScript(by, {"dialogues_stop"});
+  const bool may = !by || run->State().starter == by->actor || QueltPlayers::ByScript(by, {"dialogues_stop"});
   if (!may) return Log::Warning("[Dialogues] " + Net::NameOf(by) + " may not stop " + id);
   run->driver().StopForAll();
 }

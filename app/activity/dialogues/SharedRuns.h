@@ -16,7 +16,8 @@ class SharedRuns final : public Component {
     int32_t picker = 0;                    // 0: who starts it
     bool late = true, record = true;
   };
-  static SharedRun* Start(Setup setup);  // none: a character is talking with others already, as the person here hears
+  // None if nobody of its people is in the room, or a character talks with others already, as the person here hears.
+  static SharedRun* Start(Setup setup);
   static SharedRun* Find(std::string_view id);
   static void Stop(const std::string& dialogue, const std::vector<int32_t>& people);  // those that one of them is in
   static bool IsBusy(int32_t actor);                                                  // takes part in one

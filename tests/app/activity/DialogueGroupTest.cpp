@@ -149,6 +149,31 @@ TEST_F(DialogueGroupTest, RestsWhileNobodyIsHere) {
   EXPECT_EQ(run.State().outcome, "left") << "the last one has left";
 }
 
+// Else its character would be busy for good, and a script would wait for ever.
+TEST_F(DialogueGroupTest, DoesNotBeginForNobody) {
+  const int32_t gone = 77;
+  for (const char* mode : {DialogueModes::Vote, DialogueModes::Host}) {
+    EXPECT_FALSE(SharedRuns::Start({.dialogue = Question().Done(), .mode = mode})) << mode;
+    EXPECT_FALSE(SharedRuns::Start({.dialogue = Question().Done(), .mode = mode, .people = {gone}})) << mode;
+  }
+  EXPECT_EQ(Start(Question(), DialogueModes::Vote, {gone, SharedRun::Me()}).State().people,
+            std::vector{SharedRun::Me()});
+}
+
+// It is for hosts and for who began it.
+TEST_F(DialogueGroupTest, ALearnerWhoTakesPartCannotStopItForAll) {
+  Guest& ben = Come("ben");
+  SharedRun& run = Start(Question(), DialogueModes::Vote, {SharedRun::Me(), ben.actor()});
+  SharedState begun{.dialogue = "d2", .mode = DialogueModes::Vote, .runner = ben.actor(), .starter = ben.actor()};
+  begun.people = {ben.actor()};
+  ben.client->SetRoomProperties({{"dl.bens", Record::Write(begun)}});
+  ASSERT_TRUE(Until([] { return SharedRuns::Find("bens"); }));
+  for (const std::string& id : {run.RunId, std::string("bens")})
+    ben.client->post.Raise(70, RoomList{"dialogue.stop", id}, Protocol::To::Master);
+  EXPECT_TRUE(In(*SharedRuns::Find("bens"), SharedState::End));
+  EXPECT_FALSE(run.State().HasEnded());
+}
+
 TEST_F(DialogueGroupTest, ACharacterTalksWithOneGroup) {
   SharedRun& run = *SharedRuns::Start(
       {.dialogue = Question().Done(), .cast = {{"voice", "ada"}}, .mode = "vote", .people = {SharedRun::Me()}});

@@ -92,6 +92,19 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
 }
 
+TEST_F(DialogueTalkTest, ItsAuthorTriesItFromAfar) {
+  Enter();
+  Stand(12);
+  const auto read = QueltDialogues::Resolve(Ada().Def()->behaviour.dialogue);
+  ASSERT_TRUE(Until([&] { return read.Done(); }) && read.Result());
+  const auto run =
+      QueltDialogues::Start(read.Result(), QueltDialogues::CastFor(*read.Result(), &Ada()), {.preview = true});
+  ASSERT_TRUE(run);
+  EXPECT_TRUE(Reaches(Phase::Choosing));
+  Until([&] { return run->State() == Phase::Paused; }, 1);
+  EXPECT_EQ(run->State(), Phase::Choosing);
+}
+
 TEST_F(DialogueTalkTest, AScriptBeginsItWaitsAndHears) {
   Enter();
   const std::string id = Ada().Def()->behaviour.dialogue;
