@@ -10,6 +10,7 @@
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltComfort.h"
+#include "app/people/headset/QueltXRSession.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -162,6 +163,8 @@ void QueltSettingsPanel::AddComfort(Node& body) {
                                                     QueltComfort::RaiseChanged();
                                                   }));
   for (size_t i = 0; i < 2; ++i) angles[i]->label->SetText(i == 0 ? "30°" : "45°");
+  CreatorUI::Button(*angles[0]->node().parent()->parent(), "wrist.recentre", ButtonVariant::Ghost, "",
+                    Action<>(&QueltXRSession::Recentre));
   struct Switch {
     const char *name, *key;
     bool (*is)();

@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
@@ -94,13 +95,22 @@ void QueltItemHold::OnLateFrame() {
   if (const Node* hand = mine ? QueltHandGrips::Hand(leftHand) : nullptr) {
     node().SetPosition(hand->position() + hand->forward() * HandAhead - Up * HandBelow);
     node().SetRotation(Quaternion::Around(Up, hand->rotation().ToEuler().y));
-    return;
+    return FillHand();
   }
   const PlayerNetworkSetup* avatar = AvatarOf(mine ? Net::Me() : player.Get());
   if (!avatar) return;
   const Vector3 facing = Facing(avatar->model() ? avatar->model() : &avatar->node());
   node().SetPosition(avatar->node().position() + Up * Height + facing * Ahead + Cross(Up, facing) * Aside);
   node().SetRotation(Quaternion::Looking(facing));
+}
+
+// It takes nothing else meanwhile, and no menu opens on it when they turn the item over.
+void QueltItemHold::FillHand() {
+  QueltXRRig* rig = QueltXRRig::Current.Get();
+  if (!rig) return;
+  const Hand full = leftHand ? Hand::Left : Hand::Right, other = leftHand ? Hand::Right : Hand::Left;
+  rig->SetHolds(full, &node());
+  if (rig->Holds(other) == &node()) rig->SetHolds(other, nullptr);
 }
 
 std::optional<QueltItemHold::Spot> QueltItemHold::PlaceAhead(float distance) {

@@ -31,6 +31,9 @@ class QueltItemHold final : public Component {
   };
   // Where something is put down: on what lies so far in front of the person.
   static std::optional<Spot> PlaceAhead(float distance);
+
+ private:
+  void FillHand();
 };
 
 }  // namespace Quelt::Creator

@@ -28,26 +28,37 @@ bool FreeStanding::LiesBetween(const QueltXRRig& rig, Vector3 from, Vector3 to) 
 
 bool FreeStanding::Free(const QueltXRRig& rig, const Place& now) const {
   if (HeadIsIn(rig, now.eyes, HeadRadius)) return false;
-  return put_ || !known_ || (!LiesBetween(rig, free_.eyes, now.eyes) && Passage::MayGo(free_.feet, now.feet));
+  return put_ || PassesTo(rig, now);
+}
+
+bool FreeStanding::PassesTo(const QueltXRRig& rig, const Place& now) const {
+  return !LiesBetween(rig, free_.eyes, now.eyes) && Passage::MayGo(free_.feet, now.feet);
 }
 
 void FreeStanding::Watch(QueltXRRig& rig) {
   if (!rig.InRoom() || !rig.Head()) {
-    known_ = false;
+    known_ = stuck_ = false;
     lostFor_ = 0;
     return;
   }
   if (!Headset::Tracked()) return;  // it lies somewhere
   const Place now = last_ = Of(rig);
+  if (!std::exchange(known_, true)) free_ = now;
   if (Free(rig, now)) {
     free_ = now;
-    known_ = true;
-    put_ = false;
+    put_ = stuck_ = false;
     lostFor_ = 0;
     return;
   }
   lostFor_ += std::max(Clock::RealDelta(), 0.001f);
-  if (lostFor_ < Patience || !known_) return;
+  if (lostFor_ < Patience) return;
+  const Vector3 there = free_.feet + Up * (now.eyes.y - now.feet.y);
+  stuck_ = HeadIsIn(rig, there) || LiesBetween(rig, free_.eyes, there);
+  if (stuck_) {
+    // Out of it, but through nothing else.
+    if (Distance(free_.eyes, now.eyes) > 0.01f && PassesTo(rig, now)) free_ = now;
+    return;
+  }
   rig.PutAt(free_.feet, now.yaw);
   lostFor_ = 0;
   last_ = free_;

@@ -15,6 +15,7 @@ class FreeStanding {
   void WasPut() { put_ = true; }  // at once: what lies between doesn't count
   void StayPut(QueltXRRig& rig);  // the headset has lost its place, the wearer hasn't
   bool lost() const { return lostFor_ > 0; }
+  bool stuck() const { return stuck_; }        // something is there as well by now: they have to walk out of it
   Vector3 feet() const { return free_.feet; }  // where they last stood free
   // Whether a head at this place would touch something solid, and whether something solid lies between two places.
   static bool HeadIsIn(const QueltXRRig& rig, Vector3 eyes, float radius = HeadRadius);
@@ -27,7 +28,8 @@ class FreeStanding {
   };
   static Place Of(const QueltXRRig& rig);
   bool Free(const QueltXRRig& rig, const Place& now) const;
+  bool PassesTo(const QueltXRRig& rig, const Place& now) const;
   Place free_, last_;
-  bool known_ = false, put_ = false;
+  bool known_ = false, put_ = false, stuck_ = false;
   float lostFor_ = 0;
 };

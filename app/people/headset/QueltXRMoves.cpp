@@ -26,7 +26,7 @@ void QueltXRMoves::OnCreate() {
 }
 
 bool QueltXRMoves::MayWalk() const {
-  return rig->InRoom() && !rig->SeatedOnChair() && !Lost() && PlayerMovement::MayWalk();
+  return rig->InRoom() && !rig->SeatedOnChair() && (!Lost() || Stuck()) && PlayerMovement::MayWalk();
 }
 
 bool QueltXRMoves::Grounded() const {
@@ -52,10 +52,17 @@ void QueltXRMoves::Buttons() {
   if (!rig->InRoom() || rig->SeatedOnChair()) return StandUp();
   const auto* keys = QueltVirtualKeyboard::Instance.Get();
   if (!MayWalk() || (keys && keys->IsOpen())) return;
-  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Secondary)) eyes_.crouched = !Crouched();
+  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Secondary))
+    eyes_.crouched = !Crouched() || !MayRise();
   if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Primary) &&
       QueltInteractable::Showing() == 0 && Grounded())
     fall_ = std::sqrt(2 * JumpHeight * -Gravity);
+}
+
+// Nobody puts their head into the table they are under.
+bool QueltXRMoves::MayRise() const {
+  const Vector3 eyes = rig->Head()->node().position();
+  return !FreeStanding::LiesBetween(*rig, eyes, eyes + Up * (EyeHeight::CrouchDepth + FreeStanding::HeadRadius));
 }
 
 // In steps: a view that turns evenly makes people sick.

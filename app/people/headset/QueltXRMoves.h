@@ -19,8 +19,9 @@ class QueltXRMoves final : public Component {
   void StandUp() { eyes_.crouched = false; }
   bool Grounded() const;
   void StopFalling() { fall_ = 0; }
-  void WasPut() { stands_.WasPut(); }           // the rig was moved at once
-  bool Lost() const { return stands_.lost(); }  // the head is where no head can be
+  void WasPut() { stands_.WasPut(); }             // the rig was moved at once
+  bool Lost() const { return stands_.lost(); }    // the head is where no head can be
+  bool Stuck() const { return stands_.stuck(); }  // and may walk all the same
   Vector3 FreeFeet() const { return stands_.feet(); }
   // The right stick scrolls what that hand points at, and moves nobody.
   bool Scrolls() const;
@@ -32,6 +33,7 @@ class QueltXRMoves final : public Component {
 
  private:
   void Buttons();
+  bool MayRise() const;
   void Turn(float push);
   void Walk(Vector2 push);
   void PutOnAgain();

@@ -4,6 +4,7 @@
 #include "app/people/headset/QueltComfort.h"
 #include "app/people/headset/QueltComfortEffects.h"
 #include "app/people/headset/QueltTeleportSurfaces.h"
+#include "app/people/headset/QueltXRMoves.h"
 #include "engine/render/Camera.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/Clock.h"
@@ -73,7 +74,7 @@ void TeleportArc::Follow(const Node& hand) {
   std::vector<Vector3> points{hand.position()};
   goal_.reset();
   // Nobody reaches through a wall to teleport behind it.
-  const bool reaches = !FreeStanding::HeadIsIn(*rig, rig->Head()->node().position()) &&
+  const bool reaches = (rig->Moves().Stuck() || !FreeStanding::HeadIsIn(*rig, rig->Head()->node().position())) &&
                        !FreeStanding::LiesBetween(*rig, rig->Head()->node().position(), hand.position());
   Vector3 speed = hand.forward() * Throw;
   while (points.size() < Most) {

@@ -1,3 +1,4 @@
+#include "app/activity/items/ItemLooks.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -117,7 +118,9 @@ TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   left.position = {-0.3f, 0.8f, 0.2f};
   stage.Run(0.6);
   EXPECT_FALSE(QueltWristMenu::IsOpen());
-  QueltXRRig::Current->SetHolds(Hand::Left, &stage.Add("Cup"));
+  // What comes from the bag fills a hand as well.
+  Quelt::Creator::QueltItemHold::leftHand = true;
+  stage.Add("Cup").Add<Quelt::Creator::QueltItemHold>();
   left.position = {-0.06f, 1.45f, 0.42f};
   stage.Run(0.5);
   EXPECT_FALSE(QueltWristMenu::IsOpen());

@@ -155,6 +155,34 @@ TEST_F(InHeadset, WhoStepsThroughAWallSeesNothingAndIsBackSoon) {
   EXPECT_FALSE(Dark());
 }
 
+// Neither below a table nor with a thing put onto their head.
+TEST_F(InHeadset, NobodyIsStuckInTheDark) {
+  const auto crouch = [&] {
+    headset.hand(Hand::Right).secondary = true;
+    stage.Run(0.1);
+    headset.hand(Hand::Right).secondary = false;
+    stage.Run(0.8);
+  };
+  crouch();
+  Node& table = Box({0, 1.4f, 0}, {2, 0.05f, 2});
+  crouch();
+  EXPECT_TRUE(rig->Moves().Crouched());
+  EXPECT_FALSE(Dark());
+  table.SetActive(false);
+  crouch();
+  EXPECT_FALSE(rig->Moves().Crouched());
+
+  Box(rig->Head()->node().position(), {1, 0.4f, 1});
+  Box({0, 1.5f, 3}, {6, 3, 0.1f});
+  stage.Run(2.5);
+  EXPECT_TRUE(Dark());
+  Push(Hand::Left, {0, 1}, 3);
+  EXPECT_FALSE(Dark());
+  EXPECT_GT(rig->Feet().z, 0.5f);
+  EXPECT_LT(rig->Feet().z, 3);
+  Near(player.position(), rig->Feet(), 0.01f);
+}
+
 TEST_F(InHeadset, WhatSomebodyHoldsDarkensNothing) {
   Node& cup = Box(rig->Head()->node().position(), {0.1f, 0.1f, 0.1f});
   auto& pose = cup.Add<QueltNetworkTransform>();
