@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/look/GroundRole.h"
@@ -13,12 +15,15 @@ namespace {
 
 // A click on the ground opens its panel; one that only ends a selection doesn't.
 PerRun<int64_t> deselected;
+PerRun<bool> selected;
 
 void HearTap(const Ray& ray) {
   constexpr float Reach = 5000;
+  constexpr Physics::Filter Solid{Physics::Filter::Usual, Physics::Filter::Pass};
   if (*deselected == Clock::Frame()) return;
   Physics::Hit hit;
-  if (!QueltGround::Here || !Physics::Cast(ray, hit, Reach) || hit.collider != QueltGround::Here->collider()) return;
+  if (!QueltGround::Here || !Physics::Cast(ray, hit, Reach, Solid) || hit.collider != QueltGround::Here->collider())
+    return;
   QueltEditRail::OpenTool("ground");
 }
 
@@ -35,7 +40,7 @@ void StartMakingLook(Start& start) {
       auto& session = made.Session();
       session.TappedNothing.Listen(Action<const Ray&>(&HearTap));
       session.SelectionChanged.Listen(Action<Quelt::Editing::IEditTarget*>([](Quelt::Editing::IEditTarget* now) {
-        if (!now) deselected = Clock::Frame();
+        if (std::exchange(selected.Get(), now != nullptr) && !now) deselected = Clock::Frame();
       }));
     }));
   });

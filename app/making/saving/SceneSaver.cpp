@@ -19,6 +19,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/surroundings/QueltSceneLook.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -83,6 +84,7 @@ Task<bool> SceneSaver::SaveNow(bool automatically) {
     co_return false;
   }
   SetSaving(true);
+  QueltSceneLook::Flush();  // what was just changed belongs to it
   auto job = std::make_shared<SaveJob>();
   job->automatically = automatically;
   try {

@@ -66,21 +66,19 @@ RuntimeMadeObject& LightSystem::element() const { return *node().Get<RuntimeMade
 
 // Colours that change are the same for everybody at the same time.
 void LightSystem::OnFrame() {
-  constexpr double Fastest = 0.05, Calm = 1.0 / 3;
+  constexpr double Calm = 1.0 / 3;
   constexpr uint32_t Colours[] = {0xFF5A5A, 0xFFB347, 0xFFF06A, 0x6BE58C, 0x5AC8FA, 0x7A7BFF, 0xE07BFF};
   auto* thing = node().Get<RuntimeMadeObject>();
   const bool flickers = thing && thing->Props().lightRandom && light();
   if (flickers) {
-    const double every = std::max<double>(thing->Props().lightRandomEvery, Fastest);
-    const double at = static_cast<uint32_t>(Multiplayer::Client().Milliseconds()) / 1000.0 / every;
+    // More than three sudden changes a second can cause seizures: there the colours blend, and no faster than that.
+    const double every = thing->Props().lightRandomEvery;
+    const double at = static_cast<uint32_t>(Multiplayer::Client().Milliseconds()) / 1000.0 / std::max(every, Calm);
     const auto colour = [&](uint64_t turn) {
       return Color::Hex(Colours[turn * 2654435761 / 65536 % std::size(Colours)]);
     };
     const auto turn = static_cast<uint64_t>(at);
-    // More than three sudden changes a second can cause seizures: they blend, and all of them are paler.
-    const float soft = every < Calm ? static_cast<float>(at - std::floor(at)) : 0;
-    const Color now = Lerp(colour(turn), colour(turn + 1), soft);
-    light()->color = every < Calm ? Lerp(now, Color{1, 1, 1}, 0.6f * static_cast<float>(1 - every / Calm)) : now;
+    light()->color = Lerp(colour(turn), colour(turn + 1), every < Calm ? static_cast<float>(at - std::floor(at)) : 0);
   } else if (flickers_ && light()) {
     auto* record = dynamic_cast<const Lumiere*>(thing->objectData.get());
     if (auto own = Quelt::UI::QueltTheme::TryHex(record ? record->Color.value_or("") : "")) light()->color = *own;

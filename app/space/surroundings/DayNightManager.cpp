@@ -2,7 +2,6 @@
 
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
-#include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/Surroundings.h"
@@ -16,15 +15,14 @@ constexpr const char* Night = "night";
 
 // Open ground has the night among its looks; a building has lamps.
 void Show() {
-  if (QueltGround::Here) return QueltSceneLook::Show();
-  Surroundings* building = Surroundings::Here.Get();
-  if (!building) return;
   const bool night = DayNightManager::IsNight();
+  Surroundings* building = Surroundings::Here.Get();
+  if (!night || !building) RoomLight::Forget(RoomLight::Night);  // also that of a building that is gone
+  if (!building) return QueltSceneLook::Show();
   auto* lights = building->node().Get<NightLight>();
-  if (!night && !lights) return;  // nobody has switched it yet
-  if (!lights) lights = NightLight::On(building->node(), building->identifier);
+  if (!lights && night) lights = NightLight::On(building->node(), building->identifier);
   if (lights) lights->Show(night);
-  if (!night) return RoomLight::Forget(RoomLight::Night);
+  if (!night) return;
   RoomLight::Wish wish = QueltAtmosphere::Wish({.sky = "night"}, building->node());
   if (lights) {
     wish.grids = lights->Grids(RoomLight::Space().grids);

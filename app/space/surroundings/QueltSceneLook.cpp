@@ -5,6 +5,7 @@
 #include "app/space/looks/SceneLookPresets.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
+#include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -46,6 +47,7 @@ void QueltSceneLook::Show() {
   if (DayNightManager::IsNight()) look.sky = SceneLookPresets::Sky(look.sky).groundShare.g < 0.5f ? "day" : "night";
   QueltAtmosphere::Apply(look);
   if (QueltGround::Here) QueltGround::Here->Apply(look);
+  QueltAutoLighting::Invalidate();
   (*Changed)();
 }
 

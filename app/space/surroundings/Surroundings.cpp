@@ -110,6 +110,7 @@ Task<> Surroundings::Open() {
 void Surroundings::Show() {
   Environment::Now() = {};
   space_->Show(node());
+  Here = this;  // whoever hears that it stands looks for it
   RoomLight::SpaceStands(node().Below<Light>());
   node().Add<QueltHeadsetSurfaces>([this](QueltHeadsetSurfaces& made) {
     std::set<const Material*> seen;
@@ -126,7 +127,6 @@ void Surroundings::Show() {
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
   Node& furniture = node().AddChild("Furniture");
   for (const FurnishedSpace::Thing& thing : space_->Furniture()) AddThing(furniture, thing);
-  Here = this;
 }
 
 std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {

@@ -1,12 +1,17 @@
 #include <gtest/gtest.h>
 
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -85,6 +90,39 @@ TEST_F(SceneLookTest, AfterANightTheDayIsAsItWas) {
   ASSERT_TRUE(space.Until([&] { return Environment::Now().fogDensity == haze; }));
   EXPECT_EQ(RoomLight::sun()->node().rotation(), sun);
   EXPECT_EQ(QueltSceneLook::Current().sky, "golden");
+}
+
+TEST_F(SceneLookTest, AClickOnTheGroundOpensItsPanelButNotTheOneThatEndsASelection) {
+  ASSERT_TRUE(space.Enter());
+  int opened = 0;
+  Quelt::Creator::QueltEditRail::Opened->Listen(Action<const std::string&>([&](const std::string& id) {
+    if (id == "ground") ++opened;
+  }));
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  session.Select((*RuntimeMadeObject::All)[0]->node().Get<QueltEditTarget>(), Clock::RealTime());
+  ASSERT_TRUE(session.Selection());
+  for (int click = 0; click < 2; ++click) {
+    session.Select(nullptr, Clock::RealTime());
+    session.RaiseTappedNothing({{20, 2, 20}, -Up});
+    EXPECT_EQ(opened, click);
+    space.stage.Run(0.1);
+  }
+}
+
+TEST(DayNight, WhoComesLaterFindsTheStudioByNight) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  const float day = Environment::Now().fogDensity;
+  DayNightManager::ChangeTime();
+  ASSERT_TRUE(mila.Until([&] { return Environment::Now().fogDensity != day; }));
+  ASSERT_TRUE(mila.GoHome());
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return DayNightManager::IsNight(); }, 5));
+  mila.Run(0.5);
+  EXPECT_NE(Environment::Now().fogDensity, day);
+  DayNightManager::ChangeTime();
+  EXPECT_TRUE(mila.Until([&] { return Environment::Now().fogDensity == day; }, 5));
 }
 
 }  // namespace
