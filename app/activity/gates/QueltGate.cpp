@@ -54,9 +54,8 @@ bool QueltGate::IsOpenFor(const RoomPlayer* player) const {
 }
 
 std::string QueltGate::StateWords() const {
-  if (IsTurnstile()) return UI::QueltLoc::Get("gates.state.passed", {PassCount()});
-  return UI::QueltLoc::Get(GateState::IsOpenForAll(Id(), block().StartsOpen()) ? "gates.state.open"
-                                                                               : "gates.state.closed");
+  if (!GateState::IsOpenForAll(Id(), block().StartsOpen())) return UI::QueltLoc::Get("gates.state.closed");
+  return IsTurnstile() ? UI::QueltLoc::Get("gates.state.passed", {PassCount()}) : UI::QueltLoc::Get("gates.state.open");
 }
 
 // ---- as it is placed
@@ -99,9 +98,12 @@ void QueltGate::ReadRules() {
   (*Changed)();
 }
 
-// Straight from feet to feet, at the height of the chest.
+// Straight from feet to feet, at the height of the chest. Who was let into a turnstile, or stands in a door that shuts,
+// has nothing in the way: here as for the body.
 bool QueltGate::Bars(Vector3 from, Vector3 to) const {
   if (!*look_ || (IsTurnstile() ? may_.host : may_.Any())) return false;
+  const Collider* blocker = (*look_)->blocker();
+  if (!blocker || !blocker->enabled()) return false;
   const Matrix4 into = node().world().Inverse();
   const Bounds& body = (*look_)->body();
   const Vector3 a = into.Point(from + Up * Chest), b = into.Point(to + Up * Chest), way = b - a;
@@ -227,12 +229,14 @@ void QueltGate::Bump(const Near& near) {
   (*Bumped)(*this);
 }
 
-// Who goes in and comes out on the same side keeps it.
+// Who goes in and comes out on the same side keeps it, and so does who walks around it.
 void QueltGate::UseKey(const Near& near) {
   const Bounds& body = (*look_)->body();
   const bool wide = body.size().x >= body.size().z;
   const float along = wide ? near.feet.z - body.center().z : near.feet.x - body.center().x;
-  if (std::abs(along) > 1.5f) return void(keySide_ = 0);
+  const float aside = wide ? near.feet.x - body.center().x : near.feet.z - body.center().z;
+  const float half = std::max(body.size().x, body.size().z) / 2;
+  if (std::abs(along) > 1.5f || std::abs(aside) > half + 0.2f) return void(keySide_ = 0);
   const int side = along < 0 ? -1 : 1, before = std::exchange(keySide_, side);
   if (before == 0 || before == side) return;
   keySide_ = 0;

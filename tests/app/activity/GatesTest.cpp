@@ -75,6 +75,7 @@ TEST_F(GatesTest, ABarrierStopsPeopleUntilItOpens) {
   QueltGates::Get("rail").Close();
   CatchUp();
   stage.Run(1.5);
+  EXPECT_TRUE(Passage::MayGo({0, 0, 0}, {0, 0, 1})) << "in a headset neither";
   EXPECT_GT(Walk(1), 0.8f) << "nobody is stuck";
   PlayerMovement::Instance()->changeMyPosition({0, 0, -2});
   EXPECT_LT(Walk(2), 0);
@@ -90,6 +91,12 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   EXPECT_LT(Walk(2), 0);
   give();
   stage.Run(1);
+  for (const float z : {-1.0f, 1.0f, -2.0f}) {
+    PlayerMovement::Instance()->changeMyPosition({z < -1 ? 0 : 3.0f, 0, z});
+    stage.Run(0.2);
+    CatchUp();
+  }
+  EXPECT_TRUE(QueltBag::Carries("item_key")) << "who walks around it needs none";
   EXPECT_GT(Walk(2.5), 1);
   EXPECT_TRUE(Until([] { return !QueltBag::Carries("item_key"); })) << "used up";
   give();
@@ -138,6 +145,18 @@ TEST_F(GatesTest, ATurnstileCountsEverybodyWhoGoesThrough) {
   ask(*two[1], "gate.ts.done", R"({"id":"31","passed":true})");
   EXPECT_EQ(Gate().PassCount(), 2);
   EXPECT_FALSE(GateState::IsOpenForAll("31", true)) << "so many were to go through";
+}
+
+TEST_F(GatesTest, WhoIsLetIntoATurnstileGetsThrough) {
+  Open(R"({"kind":"turnstile","starts":"open","size":[1,1],"admins":"same"})");
+  stage.Run(0.5);
+  const Vector3 before{0, 0, -0.7f}, behind{0, 0, 1.2f};
+  EXPECT_FALSE(Passage::MayGo(before, behind)) << "nobody has been let in";
+  PlayerMovement::Instance()->changeMyPosition(before);
+  EXPECT_TRUE(Until([&] { return Passage::MayGo(before, behind); })) << "people in a headset ask this at each step";
+  EXPECT_GT(Walk(1.5), 1);
+  EXPECT_TRUE(Until([] { return Gate().PassCount() == 1; }));
+  EXPECT_FALSE(Passage::MayGo(behind, before));
 }
 
 TEST_F(GatesTest, LearnersOpenNothingThatNoScriptOpens) {
