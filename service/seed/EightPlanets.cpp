@@ -1,5 +1,7 @@
 #include "service/seed/EightPlanets.h"
 
+#include <algorithm>
+
 #include "base/Files.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedDialogue.h"
@@ -22,8 +24,25 @@ std::string EightPlanets::Say(const std::string& id) const {
   return found == words_.end() ? id : TextOf(*found, "en");
 }
 
-Json EightPlanets::Card(const std::string& id) const {
-  return {{"info", {{"title", words_.value(id, Json())}, {"text", words_.value(id + ".d", Json())}, {"hint", "look"}}}};
+// Their names give nothing away. Who looks closer reads what they are made of.
+std::map<std::string, Json> EightPlanets::Items() const {
+  std::map<std::string, Json> items;
+  for (const std::string name : {"mars", "jupiter", "neptune", "tomato", "star"}) {
+    items[name] = {{"v", 1},
+                   {"name", words_.value("i." + name, Json::object())},
+                   {"description", words_.value("i." + name + ".d", Json::object())},
+                   {"tags", Json::array()},
+                   {"properties", Json::array()}};
+  }
+  return items;
+}
+
+Json EightPlanets::Takes(const std::string& item, const char* otherwise) const {
+  return {{"accepts", {{"types", {item}}, {"tags", Json::array()}}},
+          {"wrong", {{"do", "refuse"}, {"message", words_.value(otherwise, Json::object())}}},
+          {"holds", 1},
+          {"goal", 1},
+          {"after", "stay"}};
 }
 
 std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
@@ -99,7 +118,7 @@ std::map<std::string, Json> EightPlanets::Talks() const {
 }
 
 // Ada runs the place, Hugo waters the garden, and up on the gallery sits somebody whom nobody knows.
-void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
+void EightPlanets::Characters(SeedScene& scene, const Library& cast, const std::string& tomato) {
   const auto id = [&](const char* who) {
     const auto found = cast.find(who);
     return found == cast.end() ? std::string() : found->second;
@@ -109,12 +128,13 @@ void EightPlanets::Characters(SeedScene& scene, const Library& cast) {
   for (const SeedSpot spot : {SeedSpot{-3.9, 0, 6.7, 0}, {-0.4, 0, 6.7, 0}, {1.3, 0, 6.5, 90}})
     walks.push_back(scene.Point("Garden " + std::to_string(++number), spot));
   ada_ = scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
-  scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
-                  {{"idle", SeedCharacter::StrollsBetween(walks, "near", 45)}});
+  hugo_ = scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
+                          {{"idle", SeedCharacter::StrollsBetween(walks, "near", 45)}},
+                          {{"dropSpot", Takes(tomato, "i.wrong.hugo")}});
   scene.Character(id("vera"), Say("c.vera"), {4.05, 2.55, -2.72, -45}, {{"pose", "anim:sit_listen"}});
 }
 
-SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast) {
+SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast, const Library& items) {
   SeedPage page("planets", "Planets on the loose");
   for (const char* number : {"found", "stage", "people"}) page.Number(number);
   const auto count = [&](Json when) {
@@ -140,12 +160,16 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast) {
   }
   Sides(scene);
   Places(scene);
-  Characters(scene, cast);
+  Characters(scene, cast, items.at("tomato"));
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
-  LostBall(scene, page, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, "#B5502F");
-  LostBall(scene, page, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, "#D9A877");
-  LostBall(scene, page, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, "#3F62C9");
-  scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A", Card("i.tomato"));
+  LostBall(scene, page, items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12);
+  LostBall(scene, page, items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24);
+  LostBall(scene, page, items, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15);
+  scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A",
+              {{"item", {{"type", items.at("tomato")}}}});
+  page.When(page.Block("trigger_spot_complete", {{"spot", hugo_}}),
+            {page.Block("characters_say", {{"character", hugo_}, {"phrase", "p.hugo.found"}})});
+  Stars(scene, items.at("star"));
   return page;
 }
 
@@ -180,27 +204,46 @@ Json EightPlanets::Show(SeedPage& page, const std::string& thing, bool on) {
                     {{"action", on ? "Show" : "Hide"}, {"target", thing}, {"audience", "All users connected"}});
 }
 
-// A click brings it back to its stand, and counts it once.
-void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand,
-                            double size, const char* colour) {
+// Whoever finds it carries it home.
+void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const Library& items, const std::string& planet,
+                            SeedSpot lies, SeedSpot stand, double size) {
   constexpr double High = 0.62;
-  scene.Shape("cube", Say("stand"), {stand.x, High / 2, stand.z}, {0.3, High, 0.3}, "#FAF7F1");
-  const std::string id = "i." + std::string(planet);
-  const std::string ball = scene.Shape("sphere", Say(id), lies, Ball(size), colour, Card(id));
-  page.Number(planet);
-  auto equal = [&page](const char* variable, int number) {
-    return page.Block("operators_equal", {{"left", page.Value(variable)}, {"right", number}});
-  };
-  page.When(
-      page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", ball}}),
-      {page.Block("control_if", {{"condition", equal(planet, 0)}},
-                  {page.Block("variables_set_variable", {{"variable", planet}, {"value", "1"}}),
-                   page.Block("variables_change_variable", {{"variable", "found"}, {"amount", "1"}}),
-                   page.Block("action_set_text_value",
-                              {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
-                   page.Block("motion_move_to",
-                              {{"target", ball}, {"x", -stand.x}, {"y", High + size / 2}, {"z", stand.z}, {"dur", 3}}),
-                   page.Block("control_if", {{"condition", equal("found", 3)}}, Argue(page))})});
+  const std::string& item = items.at(planet);
+  const std::string home = scene.Shape("cube", Say("stand"), {stand.x, High / 2, stand.z}, {0.3, High, 0.3}, "#FAF7F1",
+                                       {{"dropSpot", Takes(item, "i.wrong")}});
+  scene.Shape("sphere", Say("i." + planet), lies, Ball(size), std::ranges::find(planets_, planet, &Planet::id)->colour,
+              {{"item", {{"type", item}}}});
+  page.When(page.Block("trigger_spot_complete", {{"spot", home}}),
+            {page.Block("variables_change_variable", {{"variable", "found"}, {"amount", "1"}}),
+             page.Block("action_set_text_value",
+                        {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
+             page.Block("control_if",
+                        {{"condition", page.Block("operators_equal", {{"left", page.Value("found")}, {"right", 3}})}},
+                        Argue(page))});
+}
+
+// For who likes to look up.
+void EightPlanets::Stars(SeedScene& scene, const std::string& star) const {
+  Json find = Json::array();
+  for (const SeedSpot spot : {SeedSpot{-4.9, 2.4, -1.5},
+                              {-0.4, 3, -4.2},
+                              {5.3, 2.2, 1.5},
+                              {4.2, 4, -3.2},
+                              {-4.6, 1.3, 6.9},
+                              {1.3, 2.6, 8.6},
+                              {-3.4, 1.8, 20}}) {
+    const std::string id = scene.Shape("sphere", Say("i.star"), spot, Ball(0.09), "#F5C542",
+                                       {{"item", {{"type", star}, {"supply", "endless"}, {"take", "asked"}}}});
+    find.push_back({{"placed", id}, {"tag", ""}, {"count", 1}});
+  }
+  scene.Words(Say("h.stars"), "38", {0, -500, 0},
+              {{"hunt",
+                {{"name", Say("h.stars")},
+                 {"title", words_.value("h.stars", Json::object())},
+                 {"find", find},
+                 {"scope", "team"},
+                 {"means", "click"},
+                 {"hintAfter", 120}}}});
 }
 
 // Sizes or distances: no small model can show both. People vote with their feet, and what most want appears.

@@ -9,9 +9,11 @@ class EightPlanets {
   // Who plays in it, as a library keeps characters: by the names that `Furnish` knows them by.
   std::map<std::string, Json> Cast(SeedFiles& files) const;
   // What one can talk about with them, by the same names.
-  std::map<std::string, Json> Talks() const;                // as the library takes them
-  using Library = std::map<std::string, std::string>;       // the same, with their ids there
-  SeedPage Furnish(SeedScene& scene, const Library& cast);  // and the blocks that make it play
+  std::map<std::string, Json> Talks() const;           // as the library takes them
+  std::map<std::string, Json> Items() const;           // what one can take, as well
+  using Library = std::map<std::string, std::string>;  // the same, with their ids there
+  // With the blocks that make it play.
+  SeedPage Furnish(SeedScene& scene, const Library& cast, const Library& items);
 
  private:
   struct Planet {
@@ -20,11 +22,12 @@ class EightPlanets {
     const char* colour;
   };
   static const std::vector<Planet> planets_;
-  std::string Say(const std::string& id) const;  // in the language of signs, which know only one
-  Json Card(const std::string& id) const;        // what a ball says of itself
-  void LostBall(SeedScene& scene, SeedPage& page, const char* planet, SeedSpot lies, SeedSpot stand, double size,
-                const char* colour);
-  void Characters(SeedScene& scene, const Library& cast);
+  std::string Say(const std::string& id) const;                      // in the language of signs, which know only one
+  Json Takes(const std::string& item, const char* otherwise) const;  // a place for one thing, which stays there
+  void LostBall(SeedScene& scene, SeedPage& page, const Library& items, const std::string& planet, SeedSpot lies,
+                SeedSpot stand, double size);
+  void Stars(SeedScene& scene, const std::string& star) const;
+  void Characters(SeedScene& scene, const Library& cast, const std::string& tomato);
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
   Json Greeting(const std::string& zone) const;
@@ -35,6 +38,7 @@ class EightPlanets {
 
   Json words_;
   std::string ada_;    // the character who runs the place
+  std::string hugo_;   // the one who misses a tomato
   std::string found_;  // the sign that counts
   // What appears once all are back, and where people vote.
   std::vector<std::string> sizes_, distances_;

@@ -253,11 +253,14 @@ class Planter {
       talk["uses"] = Json::array({"characters:" + cast[name]});
       Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
     }
-    const SeedPage page = lesson.Furnish(orbits, cast);
+    EightPlanets::Library things;
+    for (const auto& [name, kind] : lesson.Items()) things[name] = AddItem(jonas, kind);
+    const SeedPage page = lesson.Furnish(orbits, cast, things);
     Save(jonas, planets, orbits);
     Json uses = Json::array();
     for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
     for (const auto& [name, id] : talks) uses.push_back("dialogues:" + id);
+    for (const auto& [name, id] : things) uses.push_back("items:" + id);
     Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
 
@@ -308,7 +311,7 @@ class Planter {
                        {"title", definition["name"]},
                        {"sub", "item"},
                        {"tags", tags},
-                       {"thumb", definition["icon"]}})["data"],
+                       {"thumb", definition.value("icon", "")}})["data"],
                   "id");
   }
 

@@ -59,9 +59,11 @@ std::string SeedScene::Point(const std::string& name, SeedSpot spot) {
   return Words(name, "38", spot, {{"point", {{"name", name}}}});
 }
 
-std::string SeedScene::Character(const std::string& libraryId, const std::string& name, SeedSpot spot, Json placement) {
+std::string SeedScene::Character(const std::string& libraryId, const std::string& name, SeedSpot spot, Json placement,
+                                 Json properties) {
   placement["libraryId"] = libraryId;
-  return Words(name, "38", spot, {{"character", std::move(placement)}});
+  properties["character"] = std::move(placement);
+  return Words(name, "38", spot, properties);
 }
 
 std::string SeedScene::Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties) {

@@ -51,7 +51,7 @@ class SeedScene {
   std::string Point(const std::string& name, SeedSpot spot);
   // Of somebody's library, by its id there.
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
-                        Json placement = Json::object());
+                        Json placement = Json::object(), Json properties = Json::object());
   void HideLast();                          // until a script shows it
   Json Saved(const std::string& id) const;  // as "scenes/saveObjects" takes it
 

@@ -67,7 +67,7 @@ PICTURE("items") {
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Save(jonas, "sheet-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
-  jonas.stage.Click("QueltItemBagSheet/common.close");
+  jonas.stage.Click("QueltItemBagSheet/Card/Footer/common.close");
   QueltItems::LoadMine().Forget();
   jonas.Until([] { return QueltItems::MineRead(); });
   jonas.stage.Click("ToolRail/Edit");

@@ -1,16 +1,16 @@
 #include <cstdio>
 
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/ExecutableContext.h"
-#include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/QueltViewer.h"
-#include "engine/render/Camera.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -33,13 +33,19 @@ void Show(Visitor& visitor, const char* name) {
   Frames::Picture().SavePng(Picture::Path(std::string("lesson-") + name + ".png"));
 }
 
-bool Press(Visitor& visitor, const char* thing) {
-  Node* found = ObjectSelectorRegistry::GetObject(thing);
-  if (!found || !visitor.Until([&] { return found->Get<WorldPointerListener>() != nullptr; }, 10)) return false;
-  Vector3 seen = QueltViewer::Camera()->ToScreen(found->position());
-  visitor.stage.ClickAt({seen.x, seen.y});
-  visitor.stage.Run(4);
-  return true;
+// Takes the ball, and puts it onto the stand where it belongs. The tomato, also a red ball, belongs to Hugo.
+bool CarryHome(Visitor& visitor, const std::string& name) {
+  for (QueltItem* item : QueltItem::Present()) {
+    if (item->element().myName != name || !visitor.Until([&] { return item->Def() != nullptr; }, 10)) continue;
+    for (QueltDropSpot* stand : QueltDropSpot::Present()) {
+      if (stand->Person() || !stand->Accepts(item->Unit())) continue;
+      QueltItemRoom::Take(*item, false);
+      if (!visitor.Until([] { return QueltBag::Hand() != nullptr; }, 10)) return false;
+      stand->PutHand();
+      return visitor.Until([&] { return stand->Complete(); }, 10);
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -68,7 +74,7 @@ PICTURE("lesson") {
   for (auto& ball : balls) {
     Stand(mila, ball.x, ball.y, ball.z, 0);
     Show(mila, ball.name);
-    if (!Press(mila, ball.ball)) std::printf("  %s can't be clicked\n", ball.ball);
+    if (!CarryHome(mila, ball.ball)) std::printf("  %s can't be carried home\n", ball.ball);
   }
   Stand(mila, 1.5, 0, 2.4, 0);
   Show(mila, "6-stands");
