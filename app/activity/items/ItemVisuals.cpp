@@ -29,7 +29,7 @@ struct Shape {
   struct Part {
     Own<Mesh> mesh;
     std::vector<Own<Material>> materials;
-    Overrides overrides;
+    std::vector<Overrides> overrides;  // of all materials, then of each
     Vector3 position, scale;
     Quaternion rotation;
   };
@@ -72,10 +72,11 @@ Shape Copy(const Node& thing) {
     const Vector3 scale = skinned ? One : part->node().worldScale();
     Shape::Part copy{.mesh = skinned ? skinned->Bake(false) : part->mesh(),
                      .materials = part->materials,
-                     .overrides = part->GetOverrides(),
+                     .overrides = {part->GetOverrides()},
                      .position = toThing.Point(part->node().position()) * size,
                      .scale = scale,
                      .rotation = turned * part->node().rotation()};
+    for (int i = 0; i < static_cast<int>(part->materials.size()); ++i) copy.overrides.push_back(part->GetOverrides(i));
     shape.box.Add(copy.mesh->bounds.Transformed(Matrix4::Pose(copy.position, copy.rotation, copy.scale)));
     shape.parts.push_back(std::move(copy));
   }
@@ -107,7 +108,10 @@ void AddParts(Node& into, const Shape& shape) {
     drawn.SetMesh(part.mesh);
     drawn.materials = part.materials;
     drawn.shadows = Shadows::Off;
-    if (!part.overrides.Empty()) drawn.SetOverrides(part.overrides);
+    for (int i = 0; const Overrides& values : part.overrides) {
+      if (!values.Empty()) drawn.SetOverrides(values, i - 1);
+      ++i;
+    }
   }
 }
 
