@@ -20,6 +20,7 @@ double Frame(Stage& stage) {
   return Quickest(6,
                   [&] {
                     for (int i = 0; i < Block; ++i) {
+                      Device::NoteChange();  // or a picture that stays the same is not drawn again
                       stage.Frame();
                       Device::Present();
                     }
