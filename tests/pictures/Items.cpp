@@ -67,6 +67,7 @@ PICTURE("items") {
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Save(jonas, "sheet-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
+  jonas.Run(0.2);
   jonas.stage.Click("QueltItemBagSheet/Card/Footer/common.close");
   QueltItems::LoadMine().Forget();
   jonas.Until([] { return QueltItems::MineRead(); });
@@ -77,7 +78,7 @@ PICTURE("items") {
   Save(jonas, "tab");
   ItemsSection::Edit(Thing("Apples")->block().type);
   Save(jonas, "studio");
-  jonas.stage.Click("QueltItemStudio/Close");
+  jonas.stage.Click("QueltItemStudio/Card/Bar/Right/Close");
   QueltLibrary::Open("items");
   Save(jonas, "library");
 }

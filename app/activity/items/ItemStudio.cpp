@@ -306,7 +306,9 @@ void ItemStudio::AddLook() {
   CreatorUI::Clear(details);
   Box& stage = CreatorUI::Card(details, "Stage", ColorRole::SurfaceSunken, 16, 0, 0);
   Factory::Size(stage, 380, 380);
-  ItemTurntable::Make(Factory::Rect(stage, "Turntable").Fill(), def_.id, 760);
+  Box& turntable = Factory::Rect(stage, "Turntable");
+  Factory::Size(turntable, 380, 380);
+  ItemTurntable::Make(turntable, def_.id, 760);
   CreatorUI::Label(details, "items.editor.turn", TextRole::Caption, ColorRole::TextMuted)
       .SetAlign(AlignX::Center, AlignY::Middle);
   const bool placed = ItemVisuals::SourceOf(def_.id), inRoom = QueltCreatorNet::Online();

@@ -21,7 +21,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr float LabelSize = 1.4f, LabelAbove = 0.4f;  // metres
+constexpr float LabelSize = 0.6f, LabelAbove = 0.15f;  // metres
 
 // What the player here has taken of things that everybody takes for themselves, and what a script shows them alone.
 struct Personal {
