@@ -71,6 +71,9 @@ PICTURE("items") {
   jonas.stage.Click("QueltItemBagSheet/Card/Footer/common.close");
   QueltItems::LoadMine().Forget();
   jonas.Until([] { return QueltItems::MineRead(); });
+  QueltLibrary::Open("items");
+  Save(jonas, "library");
+  QueltLibrary::Close();
   jonas.stage.Click("ToolRail/Edit");
   jonas.Run(1);
   (*CreatorEdit::choose)(Thing("Apples")->element(), true);
@@ -78,9 +81,6 @@ PICTURE("items") {
   Save(jonas, "tab");
   ItemsSection::Edit(Thing("Apples")->block().type);
   Save(jonas, "studio");
-  jonas.stage.Click("QueltItemStudio/Card/Bar/Right/Close");
-  QueltLibrary::Open("items");
-  Save(jonas, "library");
 }
 
 PICTURE("items-phone") {
