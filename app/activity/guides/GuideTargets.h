@@ -1,0 +1,49 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/Math.h"
+
+class Node;
+class RuntimeMadeObject;
+
+namespace Quelt::Creator {
+
+// Short texts that name something in the space to point at, look at or go to:
+//
+//   "zone:", "point:", "char:" or "object:" and the id of its element    "item:" and a kind of item, or "item:tag:fruit"
+//   "player:" and their number in the room
+//
+// Nothing is remembered: each call sees the space as it is at that moment, so that things may move, come and go.
+class GuideTargets {
+ public:
+  struct Place {
+    Vector3 position;       // on the ground, below the middle of a thing
+    Node* shape = nullptr;  // what can be outlined; zones and points have none
+  };
+  // None while there is no such thing. Of items it is the nearest that the player here can see. `before`: the shape of
+  // the last time, which stays as long as no other is clearly nearer.
+  static std::optional<Place> Resolve(std::string_view target, const Node* before = nullptr);
+  static Vector3 Bottom(const Node& thing);
+  static std::string Say(std::string_view target);  // its name
+
+  struct Choice {
+    std::string target, label;
+    bool operator==(const Choice&) const = default;
+  };
+  static std::vector<Choice> Everything();  // all that one can choose in this space
+  static std::vector<Choice> Zones();
+  static std::vector<Choice> Points();
+  static std::vector<Choice> Characters(std::string_view labelKey = {});  // the text that takes their name
+
+  static bool IsRecord(const RuntimeMadeObject& element);  // keeps data or marks a place: it is no thing for people
+
+  // ---- how far it is on foot
+  static constexpr float OneFloor = 2;  // metres up or down; what is farther is on another floor
+  static float Along(Vector3 from, Vector3 to);  // without the height
+  static bool OnOneFloor(Vector3 a, Vector3 b);
+};
+
+}  // namespace Quelt::Creator
