@@ -1,12 +1,9 @@
 #pragma once
 #include <optional>
-#include <string>
-#include <string_view>
-#include <vector>
 
+#include "app/making/panels/CreatorPick.h"
 #include "base/Math.h"
 
-class Node;
 class RuntimeMadeObject;
 
 namespace Quelt::Creator {
@@ -29,19 +26,17 @@ class GuideTargets {
   static Vector3 Bottom(const Node& thing);
   static std::string Say(std::string_view target);  // its name
 
-  struct Choice {
-    std::string target, label;
-    bool operator==(const Choice&) const = default;
-  };
-  static std::vector<Choice> Everything();  // all that one can choose in this space
-  static std::vector<Choice> Zones();
-  static std::vector<Choice> Points();
-  static std::vector<Choice> Characters(std::string_view labelKey = {});  // the text that takes their name
+  // ---- what one can choose in this space: the targets as ids, with their names
+  using Options = CreatorPick::Options;
+  static Options Everything();
+  static Options Zones();
+  static Options Points();
+  static Options Characters();
 
   static bool IsRecord(const RuntimeMadeObject& element);  // keeps data or marks a place: it is no thing for people
 
   // ---- how far it is on foot
-  static constexpr float OneFloor = 2;  // metres up or down; what is farther is on another floor
+  static constexpr float OneFloor = 2;           // metres up or down; what is farther is on another floor
   static float Along(Vector3 from, Vector3 to);  // without the height
   static bool OnOneFloor(Vector3 a, Vector3 b);
 };

@@ -1,0 +1,90 @@
+#include "app/activity/conditions/TaskConditions.h"
+
+#include <algorithm>
+#include <array>
+
+#include "app/interface/kit/QueltNumbers.h"
+#include "base/Log.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float LabelWidth = 120;
+
+// What people do in a space comes first, then what other features add, then what needs other tasks or a script.
+int RankOf(const ITaskCondition& kind) {
+  constexpr std::array First{"reach", "talk", "use", "put", "carry", "hunt", "quiz", "dialogue"};
+  constexpr int Others = 50, Tasks = 100, Script = 101;
+  const auto found = std::ranges::find(First, kind.Id());
+  if (found != First.end()) return static_cast<int>(found - First.begin());
+  return kind.Id() == "tasks" ? Tasks : kind.Id() == TaskCondition::Script ? Script : Others;
+}
+
+}  // namespace
+
+void TaskConditions::Register(std::shared_ptr<const ITaskCondition> kind) {
+  std::erase_if(kinds_.Get(), [&](const auto& known) { return known->Id() == kind->Id(); });
+  kinds_->push_back(std::move(kind));
+}
+
+const ITaskCondition& TaskConditions::Get(std::string_view id) {
+  const ITaskCondition* script = nullptr;
+  for (const auto& kind : kinds_.Get()) {
+    if (kind->Id() == id) return *kind;
+    if (kind->Id() == TaskCondition::Script) script = kind.get();
+  }
+  Expect(script, "scripts can always close a task");
+  return *script;
+}
+
+std::vector<const ITaskCondition*> TaskConditions::All() {
+  std::vector<const ITaskCondition*> all;
+  for (const auto& kind : kinds_.Get()) all.push_back(kind.get());
+  std::ranges::stable_sort(all, {}, [](const ITaskCondition* kind) { return RankOf(*kind); });
+  return all;
+}
+
+void TaskConditions::Pick(Node& page, std::string_view labelKey, Options options, const std::string& now,
+                          Action<const std::string&> choose, std::string_view noneKey) {
+  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
+  if (!noneKey.empty()) options.insert(options.begin(), {.id = "", .words = QueltLoc::Get(noneKey)});
+  if (options.empty()) {
+    CreatorUI::Label(row, "objectives.field.nothingHere", TextRole::BodySmall, ColorRole::TextMuted);
+    return;
+  }
+  const bool known = std::ranges::count(options, now, &CreatorPick::Option::id);
+  QueltButton& field = CreatorPick::Field(row, std::move(options), now, std::move(choose));
+  if (!known) field.label->SetText(QueltLoc::Get("objectives.field.notChosen"));
+}
+
+void TaskConditions::Number(Node& page, std::string_view labelKey, float now, Action<float> typed,
+                            std::string_view unitKey) {
+  constexpr float Width = 100, Height = 38;
+  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
+  CreatorUI::Field(row, "", Numbers::Format(now, "0.##", UI::QueltNumbers::Shown()),
+                   Action<const std::string&>([typed](const std::string& text) {
+                     float value = 0;
+                     if (UI::QueltNumbers::TryParse(text, value)) typed(std::max(value, 0.0f));
+                   }),
+                   Width, true, Height);
+  if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
+}
+
+std::string TaskConditions::NameOf(const Options& options, std::string_view id) {
+  const auto found = std::ranges::find(options, id, &CreatorPick::Option::id);
+  return found == options.end() ? QueltLoc::Get("objectives.field.notChosen") : found->words;
+}
+
+void TaskConditions::SortByName(Options& options) {
+  std::ranges::stable_sort(options, {}, &CreatorPick::Option::words);
+}
+
+void TaskConditions::Choose(std::optional<std::string>& target, const Options& options) {
+  if (target && std::ranges::count(options, *target, &CreatorPick::Option::id)) return;
+  target = options.empty() ? std::nullopt : std::optional(options.front().id);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,68 @@
+#pragma once
+#include <memory>
+
+#include "app/activity/conditions/TaskCondition.h"
+#include "app/making/panels/CreatorPick.h"
+#include "base/Math.h"
+#include "base/PerRun.h"
+
+namespace Quelt::Creator {
+
+class QueltObjectives;
+struct ObjectiveProgress;
+
+// The list whose task is looked at, and how far the person here is with it.
+struct ObjectiveCheck {
+  const QueltObjectives& list;
+  const ObjectiveProgress& progress;
+};
+
+// One way in which tasks are done, as "talk to somebody". A feature registers its own in its `Start.cpp`:
+//
+//   start.Loaded([] { TaskConditions::Register<ReadCondition>(); });
+//
+// There is one of each: what a task says of it stands in its TaskCondition. Tasks look four times a second whether it
+// holds now, for the person who plays here.
+class ITaskCondition {
+ public:
+  virtual ~ITaskCondition() = default;
+  virtual std::string_view Id() const = 0;
+  virtual std::string_view Icon() const = 0;
+  virtual std::string LabelKey() const { return "objectives.cond." + std::string(Id()); }
+  // Its rows in the editor of a task. They write into the condition, then call `changed`: the rows are built anew.
+  virtual void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const = 0;
+  virtual bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const = 0;
+  virtual std::string TargetOf(const TaskCondition&) const { return {}; }  // where to go for it: see GuideTargets
+  virtual std::string Summary(const TaskCondition& condition) const = 0;   // one line
+  virtual void Defaults(TaskCondition&) const {}                           // when a task gets this kind
+};
+
+// All ways in which tasks are done, and what their editors are made of.
+class TaskConditions {
+ public:
+  template <std::derived_from<ITaskCondition> T>
+  static void Register() {
+    Register(std::make_shared<T>());
+  }
+  static void Register(std::shared_ptr<const ITaskCondition> kind);  // in place of one with the same id
+  static const ITaskCondition& Get(std::string_view id);             // "script" for one that isn't known
+  static std::vector<const ITaskCondition*> All();                   // as editors offer them
+
+  // ---- rows of editors
+  using Options = CreatorPick::Options;
+  // `noneKey`: one may also choose none, which this text names.
+  static void Pick(Node& page, std::string_view labelKey, Options options, const std::string& now,
+                   Action<const std::string&> choose, std::string_view noneKey = {});
+  // A number of at least 0; what is no number is passed over.
+  static void Number(Node& page, std::string_view labelKey, float now, Action<float> typed,
+                     std::string_view unitKey = {});
+  static std::string NameOf(const Options& options, std::string_view id);  // for summaries
+  static void SortByName(Options& options);
+  // What `Defaults` mostly does: a target that isn't there becomes the first that is.
+  static void Choose(std::optional<std::string>& target, const Options& options);
+
+ private:
+  static inline PerRun<std::vector<std::shared_ptr<const ITaskCondition>>> kinds_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,168 @@
+#include "app/activity/guides/GuideTargets.h"
+
+#include <map>
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/activity/zones/QueltZone.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/ElementText.h"
+#include "base/Text.h"
+#include "engine/render/Renderer.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+using Place = GuideTargets::Place;
+
+struct Parts {
+  std::string_view kind, id;
+};
+Parts Split(std::string_view target) {
+  const size_t colon = target.find(':');
+  return {target.substr(0, colon), colon == target.npos ? std::string_view() : target.substr(colon + 1)};
+}
+
+template <class T>
+const T* WithId(const std::vector<T*>& all, std::string_view id) {
+  const auto found = std::ranges::find_if(all, [&](const T* one) { return one->Id() == id; });
+  return id.empty() || found == all.end() ? nullptr : *found;
+}
+
+RoomPlayer* PlayerOf(std::string_view id) {
+  const auto actor = Numbers::ParseLong(id);
+  return actor ? QueltCreatorNet::Find(Numbers::ToInt<int32_t>(static_cast<double>(*actor))) : nullptr;
+}
+
+Place Standing(Node& thing) { return {GuideTargets::Bottom(thing), &thing}; }
+
+// Two apples at about the same distance would take turns with every step.
+std::optional<Place> NearestItem(std::string_view typeOrTag, const Node* before) {
+  constexpr float Clearly = 0.8f;  // of the way to the one before
+  const Vector3 from = MyFeet().value_or(Vector3());
+  QueltItem* nearest = nullptr;
+  float least = std::numeric_limits<float>::max();
+  for (QueltItem* item : QueltItem::Present()) {
+    if (!item->ShownForMe() || !item->Unit().Is(typeOrTag)) continue;
+    const float away = Distance(item->node().position(), from) * (&item->node() == before ? Clearly : 1);
+    if (away >= least) continue;
+    nearest = item;
+    least = away;
+  }
+  return nearest ? std::optional(Standing(nearest->node())) : std::nullopt;
+}
+
+template <class T>
+GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
+  GuideTargets::Options options;
+  for (const T* one : all) {
+    if (!one->Id().empty()) options.push_back({.id = std::string(kind) + ":" + one->Id(), .words = one->Name()});
+  }
+  std::ranges::stable_sort(options, {}, &CreatorPick::Option::words);
+  return options;
+}
+
+}  // namespace
+
+std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* before) {
+  const auto [kind, id] = Split(target);
+  if (kind == "zone") {
+    const QueltZone* zone = WithId(QueltZone::Present(), id);
+    if (!zone) return std::nullopt;
+    const Bounds bounds = zone->WorldBounds();
+    return Place{{bounds.center().x, bounds.min.y, bounds.center().z}};
+  }
+  if (kind == "point") {
+    const QueltPoint* point = WithId(QueltPoints::All(), id);
+    return point ? std::optional(Place{point->Position()}) : std::nullopt;
+  }
+  if (kind == "char") {
+    const QueltCharacter* character = WithId(QueltCharacter::Present(), id);
+    return character ? std::optional(Place{character->node().position(), &character->node()}) : std::nullopt;
+  }
+  if (kind == "object") {
+    const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id);
+    return element ? std::optional(Standing(element->node())) : std::nullopt;
+  }
+  if (kind == "item" && !id.empty()) return NearestItem(id, before);
+  if (kind == "player") {
+    const RoomPlayer* player = PlayerOf(id);
+    const PlayerNetworkSetup* avatar = player ? AvatarOf(player) : nullptr;
+    return avatar ? std::optional(Place{avatar->node().position(), &avatar->node()}) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+Vector3 GuideTargets::Bottom(const Node& thing) {
+  Bounds all;
+  for (const Renderer* shown : thing.AllBelow<Renderer>(false)) {
+    if (shown->enabled()) all.Add(shown->WorldBounds());
+  }
+  return all.Empty() ? thing.position() : Vector3{all.center().x, all.min.y, all.center().z};
+}
+
+std::string GuideTargets::Say(std::string_view target) {
+  if (target.empty() || target == "fromCondition") return QueltLoc::Get("objectives.guide.fromCondition");
+  const auto [kind, id] = Split(target);
+  if (kind == "zone") {
+    if (const QueltZone* zone = WithId(QueltZone::Present(), id)) return zone->Name();
+  } else if (kind == "point") {
+    if (const QueltPoint* point = WithId(QueltPoints::All(), id)) return point->Name();
+  } else if (kind == "char") {
+    if (const QueltCharacter* character = WithId(QueltCharacter::Present(), id)) return character->Name();
+  } else if (kind == "object") {
+    if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
+      return element->myName.empty() ? element->node().name : element->myName;
+  } else if (kind == "player") {
+    if (const RoomPlayer* player = PlayerOf(id)) return QueltCreatorNet::NameOf(player);
+  } else {
+    return std::string(id);
+  }
+  return QueltLoc::Get("objectives.field.notChosen");
+}
+
+GuideTargets::Options GuideTargets::Zones() { return Named(QueltZone::Present(), "zone"); }
+
+GuideTargets::Options GuideTargets::Points() {
+  Options points = Named(QueltPoints::All(), "point");
+  for (CreatorPick::Option& point : points) point.words = QueltLoc::Get("objectives.point", {point.words});
+  return points;
+}
+
+GuideTargets::Options GuideTargets::Characters() { return Named(QueltCharacter::Present(), "char"); }
+
+GuideTargets::Options GuideTargets::Everything() {
+  Options all = Zones();
+  for (const Options& more : {Points(), Characters()}) all.insert(all.end(), more.begin(), more.end());
+
+  Options things;
+  for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+    if (!element->node().shown() || element->objectApiID.empty() || IsRecord(*element)) continue;
+    if (WithId(QueltCharacter::Present(), element->objectApiID)) continue;
+    const std::string target = "object:" + element->objectApiID;
+    things.push_back({.id = target, .words = Say(target)});
+  }
+  std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
+  std::map<std::string, int> count;  // three chairs: Chair, Chair 2, Chair 3
+  for (CreatorPick::Option& thing : things) {
+    if (const int number = ++count[thing.words]; number > 1) thing.words += " " + std::to_string(number);
+  }
+  all.insert(all.end(), things.begin(), things.end());
+  return all;
+}
+
+bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {
+  const Node& node = element.node();
+  if (node.Get<QueltZone>() || node.Get<QueltPoint>() || node.Get<QueltCharacter>()) return true;
+  return dynamic_cast<const TPTexte*>(element.objectData.get()) && !node.Below<Renderer>();
+}
+
+float GuideTargets::Along(Vector3 from, Vector3 to) { return std::hypot(to.x - from.x, to.z - from.z); }
+bool GuideTargets::OnOneFloor(Vector3 a, Vector3 b) { return std::abs(a.y - b.y) <= OneFloor; }
+
+}  // namespace Quelt::Creator

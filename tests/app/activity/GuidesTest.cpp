@@ -1,0 +1,97 @@
+// Guides: what they point at, and the way there.
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+// Lamps, pictures and words are 2 m to the front, at 1.5, 3 and 4 m to the right.
+struct GuidesTest : ElementsTest {
+  static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
+  void Open(int lamps = 1) {
+    TP level = Level();
+    for (int i = 1; i < lamps; ++i) {
+      level.Lumieres.push_back(level.Lumieres[0]);
+      level.Lumieres.back().randomNumber = "3" + std::to_string(i);
+      level.Lumieres.back().PositionX = std::to_string(3 + 2 * i);
+    }
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  }
+  Node& Appear(Vector3 place) {
+    Node& me = stage.Add("Me");
+    me.SetPosition(place);
+    me.Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+    return me;
+  }
+};
+
+TEST_F(GuidesTest, TargetsAreFoundWhereTheyAreNow) {
+  Open();
+  Give("11", R"({"zone":{"name":"Hall","shape":{"size":[4,3,4]}}})");
+  Give("13", R"({"point":{"name":"Door"}})");
+  stage.Run(0.2);
+  const auto zone = GuideTargets::Resolve("zone:11");
+  ASSERT_TRUE(zone);
+  EXPECT_NEAR(zone->position.y, RuntimeMadeObject::WithId("11")->node().position().y, 0.01f) << "its floor";
+  EXPECT_EQ(zone->shape, nullptr);
+  Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  lamp.SetPosition({7, 0, 7});
+  EXPECT_NEAR(GuideTargets::Resolve("object:12")->position.x, 7, 0.3f);
+  EXPECT_EQ(GuideTargets::Resolve("object:12")->shape, &lamp);
+  for (const char* nothing : {"", "zone", "zone:", "zone:12", "point:11", "char:12", "object:", "object:999", "item:",
+                              "item:tag:", "player:seven", "player:99", "player:99999999999999999999", "moon:1"})
+    EXPECT_FALSE(GuideTargets::Resolve(nothing)) << nothing;
+
+  const std::string gone = GuideTargets::Say("zone:99");
+  const struct {
+    std::string target, name;
+  } names[]{{"zone:11", "Hall"},
+            {"point:13", "Door"},
+            {"object:12", "Lamp"},
+            {"item:tag:fruit", "tag:fruit"},
+            {"player:" + std::to_string(Net::Me()->actor), Net::NameOf(Net::Me())},
+            {"object:99", gone},
+            {"player:seven", gone},
+            {"moon", ""},
+            {"", GuideTargets::Say("fromCondition")}};
+  for (const auto& [target, name] : names) EXPECT_EQ(GuideTargets::Say(target), name) << target;
+}
+
+TEST_F(GuidesTest, WhatOneCanChooseHasANameOfItsOwn) {
+  Open(3);
+  Give("13", R"({"zone":{"name":"Lamp"}})");
+  stage.Run(0.2);
+  std::vector<std::string> said;
+  for (const auto& option : GuideTargets::Everything()) said.push_back(option.id.substr(0, 5) + option.words);
+  EXPECT_EQ(said, (std::vector<std::string>{"zone:Lamp", "objecLamp", "objecLamp 2", "objecLamp 3"}))
+      << "plain words are no thing to go to";
+}
+
+TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {
+  Open(2);
+  Give("12", R"({"item":{"type":"apple"}})");
+  Give("31", R"({"item":{"type":"apple"}})");
+  stage.Run(0.2);
+  Node &left = QueltItem::Find("12")->node(), &right = QueltItem::Find("31")->node();
+  left.SetPosition({-2, 0, 0});
+  right.SetPosition({2, 0, 0});
+  Node& me = Appear({-0.1f, 0, 0});
+  const Node* shape = GuideTargets::Resolve("item:apple")->shape;
+  EXPECT_EQ(shape, &left);
+  me.SetPosition({0.1f, 0, 0});
+  EXPECT_EQ(GuideTargets::Resolve("item:apple", shape)->shape, &left);
+  me.SetPosition({1, 0, 0});
+  EXPECT_EQ(GuideTargets::Resolve("item:apple", shape)->shape, &right);
+  QueltItem::Find("31")->SetShown(false, false);
+  CatchUp();
+  EXPECT_EQ(GuideTargets::Resolve("item:apple", &right)->shape, &left);
+}
+
+}  // namespace
