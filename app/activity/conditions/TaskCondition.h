@@ -15,9 +15,9 @@ struct TaskCondition {
   std::vector<std::string> tasks;
   FIELDS(kind, target, extra, item, count, radius, min, rightOnly, tasks)
 
-  std::string Target() const { return target.value_or(""); }
-  std::string Extra() const { return extra.value_or(""); }
-  std::string Item() const { return item.value_or(""); }
+  std::string_view Target() const { return target ? *target : std::string_view(); }
+  std::string_view Extra() const { return extra ? *extra : std::string_view(); }
+  std::string_view Item() const { return item ? *item : std::string_view(); }
 };
 
 }  // namespace Quelt::Creator

@@ -9,12 +9,11 @@
 namespace Quelt::Creator {
 
 class QueltObjectives;
-struct ObjectiveProgress;
 
-// The list whose task is looked at, and how far the person here is with it.
+// For whom and when a task is looked at.
 struct ObjectiveCheck {
   const QueltObjectives& list;
-  const ObjectiveProgress& progress;
+  std::optional<Vector3> from, to;  // the way of the player here since the last look, from feet to feet
 };
 
 // One way in which tasks are done, as "talk to somebody". A feature registers its own in its `Start.cpp`:

@@ -10,8 +10,8 @@ namespace Quelt::Creator {
 
 // Short texts that name something in the space to point at, look at or go to:
 //
-//   "zone:", "point:", "char:" or "object:" and the id of its element    "item:" and a kind of item, or "item:tag:fruit"
-//   "player:" and their number in the room
+//   "zone:", "point:", "char:" or "object:" and the id of its element    "item:" and a kind of item, or
+//   "item:tag:fruit" "player:" and their number in the room
 //
 // Nothing is remembered: each call sees the space as it is at that moment, so that things may move, come and go.
 class GuideTargets {
