@@ -110,6 +110,13 @@ function(found_layers out)
   set(${out} ${all} PARENT_SCOPE)
 endfunction()
 
+# For the one source that sees the headers of a package which others don't need.
+function(headers source package)
+  pkg_check_modules(seen REQUIRED ${package})
+  list(TRANSFORM seen_INCLUDE_DIRS PREPEND -isystem)
+  set_source_files_properties(${source} PROPERTIES COMPILE_OPTIONS "${seen_INCLUDE_DIRS}")
+endfunction()
+
 function(program name)
   cmake_parse_arguments(ARG "" "FROM" "USES" ${ARGN})
   add_executable(${name} ${ARG_FROM})

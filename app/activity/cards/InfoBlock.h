@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/panels/LocText.h"
+#include "app/activity/clues/ClueDef.h"
 
 namespace Quelt::Creator {
 
@@ -13,7 +13,7 @@ struct InfoBlock {
   std::optional<std::string> sound;   // a link: somebody reads it
   std::string hint = "look";          // or "always": a badge floats above the thing
   float hintSize = 1;
-  std::optional<Json> clue;         // that it gives, as the investigation kit keeps it
+  std::optional<ClueDef> clue;      // that it gives
   std::string afterClue = "open";   // or "closed", once one has the clue
   std::string beforeClue = "open";  // or "closed", until one has been asked to search for it
   std::string open = "prompt";      // or "press": a click on the thing or its badge
@@ -22,8 +22,8 @@ struct InfoBlock {
   float HintScale() const { return hintSize > 0 ? std::clamp(hintSize, HintSizeMin, HintSizeMax) : 1; }
   bool Badged() const { return hint == "always"; }
   bool Pressed() const { return open == "press"; }
-  std::string ClueId() const { return clue ? TextOf(*clue, "id") : std::string(); }
-  bool ClueIsSought() const { return clue && TextOf(*clue, "when") == "search"; }
+  std::string ClueId() const { return clue ? clue->id : std::string(); }
+  bool ClueIsSought() const { return clue && clue->when == ClueDef::DuringSearch; }
 };
 
 }  // namespace Quelt::Creator

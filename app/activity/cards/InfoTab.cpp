@@ -1,6 +1,7 @@
 #include "app/activity/cards/InfoTab.h"
 
 #include "app/activity/cards/InfoCard.h"
+#include "app/activity/clues/ClueEditor.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorMediaPicker.h"
@@ -73,7 +74,7 @@ void InfoTab::Show(Node& page, QueltInfo& card) {
   Factory::Divider(page);
   AddSound(page, block);
   AddWays(page, block);
-  AddClueRules(page, block);
+  AddClue(page, block);
   AddActions(page);
 }
 
@@ -190,9 +191,19 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
 }
 
 // What gives a clue can close before and after.
-void InfoTab::AddClueRules(Node& page, const InfoBlock& block) {
-  if (!block.clue) return;
+void InfoTab::AddClue(Node& page, const InfoBlock& block) {
   Factory::Divider(page);
+  const std::string text = block.text.Get();
+  ClueEditor::Build(
+      page,
+      {.now = block.clue,
+       .save = {this,
+                [this](const std::optional<ClueDef>& clue) { Change([&](InfoBlock& card) { card.clue = clue; }); }},
+       .redraw = {this, [this] { QueltInspectorTabs::Rebuild(Id()); }},
+       .words = text.empty() ? block.title.Get() : text,
+       .hasPicture = !block.pictures.empty(),
+       .hintKey = "kit.clue.adds.info.hint"});
+  if (!block.clue) return;
   auto rule = [&](const std::string& key, std::string InfoBlock::* word) {
     Box& row = CreatorUI::LabelledRow(page, key, 150, key + ".tip");
     CreatorUI::Dropdown(row, {QueltLoc::Get(key + ".open"), QueltLoc::Get(key + ".closed")}, block.*word == "closed",

@@ -19,7 +19,7 @@ class InfoTab final : public FeatureTab<QueltInfo> {
   void AddPictures(Node& page, const InfoBlock& block);
   void AddSound(Node& page, const InfoBlock& block);
   void AddWays(Node& page, const InfoBlock& block);
-  void AddClueRules(Node& page, const InfoBlock& block);
+  void AddClue(Node& page, const InfoBlock& block);
   void AddActions(Node& page);
   template <class F>
   void Change(F change, bool rebuild = false);  // for everybody

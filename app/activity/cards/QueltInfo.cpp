@@ -13,6 +13,7 @@
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -33,6 +34,12 @@ std::string QueltInfo::Name() const { return element().myName.empty() ? node().n
 std::string QueltInfo::Title() const {
   std::string title = block().title.Get();
   return title.empty() ? Name() : title;
+}
+
+std::string QueltInfo::PlainName() const {
+  static const Pattern number("\\s*\\([^)]*\\)\\s*$");  // of a copy: "Desk (2)"
+  const std::string title = Text::Trim(Title());
+  return title.empty() ? Text::Trim(number.Replace(Name(), "")) : title;
 }
 
 float QueltInfo::Reach() const {
@@ -57,6 +64,13 @@ Vector3 QueltInfo::Top() const {
 }
 
 // ---- whether it can be opened
+
+SceneClue QueltInfo::Clue() const {
+  return {.def = block().clue.value_or(ClueDef()),
+          .kind = SceneClue::Info,
+          .where = UI::QueltLoc::Get("kit.source.infoOn", {PlainName()}),
+          .picture = block().pictures.empty() ? "" : block().pictures.front()};
+}
 
 bool QueltInfo::HasClue() const {
   const std::string clue = block().ClueId();

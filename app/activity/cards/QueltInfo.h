@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/cards/InfoBlock.h"
+#include "app/activity/clues/ClueDef.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/AnyOf.h"
@@ -27,10 +28,12 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   static std::vector<QueltInfo*> Present() { return QueltRecords::All<QueltInfo>(Kind); }
   const std::string& Id() const;
   std::string Name() const;
-  std::string Title() const;  // in today's language
+  std::string Title() const;      // in today's language
+  std::string PlainName() const;  // for sentences
   float Reach() const;
-  Bounds Seen() const;  // what is drawn of the thing
-  Vector3 Top() const;  // the middle of its upper side
+  Bounds Seen() const;     // what is drawn of the thing
+  Vector3 Top() const;     // the middle of its upper side
+  SceneClue Clue() const;  // that it gives
   bool HasClue() const;
   bool DoneWith() const;  // closed for good: the player has its clue
   bool WaitsForSearch() const;

@@ -1,4 +1,5 @@
 #include "app/activity/cards/InfoTab.h"
+#include "app/activity/clues/QueltClues.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
@@ -19,12 +20,23 @@ std::vector<QueltSceneCheck::Unfinished> CardsWithoutWords() {
   return found;
 }
 
+class CardClues final : public IClueSource {
+  std::vector<SceneClue> Clues(const ClueScope&) const override {
+    std::vector<SceneClue> clues;
+    for (const QueltInfo* card : QueltInfo::Present()) {
+      if (card->block().clue) clues.push_back(card->Clue());
+    }
+    return clues;
+  }
+};
+
 }  // namespace
 
 void StartActivityCards(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltInfo>(QueltInfo::Kind);
     InfoTab::Register();
+    QueltClues::Register(Make<CardClues>());
     QueltSceneCheck::Add({"info", "check.info.noText", &CardsWithoutWords});
   });
   start.AfterFirstScene(&QueltInfo::Boot);

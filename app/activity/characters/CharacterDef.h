@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/clues/ClueDef.h"
 #include "app/activity/voices/IVoiced.h"
 #include "app/making/documents/LibraryHeader.h"
 
@@ -105,7 +106,7 @@ struct CharacterPhrase {
   std::string id, set;
   std::string gesture;  // a motion that goes with it
   std::vector<PhraseVariant> variants;
-  std::optional<Json> clue;  // that hearing it gives
+  std::optional<ClueDef> clue;  // that hearing it gives
   FIELDS(id, set, gesture, variants, clue)
 };
 

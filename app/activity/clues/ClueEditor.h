@@ -21,7 +21,7 @@ class ClueEditor {
     bool hasPicture = false;  // the thing has one that the clue can show
     std::string hintKey = "kit.clue.adds.hint";
   };
-  static void Build(Node& page, const Edit& edit);           // a switch, and below it the clue
+  static void Build(Node& page, const Edit& edit);             // a switch, and below it the clue
   static QueltButton& Button(Node& parent, const Edit& edit);  // small; it opens the clue in a window
   static void Open(Edit edit);
   static std::string Language();  // that is being written

@@ -2,6 +2,7 @@
 #include "app/activity/clues/ClueDef.h"
 #include "app/making/documents/QueltLibraryStore.h"
 #include "app/making/documents/QueltLibraryUsage.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -13,9 +14,8 @@ struct ClueScope {
 };
 
 // What offers clues: a kind of thing in the space, or of document. Each feature registers its own.
-class IClueSource {
+class IClueSource : public Object {
  public:
-  virtual ~IClueSource() = default;
   virtual std::vector<SceneClue> Clues(const ClueScope& scope) const = 0;
   // Reads the documents that the scene uses and this device doesn't know yet.
   virtual Task<> Load(ClueScope scope) { co_return; }
@@ -23,18 +23,18 @@ class IClueSource {
 
 // Knows all clues of a space, and what a clue is from its id.
 //
-//   QueltClues::Register(std::make_unique<CardClues>());
+//   QueltClues::Register(Make<CardClues>());
 //   if (auto clue = QueltClues::Find("knife")) ...
 //   for (const SceneClue& clue : QueltClues::All(QueltClues::Editing)) ...   // to choose one of them
 class QueltClues {
  public:
   enum Reach { Playing, Editing };  // see ClueScope
-  static void Register(std::unique_ptr<IClueSource> source);
+  static void Register(Own<IClueSource> source);
   static std::vector<SceneClue> All(Reach reach = Playing);  // one for each id, by their titles
   static std::optional<SceneClue> Find(std::string_view id);
   static Task<std::optional<SceneClue>> Search(std::string id);  // also in documents that have to be read first
   static Task<> Load();                                          // reads all documents in which clues may stand
-  static void Met(SceneClue clue);  // found, or given by somebody: it stays known when its place is gone
+  static void Met(SceneClue clue);       // found, or given by somebody: it stays known when its place is gone
   static int Uses(std::string_view id);  // how many places have a clue of this id
 
   static std::string Slug(std::string_view words);    // "Éclat du Soleil!": "eclat_du_soleil"
@@ -53,8 +53,8 @@ class LibraryClues final : public IClueSource {
  public:
   using List = std::vector<SceneClue> (*)(const T& document);
   using More = std::vector<std::string> (*)();  // ids of documents that things in the scene name
-  static std::unique_ptr<IClueSource> In(QueltLibraryStore<T>& store, List list, More more = nullptr) {
-    return std::make_unique<LibraryClues>(store, list, more);
+  static Own<IClueSource> In(QueltLibraryStore<T>& store, List list, More more = nullptr) {
+    return Make<LibraryClues>(store, list, more);
   }
   LibraryClues(QueltLibraryStore<T>& store, List list, More more) : store_(store), list_(list), more_(more) {}
 

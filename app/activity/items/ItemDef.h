@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/clues/ClueDef.h"
 #include "app/making/documents/LibraryHeader.h"
 
 namespace Quelt::Creator {
@@ -51,7 +52,7 @@ struct ItemDef final : ILibraryDoc {
   int hands = 1;   // that it takes: 1 or 2
   int stack = 10;  // so many share a slot of the bag
   bool lookCloser = true;
-  std::optional<Json> clue;  // that it gives
+  std::optional<ClueDef> clue;  // that it gives
   std::string clueWhen = ClueOnTake;
   ItemModel model;
   FIELDS(v, id, version, name, description, icon, iconId, tags, properties, carry, hands, stack, lookCloser, clue,

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/clues/ClueDef.h"
 #include "app/activity/voices/IVoiced.h"
 #include "app/making/documents/LibraryHeader.h"
 
@@ -92,7 +93,7 @@ struct DialogueReply : IVoiced {
   static constexpr const char *Always = "always", *FirstTime = "first_time", *OnCondition = "condition";
   std::string id;
   LocText text;
-  std::optional<Json> clue;  // that choosing it gives
+  std::optional<ClueDef> clue;  // that choosing it gives
   std::string skill;
   float points = 0;
   bool percent = false;       // then they aren't part of the sum
@@ -111,7 +112,7 @@ struct DialogueNode : DialogueLine {
   std::string type = Line;
   std::vector<DialogueLine> variants;  // one of them is said
   std::vector<DialogueReply> replies;
-  std::optional<Json> clue;  // that hearing it gives
+  std::optional<ClueDef> clue;  // that hearing it gives
   std::optional<DialogueCondition> condition;
   std::vector<DialogueAction> actions;
   std::string outcome, tone = Neutral;

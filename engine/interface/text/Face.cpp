@@ -16,6 +16,14 @@
 
 #include "base/Log.h"
 
+const std::string& FontFolder() {
+  static const std::string folder = [] {
+    std::error_code error;
+    return (std::filesystem::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "fonts").string();
+  }();
+  return folder;
+}
+
 namespace {
 
 FT_Library Library() {
@@ -42,15 +50,6 @@ All& Faces() {
   return all;
 }
 
-// Fonts lie beside the folder of the program, linked there by the build.
-const std::string& Folder() {
-  static const std::string folder = [] {
-    std::error_code error;
-    return (std::filesystem::read_symlink("/proc/self/exe", error).parent_path().parent_path() / "fonts").string();
-  }();
-  return folder;
-}
-
 // The pages are read when they are needed, and stay.
 std::span<const uint8_t> Map(const std::string& path) {
   int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -73,7 +72,7 @@ std::string Key(const std::string& name, std::span<const Face::Axis> axes) {
 
 }  // namespace
 
-bool Face::Exists(const std::string& file) { return access((Folder() + "/" + file).c_str(), R_OK) == 0; }
+bool Face::Exists(const std::string& file) { return access((FontFolder() + "/" + file).c_str(), R_OK) == 0; }
 
 const Face& Face::Get(Id id) {
   static const Face& empty = *[] {
@@ -91,7 +90,7 @@ Face::Id Face::Open(const std::string& file, std::span<const Axis> axes) {
   for (const Known& known : all.known) {
     if (known.key == key) return known.id;
   }
-  std::string path = Folder() + "/" + file;
+  std::string path = FontFolder() + "/" + file;
   std::span<const uint8_t> bytes = Map(path);
   Id id = None;
   if (bytes.empty()) {

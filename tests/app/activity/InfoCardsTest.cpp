@@ -1,5 +1,6 @@
 // Things that explain themselves: a creator writes a card, people read it.
 #include "app/activity/cards/InfoCard.h"
+#include "app/activity/clues/QueltClues.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -8,6 +9,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
@@ -187,6 +189,44 @@ TEST_F(InfoCardsTest, AClueClosesTheCardBeforeAndAfter) {
   EXPECT_TRUE(Card().MayOpen());
   has = true;
   EXPECT_FALSE(Card().MayOpen());
+}
+
+TEST_F(InfoCardsTest, ItsMakerGivesItAClueWhoseNameFollowsTheTitle) {
+  Open(R"({"info":{"text":{"en":"The lamp was lit at midnight."}}})");
+  editing = true;
+  stage.Run(0.5);
+  stage.Click("Chip_info");
+  auto click = [&](const char* name) {
+    Node& node = stage.Shown(name);
+    node.Above<ScrollView>()->Show(*node.Get<Box>());
+    stage.Run(0.1);
+    stage.Click(name);
+    stage.Run(0.5);
+  };
+  click("AddsClue/Switch");
+  const std::string first = Card().block().ClueId();
+  EXPECT_EQ(Card().block().clue->title.In("en"), "The lamp was lit at midnight.");
+  EXPECT_TRUE(QueltClues::IsMadeFrom(first, "The lamp was lit at midnight.")) << first;
+  EXPECT_EQ(QueltClues::Uses(first), 1);
+  auto type = [&](const char* name, const char* words) {
+    click(name);
+    stage.Find(name).Get<TextField>()->SelectAll();
+    stage.Type(words);
+    stage.Press(Key::Tab);
+    stage.Run(0.3);
+  };
+  type("ClueTitle", "Lamp oil");
+  EXPECT_TRUE(QueltClues::IsMadeFrom(Card().block().ClueId(), "Lamp oil")) << Card().block().ClueId();
+  EXPECT_EQ(stage.Find("ClueId").Get<TextField>()->text(), Card().block().ClueId());
+  type("ClueId", "L’huile !");
+  EXPECT_EQ(Card().block().ClueId(), "l_huile");
+  type("ClueTitle", "Oil of the lamp");
+  EXPECT_EQ(Card().block().ClueId(), "l_huile");  // the creator has named it
+  ASSERT_TRUE(QueltClues::Find("l_huile"));
+  EXPECT_EQ(QueltClues::Find("l_huile")->where, "Info card of Lamp");
+  click("AddsClue/Switch");
+  EXPECT_FALSE(Card().block().clue);
+  EXPECT_FALSE(QueltClues::Find("l_huile"));
 }
 
 TEST_F(InfoCardsTest, TheVoiceEndsWithTheCardAlsoWhenItCameLate) {

@@ -1,6 +1,7 @@
 #include "app/activity/dialogues/studio/DialogueInspector.h"
 
 #include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/clues/ClueEditor.h"
 #include "app/activity/dialogues/studio/DialogueChecks.h"
 #include "app/activity/dialogues/studio/DialogueKinds.h"
 #include "app/activity/dialogues/studio/DialogueSteps.h"
@@ -183,6 +184,16 @@ void DialogueInspector::Line(Node& page, const DialogueNode& node) {
   DialogueFields::Words(page, *studio_, place, studio_->language(), 84);
   DialogueFields::Moods(page, *studio_, place);
   studio_->voices().Pills(page, node.id, studio_->dialogue().languages);
+  ClueEditor::Button(page, {.now = node.clue,
+                            .save = {this,
+                                     [this, step = node.id](const std::optional<ClueDef>& clue) {
+                                       studio_->Do([&](DialogueDef& dialogue) {
+                                         if (DialogueNode* open = dialogue.Node(step)) open->clue = clue;
+                                       });
+                                     }},
+                            .redraw = {this, &DialogueInspector::Build},
+                            .words = node.text.Get(),
+                            .hintKey = "kit.clue.adds.line.hint"});
   Box& more = CreatorUI::Row(page, "More", 10, 40);
   CreatorUI::Button(more, "dialogues.line.edit", ButtonVariant::Secondary, "tune",
                     {this, [this, step = node.id] { studio_->OpenLine(step); }}, ControlSize::Small,
@@ -266,6 +277,14 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
                          reply.when, Action<const std::string&>(this, [change](const std::string& picked) {
                            change([&](DialogueReply& edited) { edited.when = picked; });
                          }));
+  ClueEditor::Button(more, {.now = reply.clue,
+                            .save = {this,
+                                     [change](const std::optional<ClueDef>& clue) {
+                                       change([&](DialogueReply& edited) { edited.clue = clue; });
+                                     }},
+                            .redraw = {this, &DialogueInspector::Build},
+                            .words = reply.text.Get(),
+                            .hintKey = "kit.clue.adds.reply.hint"});
   if (openReply_.empty()) openReply_ = reply.id;
   more.node().SetActive(openReply_ == reply.id);
   words.selected.Listen(Action<const std::string&>(this, [this, id = reply.id, &page](const std::string&) {

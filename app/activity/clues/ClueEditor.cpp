@@ -1,0 +1,224 @@
+#include "app/activity/clues/ClueEditor.h"
+
+#include "app/activity/clues/KitSettings.h"
+#include "app/activity/clues/QueltClues.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/LanguageRow.h"
+#include "base/Text.h"
+#include "engine/interface/controls/Control.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float LabelWidth = 124;
+constexpr int WindowOrder = 29009;  // above the studios from which it opens
+
+struct State {
+  std::string language;  // empty until somebody chooses one
+  Own<CreatorModal> window;
+  Action<> afterWindow;
+};
+PerRun<State> state;
+
+// One clue while its controls are there. They all change the same copy.
+struct OpenClue {
+  ClueDef clue;
+  ClueEditor::Edit edit;
+  void Save() const { edit.save(clue); }
+};
+using Shared = std::shared_ptr<OpenClue>;
+
+void SetTitle(OpenClue& open, const std::string& typed) {
+  const std::string title = Text::Cut(Text::Trim(typed), ClueDef::LongestTitle), before = open.clue.Title();
+  const bool follows = !QueltClues::Slug(before).empty() && QueltClues::IsMadeFrom(open.clue.id, before);
+  const bool unnamed = open.clue.title.IsEmpty();
+  open.clue.title.Set(ClueEditor::Language(), title);
+  if ((follows || unnamed) && !title.empty() && QueltClues::Slug(title) != QueltClues::Slug(before))
+    open.clue.id = QueltClues::FreeId(title);
+  open.Save();
+}
+
+void AddWords(Node& card, const Shared& open) {
+  Box& head = CreatorUI::Row(card, "Languages", 6, 30);
+  CreatorUI::Label(head, "kit.clue.words", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Spring(head);
+  LanguageRow::Add(head, ClueEditor::Language(), [open](const std::string& code) {
+    state->language = code;
+    open->edit.redraw();
+  });
+  TextField& title = CreatorUI::Field(card, "kit.clue.title.placeholder", open->clue.title.In(ClueEditor::Language()),
+                                      [open, &card](const std::string& typed) {
+                                        const std::string id = open->clue.id;
+                                        SetTitle(*open, typed);
+                                        if (id == open->clue.id) return;
+                                        if (Node* field = card.Find("ClueId"))
+                                          field->Get<TextField>()->SetQuietly(open->clue.id);
+                                      });
+  title.node().name = "ClueTitle";
+  title.limit = ClueDef::LongestTitle;
+  CreatorUI::Area(
+      card, "kit.clue.text.placeholder", open->clue.text.In(ClueEditor::Language()),
+      [open](const std::string& typed) {
+        open->clue.text.Set(ClueEditor::Language(), Text::Trim(typed));
+        open->Save();
+      },
+      70)
+      .node()
+      .name = "ClueText";
+}
+
+void AddCategory(Node& card, const Shared& open) {
+  Box& row = CreatorUI::LabelledRow(card, "kit.clue.category", LabelWidth, "kit.clue.category.tip");
+  const KitSettings* kit = KitSettings::Now();
+  std::vector<std::string> names{QueltLoc::Get("kit.clue.category.none")}, ids{""};
+  if (kit) {
+    for (const ClueCategory& category : kit->categories) {
+      names.push_back(category.name.Get());
+      ids.push_back(category.id);
+    }
+  }
+  const auto now = std::ranges::find(ids, open->clue.category);
+  CreatorUI::Dropdown(row, names, now == ids.end() ? 0 : static_cast<int>(now - ids.begin()), [open, ids](int chosen) {
+    open->clue.category = ids[static_cast<size_t>(chosen)];
+    open->Save();
+  });
+  if (ids.size() == 1) CreatorLinks::ToTool(card, "kit.clue.category.none.hint", "kit", "kit.settings.title");
+}
+
+void AddPicture(Node& card, const Shared& open) {
+  std::vector<std::string> names, values;
+  auto offer = [&](const char* key, const char* value) {
+    names.push_back(QueltLoc::Get(key));
+    values.emplace_back(value);
+  };
+  const bool chosen = open->clue.HasChosenPicture();
+  if (open->edit.hasPicture) offer("kit.clue.picture.source", ClueDef::PictureSource);
+  offer("kit.clue.picture.none", ClueDef::PictureNone);
+  offer(chosen ? "kit.clue.picture.chosen" : "kit.clue.picture.library", "library");
+  const auto now = std::ranges::find(values, open->clue.picture);
+  const int shown = static_cast<int>(chosen                ? values.size() - 1
+                                     : now == values.end() ? 0
+                                                           : static_cast<size_t>(now - values.begin()));
+  Box& row = CreatorUI::LabelledRow(card, "kit.clue.picture", LabelWidth);
+  CreatorUI::Dropdown(row, names, shown, [open, values](int picked) {
+    if (picked + 1 < static_cast<int>(values.size())) {
+      open->clue.picture = values[static_cast<size_t>(picked)];
+      open->Save();
+      return;
+    }
+    CreatorMediaPicker::Pick("IMG", [open](const std::string& link, const std::string&) {
+      open->clue.picture = link;
+      open->Save();
+      open->edit.redraw();
+    });
+  });
+}
+
+void AddId(Node& card, const Shared& open) {
+  Box& row = CreatorUI::LabelledRow(card, "kit.clue.id", LabelWidth, "kit.clue.id.tip");
+  CreatorUI::Field(row, "kit.clue.id.placeholder", open->clue.id,
+                   [open](const std::string& typed) {
+                     const std::string id = QueltClues::Slug(typed);
+                     if (!id.empty() && id != open->clue.id) {
+                       if (QueltClues::Uses(id)) {
+                         UI::QueltToasts::ShowKeyWith("kit.clue.id.taken", UI::ToastKind::Warning, {id});
+                       } else {
+                         open->clue.id = id;
+                         open->Save();
+                       }
+                     }
+                     open->edit.redraw();
+                   })
+      .node()
+      .name = "ClueId";
+  if (QueltClues::Uses(open->clue.id) > 1)
+    CreatorUI::Tone(CreatorUI::Hint(card, "kit.clue.id.duplicate", {open->clue.id}), ColorRole::Warning);
+}
+
+void AddWays(Node& card, const Shared& open) {
+  auto choice = [&](const std::string& key, std::string ClueDef::* word, const char* first, const char* second,
+                    std::string_view tip) {
+    Box& row = CreatorUI::LabelledRow(card, key, LabelWidth, tip);
+    CreatorUI::Dropdown(row, {QueltLoc::Get(key + "." + first), QueltLoc::Get(key + "." + second)},
+                        open->clue.*word == second, [=](int chosen) {
+                          open->clue.*word = chosen ? second : first;
+                          open->Save();
+                        });
+  };
+  choice("kit.clue.notify", &ClueDef::notify, ClueDef::Toast, ClueDef::Silent, "");
+  choice("kit.clue.when", &ClueDef::when, ClueDef::Always, ClueDef::DuringSearch, "kit.clue.when.tip");
+}
+
+void FillWindow(const ClueEditor::Edit& edit) {
+  CreatorModal& window = *state->window;
+  CreatorUI::Clear(*window.body);
+  CreatorUI::Clear(*window.footer);
+  auto held = std::make_shared<ClueEditor::Edit>(edit);
+  ClueEditor::Edit inside = edit;
+  inside.save = [held](const std::optional<ClueDef>& clue) {
+    held->now = clue;
+    held->save(clue);
+  };
+  inside.redraw = [held] { FillWindow(*held); };
+  ClueEditor::Build(*window.body, inside);
+  CreatorUI::Spring(*window.footer);
+  CreatorUI::Button(*window.footer, "common.done", ButtonVariant::Primary, "check",
+                    {&window, &CreatorModal::RaiseClosing});
+}
+
+}  // namespace
+
+std::string ClueEditor::Language() { return state->language.empty() ? QueltLoc::Language() : state->language; }
+
+void ClueEditor::Build(Node& page, const Edit& edit) {
+  Toggle& gives = CreatorUI::SwitchRow(page, "kit.clue.adds", edit.hintKey, edit.now.has_value(), [edit](bool on) {
+    edit.save(on ? std::optional(ClueDef::Fresh(edit.words)) : std::nullopt);
+    edit.redraw();
+  });
+  gives.node().parent()->name = "AddsClue";
+  if (!edit.now) return;
+  const KitSettings* kit = KitSettings::Now();
+  if (!kit || kit->tools.empty()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit", "kit.settings.title");
+  const auto open = std::make_shared<OpenClue>(OpenClue{*edit.now, edit});
+  Box& card = CreatorUI::Card(page, "Clue", ColorRole::SurfaceSunken, 12, 14, 8);
+  AddWords(card, open);
+  AddCategory(card, open);
+  AddPicture(card, open);
+  AddId(card, open);
+  AddWays(card, open);
+}
+
+QueltButton& ClueEditor::Button(Node& parent, const Edit& edit) {
+  QueltButton& button = CreatorUI::Button(
+      parent, "", edit.now ? ButtonVariant::Secondary : ButtonVariant::Ghost, "lightbulb", [edit] { Open(edit); },
+      ControlSize::Small, "kit.clue.button.tip");
+  button.node().name = "Clue";
+  button.label->SetTags(false)
+      .SetText(edit.now ? QueltLoc::Get("kit.clue.button.on", {edit.now->Title()})
+                        : QueltLoc::Get("kit.clue.button.off"))
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
+  return button;
+}
+
+void ClueEditor::Open(Edit edit) {
+  if (!state->window) {
+    state->window = CreatorUI::MakeModal("QueltClueWindow", "kit.clue.window", 600, 0, true, WindowOrder);
+    state->window->Closing.Listen(Action<>([] {
+      state->window->Show(false);
+      state->afterWindow();
+    }));
+  }
+  state->afterWindow = edit.redraw;
+  FillWindow(edit);
+  state->window->Show(true);
+}
+
+}  // namespace Quelt::Creator
