@@ -198,7 +198,7 @@ TEST_F(InfoCardsTest, ItsMakerGivesItAClueWhoseNameFollowsTheTitle) {
   stage.Click("Chip_info");
   auto click = [&](const char* name) {
     Node& node = stage.Shown(name);
-    node.Above<ScrollView>()->Show(*node.Get<Box>());
+    node.Above<ScrollView>()->Show(*node.Get<Box>(), 60);
     stage.Run(0.1);
     stage.Click(name);
     stage.Run(0.5);
