@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
+#include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "content/people/PersonBody.h"
 #include "engine/device/Device.h"
@@ -70,4 +71,45 @@ MEASURE("look.lamps", "ms") {
   const double with = Frame(mila.stage);
   std::fprintf(stderr, "%.1f ms without, %.1f ms with them\n", without, with);
   return with - without;
+}
+
+// The most that a frame of the Studio grows by while its reflections are made anew.
+MEASURE("look.probes", "ms") {
+  Visitor mila;
+  if (!mila.EnterStudio()) return 1e9;
+  Screen::Set({1280, 720});
+  QueltGraphicsTier::Set(QueltGraphicsTier::Low);
+  Frames::SetDrawsScreen(true);
+  mila.Run(3);
+  const double calm = Frame(mila.stage);
+  double least = 1e9;
+  for (int pass = 0; pass < 3; ++pass) {
+    QueltAutoLighting::Invalidate();
+    double most = 0;
+    for (int frame = 0; frame < 240; ++frame) {
+      most = std::max(most, Quickest(1, [&] {
+                        Device::NoteChange();
+                        mila.stage.Frame();
+                        Device::Read(Device::Screen());
+                      }));
+    }
+    least = std::min(least, most * 1000);
+  }
+  std::fprintf(stderr, "%zu probes, %.1f ms in a calm frame, %.1f ms in the longest\n", QueltAutoLighting::ProbeCount(),
+               calm, least);
+  return least - calm;
+}
+
+// A look that was never shown here: from its choice until ground and sky are there.
+MEASURE("look.enter", "s") {
+  Stage stage(StartQuelt);
+  QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
+  stage.Run(0.2);
+  const SceneLookBlock look{.sky = "golden", .ground = "marble"};
+  return Quickest(1, [&] {
+    ground.Apply(look);
+    QueltAtmosphere::Apply(look);
+    while (!ground.skin()->material() || ground.skin()->material()->name != "Open ground marble") stage.Frame();
+    Device::Read(Device::Screen());
+  });
 }

@@ -68,6 +68,12 @@ std::string PacedChanges::PropertiesOf(const RuntimeMadeObject& element) {
   return waiting && waiting->properties_ ? *waiting->properties_ : element.CurrentProps();
 }
 
+void PacedChanges::FlushAll() {
+  for (const RuntimeMadeObject* thing : RuntimeMadeObject::All.Get()) {
+    if (auto* waiting = thing->node().Get<PacedChanges>()) waiting->Flush();
+  }
+}
+
 bool PacedChanges::Waits(const RuntimeMadeObject& element) {
   auto* waiting = element.node().Get<PacedChanges>();
   return waiting && waiting->enabled();

@@ -19,6 +19,7 @@ class PacedChanges final : public Component {
   // With all that is still to be told.
   static std::string PropertiesOf(const RuntimeMadeObject& element);
   static bool Waits(const RuntimeMadeObject& element);  // something is still to be told
+  static void FlushAll();                               // before one leaves
 
   void OnFrame() override;
   void OnDisable() override { Flush(); }

@@ -126,11 +126,12 @@ SelectionRows::Value<int> SelectionRows::OneOf(std::string Props::* field, std::
 
 // ---- rows
 
-Node& SelectionRows::Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value) {
+Node& SelectionRows::Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value,
+                           std::string_view tipKey) {
   auto varies = std::make_shared<bool>(false);
   Slider& bar = CreatorUI::SliderRow(
       *page_, key, from, to, value.read(leading()),
-      [varies, say = std::move(say)](float now) { return *varies ? Varies() : say(now); }, {}, LabelWidth);
+      [varies, say = std::move(say)](float now) { return *varies ? Varies() : say(now); }, {}, LabelWidth, tipKey);
   bar.changed.Listen(Action<float>(&bar, [this, &bar, varies, write = value.write](float now) {
     if (filling_) return;
     *varies = false;

@@ -62,7 +62,8 @@ class SelectionRows {
   void Edit(const std::function<void(State&)>& change);
 
   // ---- rows. Each stands on the page, or on `parent` where that is given.
-  Node& Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value);
+  Node& Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value,
+              std::string_view tipKey = {});
   Toggle& Turn(std::string_view key, Value<bool> value, std::string_view hintKey = {}, std::string_view tipKey = {});
   Node& Choose(std::string_view key, const Keys& options, Value<int> value, std::string_view tipKey = {});
   Node& Paint(std::string_view key, Value<Color> value);

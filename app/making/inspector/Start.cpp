@@ -5,6 +5,7 @@
 #include "app/making/inspector/HullTab.h"
 #include "app/making/inspector/LampMarker.h"
 #include "app/making/inspector/LookTab.h"
+#include "app/making/inspector/PacedChanges.h"
 #include "app/making/inspector/PhysicsSummary.h"
 #include "app/making/inspector/PhysicsTab.h"
 #include "app/making/inspector/PlaceObject.h"
@@ -16,6 +17,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -49,6 +51,7 @@ void JoinEditing() {
   SkyChoice::HookUp();
   RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&LookTab::AwaitWords));
   EnvEditor::AddChip();
+  VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
   CreatorPanel::taken = &RightEdge::Taken;
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {

@@ -6,9 +6,9 @@
 #include "app/making/look/QueltLookGallery.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/SceneLookPresets.h"
 #include "base/Numbers.h"
-#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -22,11 +22,11 @@ constexpr float NewGloss = 0.8f, NewReflect = 0.35f;
 
 QueltElementProps PropsOf(const RuntimeMadeObject& object) { return QueltElementProps::Read(object.CurrentProps()); }
 
-float OwnValue(const RuntimeMadeObject& object, const char* name, float otherwise) {
-  for (const auto* part : object.node().AllBelow<MeshRenderer>()) {
-    if (part->material() && part->material()->Has(name)) return part->material()->GetFloat(name);
-  }
-  return otherwise;
+// As a thing shines when it becomes a ground that keeps its own looks.
+void Shine(const RuntimeMadeObject& object, QueltElementProps& props) {
+  const QueltPaint::Surface own = QueltPaint::OwnSurface(object.node());
+  props.metal = own.metal;
+  props.gloss = std::max(own.gloss, NewGloss);
 }
 
 std::string Metres(float value) { return Numbers::Format(value, "0.0") + " m"; }
@@ -62,8 +62,7 @@ void GroundRole::Make(RuntimeMadeObject& object, Action<bool> done) {
   QueltElementProps props = PropsOf(object);
   props.surfaced = true;
   props.reflect = NewReflect;
-  props.metal = OwnValue(object, "_Metallic", 0);
-  props.gloss = std::max(OwnValue(object, "_Smoothness", 0.5f), NewGloss);
+  Shine(object, props);
   PacedChanges::Send(object, props.Write(), false);
   done(true);
 }
@@ -79,11 +78,12 @@ void GroundRole::Remove(RuntimeMadeObject& object) {
 void GroundRole::Wear(const std::string& key) {
   const bool own = key == OwnLook;
   const GroundPreset& ground = SceneLookPresets::Ground(key);
-  Change([&](const Thing&, Props& props) {
+  Change([&](const Thing& thing, Props& props) {
     props.surface = own ? "" : ground.id;
     props.surfacePicture = "";
     props.metal = 0;
-    if (!own) props.gloss = ground.gloss;
+    props.gloss = ground.gloss;
+    if (own && thing.element) Shine(*thing.element, props);
   });
   Fill();
 }
@@ -111,12 +111,12 @@ void GroundRole::AddRows() {
   along.read = [tile](const Thing& thing) {
     return thing.props.surfaceTileY > 0 ? thing.props.surfaceTileY : tile(thing);
   };
-  Slide("look.ground.tileX", 0.25f, 30, &Metres, across);
-  Slide("look.ground.tileY", 0.25f, 30, &Metres, along);
+  Slide("look.ground.tileX", 0.25f, 30, &Metres, across, "look.ground.tile.tip");
+  Slide("look.ground.tileY", 0.25f, 30, &Metres, along, "look.ground.tile.tip");
   AddWater();
-  Slide("look.gloss", 0, 1, &QueltNumbers::Percent, Of(&Props::gloss));
-  Slide("look.metal", 0, 1, &QueltNumbers::Percent, Of(&Props::metal));
-  Slide("look.reflect", 0, 1, &QueltNumbers::Percent, Of(&Props::reflect));
+  Slide("look.gloss", 0, 1, &QueltNumbers::Percent, Of(&Props::gloss), "look.gloss.tip");
+  Slide("look.metal", 0, 1, &QueltNumbers::Percent, Of(&Props::metal), "look.metal.tip");
+  Slide("look.reflect", 0, 1, &QueltNumbers::Percent, Of(&Props::reflect), "look.reflect.tip");
   Factory::FillWidth(CreatorUI::Button(page(), "look.role.remove", ButtonVariant::Ghost, "delete",
                                        {this,
                                         [this] {

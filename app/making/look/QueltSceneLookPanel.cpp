@@ -199,9 +199,12 @@ void QueltGroundPanel::BuildPage(Node& page) {
   bar(water, "look.water.direction", 0, 360, &Degrees, &Look::flowDir, [] { return Round(Now().flowDir); });
   bar(water, "look.water.ripple", 0, 2, &Plain, &Look::ripple, [] { return Now().ripple >= 0 ? Now().ripple : 1; });
 
-  bar(controls, "look.gloss", 0, 1, &Percent, &Look::gloss,
-      [] { return Now().gloss >= 0 ? Now().gloss : Ground().gloss; });
-  bar(controls, "look.metal", 0, 1, &Percent, &Look::metal, [] { return std::max(Now().metal, 0.0f); });
+  bar(
+      controls, "look.gloss", 0, 1, &Percent, &Look::gloss,
+      [] { return Now().gloss >= 0 ? Now().gloss : Ground().gloss; }, "look.gloss.tip");
+  bar(
+      controls, "look.metal", 0, 1, &Percent, &Look::metal, [] { return std::max(Now().metal, 0.0f); },
+      "look.metal.tip");
   bar(controls, "look.reflect", 0, 1, &Percent, &Look::reflect, [] { return Now().reflect; }, "look.reflect.tip");
 
   CreatorUI::Overline(controls, "look.ground.shape");

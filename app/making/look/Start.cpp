@@ -40,6 +40,7 @@ void StartMakingLook(Start& start) {
       auto& session = made.Session();
       session.TappedNothing.Listen(Action<const Ray&>(&HearTap));
       session.SelectionChanged.Listen(Action<Quelt::Editing::IEditTarget*>([](Quelt::Editing::IEditTarget* now) {
+        if (now) QueltEditRail::CloseTool("ground");  // it gives way to the thing's own panel
         if (std::exchange(selected.Get(), now != nullptr) && !now) deselected = Clock::Frame();
       }));
     }));

@@ -1,9 +1,14 @@
 #include "app/making/panels/ObjectKind.h"
 
+#include <algorithm>
+#include <set>
+
 #include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
+#include "engine/render/Light.h"
 
 namespace Quelt::Creator {
 
@@ -23,10 +28,45 @@ Kind KindOf(const RuntimeMadeObject& object) {
   return kind;
 }
 
+// Lamps to which nobody has given a name go by their kind, whatever it is now.
+std::string GivenName(const RuntimeMadeObject& object) {
+  constexpr std::string_view Kinds[]{"look.light.sun", "look.light.park", "look.light.street"};
+  static const std::set<std::string, std::less<>> Unnamed{"",
+                                                          "light",
+                                                          "lights",
+                                                          "lumière",
+                                                          "lumiere",
+                                                          "lumières",
+                                                          "lumieres",
+                                                          "lamp",
+                                                          "lampe",
+                                                          "lightprefab",
+                                                          "sun",
+                                                          "soleil",
+                                                          "street lamp",
+                                                          "lampadaire",
+                                                          "park lamp",
+                                                          "bulb",
+                                                          "ampoule",
+                                                          "new light",
+                                                          "directional light",
+                                                          "spot light",
+                                                          "point light",
+                                                          "lumière directionnelle",
+                                                          "projecteur",
+                                                          "lumière ponctuelle"};
+  const auto* light = object.mytype == "mylight" ? object.node().Below<Light>() : nullptr;
+  if (light && (Unnamed.contains(Text::Lower(Text::Trim(object.myName))) || std::ranges::any_of(Kinds, [&](auto key) {
+                  return UI::QueltLoc::IsAnyTranslationOf(key, object.myName);
+                })))
+    return UI::QueltLoc::Get(Kinds[static_cast<size_t>(light->kind)]);
+  return UI::QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
+}
+
 std::string NameOf(const RuntimeMadeObject& object) {
   const QueltElementProps& props = object.Props();
   if (props.IsSky()) return UI::QueltLoc::Get("objects.named.sky");
-  const std::string name = UI::QueltDefaultNames::Show(object.myName.empty() ? object.node().name : object.myName);
+  const std::string name = GivenName(object);
   return props.IsSphere() ? UI::QueltLoc::Get("objects.named.around", {name}) : name;
 }
 

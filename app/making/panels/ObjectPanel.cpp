@@ -332,15 +332,14 @@ void ObjectPanel::BeginRename(bool begins) {
   title_->node().SetActive(!begins);
   card_->node().Find("RenameMark")->SetActive(!begins);
   if (!begins) return;
-  name_->SetQuietly(UI::QueltDefaultNames::Show(object_->myName));
+  name_->SetQuietly(GivenName(*object_));
   name_->StartTyping();
   name_->SelectAll();
 }
 
 void ObjectPanel::Rename(const std::string& typed) {
   const std::string name = Text::Trim(typed);
-  const bool changes =
-      object_ && !name_->cancelled() && !name.empty() && name != UI::QueltDefaultNames::Show(object_->myName);
+  const bool changes = object_ && !name_->cancelled() && !name.empty() && name != GivenName(*object_);
   BeginRename(false);
   if (!changes) return;
   if (static_cast<int>(Text::Length(name)) < ShortestName) {

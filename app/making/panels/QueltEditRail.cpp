@@ -113,6 +113,11 @@ void QueltEditRail::OpenTool(std::string_view id) {
   Open(*tool);
 }
 
+void QueltEditRail::CloseTool(std::string_view id) {
+  auto tool = std::ranges::find(*tools, id, &Tool::id);
+  if (tool != tools->end() && Safe(tool->isOpen)) tool->close();
+}
+
 void QueltEditRail::ToggleLauncher() {
   Toggle(*toolsCard, Hud::Bar::Rail, "QueltCreatorTools", "creator.tools.title", &Items);
 }

@@ -45,6 +45,7 @@ class QueltEditRail {
   static inline PerRun<Event<CreatorLauncher&>> LauncherBuilt;  // for buttons below its list
   static void Add(Tool tool);                                   // one with the same id takes the place of the first
   static void OpenTool(std::string_view id);
+  static void CloseTool(std::string_view id);
   static void ToggleLauncher();
   static void Boot();
 

@@ -50,6 +50,24 @@ Color QueltPaint::ColourOf(const Renderer& part) {
   return (material->color() * UsualCorner(part, *material).value_or(Color{1, 1, 1})).WithAlpha(1);
 }
 
+QueltPaint::Surface QueltPaint::OwnSurface(const Node& element) {
+  Surface found;
+  const auto reads = [&](const Material* own) {
+    if (!own || !own->Has(Gloss)) return false;
+    found.gloss = own->GetFloat(Gloss);
+    if (own->Has(Metal)) found.metal = own->GetFloat(Metal);
+    return true;
+  };
+  if (const auto* paint = element.Get<QueltPaint>(); paint && !paint->slots_.empty()) {
+    std::ranges::find_if(paint->slots_, [&](const Slot& slot) { return reads(slot.own.Get()); });
+    return found;
+  }
+  for (const auto* part : element.AllBelow<MeshRenderer>()) {
+    if (reads(part->material())) break;
+  }
+  return found;
+}
+
 void QueltPaint::Apply(Node& element, const QueltElementProps& props) {
   bool wanted = props.painted || props.surfaced;
   Own<Material> clad = QueltCladding::Wear(element, props);

@@ -9,6 +9,10 @@ class QueltPaint final : public Component {
  public:
   static void Apply(Node& element, const QueltElementProps& props);
   static Color ColourOf(const Renderer& part);  // that most of it has by itself
+  struct Surface {
+    float gloss = 0.5f, metal = 0;
+  };
+  static Surface OwnSurface(const Node& element);  // as it shines without paint
   void OnDestroy() override { Clear(); }
 
  private:

@@ -104,6 +104,13 @@ void QueltAutoLighting::Look() {
   request_ = probes_[current_]->Render(!*Quelt::UI::QueltLoadingCover::IsShowing);
 }
 
+// By a probe that the room has brought along.
+bool QueltAutoLighting::Served(Vector3 place) const {
+  return std::ranges::any_of(ReflectionProbe::All(), [&](const ReflectionProbe* probe) {
+    return probe->node().parent() != holder_.Get() && probe->WorldBox().Contains(place);
+  });
+}
+
 // A grid over the part of the world in which things stand.
 void QueltAutoLighting::Layout() {
   constexpr float Widest = 400, Around = 80, LeastCell = 6;
@@ -147,10 +154,10 @@ void QueltAutoLighting::Layout() {
   std::vector<Box> places;
   for (size_t i = 0; i < across; ++i) {
     for (size_t j = 0; j < along; ++j) {
-      if (auto place =
-              PlaceFor(low.x + stepX * (static_cast<float>(i) + 0.5f), low.y + stepZ * (static_cast<float>(j) + 0.5f),
-                       std::min(stepX, stepZ) / 4, floor, world.max.y))
-        places.push_back(*place);
+      auto place =
+          PlaceFor(low.x + stepX * (static_cast<float>(i) + 0.5f), low.y + stepZ * (static_cast<float>(j) + 0.5f),
+                   std::min(stepX, stepZ) / 4, floor, world.max.y);
+      if (place && !Served(place->eye)) places.push_back(*place);
     }
   }
   while (probes_.size() > places.size()) {

@@ -25,6 +25,7 @@ class QueltAutoLighting final : public Component {
   uint64_t Fingerprint();
   void Layout();
   std::optional<Box> PlaceFor(float x, float z, float step, float floor, float top) const;
+  bool Served(Vector3 place) const;
   void Look();
 
   static inline PerRun<int> forced;

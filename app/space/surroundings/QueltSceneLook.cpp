@@ -1,6 +1,7 @@
 #include "app/space/surroundings/QueltSceneLook.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/SceneRecord.h"
 #include "app/space/looks/SceneLookPresets.h"
 #include "app/space/surroundings/DayNightManager.h"
@@ -20,6 +21,7 @@ void QueltSceneLook::Boot() {
     arrived = false;
     Read();
   }));
+  VirtualWorldManager::leaving->Listen(Action<>(&QueltSceneLook::Flush));
   Scenes::Kept().Add("[QUELT] Scene look").Add<QueltSceneLook>();
 }
 

@@ -4,6 +4,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -61,6 +62,24 @@ TEST_F(LookTest, FeaturesAddRowsThatLeadToWhatTheyMakeOfAThing) {
   Choose("12");
   stage.Click("lookContainer/Animate");
   EXPECT_EQ(opened, "12");
+}
+
+TEST_F(LookTest, LampsWithoutANameOfTheirOwnGoByTheirKind) {
+  Open();
+  RuntimeMadeObject& lamp = *RuntimeMadeObject::WithId("12");
+  Light& light = *lamp.node().Below<Light>();
+  struct Case {
+    const char* name;
+    Light::Kind kind;
+    const char* shown;
+  };
+  for (const Case& is : {Case{" Lampe ", Light::Kind::Sun, "Sun"}, Case{"", Light::Kind::Lamp, "Lamp"},
+                         Case{"Lampe", Light::Kind::Spot, "Spotlight"}, Case{"Spotlight", Light::Kind::Sun, "Sun"},
+                         Case{"Desk lamp", Light::Kind::Lamp, "Desk lamp"}}) {
+    lamp.myName = is.name;
+    light.kind = is.kind;
+    EXPECT_EQ(Quelt::Creator::NameOf(lamp), is.shown) << is.name;
+  }
 }
 
 TEST_F(LookTest, ASliderIsFollowedHereAtOnceAndInTheRoomAFewTimesASecond) {

@@ -3,6 +3,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/room/QueltOnePanel.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/DayNightManager.h"
@@ -100,7 +101,10 @@ TEST_F(SceneLookTest, AClickOnTheGroundOpensItsPanelButNotTheOneThatEndsASelecti
   }));
   auto& session = QueltEditPresenter::Ensure().Session();
   session.SetEditing(true);
-  session.Select((*RuntimeMadeObject::All)[0]->node().Get<QueltEditTarget>(), Clock::RealTime());
+  const auto choose = [&] {
+    session.Select((*RuntimeMadeObject::All)[0]->node().Get<QueltEditTarget>(), Clock::RealTime());
+  };
+  choose();
   ASSERT_TRUE(session.Selection());
   for (int click = 0; click < 2; ++click) {
     session.Select(nullptr, Clock::RealTime());
@@ -108,6 +112,21 @@ TEST_F(SceneLookTest, AClickOnTheGroundOpensItsPanelButNotTheOneThatEndsASelecti
     EXPECT_EQ(opened, click);
     space.stage.Run(0.1);
   }
+  const auto open = [] { return QueltOnePanel::AnyOpen(QueltOnePanel::Tools); };
+  EXPECT_TRUE(open());
+  choose();
+  EXPECT_FALSE(open()) << "the thing's own panel takes its place";
+}
+
+TEST_F(SceneLookTest, WhatWasChangedJustBeforeLeavingIsThereAgain) {
+  ASSERT_TRUE(space.Enter());
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.sky = "mist"; });
+  ASSERT_TRUE(space.Until([] { return Record() != nullptr; }));
+  ASSERT_TRUE(space.KeepAll());
+  QueltSceneLook::Edit([](SceneLookBlock& look) { look.haze = 2; });
+  ASSERT_TRUE(space.GoHome());
+  ASSERT_TRUE(space.Enter());
+  EXPECT_EQ(QueltSceneLook::Current().haze, 2);
 }
 
 TEST(DayNight, WhoComesLaterFindsTheStudioByNight) {
