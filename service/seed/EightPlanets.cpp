@@ -127,30 +127,35 @@ void EightPlanets::Characters(SeedScene& scene, const Library& cast, const std::
   int number = 0;
   for (const SeedSpot spot : {SeedSpot{-3.9, 0, 6.7, 0}, {-0.4, 0, 6.7, 0}, {1.3, 0, 6.5, 90}})
     walks.push_back(scene.Point("Garden " + std::to_string(++number), spot));
+  inside_ = scene.Point("By the door", {-2.4, 0, 2.1, 180});
+  middle_ = scene.Point("Under the model", {1.05, 0, 1.2, 180});
   ada_ = scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
   hugo_ = scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
                           {{"idle", SeedCharacter::StrollsBetween(walks, "near", 45)}},
                           {{"dropSpot", Takes(tomato, "i.wrong.hugo")}});
-  scene.Character(id("vera"), Say("c.vera"), {4.05, 2.55, -2.72, -45}, {{"pose", "anim:sit_listen"}});
+  vera_ = scene.Character(id("vera"), Say("c.vera"), {4.05, 2.55, -2.72, -45}, {{"pose", "anim:sit_listen"}});
 }
 
-SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast, const Library& items) {
+SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   SeedPage page("planets", "Planets on the loose");
-  for (const char* number : {"found", "stage", "people"}) page.Number(number);
+  for (const char* number : {"stage", "done", "clock", "found", "people"}) page.Number(number);
   const auto count = [&](Json when) {
     page.When(std::move(when), {page.Block("variables_set_variable",
                                            {{"variable", "people"}, {"value", page.Block("reporter_player_count")}})});
   };
+  page.When(page.Block("events_when_page_starts"),
+            {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
+             page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
   count(page.Block("events_when_page_starts"));
   for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
   scene.Arrival({-2.6, 0, 0.3, 90});
-  scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
+  first_ = scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
   found_ = scene.Sign(Say("s.count"), {-0.6, 1.25, 0.3, 90}, "0.8");
 
   // In a row before the windows, the first on the left.
   double along = 5.5;
   for (const Planet& planet : planets_) {
-    scene.Sign(Say("s." + std::string(planet.id)), {along, 1.5, 4.35, 0}, "0.7");
+    signs_.push_back(scene.Sign(Say("s." + std::string(planet.id)), {along, 1.5, 4.35, 0}, "0.7"));
     along -= 0.95;
   }
   scene.Shape("sphere", Say("pea"), {-3, -0.17, Sun}, Ball(0.0074), "#F5C542");
@@ -160,16 +165,16 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Library& cast, const Libr
   }
   Sides(scene);
   Places(scene);
-  Characters(scene, cast, items.at("tomato"));
+  Characters(scene, shelf.cast, shelf.items.at("tomato"));
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
-  LostBall(scene, page, items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12);
-  LostBall(scene, page, items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24);
-  LostBall(scene, page, items, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15);
+  LostBall(scene, page, shelf.items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, {1.83, 2.8, 0.26});
+  LostBall(scene, page, shelf.items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, {0.44, 2.8, 0.25});
+  LostBall(scene, page, shelf.items, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, {0.25, 3.05, -0.62});
   scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A",
-              {{"item", {{"type", items.at("tomato")}}}});
-  page.When(page.Block("trigger_spot_complete", {{"spot", hugo_}}),
-            {page.Block("characters_say", {{"character", hugo_}, {"phrase", "p.hugo.found"}})});
-  Stars(scene, items.at("star"));
+              {{"item", {{"type", shelf.items.at("tomato")}}}});
+  Stars(scene, shelf.items.at("star"));
+  Lead(page, shelf.talks, shelf.finalRound);
+  Reward(page, shelf.talks);
   return page;
 }
 
@@ -199,31 +204,33 @@ Json EightPlanets::Players() const {
   return players;
 }
 
-Json EightPlanets::Show(SeedPage& page, const std::string& thing, bool on) {
-  return page.Block("appearance_set_visibility",
-                    {{"action", on ? "Show" : "Hide"}, {"target", thing}, {"audience", "All users connected"}});
-}
-
 // Whoever finds it carries it home.
 void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const Library& items, const std::string& planet,
-                            SeedSpot lies, SeedSpot stand, double size) {
+                            SeedSpot lies, SeedSpot stand, double size, SeedSpot hangs) {
   constexpr double High = 0.62;
   const std::string& item = items.at(planet);
+  const char* colour = std::ranges::find(planets_, planet, &Planet::id)->colour;
   const std::string home = scene.Shape("cube", Say("stand"), {stand.x, High / 2, stand.z}, {0.3, High, 0.3}, "#FAF7F1",
                                        {{"dropSpot", Takes(item, "i.wrong")}});
-  scene.Shape("sphere", Say("i." + planet), lies, Ball(size), std::ranges::find(planets_, planet, &Planet::id)->colour,
-              {{"item", {{"type", item}}}});
+  const std::string placed =
+      scene.Shape("sphere", Say("i." + planet), lies, Ball(size), colour, {{"item", {{"type", item}}}});
+  lost_.push_back({item, placed, home});
+  // If nobody brings it in time, and at last when all hang again.
+  for (const auto& [list, spot] : {std::pair{&stood_, SeedSpot{stand.x, High + size / 2, stand.z}}, {&hung_, hangs}}) {
+    list->push_back(scene.Shape("sphere", Say("m." + planet), spot, Ball(size), colour));
+    scene.HideLast();
+  }
   page.When(page.Block("trigger_spot_complete", {{"spot", home}}),
             {page.Block("variables_change_variable", {{"variable", "found"}, {"amount", "1"}}),
              page.Block("action_set_text_value",
                         {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
              page.Block("control_if",
                         {{"condition", page.Block("operators_equal", {{"left", page.Value("found")}, {"right", 3}})}},
-                        Argue(page))});
+                        {page.Block("variables_set_variable", {{"variable", "done"}, {"value", 1}})})});
 }
 
 // For who likes to look up.
-void EightPlanets::Stars(SeedScene& scene, const std::string& star) const {
+void EightPlanets::Stars(SeedScene& scene, const std::string& star) {
   Json find = Json::array();
   for (const SeedSpot spot : {SeedSpot{-4.9, 2.4, -1.5},
                               {-0.4, 3, -4.2},
@@ -236,14 +243,14 @@ void EightPlanets::Stars(SeedScene& scene, const std::string& star) const {
                                        {{"item", {{"type", star}, {"supply", "endless"}, {"take", "asked"}}}});
     find.push_back({{"placed", id}, {"tag", ""}, {"count", 1}});
   }
-  scene.Words(Say("h.stars"), "38", {0, -500, 0},
-              {{"hunt",
-                {{"name", Say("h.stars")},
-                 {"title", words_.value("h.stars", Json::object())},
-                 {"find", find},
-                 {"scope", "team"},
-                 {"means", "click"},
-                 {"hintAfter", 120}}}});
+  stars_ = scene.Words(Say("h.stars"), "38", {0, -500, 0},
+                       {{"hunt",
+                         {{"name", Say("h.stars")},
+                          {"title", words_.value("h.stars", Json::object())},
+                          {"find", find},
+                          {"scope", "team"},
+                          {"means", "click"},
+                          {"hintAfter", 120}}}});
 }
 
 // Sizes or distances: no small model can show both. People vote with their feet, and what most want appears.
@@ -291,9 +298,9 @@ std::string EightPlanets::Zone(SeedScene& scene, const char* id, SeedSpot spot, 
 // The gallery is closed until all planets are back. At Neptune a bench looks back at a sun that one can't see.
 void EightPlanets::Places(SeedScene& scene) {
   constexpr double Ground = -0.36, Top = 0.455;
-  Zone(scene, "z.neptune", {-3, Ground, 33.1}, {{"kind", "cylinder"}, {"radius", 2.5}, {"height", 3}},
-       {{"effects", {{"message", Greeting("z.neptune")}}}});
-  Zone(scene, "z.loft", {4.2, 2.55, -3.2}, {{"size", {3.6, 2.6, 2.4}}}, Json::object());
+  neptune_ = Zone(scene, "z.neptune", {-3, Ground, 33.1}, {{"kind", "cylinder"}, {"radius", 2.5}, {"height", 3}},
+                  {{"effects", {{"message", Greeting("z.neptune")}}}});
+  loft_ = Zone(scene, "z.loft", {4.2, 2.55, -3.2}, {{"size", {3.6, 2.6, 2.4}}}, Json::object());
   stairs_ = scene.Words("Stairs", "38", {-1.6, 0, -3.96, 90},
                         {{"gate",
                           {{"name", "Stairs"},
@@ -304,29 +311,4 @@ void EightPlanets::Places(SeedScene& scene) {
   const double hips = 0.5 + 0.06 / Top;  // in the measure of the bench
   scene.Shape("cube", "Bench", {-3, Ground + Top / 2, 33.1, 180}, {1.6, Top, 0.42}, "#8A6B4E",
               {{"seat", {{"places", {{{"p", {-0.25, hips, 0}}}, {{"p", {0.25, hips, 0}}}}}}}});
-}
-
-// The stairs open, and everybody has a minute to choose a side.
-SeedPage::Blocks EightPlanets::Argue(SeedPage& page) const {
-  const auto turn = [&](const std::string& zone, const char* state) {
-    return page.Block("zones_switch", {{"zone", zone}, {"state", state}});
-  };
-  const auto people = [&](const std::string& zone) { return page.Block("reporter_zone_players", {{"target", zone}}); };
-  const auto more = [&](const std::string& zone, const std::string& than, const std::vector<std::string>& shown) {
-    SeedPage::Blocks blocks;
-    for (const std::string& thing : shown) blocks.push_back(Show(page, thing));
-    Json greater = page.Block("operators_greater_than", {{"left", people(zone)}, {"right", people(than)}});
-    return page.Block("control_if", {{"condition", std::move(greater)}}, std::move(blocks));
-  };
-  return {page.Block("variables_set_variable", {{"variable", "stage"}, {"value", "2"}}),
-          Show(page, question_),
-          page.Block("characters_say", {{"character", ada_}, {"phrase", "p.ada.back"}}),
-          page.Block("zones_open_gate", {{"gate", stairs_}, {"audience", "All users connected"}}),
-          turn(forDistances_, "On"),
-          turn(forSizes_, "On"),
-          page.Block("control_wait_seconds", {{"seconds", 60}}),
-          more(forDistances_, forSizes_, distances_),
-          more(forSizes_, forDistances_, sizes_),
-          turn(forDistances_, "Off"),
-          turn(forSizes_, "Off")};
 }

@@ -12,8 +12,12 @@ class EightPlanets {
   std::map<std::string, Json> Talks() const;           // as the library takes them
   std::map<std::string, Json> Items() const;           // what one can take, as well
   using Library = std::map<std::string, std::string>;  // the same, with their ids there
+  struct Shelf {
+    Library cast, talks, items;
+    std::string finalRound;  // the quiz at the end
+  };
   // With the blocks that make it play.
-  SeedPage Furnish(SeedScene& scene, const Library& cast, const Library& items);
+  SeedPage Furnish(SeedScene& scene, const Shelf& shelf);
 
  private:
   struct Planet {
@@ -24,23 +28,32 @@ class EightPlanets {
   static const std::vector<Planet> planets_;
   std::string Say(const std::string& id) const;                      // in the language of signs, which know only one
   Json Takes(const std::string& item, const char* otherwise) const;  // a place for one thing, which stays there
+  struct Lost {
+    std::string item, placed, stand;
+  };
   void LostBall(SeedScene& scene, SeedPage& page, const Library& items, const std::string& planet, SeedSpot lies,
-                SeedSpot stand, double size);
-  void Stars(SeedScene& scene, const std::string& star) const;
+                SeedSpot stand, double size, SeedSpot hangs);
+  void Stars(SeedScene& scene, const std::string& star);
   void Characters(SeedScene& scene, const Library& cast, const std::string& tomato);
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
   Json Greeting(const std::string& zone) const;
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
-  SeedPage::Blocks Argue(SeedPage& page) const;
   Json Players() const;  // roles and teams
+
+  // ---- scripts
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);
+  static SeedPage::Blocks Show(SeedPage& page, const std::vector<std::string>& things, bool on = true);
+  SeedPage::Blocks PutAway(SeedPage& page) const;
+  void Lead(SeedPage& page, const Library& talks, const std::string& finalRound) const;
+  void Reward(SeedPage& page, const Library& talks) const;
 
   Json words_;
-  std::string ada_;    // the character who runs the place
-  std::string hugo_;   // the one who misses a tomato
-  std::string found_;  // the sign that counts
-  // What appears once all are back, and where people vote.
-  std::vector<std::string> sizes_, distances_;
-  std::string question_, forSizes_, forDistances_, stairs_;
+  // What scripts speak of, by its id.
+  std::string ada_, hugo_, vera_, first_, found_, question_, stairs_, stars_;
+  std::string inside_, middle_;                           // points to walk to
+  std::string forSizes_, forDistances_, loft_, neptune_;  // zones
+  std::string truthTasks_;                                // the second list of tasks
+  std::vector<Lost> lost_;
+  std::vector<std::string> stood_, hung_, signs_, sizes_, distances_;
 };

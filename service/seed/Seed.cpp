@@ -239,12 +239,12 @@ class Planter {
     SetPictures(sky, "planets", {{planets, "planets"}});
     SeedScene orbits(files_);
     EightPlanets lesson(files_.samples);
-    EightPlanets::Library cast;
-    std::map<std::string, std::string> talks;
+    EightPlanets::Shelf shelf;
+    auto& [cast, talks, things, finalRound] = shelf;
     for (const auto& [name, talk] : lesson.Talks())
       talks[name] = TextOf(Ask(jonas, "/Library/create/dialogues", talk)["data"], "id");
     for (auto [name, character] : lesson.Cast(files_)) {
-      character["behaviour"]["dialogue"] = talks[name];
+      if (name == "ada") character["behaviour"]["dialogue"] = talks[name];  // the others talk when it is time
       cast[name] = AddCharacter(jonas, character);
     }
     for (auto [name, talk] : lesson.Talks()) {  // now that those who speak have their ids
@@ -253,9 +253,8 @@ class Planter {
       talk["uses"] = Json::array({"characters:" + cast[name]});
       Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
     }
-    EightPlanets::Library things;
     for (const auto& [name, kind] : lesson.Items()) things[name] = AddItem(jonas, kind);
-    const SeedPage page = lesson.Furnish(orbits, cast, things);
+    const SeedPage page = lesson.Furnish(orbits, shelf);
     Save(jonas, planets, orbits);
     Json uses = Json::array();
     for (const auto& [name, id] : cast) uses.push_back("characters:" + id);

@@ -7,6 +7,7 @@
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/VariablesManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -78,11 +79,32 @@ PICTURE("lesson") {
   }
   Stand(mila, 1.5, 0, 2.4, 0);
   Show(mila, "6-stands");
+  // The rest of the way, without waiting for anybody.
+  const auto step = [&](int number) {
+    const auto value = [](const char* name) {
+      return PageExecutionRegistry::GetContext("planets")->PageVariables->GetVariableByKey(name);
+    };
+    while (mila.Until([&] { return value("stage")->Int() >= 2; }, 10) && value("stage")->Int() < number) {
+      value("clock")->Set(1000);
+      mila.Run(1.2);
+    }
+  };
+  step(3);
+  Stand(mila, -3.4, 0, 0.2, 20);
+  Show(mila, "7-hugo");
+  step(6);
+  Stand(mila, 1.2, 0, 0.6, 130);
+  Show(mila, "8-vera");
+  step(7);
   Stand(mila, 3.4, 0, 1, 280);
-  Show(mila, "7-argument");
-  mila.stage.Run(62);
-  mila.Run(1);
+  Show(mila, "9-argument");
+  step(9);
   Stand(mila, 3.4, 0, -1.2, 0);
-  Show(mila, "8-sizes");
+  Show(mila, "10-sizes");
+  step(11);
+  Show(mila, "11-final-round");
+  step(12);
+  Stand(mila, -1, 0, -1, 60);
+  Show(mila, "12-sky");
   mila.GoHome();
 }

@@ -114,10 +114,10 @@ TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
   auto row = [](const std::string& name) { return "ObjectsLister/Card/List/Viewport/Content/" + name; };
   stage.Click(row("Lamp"));
   EXPECT_EQ(QueltEditPresenter::Ensure().Session().Selection(), QueltEditTarget::Find("12"));
-  RuntimeMadeObject::WithId("12")->SetPhotonName("Sun");
-  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->myName == "Sun"; }, 3));
+  RuntimeMadeObject::WithId("12")->SetPhotonName("Desk");
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->myName == "Desk"; }, 3));
   stage.Run(1);
-  stage.Click(row("Sun/Delete"));
+  stage.Click(row("Desk/Delete"));
   ASSERT_TRUE(Until([] { return !RuntimeMadeObject::WithId("12"); }, 5));
   stage.Run(0.5);
   EXPECT_FALSE(ObjectsLister::Instance->Holds(ObjectsLister::Kind::Light));

@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/VariablesManager.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+// The first lesson that newcomers play. Nobody gets stuck in it, not even who does nothing at all.
+TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
+  constexpr int Steps = 12;
+  Visitor mila;
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  const auto variable = [](const char* name) -> Variable* {
+    ExecutableContext* page = PageExecutionRegistry::GetContext("planets");
+    return page && page->PageVariables ? page->PageVariables->GetVariableByKey(name) : nullptr;
+  };
+  ASSERT_TRUE(mila.Until([&] { return variable("stage") != nullptr; }));
+  for (int step = 1; step <= Steps; ++step) {
+    ASSERT_TRUE(mila.Until([&] { return variable("stage")->Int() == step; }, 20))
+        << "stands at " << variable("stage")->Int();
+    mila.Run(0.2);
+    variable("clock")->Set(1000);  // nobody waits for it
+  }
+  EXPECT_TRUE(mila.Until([&] { return variable("stage")->Int() == Steps + 1; }, 20));
+}
+
+}  // namespace
