@@ -59,9 +59,9 @@ void VertexStream::Fill(const void* vertices, size_t bytes, std::span<const uint
   fill(GL_ELEMENT_ARRAY_BUFFER, indices.data(), indices.size_bytes(), indexRoom_);
 }
 
-void VertexStream::Change(size_t firstByte, const void* vertices, size_t bytes) {
+void VertexStream::Change(size_t firstByte, const void* vertices, size_t bytes, bool noted) {
   if (!arrays_) return;
-  Device::NoteChange();
+  if (noted) Device::NoteChange();
   glBindBuffer(GL_ARRAY_BUFFER, vertices_);
   glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(firstByte), static_cast<GLsizeiptr>(bytes), vertices);
 }

@@ -24,8 +24,10 @@ class VertexStream {
     Fill(vertices.data(), vertices.size_bytes(), indices);
   }
   void Fill(const void* vertices, size_t bytes, std::span<const uint32_t> indices);
-  void Change(size_t firstByte, const void* vertices, size_t bytes);  // some of those that are there
-  int count() const { return count_; }                                // of indices
+  // Some of those that are there. Not `noted` among Device::Changes if whoever draws them says so in another way.
+  void Change(size_t firstByte, const void* vertices, size_t bytes, bool noted = true);
+  int count() const { return count_; }         // of indices
+  uint32_t arrays() const { return arrays_; }  // 0 before it was filled
   void Draw(int first, int count) const;
   void Draw() const { Draw(0, count_); }
 

@@ -6,6 +6,7 @@
 
 #include "base/Hash.h"
 #include "base/PerRun.h"
+#include "engine/device/VertexStream.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
@@ -136,6 +137,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.renderer = &renderer;
   item.whole = nullptr;
   item.mesh = &mesh;
+  item.stream = nullptr;
   item.material = paint_ ? paint_ : &material;
   item.overrides = paint_ ? nullptr : renderer.OverridesOf(part);
   item.arrays = arrays ? arrays : mesh.arrays();
@@ -178,6 +180,7 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   item.renderer = nullptr;
   item.whole = nullptr;
   item.mesh = &mesh;
+  item.stream = nullptr;
   item.material = &material;
   item.overrides = values && !values->Empty() ? values : nullptr;
   item.arrays = mesh.arrays();
@@ -193,6 +196,24 @@ void DrawList::AddMesh(const Mesh& mesh, const Material& material, int part, con
   item.ambient = 0;
   item.use |= LightUse(item.lights, true);
   AddItem(item, world.Point(mesh.bounds.center()), material.queue(), order);
+}
+
+void DrawList::AddStream(const Renderer& renderer, const VertexStream& stream, const Material& material,
+                         const Matrix4& world, const Overrides* values) {
+  if (paint_ || purpose_.shadow || !stream.arrays()) return;
+  Item item{};
+  item.renderer = &renderer;
+  item.stream = &stream;
+  item.material = &material;
+  item.overrides = values;
+  item.arrays = stream.arrays();
+  item.bones = -1;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 4; ++column) item.rows[row * 4 + column] = world(row, column);
+  }
+  item.lights = LightsFor(renderer.node().layer);
+  item.use = LightUse(item.lights, false);
+  AddItem(item, renderer.WorldBounds().center(), material.queue(), renderer.order);
 }
 
 void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
@@ -565,8 +586,17 @@ void DrawList::Note(PictureRecord& record, uint64_t also) const {
   record.End();
 }
 
+Bounds DrawList::BoundsOf(const Item& item) {
+  if (item.renderer) return item.renderer->WorldBounds();
+  Matrix4 world;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 4; ++column) world(row, column) = item.rows[row * 4 + column];
+  }
+  return item.mesh->bounds.Transformed(world);
+}
+
 void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const {
-  const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
+  const Mesh::Part part = item.mesh ? item.mesh->PartOf(item.part, item.level) : Mesh::Part{0, item.stream->count()};
   const bool bends = item.bones >= 0;
   const uint64_t drawn[] = {
       item.look,
@@ -593,15 +623,7 @@ void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std
   PictureRecord::Thing thing{.id = Hash::Mix(Hash::Mix(0, which), drawn[4] << 32 | static_cast<uint64_t>(item.part)),
                              .look = look,
                              .mesh = item.mesh};
-  if (item.renderer) {
-    thing.bounds = item.renderer->WorldBounds();
-  } else {
-    Matrix4 world;
-    for (int row = 0; row < 3; ++row) {
-      for (int column = 0; column < 4; ++column) world(row, column) = item.rows[row * 4 + column];
-    }
-    thing.bounds = item.mesh->bounds.Transformed(world);
-  }
+  thing.bounds = BoundsOf(item);
   if (!bends) return record.Add(thing, item.rows);
   const auto pose = std::ranges::lower_bound(poses_, item.bones, {}, &std::pair<int, size_t>::first);
   record.Add(thing, std::span(bones_).subspan(static_cast<size_t>(pose->first), pose->second));
@@ -645,6 +667,7 @@ void DrawList::DrawBatch(const Batch& batch) {
   }
   if (item.bones >= 0)
     BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
+  if (item.stream) return Device::Draw(0, item.stream->count(), true, batch.instances);
   const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
   Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
 }

@@ -9,6 +9,7 @@
 
 class PictureRecord;
 class ReflectionProbe;
+class VertexStream;
 
 // What draws itself in its turn among the things that are seen through: a canvas in the world.
 class Whole {
@@ -54,6 +55,9 @@ class DrawList {
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
   void AddMesh(const Mesh& mesh, const Material& material, int part, const Matrix4& world, int layer,
                const Overrides* values, int order = 0);
+  // Corners that only the material's shader understands. They are never painted, and throw no shadow.
+  void AddStream(const Renderer& renderer, const VertexStream& stream, const Material& material, const Matrix4& world,
+                 const Overrides* values);
   // Sorts it, and lays out all the device needs: to be seen from where it was collected, or from each of several eyes.
   void Pack(std::span<const Sight> eyes = {});
   void Send(int eye = 0);  // draws; the first one first
@@ -76,6 +80,7 @@ class DrawList {
     const Renderer* renderer;
     Whole* whole;
     const Mesh* mesh;
+    const VertexStream* stream;  // in place of a mesh
     const Material* material;
     const Overrides* overrides;
     uint64_t look;
@@ -110,6 +115,7 @@ class DrawList {
   size_t Block(size_t bytes);  // room in the buffer, where the device wants blocks to begin
   void PackCamera();
   void PackLights();
+  static Bounds BoundsOf(const Item& item);  // in the world
   void DrawBatch(const Batch& batch);
   void Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const;
 

@@ -21,10 +21,10 @@ PICTURE("catalogue") {
     QueltModelBrowser::Open("QueltCatalogue");
     save("models", 4);
     for (const char* tab :
-         {"QueltLibrarySounds", "QueltLibraryPanoramas", "ReadyMade", "Environements", "QueltModels"}) {
+         {"QueltLibrarySounds", "QueltLibraryPanoramas", "Effects", "ReadyMade", "Environements", "QueltModels"}) {
       if (!mila.stage.Has(tab)) continue;
       mila.stage.Click(std::string("SubMenu/") + tab);
-      save(tab);
+      save(tab, tab == std::string("Effects") ? 4 : 2);
     }
     mila.stage.Click("SubMenu/QueltLibrary");
     for (auto* page : Scenes::Active().top().AllBelow<QueltLibraryPage>(false)) {

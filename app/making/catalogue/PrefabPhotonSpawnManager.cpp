@@ -47,6 +47,7 @@ std::shared_ptr<IQueltRecord> PrefabPhotonSpawnManager::NewRecord(std::string ad
     pose.Position = eye->position() + eye->forward() * Ahead;
     if (type == env) pose.Position.y = 1;
     if (type == obj) pose.Position = pose.Position + eye->rotation() * Up;
+    if (type == effect) pose.Position = CreatorEdit::Floor(pose.Position);  // no fire burns in the air
   }
   if (const SceneEnvironementResult* known = type == env ? Template(address) : nullptr)
     pose = {known->Position(), known->Rotation(), known->Scale()};

@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/catalogue/EffectFilms.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "engine/interface/controls/ScrollView.h"
 
@@ -45,13 +46,36 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
   }
   LocalizedText::Say(notice.Get(), "library.environments.none");
   for (const SceneEnvironementResult& entry : *all) {
-    if (!entry.identifier.empty()) Build(*grid, entry).Check();
+    if (!entry.identifier.empty()) Build(*grid, entry, PrefabPhotonSpawnManager::env).Check();
   }
+}
+
+void PrefabSpawningObject::BuildEffects(Node& page) {
+  CreatorUI::List list = CreatorUI::Scroll(page, "List");
+  list.view.node().Get<Box>()->Fill(24, 24, 24, 24);
+  Box& grid = CreatorUI::Grid(list.content, "Effects", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
+  for (const ReadyEffects::Effect& effect : ReadyEffects::All()) {
+    SceneEnvironementResult entry;
+    entry.name = effect.key;
+    entry.identifier = effect.name;
+    PrefabSpawningObject& card = Build(grid.node(), entry, PrefabPhotonSpawnManager::effect);
+    QueltIconSprites::Set(card.view_->art.Get(), std::string(effect.icon) + "_lg");
+    card.Check();
+    card.ShowFilm().Forget();
+  }
+}
+
+Task<> PrefabSpawningObject::ShowFilm() {
+  QueltFlipbookImage::Frames film = co_await EffectFilms::Of(ReadyEffects::Named(entry_.identifier));
+  if (Ended() || !view_ || film.empty()) co_return;
+  view_->picture->node().SetActive(true);
+  view_->art->node().SetActive(false);
+  view_->picture->node().Need<QueltFlipbookImage>().Play(std::move(film), EffectFilms::Rate);
 }
 
 // ---- a card
 
-PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry) {
+PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry, objectType type) {
   QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "");
   for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.more.Get()),
                                 static_cast<Component*>(view.folderArt.Get()),
@@ -61,10 +85,12 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
   view.badge->node().parent()->SetActive(false);
   view.title->SetTags(false).SetText(QueltLoc::Exists(entry.name) ? QueltLoc::Get(entry.name) : entry.name);
   QueltIconSprites::Set(view.art.Get(), "landscape_lg");
-  QueltTooltipTarget::Explain(&view, "library.environments.tip");
+  QueltTooltipTarget::Explain(&view,
+                              type == PrefabPhotonSpawnManager::env ? "library.environments.tip" : "effects.tip");
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   auto& card = view.node().Add<PrefabSpawningObject>([&](PrefabSpawningObject& made) {
     made.entry_ = entry;
+    made.sort_ = type;
     made.view_ = view;
   });
   view.node()
@@ -73,6 +99,7 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
         button.tinted = false;
       })
       .clicked.Listen(&card, &PrefabSpawningObject::OnClickObject);
+  view.picture->node().SetActive(false);  // until there is one
   if (entry.image.empty()) return card;
   Davinci::get()
       ->load(entry.image)
@@ -109,7 +136,7 @@ void PrefabSpawningObject::Check() {
   CacheSystem* files = CacheSystem::Instance.Get();
   if (!files) return SetLocal(Here);
   if (state_ == Fetching) return;
-  files->MeasureAddressables({PrefabPhotonSpawnManager::Key(entry_.identifier, PrefabPhotonSpawnManager::env)},
+  files->MeasureAddressables({PrefabPhotonSpawnManager::Key(entry_.identifier, sort_)},
                              {this, [this](int64_t missing, const std::string&) {
                                 if (state_ != Fetching) SetLocal(missing > 0 ? Missing : Here);
                               }});
@@ -119,14 +146,13 @@ Task<bool> PrefabSpawningObject::Fetch() {
   CacheSystem* files = CacheSystem::Instance.Get();
   if (!files) co_return true;
   auto came = std::make_shared<TaskSource<bool>>();
-  files->DownloadAddressableWithoutQueue(entry_.identifier, true, Action<>([came] { came->Complete(true); }),
-                                         CacheSystem::Failed([came](const std::string& why) {
-                                           if (why != QueltLoc::Get("download.declined"))
-                                             QueltToasts::ShowKey("models.downloadFailed", ToastKind::Error);
-                                           came->Complete(false);
-                                         }),
-                                         {this, [this](float percent) { SetLocal(Fetching, percent / 100); }},
-                                         entry_.name);
+  files->DownloadAddressableWithoutQueue(
+      PrefabPhotonSpawnManager::Key(entry_.identifier, sort_), true, Action<>([came] { came->Complete(true); }),
+      CacheSystem::Failed([came](const std::string& why) {
+        if (why != QueltLoc::Get("download.declined")) QueltToasts::ShowKey("models.downloadFailed", ToastKind::Error);
+        came->Complete(false);
+      }),
+      {this, [this](float percent) { SetLocal(Fetching, percent / 100); }}, entry_.name);
   const bool here = co_await came->task();
   if (!Ended()) SetLocal(here ? Here : Missing);
   co_return here;
@@ -135,6 +161,8 @@ Task<bool> PrefabSpawningObject::Fetch() {
 Task<> PrefabSpawningObject::Place() {
   if (state_ == Fetching || !co_await Fetch()) co_return;
   const SceneEnvironementResult entry = entry_;
-  if (co_await PrefabPhotonSpawnManager::SpawnObject(entry.identifier, PrefabPhotonSpawnManager::env, entry.name))
+  const std::string title = QueltLoc::Exists(entry.name) ? QueltLoc::Get(entry.name) : entry.name;
+  if (co_await PrefabPhotonSpawnManager::SpawnObject(entry.identifier, sort_,
+                                                     sort_ == PrefabPhotonSpawnManager::env ? entry.name : title))
     QueltModelBrowser::Close();
 }

@@ -1,11 +1,14 @@
 #include "app/home/start/LoginManager.h"
 #include "app/making/catalogue/CategoryGallery.h"
+#include "app/making/catalogue/EffectMarker.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
+#include "app/space/effects/ReadyEffects.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 
 using namespace Quelt::UI;
 
@@ -24,6 +27,7 @@ void AddTabs() {
   Tabs::Add({"QueltLibrarySounds", "models.tab.sounds", 20, Action<Node&>(&BuildFamily<Sounds>)});
   Tabs::Add({"QueltLibraryMusic", "models.tab.music", 30, Action<Node&>(&BuildFamily<Music>)});
   Tabs::Add({"QueltLibraryPanoramas", "models.tab.panoramas", 40, Action<Node&>(&BuildFamily<Panoramas>)});
+  Tabs::Add({"Effects", "models.tab.effects", 45, Action<Node&>(&PrefabSpawningObject::BuildEffects)});
   Tabs::Add({"ReadyMade", "models.tab.readyMade", 50, Action<Node&>(&PrefabSpawningObject::BuildPage)});
   Tabs::Add({"Environements", "models.tab.environments", 60,
              Action<Node&>([](Node& page) { QueltLibraryPage::Make(page, std::nullopt); })});
@@ -32,6 +36,10 @@ void AddTabs() {
 }  // namespace
 
 void StartMakingCatalogue(Start& start) {
+  start.Loaded([] {
+    for (const ReadyEffects::Effect& effect : ReadyEffects::All())
+      Templates::Extend("Effects/" + std::string(effect.name), [](Node& made) { made.Add<EffectMarker>(); });
+  });
   start.BeforeFirstScene([] {
     AddTabs();
     QueltModelBrowser::Add({.name = std::string(QueltCatalogueTabs::ParentName),

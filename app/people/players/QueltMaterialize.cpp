@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
+#include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -34,7 +35,10 @@ QueltMaterialize::Look* QueltMaterialize::Ready() {
   made.body = body->Copy();
   made.body->name = "QueltMaterializeBody";
   made.body->Set("_EdgeColor", bright);
-  made.spark = copy(0, 1);
+  if (const Own<Material> soft = ParticleRenderer::Surface(ParticleRenderer::Shape::Soft)) {
+    made.spark = soft->Copy();
+    made.spark->SetColor(Lerp(Accent, {1, 1, 1, 1}, 0.8f));
+  }
   made.ring = copy(1, 1);
   made.column = copy(2, 0.85f);
   made.chime = QueltMaterializeChime::Make();

@@ -3,7 +3,7 @@
 #include "app/interface/sound/QueltAudio.h"
 #include "base/Random.h"
 #include "engine/render/Camera.h"
-#include "engine/render/DrawList.h"
+#include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -47,37 +47,40 @@ void QueltMaterializeFx::Build(Vector3 feet, float height, const Parts& parts) {
   QueltMaterializeFx& light = node.Add<QueltMaterializeFx>([&](QueltMaterializeFx& made) {
     made.height_ = height;
     made.began_ = Clock::RealTime();
-    made.spark_ = parts.spark;
   });
   light.ring_ = AddQuad(node, "Ring", parts.ring);
   light.ring_->node().SetLocalPose(Up * 0.02f, Quaternion::Around(Right, 90), One);
   light.column_ = AddQuad(node, "Column", parts.column);
-  light.ScatterSparks();
+  light.AddSparks(parts.spark);
   if (parts.chime) PlayChime(node, parts.chime);
   light.OnLateFrame();
 }
 
 // From within the ring, most of them at once and the others a moment later.
-void QueltMaterializeFx::ScatterSparks() {
-  constexpr float Radius = 0.42f, Slant = 6;
-  Random& chance = Random::Shared();
-  for (auto [count, begins] : {std::pair{26, 0.0f}, {18, 0.35f}}) {
-    for (int i = 0; i < count; ++i) {
-      Vector3 out = Quaternion::Around(Up, chance.Between(0, 360)) * Forward;
-      float away = Radius * std::sqrt(chance.Between(0.42f, 1)), pale = chance.Unit();
-      Vector3 way = out * std::sin(Slant * ToRadians * away / Radius) + Up;
-      sparks_.push_back({node().position() + out * away,
-                         way.Unit() * chance.Between(0.35f, 1.5f),
-                         {Lerp(0.7f, 1, pale), Lerp(0.95f, 1, pale), 1, 1},
-                         begins,
-                         chance.Between(0.7f, 1.35f),
-                         chance.Between(0.05f, 0.13f)});
-    }
-  }
+void QueltMaterializeFx::AddSparks(const Own<Material>& material) {
+  node().AddChild("Sparks").Add<ParticleRenderer>([&](ParticleRenderer& sparks) {
+    sparks.SetMaterial(material);
+    sparks.SetLook({.rate = 0,
+                    .bursts = {{0, 26}, {0.35f, 18}},
+                    .duration = 0.6f,
+                    .loops = false,
+                    .most = 48,
+                    .radius = 0.42f,
+                    .thickness = 0.35f,
+                    .slant = 6,
+                    .life = {0.7f, 1.35f},
+                    .speed = {0.35f, 1.5f},
+                    .size = {0.05f, 0.13f},
+                    .force = Up * (0.12f * 9.81f),  // they fall upwards
+                    .other = {0.7f, 0.95f, 1, 1},
+                    .grown = 0.2f,
+                    .appears = 0.12f,
+                    .goes = 0.88f});
+  });
 }
 
 void QueltMaterializeFx::OnLateFrame() {
-  float time = static_cast<float>(Clock::RealTime() - began_), share = time / Life;
+  const float share = static_cast<float>(Clock::RealTime() - began_) / Life;
   if (share >= 1) return Destroy(node());
   if (!ring_ || !column_) return;
   float width = 0.35f + 1.95f * Rise(share / 0.55f, 3);
@@ -91,21 +94,6 @@ void QueltMaterializeFx::OnLateFrame() {
   Vector3 away = node().position() - eye->node().position();
   away.y = 0;
   if (away.LengthSquared() > 1e-4f) column_->node().SetRotation(Quaternion::Looking(away));
-  DrawSparks(time, eye->node());
-}
-
-void QueltMaterializeFx::DrawSparks(float time, const Node& eye) const {
-  constexpr float Lightness = 0.12f * 9.81f;  // they fall upwards
-  Overrides values;
-  for (const Spark& spark : sparks_) {
-    float age = time - spark.begins, share = age / spark.lives;
-    if (share <= 0 || share >= 1) continue;
-    Vector3 place = spark.place + spark.way * age + Up * (Lightness * age * age / 2);
-    values.Set("_Fade", share < 0.12f ? share / 0.12f : (1 - share) / 0.88f);
-    values.Set("_Color", spark_->color() * spark.color);
-    DrawOnce(Mesh::Quad(), spark_, Matrix4::Pose(place, eye.rotation(), One * (spark.size * Lerp(1, 0.2f, share))), 0,
-             nullptr, 0, values);
-  }
 }
 
 // ---- its sound

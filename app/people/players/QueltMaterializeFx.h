@@ -16,16 +16,8 @@ class QueltMaterializeFx final : public Component {
   void OnLateFrame() override;
 
  private:
-  struct Spark {
-    Vector3 place, way;  // metres, metres a second
-    Color color;
-    float begins, lives, size;  // seconds, seconds, metres
-  };
-  void ScatterSparks();
-  void DrawSparks(float time, const Node& eye) const;
+  void AddSparks(const Own<Material>& material);
   Ref<MeshRenderer> ring_, column_;
-  Own<Material> spark_;
-  std::vector<Spark> sparks_;
   double began_ = 0;
   float height_ = 1.8f;
 };

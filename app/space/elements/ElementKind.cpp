@@ -48,6 +48,7 @@ constexpr ElementKind Kinds[] = {
     {"mylight", "", "SceneMaker/LightPrefab", &SceneMaker::lightParent, &Records<Lumiere>},
     {"mychar", "", Thing, &SceneMaker::charachterParent, &Records<TPCharacter>, true, true},
     {"myenv", "", Thing, &SceneMaker::environementParent, &Records<ElementsEnvironnement>, true, true},
+    {"myeffect", "", "", &SceneMaker::documentParent, &Records<TPDocument>},
     {"default", "", "", nullptr, &Records<TPDocument>}};
 constexpr ElementKind Unknown{"", "", "", &SceneMaker::contentParent, &Records<TPDocument>};
 

@@ -17,7 +17,11 @@ PerRun<std::vector<void (*)(Node&)>> additions;
 void ElementTemplates::Extend(void (*add)(Node& element)) { additions->push_back(add); }
 
 void ElementTemplates::Add(const char* name, void (*fill)(Node& element)) {
-  Templates::Add(std::string("SceneMaker/") + name + ".prefab", [fill](Node& root) {
+  AddAt(std::string("SceneMaker/") + name + ".prefab", fill);
+}
+
+void ElementTemplates::AddAt(std::string path, std::function<void(Node& element)> fill) {
+  Templates::Add(std::move(path), [fill = std::move(fill)](Node& root) {
     root.Add<NetView>();
     root.Add<Body>([](Body& body) { body.SetKinematic(true); });
     fill(root);

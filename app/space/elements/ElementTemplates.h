@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "engine/scene/Node.h"
 
 // What elements are made from, by the names that go through the room.
@@ -10,7 +12,8 @@ class ElementTemplates {
     Extend([](Node& element) { element.Add<T>(); });
   }
   static void Add(const char* name, void (*fill)(Node& element));
-  static void MakeElement(Node& root);  // gives it what every element has
+  static void AddAt(std::string path, std::function<void(Node& element)> fill);  // under any name
+  static void MakeElement(Node& root);                                           // gives it what every element has
 
  private:
   static void Extend(void (*add)(Node& element));

@@ -17,6 +17,7 @@ SavedElement SavedElement::Of(const IQueltRecord& record) {
     saved.kind = "UnityObject";
     saved.prefab = document->Description.value_or("");
     saved.extension = saved.prefab.find('/') != std::string::npos;
+    if (saved.prefab.starts_with("Effects/")) saved.kind = "myeffect";
   }
   return saved;
 }

@@ -1,7 +1,7 @@
-// The light around it: a spark (0), a ring on the ground (1), a column (2). It lies over what is behind it rather than
+// The light around it: a ring on the ground (1), a column (2). It lies over what is behind it rather than
 // adding to it, so that it stays as soft in a bright room as in a dark one.
 #property color _Color 0.3 0.9 0.8 1 main
-#property float _Shape 0
+#property float _Shape 1
 #property float _Fade 1
 #pass Main blend alpha write off faces both
 #queue 3000
@@ -11,10 +11,7 @@
 vec4 Fragment() {
   vec2 from = uv * 2.0 - 1.0;
   float far = length(from), glow, pale;
-  if (_Shape < 0.5) {
-    glow = pow(max(1.0 - far, 0.0), 1.5);
-    pale = 0.8;
-  } else if (_Shape < 1.5) {
+  if (_Shape < 1.5) {
     float line = smoothstep(0.045, 0.0, abs(far - 0.86)), halo = smoothstep(0.2, 0.86, far) * smoothstep(1.0, 0.86, far);
     glow = 0.75 * line + 0.35 * halo * halo;
     pale = 0.45 + 0.5 * line;

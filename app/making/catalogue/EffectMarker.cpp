@@ -1,0 +1,28 @@
+#include "app/making/catalogue/EffectMarker.h"
+
+#include "app/making/panels/CreatorMarkers.h"
+#include "engine/render/Mesh.h"
+
+using Quelt::Creator::CreatorMarkers;
+
+void EffectMarker::OnFrame() {
+  const bool editing = CreatorMarkers::Editing();
+  if (!marker_ && !editing) return;
+  if (!marker_) {
+    constexpr Color Look{1, 0.75f, 0.3f, 0.75f};
+    Node& marker = node().AddChild("EffectMarker");
+    marker_ = marker;
+    CreatorMarkers::Part(marker, Mesh::Sphere(), Up * 0.15f, {}, One * 0.22f, Look);
+    for (int side = 0; side < 4; ++side) {
+      const Quaternion turn = Quaternion::Euler({0, 90.0f * static_cast<float>(side), 0});
+      CreatorMarkers::Part(marker, Mesh::Sphere(), turn * Vector3{0.3f, 0.15f, 0}, {}, One * 0.08f, Look);
+    }
+  }
+  if (marker_->active() != editing) marker_->SetActive(editing);
+  if (!editing) return;
+  // It keeps its size, however the effect is scaled.
+  const Vector3 scale = node().worldScale();
+  const auto back = [](float by) { return 1 / std::max(std::abs(by), 1e-3f); };
+  if (const Vector3 size{back(scale.x), back(scale.y), back(scale.z)}; marker_->localScale() != size)
+    marker_->SetLocalScale(size);
+}
