@@ -7,6 +7,7 @@
 #include "base/Files.h"
 #include "service/accounts/Keys.h"
 #include "service/seed/Seed.h"
+#include "service/sessions/Sessions.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/FileNames.h"
 
@@ -105,6 +106,10 @@ std::string Service::Begin(const Settings& settings) {
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->hasDecided = [this](const std::string& room, int64_t person) { return rooms_.HasDecided(room, person); };
+  backend_->sessionEnded = [this](const std::string& room) { rooms_.SessionEnded(room); };
+  rooms_.left = [this](const std::string& room, const std::string& user, const RoomTable& values) {
+    KeepWhatWasLeft(backend_->storage, room, ToNumber(user), values);
+  };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
   backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
   rooms_.Open(settings.data);

@@ -134,9 +134,15 @@ const Rights& Rights::Standard() {
       {Notice, "players.badge", Script},
       {PlayerInfo, "rl", Master},
       {PlayerInfo, "tm", Master},
-      {PlayerInfo, "sc", Master},
-      {PlayerInfo, "sk", Master},
-      {PlayerInfo, "bd", Master},
+      {PlayerInfo, "sc", Master | Lasting},  // points, skills, badges, and what speaks against a badge
+      {PlayerInfo, "sk", Master | Lasting},
+      {PlayerInfo, "bd", Master | Lasting},
+      {PlayerInfo, "slip", Master | Lasting},
+      {RoomInfo, "sct.*", Master},
+      {RoomInfo, "scr", Master},
+      {Request, "score.*", All},  // who decides looks whether a rule gives that
+      {Notice, "score.end", Master},
+      {Notice, "score.results", Script},
       {PlayerInfo, "nouse", Master},
       {PlayerInfo, "talk", Master},
       {PlayerInfo, "vg", Master},  // the group in which he talks among few

@@ -41,6 +41,9 @@ class Rights {
     ToMaster = 2048,  // everybody, if the master alone hears it
     Asked = 4096,     // whom the receiver has asked for it
     Writer = 8192,    // whose program wrote the value that is there
+    // No right: this value of a player lasts as long as the session. Whoever leaves finds it again on return, and the
+    // session's record holds its last state.
+    Lasting = 16384,
     // Hosts and the master; others if a script of the scene does it. The room can't know: the receiver asks.
     Script = All,
     AsElse = 0xFFFF

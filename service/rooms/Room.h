@@ -19,6 +19,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
+    // What somebody has here that lasts as long as the session. Empty: he is back, and has it again.
+    virtual void Left(const std::string& room, const std::string& user, const RoomTable& values) = 0;
     virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
 
    protected:
@@ -46,6 +48,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret);
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
   void RightsChanged();  // of some who may be here
+  void SessionEnded() { state_->ForgetLeft(); }
   void End();
 
  private:
@@ -105,6 +108,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);
   void Lapse(int32_t actor);
+  void KeepLasting(int32_t actor);
   template <class F>
   void SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill);
   void ChooseMaster();

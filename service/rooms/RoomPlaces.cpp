@@ -21,6 +21,10 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
     if (rights_.Find(Rights::PlayerInfo, name).who & (Rights::Own | Rights::All)) brought[key] = std::move(value);
   }
+  if (RoomTable had = state_->PickUp(peer->user); had.size()) {
+    for (auto& [key, value] : had) brought[key] = std::move(value);
+    front_.Left(state_->name(), peer->user, {});
+  }
   brought["uid"] = peer->user;
   if (rights.hosts) brought["hs"] = true;
   std::string secret = Secure::Bytes(32);  // lets him back to his place; only its hash is kept
@@ -141,7 +145,20 @@ void Room::Away(int32_t actor) {
   if (master_ == actor) ChooseMaster();
 }
 
+void Room::KeepLasting(int32_t actor) {
+  const auto place = state_->places().find(actor);
+  if (!scene_ || place == state_->places().end()) return;
+  RoomTable lasting;
+  for (const auto& [key, value] : place->second.properties) {
+    if (key.text() && rights_.Find(Rights::PlayerInfo, *key.text()).who & Rights::Lasting) lasting[key] = value;
+  }
+  if (!lasting.size()) return;
+  state_->LeaveBehind(place->second.user, lasting);
+  front_.Left(state_->name(), place->second.user, lasting);
+}
+
 void Room::Lapse(int32_t actor) {
+  KeepLasting(actor);
   Member& member = members_[actor];
   loop_.Bury(member.peer);
   std::shared_ptr<Peer> voice = std::move(member.voice);

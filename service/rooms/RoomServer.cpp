@@ -113,6 +113,12 @@ void RoomServer::RightsChanged(int64_t scene) {
   }
 }
 
+void RoomServer::SessionEnded(const std::string& room) {
+  lobby_.Do([this, room] {
+    if (Listed* listed = Find(room)) listed->room->loop().Do([it = listed->room] { it->SessionEnded(); });
+  });
+}
+
 void RoomServer::ShownChanged(uint64_t room, RoomTable shown) {
   lobby_.Do([this, room, shown = std::move(shown)] {
     if (auto found = rooms_.find(room); found != rooms_.end()) found->second.shown = shown;

@@ -14,6 +14,9 @@ class RoomServer final : Peer::Home, Room::Front {
   using CheckTicket = std::function<std::string(std::string_view)>;
   // What a user may do in the rooms of a scene, or of none (0). From any thread.
   using AskRights = std::function<RoomRights(const std::string& user, int64_t scene)>;
+  // Told what somebody had who left a room, as far as it lasts; nothing once he is back. From the rooms' threads.
+  std::function<void(const std::string& room, const std::string& user, const RoomTable& values)> left =
+      [](const std::string&, const std::string&, const RoomTable&) {};
   static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
@@ -33,6 +36,8 @@ class RoomServer final : Peer::Home, Room::Front {
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);
+  // Those who left a room no longer find there what they had. From any thread.
+  void SessionEnded(const std::string& room);
   // Whether two people have been in one room that is open. From any thread.
   bool HaveMet(int64_t one, int64_t other) const;
 
@@ -59,6 +64,9 @@ class RoomServer final : Peer::Home, Room::Front {
   void ComesBack(std::shared_ptr<Peer> peer) override;
   void SentOut(uint64_t room, const std::string& user) override;
   void Decides(const std::string& room, const std::string& user) override;
+  void Left(const std::string& room, const std::string& user, const RoomTable& values) override {
+    left(room, user, values);
+  }
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
 
   void Receive(std::shared_ptr<Peer> peer);

@@ -163,6 +163,7 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
         state->waiting_[static_cast<int32_t>(Number(std::string_view(key).substr(0, 8)))][number] = value;
         continue;
       }
+      case Part::Left: state->left_[key] = reader.GetTable(); break;
       case Part::Owner: {
         auto view = static_cast<int32_t>(Number(key));
         if (reader.Byte()) state->freeForAll_.insert(view);
@@ -221,6 +222,26 @@ void RoomState::ForgetHeirs() {
     }
   }
   std::erase_if(owners_.heirs, [&](const auto& heir) { return !left.contains(heir.first); });
+}
+
+void RoomState::LeaveBehind(const std::string& user, const RoomTable& values) {
+  std::string bytes;
+  WireWriter(bytes).Put(values);
+  if (bytes.size() > MostPropertyBytes / Shares) return;
+  Put(Part::Left, user, std::move(bytes));
+  left_[user] = values;
+}
+
+RoomTable RoomState::PickUp(const std::string& user) {
+  auto found = left_.extract(user);
+  if (!found) return {};
+  Drop(Part::Left, user);
+  return std::move(found.mapped());
+}
+
+void RoomState::ForgetLeft() {
+  for (const auto& [user, values] : left_) Drop(Part::Left, user);
+  left_.clear();
 }
 
 bool RoomState::TakeOnce(int32_t actor, uint64_t number) {

@@ -10,7 +10,7 @@
 // `Written` has reached that.
 class RoomRecorder {
  public:
-  enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked, Waiting };
+  enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked, Waiting, Left };
   virtual uint64_t Put(uint64_t room, Part part, std::string key, std::string value) = 0;
   virtual uint64_t Drop(uint64_t room, Part part, std::string key) = 0;
   virtual void DropRoom(uint64_t room) = 0;
@@ -75,6 +75,11 @@ class RoomState {
   int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, RoomTable properties);
   // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
   void RemovePlace(int32_t actor, int32_t heir);
+
+  // Values that wait for somebody who left, by account.
+  void LeaveBehind(const std::string& user, const RoomTable& values);
+  RoomTable PickUp(const std::string& user);
+  void ForgetLeft();
 
   // False when it came before.
   bool TakeOnce(int32_t actor, uint64_t number);
@@ -148,6 +153,7 @@ class RoomState {
   std::map<uint64_t, Asked> asked_;
   std::unordered_map<int32_t, bool> objects_;                   // by view: whether it is a body
   std::map<int32_t, std::map<uint64_t, std::string>> waiting_;  // by receiver
+  std::map<std::string, RoomTable> left_;                       // by user
   Owners owners_;
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;

@@ -47,6 +47,8 @@ class Backend {
   std::function<bool(const std::string& room, int64_t person)> hasDecided = [](const std::string&, int64_t) {
     return false;
   };
+  // Told when the session in a room has ended.
+  std::function<void(const std::string& room)> sessionEnded = [](const std::string&) {};
   // Told when people may do more or less in the rooms of a scene.
   std::function<void(int64_t scene)> rightsChanged = [](int64_t) {};
   // Whether two people are, or have been, in one room that is open.

@@ -2,14 +2,15 @@
 
 #include "base/Random.h"
 #include "base/Text.h"
+#include "rooms/wire/RoomValue.h"
 #include "service/accounts/Keys.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 
 namespace {
 
-constexpr size_t MostEvents = 200, MostPlayers = 200;
-constexpr int64_t MostRead = 500;
+constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10;
+constexpr int64_t ReadAtOnce = 500, MostRead = 5000;
 
 // A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
 // guessed. An event that comes twice, since an answer got lost, is kept once.
@@ -28,7 +29,9 @@ constexpr const char* Tables[] = {
          PRIMARY KEY (session, person)) WITHOUT ROWID;
        INSERT INTO sessionPlayers (session, person)
          SELECT DISTINCT session, sender FROM sessionEvents WHERE sender IS NOT NULL;)",
-    "CREATE INDEX sessionEventsByTime ON sessionEvents (session, coalesce(content ->> 'at', ''), id)"};
+    "CREATE INDEX sessionEventsByTime ON sessionEvents (session, coalesce(content ->> 'at', ''), id)",
+    // How the session was set up when it ran; what somebody had who left it before its end.
+    "ALTER TABLE sessions ADD COLUMN setup TEXT; ALTER TABLE sessionPlayers ADD COLUMN held TEXT"};
 
 constexpr const char* DeciderTables[] = {
     "CREATE TABLE sessionDeciders (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
@@ -165,6 +168,7 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
   const bool tellsOfOthers = TellsOfOthers(call, database, session);
+  if (tellsOfOthers) KeepSetup(call, database, session);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
     if ((person != call.person.id && !tellsOfOthers) || !Took(database, session.id, person)) continue;
@@ -175,11 +179,21 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   return Reply::Done();
 }
 
+// Whoever tells of others also says how the session was set up: the scene may be changed later.
+void KeepSetup(const Call& call, Database& database, const Session& session) {
+  const Json& setup = PartOf(call.body, "setup");
+  if (!setup.is_object()) return;
+  const std::string text = WriteJson(setup);
+  if (text.size() > MostSetup) throw Refusal{413, "too_large", "The setup is longer than a session keeps."};
+  database.Run("UPDATE sessions SET setup = ? WHERE id = ?", text, session.id);
+}
+
 HttpResponse End(Call& call, Database& database) {
   const Session session = Find(call, database);
   if (!SceneToEnter(database, call.person, session.scene).mayHost)
     throw Refusal{403, "forbidden", "Only who hosts a session ends it."};
   database.Run("UPDATE sessions SET ended = CURRENT_TIMESTAMP WHERE id = ? AND ended IS NULL", session.id);
+  call.backend.sessionEnded(session.room);
   return Reply::Done();
 }
 
@@ -205,22 +219,29 @@ constexpr std::string_view SummaryColumns = "id, began, ended, room, coalesce(he
 Json PlayersOf(Database& database, const std::string& session, int64_t only) {
   Json players = Json::array();
   Rows rows = database.Ask(
-      "SELECT person, state FROM sessionPlayers WHERE session = ? AND ? IN (0, person) ORDER BY person", session, only);
+      "SELECT person, state, held FROM sessionPlayers WHERE session = ? AND ? IN (0, person) ORDER BY person", session, only);
   while (rows.Next()) {
     Json state = rows.Empty(1) ? Json{{"user", rows.Number(0)}} : ReadJson(rows.Text(1)).OrDefault();
+    if (!rows.Empty(2)) state["held"] = ReadJson(rows.Text(2)).OrDefault();
     players.push_back(std::move(state));
   }
   return players;
 }
 
+// The newest first, a page at a time, as with events.
 HttpResponse List(Call& call, Database& database) {
   const int64_t scene = call.Query("scene", 0), limit = std::clamp<int64_t>(call.Query("limit", 50), 1, 100);
   const bool all = SceneToEnter(database, call.person, scene).mayHost;
+  const std::string after = call.Query("after");  // "2026-03-01 10:00:00 id"
+  const size_t gap = after.rfind(' ');
+  const std::string began = gap == std::string::npos ? "9" : after.substr(0, gap), id = after.substr(gap + 1);
   Json items = Json::array();
   Rows rows = database.Ask("SELECT " + std::string(SummaryColumns) +
-                               " FROM sessions WHERE scene = ? AND (? OR EXISTS (SELECT 1 FROM sessionPlayers"
-                               " WHERE session = sessions.id AND person = ?)) ORDER BY began DESC, id LIMIT ?",
-                           scene, all, call.person.id, limit);
+                               " FROM sessions WHERE scene = ?1 AND (?2 OR EXISTS (SELECT 1 FROM sessionPlayers"
+                               " WHERE session = sessions.id AND person = ?3))"
+                               " AND (began < ?4 OR (began = ?4 AND id > ?5)) ORDER BY began DESC, id LIMIT ?6",
+                           scene, all, call.person.id, began, id, limit);
+  std::string last;
   while (rows.Next()) {
     Json summary = Summary(call, rows);
     int64_t players = 0;
@@ -231,8 +252,11 @@ HttpResponse List(Call& call, Database& database) {
     }
     summary["players"] = players;
     items.push_back(std::move(summary));
+    last = std::string(rows.Text(1)) + " " + std::string(rows.Text(0));
   }
-  return Reply::Data({{"items", std::move(items)}});
+  Json answer{{"items", std::move(items)}};
+  if (std::ssize(answer["items"]) == limit) answer["after"] = last;
+  return Reply::Data(std::move(answer));
 }
 
 // Whom of it the asker may see: 0 is everybody.
@@ -248,6 +272,8 @@ HttpResponse Get(Call& call, Database& database) {
   rows.Next();
   Json record = Summary(call, rows);
   record["players"] = PlayersOf(database, session.id, only);
+  if (Rows setup = database.Ask("SELECT setup FROM sessions WHERE id = ?", session.id); setup.Next() && !setup.Empty(0))
+    record["setup"] = ReadJson(setup.Text(0)).OrDefault();
   return Reply::Data(std::move(record));
 }
 
@@ -255,7 +281,7 @@ HttpResponse Get(Call& call, Database& database) {
 HttpResponse Events(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session), asked = call.Query("user", 0);
-  const int64_t limit = std::clamp<int64_t>(call.Query("limit", MostRead), 1, MostRead);
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostRead);
   const std::string sys = call.Query("sys"), after = call.Query("after");  // a time and an id
   const std::string time = after.substr(0, after.find(' ')), id = after.substr(std::min(time.size() + 1, after.size()));
   Json events = Json::array();
@@ -287,6 +313,21 @@ HttpResponse Player(Call& call, Database& database) {
 }
 
 }  // namespace
+
+void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, const RoomTable& values) {
+  Json held = Json::object();
+  for (const auto& [key, value] : values) {
+    const std::string* text = value.As<std::string>();
+    if (key.text() && text) held[*key.text()] = *text;
+  }
+  storage.Later([room, person, text = held.empty() ? std::string() : WriteJson(held)](Database& database) {
+    database.Run(
+        "INSERT INTO sessionPlayers (session, person, held) SELECT id, ?2, nullif(?3, '') FROM sessions"
+        " WHERE room = ?1 AND ended IS NULL ORDER BY began DESC LIMIT 1"
+        " ON CONFLICT (session, person) DO UPDATE SET held = excluded.held",
+        room, person, text);
+  });
+}
 
 void AddSessions(Backend& backend) {
   backend.storage.Keep("sessions", Tables);

@@ -1,5 +1,13 @@
 #pragma once
+#include <cstdint>
+#include <string>
 
 class Backend;
+class RoomTable;
+class Storage;
 
 void AddSessions(Backend& backend);  // what people do in rooms, for reports
+
+// Somebody has left a room and had these values there; none once he is back. Reports need them: what those say who stay
+// may be some seconds old.
+void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, const RoomTable& values);

@@ -1,6 +1,7 @@
 #include "service/storage/Storage.h"
 
 #include "base/Log.h"
+#include "base/Waiting.h"
 
 Storage::Storage(const std::filesystem::path& file) : file_(file), writer_(file, Database::Use::Write) {
   writer_.RunAll("CREATE TABLE IF NOT EXISTS features (name TEXT PRIMARY KEY, steps INTEGER NOT NULL) WITHOUT ROWID");
@@ -65,6 +66,12 @@ void Storage::Do(std::function<void(Database&)> work) {
   if (job.failure) std::rethrow_exception(job.failure);
 }
 
+void Storage::Later(std::function<void(Database&)> work) {
+  std::lock_guard hold(lock_);
+  waiting_.push_back(new Job{.work = std::move(work), .later = true});
+  more_.notify_one();
+}
+
 void Storage::Write() {
   while (true) {
     std::vector<Job*> jobs;
@@ -77,7 +84,12 @@ void Storage::Write() {
     Together(jobs);
     {
       std::lock_guard hold(lock_);
-      for (Job* job : jobs) job->done = true;
+      for (Job* job : jobs) {
+        job->done = true;
+        if (!job->later) continue;
+        if (job->failure) LogEscaped("[Storage] A write that nobody waits for", job->failure);
+        delete job;
+      }
     }
     finished_.notify_all();
   }

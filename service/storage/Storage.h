@@ -41,12 +41,15 @@ class Storage {
       return std::move(*result);
     }
   }
+  // The same, without waiting for it; a failure is logged.
+  void Later(std::function<void(Database&)> work);
 
  private:
   struct Job {
     std::function<void(Database&)> work;
     std::exception_ptr failure = nullptr;
-    bool done = false;  // under the lock
+    bool done = false;   // under the lock
+    bool later = false;  // nobody waits for it
   };
   struct Reading {
     explicit Reading(Storage& from);

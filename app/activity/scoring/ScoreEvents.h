@@ -1,0 +1,67 @@
+#pragma once
+#include <functional>
+
+#include "app/activity/scoring/ScoreReason.h"
+#include "app/activity/scoring/ScoringSetup.h"
+#include "app/network/hub/QueltCreatorNet.h"
+
+namespace Quelt::Creator {
+
+// Something that can earn points: a right answer, a zone entered. Lists are asked for when somebody chooses from them.
+struct ScoreEventDef {
+  struct Choice {
+    std::string id, label;
+    bool operator==(const Choice&) const = default;
+  };
+  std::string id;  // its name is the text "score.event." with the id
+  std::function<std::vector<Choice>()> targets;
+  std::function<std::vector<Choice>(const std::string& target)> details;  // none: it has no details
+  std::string detailKey, valueKey;                                        // names of the detail and of the value
+  std::string LabelKey() const { return "score.event." + id; }
+};
+
+struct ScoreHappened {
+  std::string id, target, detail;
+  float value = 0;
+  ScoreReason why;
+  std::vector<int> actors;  // to whom it happened, together
+  // What it says of a skill beside the rules.
+  std::string skill;
+  float earned = 0, possible = 0;
+  FIELDS(id, target, detail, value, why, actors, skill, earned, possible)
+};
+
+// The catalogue of what can earn points, and the way on which it is told. The device that decides something raises it,
+// once with all whom it concerns; the room's deciding device then applies the scene's rules and looks at its badges.
+//
+//   ScoreEvents::Raise({.id = "zone.entered", .target = zone.Id(), .why = {"score.why.zone", {zone.Name()}}});
+class ScoreEvents {
+ public:
+  using People = std::vector<RoomPlayer*>;
+  static const std::vector<ScoreEventDef>& All() { return all_.Get(); }
+  static const ScoreEventDef* Get(std::string_view id);
+  static void Register(ScoreEventDef def);  // in place of one with this id
+
+  static void Raise(ScoreHappened happened);  // to the player here
+  static void Raise(ScoreHappened happened, const People& people);
+  static bool Matches(const ScoreRule& rule, const ScoreHappened& happened);
+
+  // Where it is decided, after the rules, for each of the people.
+  static inline PerRun<Event<const ScoreHappened&, RoomPlayer*>> Happened;
+  // From a learner's device counts what happened to that learner. What it tells of others counts if somebody finds it
+  // right: "yes, these have a dialogue together".
+  static inline PerRun<AnyOf<const RoomPlayer*, const ScoreHappened&>> Together;
+
+ private:
+  static inline PerRun<std::vector<ScoreEventDef>> all_;
+};
+
+// A condition under which a badge is earned, beside those that QueltScore knows itself.
+struct BadgeCondition {
+  std::string when;   // as BadgeDef has it
+  std::string event;  // that makes one look
+  std::function<bool(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player)> holds;
+  static inline PerRun<std::vector<BadgeCondition>> All;
+};
+
+}  // namespace Quelt::Creator
