@@ -164,6 +164,15 @@ HttpResponse KeepEvents(Call& call, Database& database) {
   return Reply::Done();
 }
 
+// Whoever tells of others also says how the session was set up: the scene may be changed later.
+void KeepSetup(const Call& call, Database& database, const Session& session) {
+  const Json& setup = PartOf(call.body, "setup");
+  if (!setup.is_object()) return;
+  const std::string text = WriteJson(setup);
+  if (text.size() > MostSetup) throw Refusal{413, "too_large", "The setup is longer than a session keeps."};
+  database.Run("UPDATE sessions SET setup = ? WHERE id = ?", text, session.id);
+}
+
 HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
@@ -177,15 +186,6 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
                  person);
   }
   return Reply::Done();
-}
-
-// Whoever tells of others also says how the session was set up: the scene may be changed later.
-void KeepSetup(const Call& call, Database& database, const Session& session) {
-  const Json& setup = PartOf(call.body, "setup");
-  if (!setup.is_object()) return;
-  const std::string text = WriteJson(setup);
-  if (text.size() > MostSetup) throw Refusal{413, "too_large", "The setup is longer than a session keeps."};
-  database.Run("UPDATE sessions SET setup = ? WHERE id = ?", text, session.id);
 }
 
 HttpResponse End(Call& call, Database& database) {
@@ -219,7 +219,8 @@ constexpr std::string_view SummaryColumns = "id, began, ended, room, coalesce(he
 Json PlayersOf(Database& database, const std::string& session, int64_t only) {
   Json players = Json::array();
   Rows rows = database.Ask(
-      "SELECT person, state, held FROM sessionPlayers WHERE session = ? AND ? IN (0, person) ORDER BY person", session, only);
+      "SELECT person, state, held FROM sessionPlayers WHERE session = ? AND ? IN (0, person) ORDER BY person", session,
+      only);
   while (rows.Next()) {
     Json state = rows.Empty(1) ? Json{{"user", rows.Number(0)}} : ReadJson(rows.Text(1)).OrDefault();
     if (!rows.Empty(2)) state["held"] = ReadJson(rows.Text(2)).OrDefault();

@@ -253,6 +253,7 @@ void DialogueRun::Finish(const std::string& outcome, const std::string& tone) {
     DialogueMemory::End(Def->id, outcome_, points_);
     Record("end", {{"outcome", outcome_}, {"points", points_}, {"mode", DialogueModes::EachOwn}});
     QueltDialogues::Ended.Get()(Def->id, outcome_, false);
+    Over.Get()(*Def, outcome_, {QueltCreatorNet::Me()});
   }
   EndOffer();
   showing_ = nullptr;

@@ -78,6 +78,10 @@ class DialogueRun final : public Object {
   // Of all runs but previews. What a group hears and picks is told on each of its devices.
   static inline PerRun<Event<const DialogueDef&, const DialogueNode&>> LineHeard;
   static inline PerRun<Event<const DialogueDef&, const DialogueReply&>> ReplyChosen;
+  // The same, and the end with its outcome, once for a whole group: where it is decided, with all who take part.
+  using People = std::vector<RoomPlayer*>;
+  static inline PerRun<Event<const DialogueDef&, const DialogueNode&, const DialogueReply&, const People&>> Decided;
+  static inline PerRun<Event<const DialogueDef&, const std::string&, const People&>> Over;
 
   Task<> Play();
 

@@ -8,6 +8,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -129,6 +130,7 @@ Task<const DialogueReply*> DialogueRun::Choose(DialogueStop stop) {
   if (!options.preview) {
     QueltDialogues::ReplyPicked.Get()(Def->id, node_, reply.id, false);
     ReplyChosen.Get()(*Def, reply);
+    Decided.Get()(*Def, *stop.node, reply, {QueltCreatorNet::Me()});
   }
   Show({.who = UI::QueltLoc::Get("dialogues.play.you"),
         .colour = UI::QueltTheme::Hex("#A16207"),

@@ -225,6 +225,14 @@ void SharedDriver::TickChoice() {
   Publish();
 }
 
+std::vector<RoomPlayer*> SharedDriver::People() const {
+  if (!Net::Online()) return {nullptr};
+  std::vector<RoomPlayer*> people;
+  for (const int32_t actor : run_.state_.people) people.push_back(Net::Find(actor));
+  std::erase(people, nullptr);
+  return people;
+}
+
 void SharedDriver::Take(const std::string& id, int32_t by) {
   SharedState& state = run_.state_;
   const DialogueNode* node = run_.def_->Node(state.node);
@@ -243,6 +251,7 @@ void SharedDriver::Take(const std::string& id, int32_t by) {
   state.choices[state.node].reply = id;
   if (state.mode == DialogueModes::Turns) ++state.turn;
   Publish();
+  if (reply) DialogueRun::Decided.Get()(*run_.def_, *node, *reply, People());
 }
 
 void SharedDriver::TickPicked() {
@@ -263,6 +272,7 @@ void SharedDriver::End(const std::string& outcome, const std::string& tone) {
   state.tone = tone;
   Record("end", {{"outcome", outcome}, {"points", state.points}});
   Publish();
+  DialogueRun::Over.Get()(*run_.def_, outcome, People());
 }
 
 // The record stays for those whose line is down: they learn how it ended when they are back. Of a driver that has gone,

@@ -3,6 +3,8 @@
 #include "app/activity/lines/DialogueWalk.h"
 #include "base/Json.h"
 
+class RoomPlayer;
+
 namespace Quelt::Creator {
 
 class SharedRun;
@@ -44,6 +46,7 @@ class SharedDriver {
   void Act(const DialogueAction& action) const;
   GroupDecision Decision() const;
   void Record(const char* type, Json data) const;
+  std::vector<RoomPlayer*> People() const;
 
   SharedRun& run_;
   std::string published_, passedOver_;

@@ -149,6 +149,7 @@ void QueltHunt::Record(const std::string& find, const ItemUnit& unit) {
     Net::SetRoomInfo(key, text);
   mine_ = std::move(progress);
   Counted(find);
+  (*Settled)(*this, Net::Me());
   HearProgress();
 }
 
@@ -165,7 +166,7 @@ void QueltHunt::Counted(const std::string& find) {
 // On the device that decides: a find of somebody's team, or of everybody. What isn't sought doesn't count, nor does
 // the same thing twice.
 void QueltHunt::CountFind(RoomPlayer* by, const Wish& wish) {
-  const QueltHunt* hunt = Find(wish.hunt);
+  QueltHunt* hunt = Find(wish.hunt);
   if (!by || !hunt || hunt->block().scope == HuntBlock::Each || hunt->KeyFor(by) != wish.key) return;
   const QueltItem* home = QueltItem::Find(wish.unit.src);
   const bool picked = hunt->block().means == HuntBlock::Pickup;
@@ -181,6 +182,7 @@ void QueltHunt::CountFind(RoomPlayer* by, const Wish& wish) {
   progress.found.push_back(std::move(find));
   progress.last = by->actor;
   Net::SetRoomInfo(wish.key, ::Record::Write(progress, ::Record::Blocks));
+  (*Settled)(*hunt, by);
 }
 
 // ---- what the room says

@@ -55,6 +55,7 @@ class QueltHunt final : public NamedPlace<HuntBlock> {
 
   static inline PerRun<Event<QueltHunt&>> Found;                     // by the player here
   static inline PerRun<Event<QueltHunt&, const std::string&>> Done;  // "me", the team's id or "room"
+  static inline PerRun<Event<QueltHunt&, RoomPlayer*>> Settled;      // a find counts: told once, where it is decided
   static inline PerRun<Event<>> Changed, ProgressChanged;
 
   std::string Title() const;

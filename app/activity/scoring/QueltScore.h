@@ -63,8 +63,8 @@ class QueltScore {
   static inline PerRun<AnyOf<const RoomPlayer*, const ScoreWish&>> Gives;
 
   // ---- results
-  static void ShowResults(const People& people);  // to these
-  static void EndSession(bool showResults);       // for everybody
+  static void ShowResults(const People& people);                 // to these
+  static void EndSession(bool showResults);                      // for everybody
   static inline PerRun<Event<const std::string&>> ResultsAsked;  // with the session that they belong to
 
   // ---- standings
@@ -78,8 +78,8 @@ class QueltScore {
     RoomPlayer* player = nullptr;  // or
     std::string team;
   };
-  static std::vector<Entry> Board();             // the best first
-  static int Rank(Player player = nullptr);      // 1 is the best; 0: not on the board
+  static std::vector<Entry> Board();         // the best first
+  static int Rank(Player player = nullptr);  // 1 is the best; 0: not on the board
   struct View {
     std::string_view own;  // ScoringSetup::Live, AtEnd or Nothing
     bool others = false;   // other people's places too

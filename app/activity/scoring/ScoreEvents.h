@@ -7,6 +7,8 @@
 
 namespace Quelt::Creator {
 
+struct ScoreHappened;
+
 // Something that can earn points: a right answer, a zone entered. Lists are asked for when somebody chooses from them.
 struct ScoreEventDef {
   struct Choice {
@@ -17,6 +19,8 @@ struct ScoreEventDef {
   std::function<std::vector<Choice>()> targets;
   std::function<std::vector<Choice>(const std::string& target)> details;  // none: it has no details
   std::string detailKey, valueKey;                                        // names of the detail and of the value
+  // The most that its value can be, for what a learner's device says. None: as it says.
+  std::function<std::optional<float>(const ScoreHappened& happened)> most;
   std::string LabelKey() const { return "score.event." + id; }
 };
 
@@ -29,6 +33,13 @@ struct ScoreHappened {
   std::string skill;
   float earned = 0, possible = 0;
   FIELDS(id, target, detail, value, why, actors, skill, earned, possible)
+};
+
+// A condition under which a badge is earned, beside those that QueltScore knows itself.
+struct BadgeCondition {
+  std::string when;   // as BadgeDef has it
+  std::string event;  // that makes one look
+  std::function<bool(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player)> holds;
 };
 
 // The catalogue of what can earn points, and the way on which it is told. The device that decides something raises it,
@@ -46,6 +57,8 @@ class ScoreEvents {
   static void Raise(ScoreHappened happened, const People& people);
   static bool Matches(const ScoreRule& rule, const ScoreHappened& happened);
 
+  static inline PerRun<std::vector<BadgeCondition>> Conditions;
+
   // Where it is decided, after the rules, for each of the people.
   static inline PerRun<Event<const ScoreHappened&, RoomPlayer*>> Happened;
   // From a learner's device counts what happened to that learner. What it tells of others counts if somebody finds it
@@ -54,14 +67,6 @@ class ScoreEvents {
 
  private:
   static inline PerRun<std::vector<ScoreEventDef>> all_;
-};
-
-// A condition under which a badge is earned, beside those that QueltScore knows itself.
-struct BadgeCondition {
-  std::string when;   // as BadgeDef has it
-  std::string event;  // that makes one look
-  std::function<bool(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player)> holds;
-  static inline PerRun<std::vector<BadgeCondition>> All;
 };
 
 }  // namespace Quelt::Creator

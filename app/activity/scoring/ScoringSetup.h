@@ -11,9 +11,9 @@ namespace Quelt::Creator {
 // defaults are those of stored scenes.
 
 struct ScoreDef {
-  static constexpr const char *Number = "number", *Bar = "bar", *Money = "money";       // shown
-  static constexpr const char *Person = "person", *Team = "team", *Room = "room";       // scope
-  static constexpr const char *GaugeFaces = "faces", *GaugeBar = "bar";                 // gauge
+  static constexpr const char *Number = "number", *Bar = "bar", *Money = "money";  // shown
+  static constexpr const char *Person = "person", *Team = "team", *Room = "room";  // scope
+  static constexpr const char *GaugeFaces = "faces", *GaugeBar = "bar";            // gauge
   std::string id;
   LocText name;
   float start = 0;

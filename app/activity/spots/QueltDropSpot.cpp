@@ -175,9 +175,15 @@ void QueltDropSpot::PutIn(const ItemUnit& unit) {
   }
   entry.slot = FreeSlot(Personal());
   Personal().push_back(entry);
+  const bool last = Completes(entry, Personal());
   Summarize();
   Refresh();
   Counted(entry);
+  (*Settled)(*this, entry, Net::Me(), last);
+}
+
+bool QueltDropSpot::Completes(const SpotEntry& last, const std::vector<SpotEntry>& contents) const {
+  return block().goal >= 1 && last.right && std::ranges::count(contents, true, &SpotEntry::right) == block().goal;
 }
 
 void QueltDropSpot::Counted(const SpotEntry& entry) {

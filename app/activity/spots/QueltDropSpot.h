@@ -25,7 +25,9 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   // By the player here, once it counts. Right: it belongs there.
   static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, bool>> Put;
   static inline PerRun<Event<QueltDropSpot&, bool>> Completed;  // on every device; true: one's own
-  static inline PerRun<Event<>> Changed;                        // one came, went or has another block
+  // Somebody has put something in, told once, where it is decided. True: it was the last that was missing.
+  static inline PerRun<Event<QueltDropSpot&, const SpotEntry&, RoomPlayer*, bool>> Settled;
+  static inline PerRun<Event<>> Changed;  // one came, went or has another block
   static inline PerRun<Event<QueltDropSpot&>> ContentsChanged;
 
   const std::string& Id() const;
@@ -36,6 +38,7 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   int RightCount() const;
   int WrongCount() const { return Count() - RightCount(); }
   bool Complete() const { return block().goal >= 1 && RightCount() >= block().goal; }
+  bool Completes(const SpotEntry& last, const std::vector<SpotEntry>& contents) const;  // which hold it already
   bool Full() const { return block().holds >= 1 && Lying(contents_) >= block().holds; }
   float Total() const { return block().total.empty() ? 0 : TotalOf(block().total); }
   float TotalOf(std::string_view property) const;

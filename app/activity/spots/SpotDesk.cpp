@@ -23,7 +23,7 @@ void Write(ItemDecision& now, std::string_view spot, const std::vector<SpotEntry
 }  // namespace
 
 void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
-  const QueltDropSpot* spot = QueltDropSpot::Find(wish.spot);
+  QueltDropSpot* spot = QueltDropSpot::Find(wish.spot);
   const auto unit = ItemDecision::Proven(wish.entry.unit, by);
   if (!unit || wish.entry.id.empty()) return;
   ItemDecision now;
@@ -42,6 +42,7 @@ void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
   contents.push_back(entry);
   Write(now, wish.spot, contents);
   now.ToSpot(*unit, wish.spot);
+  (*QueltDropSpot::Settled)(*spot, entry, by, spot->Completes(entry, contents));
 }
 
 void SpotDesk::Take(RoomPlayer* by, const TakeWish& wish) {

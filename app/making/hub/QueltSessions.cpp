@@ -103,7 +103,10 @@ void QueltSessions::Record(const Happening& happening) {
   } else {
     const std::string whom = happening.user.empty() ? Net::AccountOf(nullptr) : happening.user;
     if (auto user = Numbers::ParseLong(whom)) event["user"] = *user;
-    if (std::string_view team = Net::Info(Net::Me(), "tm"); !team.empty()) event["team"] = team;
+    const auto& everyone = Net::EveryoneNow();
+    const auto player = std::ranges::find(everyone, whom, &RoomPlayer::userId);
+    const std::string_view team = player == everyone.end() ? std::string_view() : Net::Info(*player, "tm");
+    if (!team.empty()) event["team"] = team;
   }
   Session& session = *Instance->here_;
   if (session.id.empty()) {

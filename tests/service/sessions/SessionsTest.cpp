@@ -1,3 +1,6 @@
+#include "rooms/web/UrlPart.h"
+#include "rooms/wire/RoomValue.h"
+#include "service/sessions/Sessions.h"
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -83,6 +86,43 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"his device had decided"}])")) << "it is her scene";
   EXPECT_EQ(listed["endedAt"], Json());
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
+}
+
+TEST_F(Sessions, KeepHowTheyWereSetUpAndWhatWasLeft) {
+  const std::string path = "/Sessions/players/" + id;
+  bob.Post(path, {{"players", Json::array()}, {"setup", {{"scores", 1}}}});
+  EXPECT_FALSE(ada.Get("/Sessions/get/" + id)["data"].contains("setup")) << "he is no host";
+  ada.Post(path, {{"players", Json::array()}, {"setup", {{"scores", 2}}}});
+  const auto left = [&](const RoomTable& values) {
+    KeepWhatWasLeft(backend.storage, room, bob.id, values);
+    backend.storage.Write([](Database&) {});  // after that
+    const Json session = ada.Get("/Sessions/get/" + id)["data"];
+    EXPECT_EQ(session["setup"]["scores"], 2);
+    for (const Json& player : session["players"]) {
+      if (WholeOf(player, "user") == bob.id) return TextOf(PartOf(player, "held"), "sc");
+    }
+    return std::string("he isn't there");
+  };
+  EXPECT_EQ(left({{"sc", "7"}}), "7");
+  EXPECT_EQ(left({}), "") << "he is back";
+  ada.Post("/Sessions/end/" + id, Json::object());
+  EXPECT_EQ(left({{"sc", "9"}}), "") << "that is no part of it any more";
+}
+
+TEST_F(Sessions, AreListedToTheLast) {
+  std::set<std::string> wanted{id}, listed;
+  for (int i = 0; i < 7; ++i) {
+    ada.Post("/Sessions/end/" + id, Json::object());
+    wanted.insert(id = Open(ada));
+  }
+  std::string after;
+  do {
+    const Json page = ada.Get("/Sessions/list?scene=" + scene + "&limit=3" +
+                              (after.empty() ? "" : "&after=" + UrlPart(after)))["data"];
+    for (const Json& session : page["items"]) EXPECT_TRUE(listed.insert(TextOf(session, "id")).second);
+    after = TextOf(page, "after");
+  } while (!after.empty());
+  EXPECT_EQ(listed, wanted);
 }
 
 TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {

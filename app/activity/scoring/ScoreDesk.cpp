@@ -1,0 +1,304 @@
+#include "app/activity/scoring/ScoreDesk.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/QueltObjectivesClock.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/QueltScoreEvents.h"
+#include "app/activity/scoring/ScoreEvents.h"
+#include "app/activity/scoring/ScoreValues.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/hub/QueltSessions.h"
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using Score = QueltScore;
+
+namespace {
+
+using People = std::vector<RoomPlayer*>;
+
+// Equal but for the last digits.
+bool Same(float one, float other) {
+  const float size = std::max(std::abs(one), std::abs(other));
+  return std::abs(one - other) < std::max(size * 1e-6f, 8 * std::numeric_limits<float>::denorm_min());
+}
+
+// Those who are still in the room; outside of one, who plays here.
+People Find(const std::vector<int>& actors) {
+  if (!Net::Online()) return {nullptr};
+  People people;
+  for (const int actor : actors) {
+    RoomPlayer* player = Net::Find(actor);
+    if (player && !std::ranges::count(people, player)) people.push_back(player);
+  }
+  return people;
+}
+
+bool IsAboutSender(const RoomPlayer* by, const std::vector<int>& actors) {
+  return by && actors.size() == 1 && actors[0] == by->actor;
+}
+
+void Log(const char* type, const std::string& ref, Json data, RoomPlayer* about) {
+  QueltSessions::Record(
+      {.sys = "score", .type = type, .ref = ref, .data = std::move(data), .user = Net::AccountOf(about)});
+}
+
+// ---- scores
+
+// Where a score stands: with a player, a team or the room.
+struct Holder {
+  RoomPlayer* player = nullptr;
+  std::string team;
+  bool shared = false;
+  bool operator==(const Holder&) const = default;
+
+  std::string Key() const {
+    return !shared ? Score::ScoresKey : team.empty() ? Score::RoomKey : Score::TeamPrefix + team;
+  }
+  std::string Label() const { return !shared ? "player" : team.empty() ? "room" : "team:" + team; }
+  std::string_view Read() const {
+    return shared ? Net::RoomInfo(Key()) : Net::Info(player ? player : Net::Me(), Key());
+  }
+  void Write(const ScoreValues& values) const {
+    std::string text = Record::Write(values);
+    shared ? Net::SetRoomInfo(Key(), std::move(text)) : Net::SetInfo(player, Key(), std::move(text));
+  }
+};
+
+// Everybody's once: what a team shares doesn't count again for each of its people.
+std::vector<Holder> HoldersOf(const ScoreDef& score, const People& people, const std::string& forWho) {
+  std::vector<Holder> holders;
+  const auto add = [&](Holder holder) {
+    if (!std::ranges::count(holders, holder)) holders.push_back(std::move(holder));
+  };
+  const bool toAll = forWho == ScoreRule::ForRoom;
+  for (RoomPlayer* player : people) {
+    const std::string team(QueltPlayers::TeamOf(player));
+    if (score.scope == ScoreDef::Room) {
+      add({.shared = true});
+    } else if (score.scope == ScoreDef::Team) {
+      for (const TeamDef& one : QueltPlayers::Setup().teams) {
+        if (toAll || one.id == team) add({.team = one.id, .shared = true});
+      }
+    } else if (Net::Online() && (toAll || (forWho == ScoreRule::ForTeam && !team.empty()))) {
+      for (RoomPlayer* one : toAll ? Net::Everyone() : QueltPlayers::InTeam(team)) add({.player = one});
+    } else {
+      add({.player = player});
+    }
+  }
+  return holders;
+}
+
+void GiveBadge(const BadgeDef& badge, const People& people);
+
+struct ScoreChange {
+  float n = 0;
+  bool sets = false;
+  const ScoreReason& why;
+};
+
+void Write(const Holder& holder, const ScoreDef& score, const ScoreChange& change, RoomPlayer* about) {
+  ScoreValues values = Record::Read<ScoreValues>(holder.Read(), Record::Blocks).OrDefault();
+  const auto known = values.v.find(score.id);
+  const float before = known == values.v.end() ? score.start : known->second;
+  const float raw = change.sets ? change.n : before + change.n;
+  const float now = score.Clamp(raw);
+  const bool clipped = !Same(raw, now);
+  if (!clipped && Same(before, now) && known != values.v.end()) return;
+  values.v[score.id] = now;
+  values.t[score.id] = QueltObjectivesClock::Now();
+  holder.Write(values);
+
+  Json data{{"delta", now - before},
+            {"asked", change.sets ? Json() : Json(change.n)},
+            {"set", change.sets ? Json(change.n) : Json()},
+            {"clipped", clipped},
+            {"value", now},
+            {"why", change.why.Say()},
+            {"holder", holder.Label()}};
+  if (!change.why.key.empty()) data["reason"] = {{"key", change.why.key}, {"about", change.why.about}};
+  Log("change", score.id, std::move(data), holder.shared ? about : holder.player);
+
+  const People earners = !holder.shared        ? People{holder.player}
+                         : holder.team.empty() ? People()
+                                               : QueltPlayers::InTeam(holder.team);
+  for (const BadgeDef& badge : Score::Setup().badges) {
+    if (badge.when == BadgeDef::ScoreReaches && badge.target == score.id && badge.n <= now) GiveBadge(badge, earners);
+  }
+}
+
+void ChangeScore(const std::string& id, const ScoreChange& change, const People& people, const std::string& forWho) {
+  const ScoreDef* score = Score::Setup().Score(id);
+  if (!score || people.empty()) return;
+  for (const Holder& holder : HoldersOf(*score, people, forWho)) Write(holder, *score, change, people[0]);
+}
+
+// ---- skills and badges
+
+void CountSkill(const std::string& skill, float earned, float possible, const People& people) {
+  if (!(possible > 0) || !Score::Setup().Skill(skill)) return;
+  for (RoomPlayer* player : people) {
+    auto values = Record::Read<SkillValues>(Net::Info(player ? player : Net::Me(), Score::SkillsKey)).OrDefault();
+    std::vector<float>& parts = values[skill];
+    parts.resize(2);
+    parts[0] += std::clamp(earned, 0.0f, possible);
+    parts[1] += possible;
+    Net::SetInfo(player, Score::SkillsKey, Record::Write(values));
+  }
+}
+
+// Adds an entry to a list of a player's; false if it is there.
+bool Note(RoomPlayer* player, const char* list, const std::string& entry) {
+  std::vector<std::string> entries = Text::Split(Net::Info(player ? player : Net::Me(), list), ",");
+  std::erase(entries, "");
+  if (std::ranges::count(entries, entry)) return false;
+  entries.push_back(entry);
+  Net::SetInfo(player, list, Text::Join(entries, ","));
+  return true;
+}
+
+void GiveBadge(const BadgeDef& badge, const People& people) {
+  for (RoomPlayer* player : people) {
+    const std::string_view team = badge.team ? QueltPlayers::TeamOf(player) : std::string_view();
+    for (RoomPlayer* one : team.empty() || !Net::Online() ? People{player} : QueltPlayers::InTeam(team)) {
+      if (Note(one, Score::BadgesKey, badge.id)) Log("badge", badge.id, {{"name", badge.Name()}}, one);
+    }
+  }
+}
+
+// ---- what is asked
+
+bool MayWish(const RoomPlayer* by, const ScoreWish& wish) {
+  const std::string_view block = wish.op == ScoreWish::SetOp     ? "score_set"
+                                 : wish.op == ScoreWish::SkillOp ? "score_skill"
+                                 : wish.op == ScoreWish::BadgeOp ? "score_badge"
+                                                                 : "score_add";
+  return QueltPlayers::ByScript(by, {block}) || (IsAboutSender(by, wish.actors) && (*Score::Gives)(by, wish));
+}
+
+void Refuse(const RoomPlayer* by, const std::string& what) {
+  Log::Warning("[QueltScore] " + (by ? Net::NameOf(by) : "Somebody who left") + " asks for " + what +
+               ", which nothing here gives.");
+}
+
+void OnWish(RoomPlayer* by, const ScoreWish& wish) {
+  if (!MayWish(by, wish)) return Refuse(by, wish.op + " " + wish.id);
+  const People people = Find(wish.actors);
+  if (wish.op == ScoreWish::AddOp || wish.op == ScoreWish::SetOp) {
+    ChangeScore(wish.id, {wish.n, wish.op == ScoreWish::SetOp, wish.why}, people, wish.forWho);
+  } else if (wish.op == ScoreWish::SkillOp) {
+    CountSkill(wish.id, wish.n, wish.possible, people);
+  } else if (const BadgeDef* badge = Score::Setup().Badge(wish.id); badge && wish.op == ScoreWish::BadgeOp) {
+    GiveBadge(*badge, people);
+  }
+}
+
+// ---- what happened
+
+// What speaks against a badge "without a mistake", kept with the player as long as the session lasts.
+std::string SlipOf(const ScoreHappened& happened) {
+  const std::string_view badge = happened.id == "spot.wrong"   ? BadgeDef::SpotClean
+                                 : happened.id == "hint.shown" ? BadgeDef::NoHints
+                                                               : "";
+  return badge.empty() ? "" : std::string(badge) + ":" + happened.target;
+}
+
+bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {
+  const bool clean = badge.when == BadgeDef::SpotClean && happened.id == "spot.complete",
+             alone = badge.when == BadgeDef::NoHints && happened.id == "list.done";
+  if (clean || alone) {
+    if (badge.target != happened.target) return false;
+    const auto slips = Text::Split(Net::Info(player, Score::SlipsKey), ",");
+    return !std::ranges::count(slips, badge.when + ":" + badge.target);
+  }
+  return std::ranges::any_of(*ScoreEvents::Conditions, [&](const BadgeCondition& condition) {
+    return condition.when == badge.when && condition.event == happened.id && condition.holds(badge, happened, player);
+  });
+}
+
+void RunRules(const ScoreHappened& happened, const People& people) {
+  for (const ScoreRule& rule : Score::Setup().rules) {
+    if (!ScoreEvents::Matches(rule, happened)) continue;
+    const float amount = rule.useValue ? happened.value : rule.amount;
+    if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
+    CountSkill(rule.skill, std::max(amount, 0.0f), rule.possible > 0 ? rule.possible : std::abs(amount), people);
+    if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnRule(rule.id);
+  }
+}
+
+void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
+  const ScoreEventDef* def = ScoreEvents::Get(told.id);
+  if (!def) return;
+  ScoreHappened happened = told;
+  if (!QueltPlayers::IsHostOrMaster(by)) {
+    if (!IsAboutSender(by, told.actors) && !(*ScoreEvents::Together)(by, told)) return Refuse(by, told.id);
+    if (const auto most = def->most ? def->most(told) : std::nullopt) happened.value = std::min(told.value, *most);
+  }
+  const People people = Find(happened.actors);
+  if (people.empty()) return;
+  RunRules(happened, people);
+  CountSkill(happened.skill, happened.earned, happened.possible, people);
+  const std::string slip = SlipOf(happened);
+  for (RoomPlayer* player : people) {
+    if (!slip.empty()) Note(player, Score::SlipsKey, slip);
+    for (const BadgeDef& badge : Score::Setup().badges) {
+      if (!Score::Has(badge.id, player) && Earns(badge, happened, player)) GiveBadge(badge, {player});
+    }
+    (*ScoreEvents::Happened)(happened, player);
+  }
+}
+
+// ---- the end
+
+struct EndNews {
+  std::string session;
+  int closer = 0;  // whose device tells the service
+  bool show = false;
+  FIELDS(session, closer, show)
+};
+
+// The news goes out behind all points that were on their way. Whoever asks for it closes the session at the service;
+// for a script that a learner's device runs, a host who is here.
+void OnEndAsked(RoomPlayer* by, const Json& show) {
+  if (!QueltPlayers::ByScript(by, {"score_end"})) return Refuse(by, "the end of the session");
+  const RoomPlayer* closer = by;
+  if (!by || !QueltPlayers::MayHost(by)) {
+    const auto& all = Net::EveryoneNow();
+    const auto host = std::ranges::find_if(
+        all, [](const RoomPlayer* player) { return QueltPlayers::MayHost(player) && !Net::IsAway(player); });
+    closer = host == all.end() ? nullptr : *host;
+  }
+  Net::Notice(Score::EndNotice,
+              EndNews{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()});
+}
+
+void HearEnd(RoomPlayer*, const EndNews& news) {
+  const RoomPlayer* me = Net::Me();
+  if (me && me->actor == news.closer && !QueltSessions::Ending()) {
+    QueltSessions::Record({.sys = "score", .type = "end"});
+    QueltSessions::End(Action<bool>([](bool ended) {
+      if (!ended) UI::QueltToasts::ShowKey("score.endFailed", UI::ToastKind::Error);
+    }));
+  }
+  if (news.show) (*Score::ResultsAsked)(news.session);
+}
+
+void HearResults(RoomPlayer*, const std::string&) { (*Score::ResultsAsked)(QueltSessions::Current()); }
+
+}  // namespace
+
+void ScoreDesk::Boot() {
+  Net::OnRequest(Score::OpRequest, &OnWish);
+  Net::OnRequest(Score::EventRequest, &OnHappened);
+  Net::OnRequest(Score::EndRequest, &OnEndAsked);
+  Net::OnNotice(Score::EndNotice, &HearEnd);
+  Net::OnNotice(Score::ResultsNotice, &HearResults,
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });
+  Net::KeepUntilHeard(Score::EndNotice);
+  Net::KeepUntilHeard(Score::ResultsNotice);
+}
+
+}  // namespace Quelt::Creator

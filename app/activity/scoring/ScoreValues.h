@@ -1,0 +1,15 @@
+#pragma once
+#include "base/Record.h"
+
+namespace Quelt::Creator {
+
+// The scores of a player, a team or the room, as the room keeps them: their values, and when each changed last.
+struct ScoreValues {
+  ByName<float> v;
+  ByName<int64_t> t;
+  FIELDS(v, t)
+};
+
+using SkillValues = ByName<std::vector<float>>;  // what was earned, and what could have been
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,97 @@
+// Grades, places and who sees what: what QueltScore makes of everybody's values.
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/kit/QueltLoc.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc;
+
+float QueltScore::SkillsAverage(Player player) {
+  float sum = 0;
+  int count = 0;
+  for (const SkillDef& skill : Setup().skills) {
+    const float level = Skill(skill.id, player);
+    if (std::isnan(level)) continue;
+    sum += level;
+    ++count;
+  }
+  return count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN();
+}
+
+std::optional<GradeResult> QueltScore::Grade(Player player) {
+  const GradeSetup& setup = Setup().grade;
+  if (!setup.on) return std::nullopt;
+  return GradeOf(setup, setup.basis == GradeSetup::OnSkills ? SkillsAverage(player) : Get(setup.basis, player));
+}
+
+GradeResult QueltScore::GradeOf(const GradeSetup& setup, float value) {
+  if (std::isnan(value)) return {.words = QueltLoc::Get("score.grade.none"), .value = value};
+  const auto reached = [value](float threshold) { return threshold <= value; };
+  const int count = static_cast<int>(std::ranges::count_if(setup.thresholds, reached));
+  GradeResult grade{.stars = count, .value = value};
+  if (setup.style == GradeSetup::Letters) {
+    grade.words = std::string("DCBA").substr(static_cast<size_t>(std::min(count, 3)), 1);
+  } else if (setup.style == GradeSetup::Pass) {
+    grade.passed = count > 0;
+    grade.words = QueltLoc::Get(grade.passed ? "score.grade.passed" : "score.grade.notYet");
+  } else {
+    grade.stars = std::min(count, 3);
+    grade.words = QueltLoc::Plural("score.grade.stars", grade.stars, {grade.stars});
+  }
+  return grade;
+}
+
+std::vector<QueltScore::Entry> QueltScore::Board() {
+  const LeaderboardSetup& setup = Setup().leaderboard;
+  std::vector<Entry> board;
+  if (!Setup().Score(setup.by)) return board;
+  if (setup.between == LeaderboardSetup::Teams) {
+    const std::string_view own = QueltPlayers::TeamOf();
+    for (const TeamDef& team : QueltPlayers::Setup().teams)
+      board.push_back({team.Name(), GetTeam(setup.by, team.id), team.id == own, nullptr, team.id});
+    std::ranges::stable_sort(board, std::greater(), &Entry::value);
+    return board;
+  }
+  struct Placed {
+    float value;
+    int64_t when;
+    RoomPlayer* player;
+  };
+  std::vector<Placed> people;
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    if (!QueltPlayers::IsHost(player) && QueltPlayers::Counted(player))
+      people.push_back({Get(setup.by, player), When(setup.by, player), player});
+  }
+  std::ranges::stable_sort(people, [](const Placed& one, const Placed& other) {
+    return one.value != other.value ? one.value > other.value : one.when < other.when;
+  });
+  for (const Placed& one : people)
+    board.push_back({Net::NameOf(one.player), one.value, one.player == Net::Me(), one.player, {}});
+  return board;
+}
+
+int QueltScore::Rank(Player player) {
+  const std::vector<Entry> board = Board();
+  const std::string_view team = QueltPlayers::TeamOf(player);
+  const Player who = player ? player : Net::Me();
+  const auto place = std::ranges::find_if(board, [&](const Entry& entry) {
+    if (!Net::Online()) return entry.mine;
+    return entry.player ? entry.player == who : !entry.team.empty() && entry.team == team;
+  });
+  return place == board.end() ? 0 : static_cast<int>(place - board.begin()) + 1;
+}
+
+QueltScore::View QueltScore::Visibility(Player player) {
+  const LeaderboardSetup& board = Setup().leaderboard;
+  const bool others = !board.by.empty() && board.shown == LeaderboardSetup::OnScreens;
+  const RoleDef* role = QueltPlayers::RoleDefOf(player);
+  const std::string_view sees = role ? std::string_view(role->can.seesScores) : RoleCan::ScoresScene;
+  if (sees == RoleCan::ScoresOwn) return {ScoringSetup::Live, false};
+  if (sees == RoleCan::ScoresAll) return {ScoringSetup::Live, true};
+  if (sees == RoleCan::ScoresNone) return {ScoringSetup::Nothing, false};
+  return {Setup().visibility.empty() ? std::string_view(ScoringSetup::Live) : Setup().visibility, others};
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,151 @@
+// Points, skills and badges: who gets them, how often, and what becomes of them when people leave.
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/ScoreEvents.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(ScoringSetup, ReadsWhatScenesHaveStored) {
+  const auto read = [](const char* text) { return Record::Read<ScoringSetup>(text, Record::Blocks).OrDefault(); };
+  const ScoringSetup old = read(R"({"grade":[],"leaderboard":7,"rules":[{"for":"team"}]})");
+  EXPECT_FALSE(old.grade.on);
+  EXPECT_EQ(old.leaderboard.by, "points");
+  EXPECT_EQ(old.rules.at(0).forWho, ScoreRule::ForTeam);
+  EXPECT_EQ(old.scores.size(), 1u);
+  EXPECT_TRUE(read(R"({"scores":[]})").scores.empty());
+
+  const struct {
+    std::optional<float> min, max;
+    float value, share, clamped;
+  } cases[]{{50, {}, 75, 0.5f, 75}, {100, {}, 300, 0, 300}, {10, 5, 3, 1, 5}, {{}, {}, 3, 0.03f, 3}};
+  for (const auto& [min, max, value, share, clamped] : cases) {
+    ScoreDef score;
+    score.min = min;
+    score.max = max;
+    EXPECT_FLOAT_EQ(score.Share(value), share);
+    EXPECT_EQ(score.Clamp(value), clamped);
+  }
+}
+
+constexpr const char* Class = R"({"players":{"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"},"scoring":{
+  "scores":[{"id":"points"},{"id":"stars","scope":"team","max":30},{"id":"planet","scope":"room"}],
+  "skills":[{"id":"care"}],
+  "rules":[{"when":"zone.entered","target":"dock","score":"points","amount":5,"skill":"care","possible":10},
+           {"when":"zone.entered","score":"stars","amount":2},
+           {"when":"quiz.right","score":"points","useValue":true}],
+  "grade":{"on":true,"basis":"points","style":"letters","thresholds":[10,20,30]},
+  "badges":[{"id":"ten","when":"scoreReaches","target":"points","n":10},{"id":"crew","team":true},
+            {"id":"clean","when":"spotClean","target":"shelf"}]}}})";
+
+// This device decides; the others are learners.
+struct ScoringTest : ElementsTest {
+  Guest *lena = nullptr, *ben = nullptr;
+
+  void Open() {
+    TP level = Level();
+    level.Textes[0].properties = Class;
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltPlayers::Setup().HasTeams(); }));
+    for (const char* id : {"zone.entered", "quiz.right", "spot.wrong", "spot.complete"}) {
+      ScoreEventDef def{.id = id};
+      if (def.id == "quiz.right") def.most = [](const ScoreHappened&) { return std::optional(4.0f); };
+      ScoreEvents::Register(def);
+    }
+    lena = &Come("lena", "red");
+    ben = &Come("ben", "red");
+  }
+  Guest& Come(const char* name, const char* team) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    Net::SetInfo(At(guest), "tm", team);
+    return guest;
+  }
+  static RoomPlayer* At(const Guest& guest) { return Net::Find(guest.client->place().actor); }
+  void Ask(Guest& guest, const char* kind, const Json& wish) {
+    guest.client->post.Raise(70, RoomList{kind, WriteJson(wish)}, Protocol::To::Master);
+    CatchUp();
+  }
+};
+
+TEST_F(ScoringTest, WhatIsSharedCountsOnceAndEachPersonGetsTheirs) {
+  Open();
+  QueltScore::Add("planet", 10, Net::Everyone());
+  EXPECT_EQ(QueltScore::GetRoom("planet"), 10);
+  QueltScore::Add("stars", 5, {At(*lena), At(*ben)});
+  EXPECT_EQ(QueltScore::GetTeam("stars", "red"), 5);
+  EXPECT_EQ(QueltScore::GetTeam("stars", "blue"), 0);
+  QueltScore::Add("stars", 100, {At(*lena)}, {}, ScoreRule::ForRoom);
+  EXPECT_EQ(QueltScore::Get("stars", At(*ben)), 30) << "its most";
+  EXPECT_EQ(QueltScore::GetTeam("stars", "blue"), 30);
+
+  QueltScore::Add("points", 12, {At(*lena)}, {}, ScoreRule::ForTeam);
+  EXPECT_EQ(QueltScore::Get("points", At(*ben)), 12);
+  EXPECT_EQ(QueltScore::Get("points"), 0);
+  EXPECT_EQ(QueltScore::Badges(At(*ben)), std::vector<std::string>{"ten"});
+  QueltScore::GiveBadge("crew", {At(*lena)});
+  EXPECT_TRUE(QueltScore::Has("crew", At(*ben)));
+  QueltScore::Set("points", 25, {At(*ben)});
+  EXPECT_EQ(QueltScore::Grade(At(*ben))->words, "B");
+  EXPECT_EQ(QueltScore::Rank(At(*ben)), 1);
+  EXPECT_EQ(QueltScore::Rank(At(*lena)), 2);
+}
+
+TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {
+  Open();
+  const int me = lena->actor(), other = ben->actor();
+  const struct {
+    const char* kind;
+    Json wish;
+    float points, others;
+  } steps[]{
+      {"score.op", {{"op", "add"}, {"actors", {me}}, {"id", "points"}, {"n", 1000}}, 0, 0},
+      {"score.op", {{"op", "badge"}, {"actors", {me}}, {"id", "ten"}}, 0, 0},
+      {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me}}}, 5, 0},
+      {"score.event", {{"id", "zone.entered"}, {"target", "elsewhere"}, {"actors", {me}}}, 5, 0},
+      {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me, other}}}, 5, 0},
+      {"score.event", {{"id", "quiz.right"}, {"value", 1e9}, {"actors", {me}}}, 9, 0},
+      {"score.event", {{"id", "unheard of"}, {"value", 5}, {"actors", {me}}}, 9, 0},
+  };
+  for (const auto& [kind, wish, points, others] : steps) {
+    Ask(*lena, kind, wish);
+    EXPECT_EQ(QueltScore::Get("points", At(*lena)), points) << WriteJson(wish);
+    EXPECT_EQ(QueltScore::Get("points", At(*ben)), others) << WriteJson(wish);
+  }
+  EXPECT_EQ(QueltScore::Skill("care", At(*lena)), 50);
+  EXPECT_EQ(QueltScore::GetTeam("stars", "red"), 4) << "two zones";
+  lena->client->post.Set(me, {{"sc", R"({"v":{"points":1000}})"}});
+  CatchUp();
+  EXPECT_EQ(QueltScore::Get("points", At(*lena)), 9);
+
+  // What a feature vouches for.
+  QueltScore::Gives->Add([](const RoomPlayer*, const ScoreWish& wish) { return wish.n <= 3; });
+  Ask(*lena, "score.op", {{"op", "add"}, {"actors", {me}}, {"id", "points"}, {"n", 3}});
+  EXPECT_EQ(QueltScore::Get("points", At(*lena)), 12);
+  Ask(*lena, "score.op", {{"op", "add"}, {"actors", {other}}, {"id", "points"}, {"n", 3}});
+  EXPECT_EQ(QueltScore::Get("points", At(*ben)), 0);
+}
+
+TEST_F(ScoringTest, WhoLeavesFindsEverythingAgainUntilTheSessionEnds) {
+  Open();
+  const auto put = [&](const char* event, const Guest& who) {
+    ScoreEvents::Raise({.id = event, .target = "shelf"}, {At(who)});
+  };
+  put("spot.wrong", *lena);
+  QueltScore::Add("points", 15, {At(*lena)});
+  lena->client->Leave();  // at once
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Guest& again = Come("lena", "red");
+  EXPECT_EQ(QueltScore::Get("points", At(again)), 15);
+  EXPECT_TRUE(QueltScore::Has("ten", At(again)));
+  put("spot.complete", again);
+  put("spot.complete", *ben);
+  EXPECT_FALSE(QueltScore::Has("clean", At(again))) << "the mistake was made before";
+  EXPECT_TRUE(QueltScore::Has("clean", At(*ben)));
+}
+
+}  // namespace
