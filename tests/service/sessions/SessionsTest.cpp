@@ -1,4 +1,3 @@
-#include "rooms/web/UrlPart.h"
 #include "rooms/wire/RoomValue.h"
 #include "service/sessions/Sessions.h"
 #include "tests/service/Visitor.h"
@@ -117,8 +116,8 @@ TEST_F(Sessions, AreListedToTheLast) {
   }
   std::string after;
   do {
-    const Json page = ada.Get("/Sessions/list?scene=" + scene + "&limit=3" +
-                              (after.empty() ? "" : "&after=" + UrlPart(after)))["data"];
+    const Json page =
+        ada.Get("/Sessions/list?scene=" + scene + "&limit=3" + (after.empty() ? "" : "&after=" + after))["data"];
     for (const Json& session : page["items"]) EXPECT_TRUE(listed.insert(TextOf(session, "id")).second);
     after = TextOf(page, "after");
   } while (!after.empty());
