@@ -1,3 +1,7 @@
+#include "app/activity/players/PlayersSetup.h"
+#include "app/activity/roles/DrawnPieces.h"
+#include "app/activity/roles/QueltOutfit.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "content/motions/BodyPlans.h"
 #include "content/motions/Gait.h"
 #include "content/motions/OnFeet.h"
@@ -217,4 +221,46 @@ PICTURE("people-styles") {
   studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
   studio.camera.fieldOfView = 16.6f;
   studio.Save("people-styles.png");
+}
+
+// What roles wear, on people of all sizes: standing, walking and sitting, from the front and from the side.
+PICTURE("people-outfits") {
+  using namespace Quelt::Creator;
+  Studio studio({2000, 1700});
+  DrawnPieces::Register();
+  studio.stage.Find("Floor").SetActive(false);
+  const std::vector<std::string> roles[]{{"cap", "lanyard"},   {"hardhat", "toolbelt"}, {"headset", "glasses"},
+                                         {"goggles", "apron"}, {"chefhat", "apron"},    {"helmet", "backpack"},
+                                         {"stethoscope"},      {"crown", "scarf"},      {"hivis", "badge"},
+                                         {"vest", "blazer"}};
+  const struct {
+    const char* motion;
+    float time, turned;
+  } rows[]{{"idle", 0, 0}, {"idle", 0, -90}, {"walk", 0.2f, -60}, {"seated", 0, -60}, {"stroll", 0.5f, 150}};
+  std::vector<Own<WornOutfit>> worn;
+  for (uint32_t column = 0; column < std::size(roles); ++column) {
+    PersonLook look = PersonLook::Number(column + 3);
+    if (column == 4) look.build = 1;
+    PersonBody body{PersonModel(look)};
+    RoleDef role;
+    role.color = std::string(CreatorUI::Palette[column % std::size(CreatorUI::Palette)]);
+    role.outfit.accessories = roles[column];
+    for (size_t row = 0; row < std::size(rows); ++row) {
+      const auto& [motion, time, turned] = rows[row];
+      Node& person =
+          studio.Place(body, {static_cast<float>(column) * 1.1f - 5, 4.4f - 2.2f * static_cast<float>(row), 0}, turned);
+      studio.Pose(person, motion, time);
+      worn.push_back(Make<WornOutfit>());
+      worn.back()->Wear(role, nullptr, person, person.Get<Animator>());
+    }
+  }
+  studio.stage.Frame(0.1);
+  studio.camera.fieldOfView = 28;
+  studio.Look({0, 0.9f, -23}, {0, 0.9f, 0});
+  studio.Save("people-outfits.png");
+  studio.camera.fieldOfView = 14;
+  studio.Look({-2.7f, 5.5f, -18}, {-2.7f, 5.5f, 0});
+  studio.Save("people-outfits-near.png");
+  studio.Look({-2.7f, -3.2f, -18}, {-2.7f, -3.2f, 0});
+  studio.Save("people-outfits-behind.png");
 }

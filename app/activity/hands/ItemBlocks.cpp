@@ -34,8 +34,10 @@ bool IsForAll(const std::optional<Choice>& audience) {
 
 int Number(std::optional<float> number) { return std::clamp(Numbers::RoundToInt(number.value_or(1)), 1, 99); }
 
-void GiveItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
-  QueltItems::Give(PlayersOf(audience, run), item, Number(n));
+// How many share a slot says the kind, so it is read first: the next block already counts what was given.
+Task<> GiveItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
+  if (!QueltItems::Known(item)) co_await QueltItems::Resolve(item);
+  if (!run.Token.Requested()) QueltItems::Give(PlayersOf(audience, run), item, Number(n));
 }
 void TakeItems(ScriptRun run, std::optional<float> n, Choice item, std::optional<Choice> audience) {
   QueltItems::Take(PlayersOf(audience, run), item, Number(n));

@@ -6,8 +6,8 @@
 #include "app/activity/hunts/HuntCard.h"
 #include "app/activity/seats/QueltSitting.h"
 #include "app/room/wrist/QueltWristMenu.h"
-#include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -20,7 +20,7 @@ void StartActivityHands(Start& start) {
     QueltItemRoom::HandsBusy->Add([] { return QueltFlatGrab::Held() != nullptr; });
     QueltItemRoom::HandsBusy->Add(&QueltSitting::IsSitting);
     QueltFlatGrab::HandsBusy->Add(&QueltSitting::IsSitting);
-    HeadsetGrab::Fixed->Add([](const Node& thing) { return thing.Get<QueltItem>() != nullptr; });
+    ApiObjectGrabbable::Fixed->Add([](const Node& thing) { return thing.Get<QueltItem>() != nullptr; });
   });
   start.AfterFirstScene([] {
     QueltWristMenu::AddTile({.id = "items_bag",

@@ -39,6 +39,14 @@ int CountOf(const HuntBlock& block, const std::vector<std::string>& found) {
   return total;
 }
 
+// What somebody says they put there. Only they know what lies in a spot of their own.
+bool LiesIn(const std::string& id, const ItemUnit& unit, const RoomPlayer& by) {
+  const QueltDropSpot* spot = QueltDropSpot::Find(id);
+  return spot && (!spot->IsShared() || std::ranges::any_of(spot->Contents(), [&](const SpotEntry& entry) {
+           return entry.by == by.actor && entry.unit.type == unit.type && entry.unit.src == unit.src;
+         }));
+}
+
 }  // namespace
 
 int HuntBlock::Total() const {
@@ -168,6 +176,7 @@ void QueltHunt::Counted(const std::string& find) {
 void QueltHunt::CountFind(RoomPlayer* by, const Wish& wish) {
   QueltHunt* hunt = Find(wish.hunt);
   if (!by || !hunt || hunt->block().scope == HuntBlock::Each || hunt->KeyFor(by) != wish.key) return;
+  if (hunt->block().means == HuntBlock::Drop && !LiesIn(hunt->block().spot, wish.unit, *by)) return;
   const QueltItem* home = QueltItem::Find(wish.unit.src);
   const bool picked = hunt->block().means == HuntBlock::Pickup;
   const auto unit = picked || !home ? ItemDecision::Proven(wish.unit, by) : home->Unit();
@@ -231,8 +240,13 @@ void QueltHunt::Boot() {
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer*, const std::string&) {
     for (QueltHunt* hunt : present_.Get()) hunt->Begin();
   }));
-  Net::InRoomChanged->Listen(Action<bool>([](bool) {
-    for (QueltHunt* hunt : present_.Get()) hunt->Begin();
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    for (QueltHunt* hunt : present_.Get()) {
+      if (in && *Net::Rejoined)
+        hunt->HearProgress();
+      else
+        hunt->Begin();
+    }
   }));
   Net::OnRequest(
       AskStart,

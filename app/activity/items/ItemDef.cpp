@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "base/ScriptName.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -17,16 +18,7 @@ std::string ItemProperty::Words(const Json& of) const {
 }
 
 std::string ItemProperty::KeyOf(std::string_view name) {
-  std::string key;
-  for (const char32_t character : Text::Characters(Text::Decomposed(Text::Lower(Text::Trim(name))))) {
-    if (Text::IsMark(character)) continue;
-    const bool kept = Text::IsLetter(character) || Text::IsDigit(character);
-    if (kept)
-      Text::Add(key, character);
-    else if (!key.ends_with('_'))
-      key += '_';
-  }
-  key = Text::Trim(key, "_");
+  std::string key = ScriptName(name);
   return key.empty() ? "prop" : key;
 }
 

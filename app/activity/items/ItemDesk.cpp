@@ -94,7 +94,7 @@ void Got(RoomPlayer* by, const ItemDesk::Received& received) {
 
 void Give(RoomPlayer* by, const ItemDesk::Offer& offer) {
   const auto unit = ItemDecision::Proven(offer.unit, by);
-  if (!unit || unit->personal || offer.id.empty()) return;
+  if (!unit || unit->personal || offer.id.empty() || Stands<ItemOnWay>(ItemOnWay::Key, offer.id)) return;
   const bool there = Net::Find(offer.to);
   ItemDecision().ToPerson({.unit = *unit,
                            .to = there ? offer.to : by->actor,

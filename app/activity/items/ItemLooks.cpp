@@ -62,6 +62,7 @@ void HearInRoom(bool in) {
   }
   if (!in) return;
   for (RoomPlayer* player : Net::Everyone()) HearArrived(*player);
+  ShowMine();
 }
 
 }  // namespace

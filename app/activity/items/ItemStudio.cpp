@@ -1,5 +1,6 @@
 #include "app/activity/items/ItemStudio.h"
 
+#include "app/activity/clues/ClueEditor.h"
 #include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/ItemTurntable.h"
 #include "app/activity/items/ItemValueField.h"
@@ -151,6 +152,7 @@ void ItemStudio::Fill() {
   AddAbout(page);
   AddProperties(page);
   AddGetting(page);
+  AddClue(page);
 }
 
 void ItemStudio::AddAbout(Node& page) {
@@ -297,6 +299,28 @@ void ItemStudio::AddGetting(Node& page) {
                     }},
                    90, true, 36);
   turn("items.lookCloser", def_.lookCloser, [](ItemDef& def, bool on) { def.lookCloser = on; });
+}
+
+void ItemStudio::AddClue(Node& page) {
+  Factory::Divider(page);
+  ClueEditor::Build(
+      page,
+      {.now = def_.clue,
+       .save = {this,
+                [this](const std::optional<ClueDef>& clue) { Change([&](ItemDef& def) { def.clue = clue; }, false); }},
+       .redraw = {this, &ItemStudio::Fill},
+       .words = def_.Name(),
+       .hasPicture = true,
+       .hintKey = "items.clue.hint"});
+  if (!def_.clue) return;
+  const bool looks = def_.clueWhen == ItemDef::ClueOnLook;
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, "items.clue.when", LabelWidth, "items.clue.when.tip"),
+      {QueltLoc::Get("items.clue.when.take"), QueltLoc::Get("items.clue.when.look")}, looks,
+      {this, [this](int chosen) {
+         Change([&](ItemDef& def) { def.clueWhen = chosen ? ItemDef::ClueOnLook : ItemDef::ClueOnTake; });
+       }});
+  if (looks && !def_.lookCloser) CreatorUI::Hint(page, "items.clue.needsLook");
 }
 
 // ---- the thing itself

@@ -20,6 +20,7 @@ class ItemStudio final : public Object {
   void AddProperties(Node& page);
   void AddProperty(Node& page, size_t index);
   void AddGetting(Node& page);
+  void AddClue(Node& page);
   void AddLook();
   template <class F>
   void Change(F change, bool redraw = true);

@@ -4,7 +4,6 @@
 #include "app/activity/items/ItemMaking.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -27,13 +26,7 @@ void ItemsSection::Boot() {
     if (!QueltLibrary::IsOpenOn(ItemDef::Kind)) return;
     if (!section->browser_ || !section->browser_->Renew()) QueltLibrary::Refresh();
   });
-  QueltEditRail::Add({.id = "items",
-                      .icon = "inventory_2",
-                      .labelKey = "items.library.title",
-                      .lineKey = "creator.tools.items.line",
-                      .press = Action<>([] { QueltLibrary::Open(ItemDef::Kind); }),
-                      .close = Action<>(&QueltLibrary::Close),
-                      .isOpen = [] { return QueltLibrary::IsOpenOn(ItemDef::Kind); }});
+  QueltLibrary::AddTool(*section);
 }
 
 int ItemsSection::Count() const {

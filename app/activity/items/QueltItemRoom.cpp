@@ -219,8 +219,21 @@ void QueltItemRoom::LookAtRoom() {
   }
 }
 
+// Whoever was away for a moment keeps what they carry, and sees what changed meanwhile.
+void QueltItemRoom::LookAgain() {
+  std::erase_if(state->lying, [](const Own<WorldItem>& lying) {
+    const bool gone =
+        !lying->personal && !lying->unsure && Net::RoomInfo(std::string(ItemOnFloor::Key) + lying->uid).empty();
+    if (gone) Drop(lying);
+    return gone;
+  });
+  LookAtRoom();
+  QueltItem::RefreshAll();
+}
+
 // Nothing is carried from one room to the next.
 void QueltItemRoom::HearInRoom(bool in) {
+  if (in && *Net::Rejoined) return LookAgain();
   for (const Own<WorldItem>& lying : state->lying) Drop(lying);
   *state = {};
   QueltBag::Clear();

@@ -51,6 +51,7 @@ class QueltItemRoom final : public Component {
   static void HearInRoom(bool in);
   static void HearMaster();
   static void LookAtRoom();
+  static void LookAgain();
   static void Look(std::string_view key, std::string_view text);
   static Task<> Bring(std::string id, ItemOnWay way);
   static bool Keep(const ItemOnWay& way);

@@ -1,3 +1,4 @@
+#include "app/activity/clues/QueltClues.h"
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemGifts.h"
 #include "app/activity/items/ItemLooks.h"
@@ -8,6 +9,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -31,6 +33,20 @@ void GiveItemsOf(const RoleDef& role) {
   for (const std::string& type : role.does.items) ItemGifts::GiveHere(type, 1);
 }
 
+std::vector<SceneClue> CluesOf(const ItemDef& def) {
+  if (!def.clue) return {};
+  return {{.def = *def.clue,
+           .kind = SceneClue::Item,
+           .where = Quelt::UI::QueltLoc::Get("kit.source.item", {def.Name()}),
+           .picture = def.icon}};
+}
+
+std::vector<std::string> PlacedKinds() {
+  std::vector<std::string> kinds;
+  for (const QueltItem* item : QueltItem::Present()) kinds.push_back(item->block().type);
+  return kinds;
+}
+
 }  // namespace
 
 void StartActivityItems(Start& start) {
@@ -38,6 +54,8 @@ void StartActivityItems(Start& start) {
   start.Loaded(&ItemTab::Register);
   start.AfterFirstScene(&ItemsSection::Boot);
   start.AfterFirstScene(&QueltItems::Boot);
+  start.AfterFirstScene(
+      [] { QueltClues::Register(LibraryClues<ItemDef>::In(QueltItems::Library(), &CluesOf, &PlacedKinds)); });
   start.AfterFirstScene(&ItemGifts::Boot);
   start.AfterFirstScene([] {
     QueltPlayers::SetupChanged->Listen(Action<>(&TakeSetup));

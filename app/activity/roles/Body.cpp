@@ -47,6 +47,10 @@ std::optional<Body> Body::Read(const Animator* animator, const Node& model) {
   body.chest = joint(chest);
   body.head = joint(head);
   body.neck = RestOf(*skin, neck) ? joint(neck) : body.head;
+  body.thighs = {Ref<Node>(animator->Bone(HumanBone::LeftUpperLeg)),
+                 Ref<Node>(animator->Bone(HumanBone::RightUpperLeg))};
+  body.knees = {Ref<Node>(animator->Bone(HumanBone::LeftLowerLeg)),
+                Ref<Node>(animator->Bone(HumanBone::RightLowerLeg))};
   const auto left = RestOf(*skin, animator->Bone(HumanBone::LeftUpperArm)),
              right = RestOf(*skin, animator->Bone(HumanBone::RightUpperArm));
   const Vector3 spine = body.neck.place() - body.hips.place();
@@ -67,6 +71,11 @@ std::optional<Body> Body::Read(const Animator* animator, const Node& model) {
   return body;
 }
 
+std::optional<Matrix4> Body::From(const SkinnedRenderer& skin) const {
+  const auto rest = RestOf(skin, hips.node.Get());
+  return rest ? std::optional(hips.rest * rest->Inverse()) : std::nullopt;
+}
+
 // From the corners of its meshes, as they were made.
 void Body::Measure(const Node& model) {
   constexpr float Beside = 0.05f;
@@ -75,11 +84,10 @@ void Body::Measure(const Node& model) {
   back_.fill(Unset);
   const float span = std::max(Dot(neck.place() - hips.place(), up), 0.2f);
   for (const SkinnedRenderer* skin : model.AllBelow<SkinnedRenderer>(false)) {
-    const auto rest = RestOf(*skin, hips.node.Get());
-    if (!rest || !skin->enabled() || skin->mesh()->positions.size() > Largest) continue;
-    const Matrix4 here = hips.rest * rest->Inverse();
+    const auto here = From(*skin);
+    if (!here || !skin->enabled() || skin->mesh()->positions.size() > Largest) continue;
     for (const Vector3& corner : skin->mesh()->positions) {
-      const Vector3 from = here.Point(corner) - hips.place();
+      const Vector3 from = here->Point(corner) - hips.place();
       const float height = Dot(from, up) / span * Bands;
       if (height < 0 || height >= Bands || std::abs(Dot(from, right)) > Beside) continue;
       const auto band = static_cast<size_t>(height);

@@ -4,6 +4,8 @@
 #include "engine/animation/Animator.h"
 #include "engine/scene/Node.h"
 
+class SkinnedRenderer;
+
 namespace Quelt::Creator {
 
 // The measures of a person's model as it was made, whatever pose it is in now. Clothes are fitted to them, and hang on
@@ -17,6 +19,7 @@ class Body {
     Vector3 place() const { return rest.place(); }
   };
   Joint hips, chest, neck, head;
+  std::array<Ref<Node>, 2> thighs, knees;  // left, right
   Vector3 headTop, forward = Forward, up = Up, right = Right;
   float shoulders = 0.33f, torso = 0.5f, headSize = 0.2f;
 
@@ -26,6 +29,8 @@ class Body {
   // How far the body reaches before and behind the line through its hips, by height: 0 at the hips, 1 at the neck.
   float FrontAt(float height) const { return At(front_, height, 0.4f); }
   float BackAt(float height) const { return At(back_, height, -0.4f); }
+  // From the corners of a mesh, as it was made, to these places. None if it hangs on other bones.
+  std::optional<Matrix4> From(const SkinnedRenderer& skin) const;
   struct Range {
     float front, back;
     float middle() const { return (front + back) / 2; }

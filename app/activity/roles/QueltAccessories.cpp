@@ -132,11 +132,11 @@ std::vector<Accessory>& Registered() {
 
 }  // namespace
 
-void Wardrobe::Hang(std::string name, const Own<Mesh>& mesh, Color colour, const Body::Joint& bone, Vector3 place,
-                    Quaternion rotation, Vector3 size) {
-  if (!bone.node) return;
-  static PerRun<Own<Material>> material;
-  if (!*material) material = Material::Of("Standard/Lit");
+Node* Wardrobe::Hang(std::string name, const Own<Mesh>& mesh, Color colour, const Body::Joint& bone, Vector3 place,
+                     Quaternion rotation, Vector3 size, const Own<Material>& material) {
+  if (!bone.node) return nullptr;
+  static PerRun<Own<Material>> plain;
+  if (!*plain) plain = Material::Of("Standard/Lit");
   const Matrix4 inBone = bone.rest.Inverse() * Matrix4::Pose(place, rotation);
   const Vector3 x = inBone.Direction(Right), y = inBone.Direction(Up), z = inBone.Direction(Forward);
   Node& piece = bone.node->AddHiddenChild("Accessory_" + name);
@@ -145,13 +145,14 @@ void Wardrobe::Hang(std::string name, const Own<Mesh>& mesh, Color colour, const
                      {x.Length() * size.x, y.Length() * size.y, z.Length() * size.z});
   auto& renderer = piece.Add<MeshRenderer>();
   renderer.SetMesh(mesh);
-  renderer.SetMaterial(*material);
+  renderer.SetMaterial(material ? material : *plain);
   renderer.shadows = Shadows::Off;
   Overrides values;
   values.Set("_BaseColor", colour);
   renderer.SetOverrides(values);
   piece.SetActive(true);
   pieces.push_back(Ref<Node>(piece));
+  return &piece;
 }
 
 const std::vector<Accessory>& QueltAccessories::All() { return Registered(); }

@@ -1,8 +1,17 @@
 #pragma once
+#include <functional>
+
 #include "app/activity/roles/Body.h"
+#include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 
 namespace Quelt::Creator {
+
+// The room in a hat, which hair has to fit into.
+struct Hat {
+  Vector3 middle, radii;  // on the body at rest; across, up and to the front
+  float from = 0;         // metres above its middle; below that, hair is free
+};
 
 // The pieces of one accessory, as they are put on a body.
 class Wardrobe {
@@ -10,15 +19,16 @@ class Wardrobe {
   Wardrobe(const Body& body, Color tint) : body(body), tint(tint) {}
   const Body& body;
   const Color tint;
-  // Hangs a piece on a bone. Place, rotation and size are as on the body at rest.
-  void Hang(std::string name, const Own<Mesh>& mesh, Color colour, const Body::Joint& bone, Vector3 place,
-            Quaternion rotation, Vector3 size = One);
+  // Hangs a piece on a bone; none where the body lacks it. Place, rotation and size are as on the body at rest.
+  Node* Hang(std::string name, const Own<Mesh>& mesh, Color colour, const Body::Joint& bone, Vector3 place,
+             Quaternion rotation, Vector3 size = One, const Own<Material>& material = nullptr);
   std::vector<Ref<Node>> pieces;
+  std::vector<Hat> hats;
 };
 
 struct Accessory {
   std::string id, nameKey, icon;
-  void (*wear)(Wardrobe& wardrobe) = nullptr;  // none: the person's own top takes the colour
+  std::function<void(Wardrobe& wardrobe)> wear;  // none: the person's own top takes the colour
 };
 
 // What people can wear in a role: made in code, and fitted to any person.

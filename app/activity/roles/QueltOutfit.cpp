@@ -1,5 +1,7 @@
 #include "app/activity/roles/QueltOutfit.h"
 
+#include <ranges>
+
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/files/models/QueltMeshLods.h"
@@ -10,6 +12,7 @@
 #include "base/Text.h"
 #include "content/people/PersonModel.h"
 #include "engine/animation/Animator.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -70,11 +73,42 @@ void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, con
       for (Body::Joint* joint : {&body->hips, &body->chest, &body->neck, &body->head}) {
         if (moved && joint->node) joint->node = Ref<Node>(Twin(*joint->node, *moved, model));
       }
+      for (Ref<Node>* joint : {&body->thighs[0], &body->thighs[1], &body->knees[0], &body->knees[1]}) {
+        if (moved && *joint) *joint = Ref<Node>(Twin(**joint, *moved, model));
+      }
     }
     Wardrobe wardrobe(*body, tint);
     accessory->wear(wardrobe);
     pieces_.insert(pieces_.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+    for (const Hat& hat : wardrobe.hats) TuckHair(model, *body, hat);
   }
+}
+
+// Hair that would stick out of a hat is pressed into it.
+void WornOutfit::TuckHair(Node& model, const Body& body, const Hat& hat) {
+  for (SkinnedRenderer* part : model.AllBelow<SkinnedRenderer>()) {
+    const auto here = part->mesh() && part->mesh()->readable() ? body.From(*part) : std::nullopt;
+    if (!here) continue;
+    Own<Mesh> tucked;
+    const std::vector<Vector3>& corners = part->mesh()->positions;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const Vector3 from = here->Point(corners[i]) - hat.middle;
+      const Vector3 at{Dot(from, body.right), Dot(from, body.up), Dot(from, body.forward)};
+      const float out = Vector3{at.x / hat.radii.x, at.y / hat.radii.y, at.z / hat.radii.z}.Length();
+      if (at.y < hat.from || out <= 1) continue;
+      if (!tucked) tucked = Make<Mesh>(*part->mesh());
+      const Vector3 in = at / out;
+      tucked->positions[i] = here->Inverse().Point(body.At(hat.middle, in.x, in.y, in.z));
+    }
+    if (tucked) Change(*part, tucked);
+  }
+}
+
+void WornOutfit::Change(Renderer& part, const Own<Mesh>& mesh) {
+  tinted_.push_back({Ref<Renderer>(&part), part.mesh()});
+  mesh->Changed();
+  part.SetMesh(mesh);
+  QUELT::GlbTools::QueltMeshLods::Generate({Ref<Mesh>(mesh.Get())}).Forget();
 }
 
 void WornOutfit::TintTop(Node& model, Color tint) {
@@ -105,10 +139,7 @@ bool WornOutfit::DyeShirt(Renderer& part, Color colour) {
     const float shade = light(corner) / brightest;
     corner = {colour.r * shade, colour.g * shade, colour.b * shade, corner.a};
   }
-  dyed->Changed();
-  part.SetMesh(dyed);
-  QUELT::GlbTools::QueltMeshLods::Generate({Ref<Mesh>(dyed.Get())}).Forget();
-  tinted_.push_back({Ref<Renderer>(&part), mesh});
+  Change(part, dyed);
   return true;
 }
 
@@ -124,7 +155,7 @@ void WornOutfit::TakeOff() {
   for (const Ref<Node>& piece : std::exchange(pieces_, {})) {
     if (piece) DestroyNow(*piece);
   }
-  for (const Tinted& tinted : std::exchange(tinted_, {})) {
+  for (const Tinted& tinted : std::views::reverse(std::exchange(tinted_, {}))) {
     if (!tinted.part) continue;
     if (tinted.before)
       tinted.part->SetMesh(tinted.before);

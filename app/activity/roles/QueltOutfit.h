@@ -22,9 +22,11 @@ class WornOutfit final : public Object {
  private:
   void TintTop(Node& model, Color tint);
   bool DyeShirt(Renderer& part, Color colour);
+  void TuckHair(Node& model, const class Body& body, const struct Hat& hat);
+  void Change(Renderer& part, const Own<Mesh>& mesh);
   struct Tinted {
     Ref<Renderer> part;
-    Own<Mesh> before;  // where the shirt is only a part of it
+    Own<Mesh> before;  // where its mesh is another one now
   };
   struct Look {
     Ref<Node> model;

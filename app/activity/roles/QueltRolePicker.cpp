@@ -38,7 +38,7 @@ void DrawFigure(Node& stage, const RoleDef& role) {
   Dot(stage, {0.79f, 0.6f, 0.48f, 1}, true, {0, 36}, {34, 34});
   Dot(stage, {0.33f, 0.37f, 0.44f, 1}, false, {0, -22}, {64, 76});
   if (!role.outfit.accessories.empty()) Dot(stage, tint, false, {0, -18}, {52, 58});
-  if (wears({"cap", "headset"})) Dot(stage, tint, false, {0, 52}, {38, 12});
+  if (wears({"cap", "headset", "hardhat", "helmet", "chefhat", "crown"})) Dot(stage, tint, false, {0, 52}, {38, 12});
   if (wears({"badge", "lanyard"})) Dot(stage, {0.95f, 0.97f, 0.98f, 1}, false, {12, -8}, {14, 9});
 }
 

@@ -1,4 +1,5 @@
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/DrawnPieces.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/roles/QueltNameBadge.h"
@@ -46,6 +47,7 @@ void StartActivityRoles(Start& start) {
     QueltNameBadge::Boot();
     QueltOpeningScreen::Boot();
     QueltOutfit::Boot();
+    DrawnPieces::Register();
     RegisterRoleBlocks();
   });
   start.AfterFirstScene([] {

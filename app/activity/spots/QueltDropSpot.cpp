@@ -313,10 +313,11 @@ void QueltDropSpot::HearRoom(const RoomTable& changed) {
   }
 }
 
-void QueltDropSpot::HearInRoom(bool) {
-  personal->clear();
+void QueltDropSpot::HearInRoom(bool in) {
+  const bool goesOn = in && *Net::Rejoined;  // the line was down for a moment
+  if (!goesOn) personal->clear();
   for (QueltDropSpot* spot : present_.Get()) {
-    spot->complete_.reset();
+    if (!goesOn) spot->complete_.reset();
     spot->Refresh();
   }
 }

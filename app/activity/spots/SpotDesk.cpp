@@ -30,6 +30,7 @@ void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
   const Vector3 place = spot ? spot->node().position() : Vector3{};
   if (!spot || spot->block().IsPersonal()) return now.GoBack(*unit, by->actor, place);  // it was just removed
   std::vector<SpotEntry> contents = ContentsOf(now, wish.spot);
+  if (std::ranges::count(contents, wish.entry.id, &SpotEntry::id)) return;
   SpotEntry entry = wish.entry;
   entry.unit = *unit;
   entry.by = by->actor;

@@ -376,6 +376,12 @@ void Studio::BuildList() {
   Line(panel, {1, 0}, {1, 1}, {1, 0});
 }
 
+void Studio::ShowList(bool on) {
+  listShown_ = on;
+  listOpen_ = false;
+  Fit();
+}
+
 void Studio::BuildDetails() {
   Box& panel = Panel(window_->card->node(), "Details");
   detailsPanel_ = panel;
@@ -424,12 +430,12 @@ void Studio::Fit() {
   if (DeviceManager::IsMobile())
     window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Screen::Size().y / PhoneHeight});
   const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
-  const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList;
+  const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList || !listShown_;
   if (detailsPanel_) {  // what comes first needs its distance from the bar
     auto& details = *detailsPanel_->node().Get<ColumnLayout>();
     details.SetPadding({16, std::max(Margin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});
   }
-  const float left = listPanel_ && listFits ? ListWidth + side : side,
+  const float left = listPanel_ && listFits && listShown_ ? ListWidth + side : side,
               right = detailsPanel_ && roomy ? setup_.detailsWidth + side : side;
   const float top = BarHeight, below = strip_ ? 2 * BarHeight : BarHeight;
   stage_->Fill(left, 0, right, below);
@@ -441,7 +447,7 @@ void Studio::Fit() {
     panel->SetOffsetMin({edge > 0 ? -wide - side : 0, 0}).SetOffsetMax({edge > 0 ? 0 : wide + side, -from});
     panel->node().SetActive(shown);
   };
-  column(listPanel_, 0, ListWidth, below, listFits || listOpen_);
+  column(listPanel_, 0, ListWidth, below, listShown_ && (listFits || listOpen_));
   column(detailsPanel_, 1, setup_.detailsWidth, top, roomy || chosen_);
   if (lists_) lists_->node().SetActive(!listFits);
   FitBar(roomy);

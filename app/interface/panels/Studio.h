@@ -54,6 +54,7 @@ class Studio final : public Object {
   Box& bar() const { return *bar_; }
   Box& strip() const { return *strip_; }        // a row
   Box& list() const { return *list_; }          // a column that scrolls, below the search
+  void ShowList(bool on);                       // a map needs its room
   Box& listFoot() const { return *listFoot_; }  // stays in sight: for the button that adds something
   TextField& search() const { return *search_; }
   Box& stage() const { return *stage_; }      // empty; grows with the window
@@ -105,7 +106,7 @@ class Studio final : public Object {
   Action<> again_;
   Action<const std::string&> renamed_;
   double savingSince_ = 0;  // 0: the mark says it already, or nothing is on its way
-  bool chosen_ = false, listOpen_ = false;
+  bool chosen_ = false, listOpen_ = false, listShown_ = true;
   float width_ = 0;
 };
 

@@ -1,5 +1,7 @@
 #include "app/making/documents/QueltLibrary.h"
 
+#include <set>
+
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/documents/DocumentKinds.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -16,6 +18,7 @@ namespace {
 constexpr Vector2 WindowSize{1560, 900}, OnPhone{1340, 700};  // there it is larger on the screen
 
 PerRun<std::vector<QueltLibrary::Section>> sections;
+PerRun<std::set<std::string, std::less<>>> withTool;  // sections that have a tool of their own
 Only<QueltLibrary> window;
 
 }  // namespace
@@ -68,7 +71,20 @@ void QueltLibrary::Boot() {
                       .lineKey = "creator.tools.library.line",
                       .press = Action<>([] { Open(); }),
                       .close = Action<>(&QueltLibrary::Close),
-                      .isOpen = &QueltLibrary::IsOpen});
+                      .isOpen = [] { return IsOpen() && !withTool->contains(window->current_); }});
+}
+
+// The window counts as one tool at a time: of two that are open, the rail closes one.
+void QueltLibrary::AddTool(const ILibrarySection& section) {
+  const std::string id(section.Id());
+  withTool->insert(id);
+  QueltEditRail::Add({.id = id,
+                      .icon = std::string(section.Icon()),
+                      .labelKey = std::string(section.TitleKey()),
+                      .lineKey = "creator.tools." + id + ".line",
+                      .press = Action<>([id] { Open(id); }),
+                      .close = Action<>(&QueltLibrary::Close),
+                      .isOpen = [id] { return IsOpenOn(id); }});
 }
 
 void QueltLibrary::OnDestroy() {

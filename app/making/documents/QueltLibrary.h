@@ -26,6 +26,8 @@ class QueltLibrary final : public Component {
   static void Register(Section section);  // one with the same id takes the place of the first
   static size_t Place(std::string_view id);
   static ILibrarySection* Find(std::string_view id);
+  // Gives a section a tool of its own among those for makers, beside that of the whole library.
+  static void AddTool(const ILibrarySection& section);
 
   static void Open(std::string_view section = {});  // without one: where the creator left it
   static void Close();

@@ -48,14 +48,14 @@ GrabPolicy::Verdict HeadsetGrab::Judge(const RuntimeMadeObject& thing, Hand hand
   const QueltElementProps& props = thing.Props();
   const Vector3 from = rig->HandOf(hand)->position(), to = Nearest(thing.node(), from);
   const float distance = Distance(from, to);
-  return GrabPolicy::Decide(
-      {.grabbable = flags && flags->isGrabbable && thing.node().Get<Body>() && !(*Fixed)(thing.node()),
-       .distanceGrabbable = flags && flags->isDistanceGrabbable,
-       .locked = props.locked,
-       .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
-       .grabRadius = props.grabRadius,
-       .reach = props.holdFrom},
-      distance, distance <= props.grabRadius || distance > props.holdFrom || InSight(thing, from, to));
+  return GrabPolicy::Decide({.grabbable = flags && flags->MayCarry(),
+                             .distanceGrabbable = flags && flags->isDistanceGrabbable,
+                             .locked = props.locked,
+                             .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
+                             .grabRadius = props.grabRadius,
+                             .reach = props.holdFrom},
+                            distance,
+                            distance <= props.grabRadius || distance > props.holdFrom || InSight(thing, from, to));
 }
 
 bool HeadsetGrab::InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 to) const {

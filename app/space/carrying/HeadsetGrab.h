@@ -1,7 +1,6 @@
 #pragma once
 #include "app/people/headset/QueltXRRig.h"
 #include "app/space/carrying/GrabPolicy.h"
-#include "base/AnyOf.h"
 
 class RuntimeMadeObject;
 
@@ -11,8 +10,6 @@ class HeadsetGrab final : public Component {
  public:
   static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given the thing to us
   static constexpr int Order = 50;              // once the hands are in their place, before others see what they hold
-  // What can never be taken, for those who know.
-  static inline PerRun<AnyOf<const Node&>> Fixed;
   Ref<QueltXRRig> rig;
 
   bool Holds(const Node& thing) const;

@@ -13,10 +13,12 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/CarryTurnButtons.h"
-#include "app/space/carrying/HeadsetGrab.h"
+#include "app/space/carrying/GrabPolicy.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/media/QueltVideoGrow.h"
+#include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/physics/Body.h"
@@ -51,6 +53,12 @@ Bounds SolidBox(const Node& thing) {
 Bounds DrawnBox(const Node& thing) {
   Bounds box;
   return Quelt::UI::QueltParts::DrawnBounds(&thing, box) ? box : SolidBox(thing);
+}
+
+// Pictures and films open large here: their prompt is the one to show.
+bool GrowsWhenClicked(const Node& thing) {
+  const auto* picture = thing.Below<ViewImageOnClick>();
+  return (picture && picture->CanGrow()) || thing.Get<QueltVideoGrow>();
 }
 
 Vector3 Nearest(const Node& thing, Vector3 to) {
@@ -109,8 +117,7 @@ void QueltFlatGrab::Scan() {
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     const Node& node = element->node();
     const auto* hold = node.Get<ApiObjectGrabbable>();
-    if (hold && hold->isGrabbable && node.shown() && node.Get<Body>() && node.Below<Collider>() &&
-        !(*HeadsetGrab::Fixed)(node))
+    if (hold && hold->MayCarry() && node.shown() && node.Below<Collider>() && !GrowsWhenClicked(node))
       candidates_.emplace_back(element);
   }
 }
@@ -145,7 +152,7 @@ bool QueltFlatGrab::Allowed(const RuntimeMadeObject& element, Vector3 chest) con
   const float away = Distance(point, chest), radius = std::max(props.grabRadius, ArmsLength);
   const float reach = std::max(props.holdFrom, radius);
   const bool seen = away <= radius || away > reach || QueltSight::Line(QueltViewer::Eye()->position(), point, &node);
-  return GrabPolicy::Decide({.grabbable = hold && hold->isGrabbable,
+  return GrabPolicy::Decide({.grabbable = hold && hold->MayCarry(),
                              .distanceGrabbable = hold && hold->isDistanceGrabbable,
                              .locked = props.locked,
                              .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),

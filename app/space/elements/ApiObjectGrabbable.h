@@ -1,10 +1,15 @@
 #pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Node.h"
 
 // Whether people may take an element into their hands, and what marks it as something to reach for.
 class ApiObjectGrabbable final : public Component {
  public:
+  // What is taken in another way, or never, whatever its makers allow: those who know say so.
+  static inline PerRun<AnyOf<const Node&>> Fixed;
   bool isGrabbable = true, isDistanceGrabbable = true;
+  bool MayCarry() const;  // its makers allow it, and it can move
   void OnStart() override { node().SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable"))); }
 };

@@ -7,7 +7,9 @@
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
+#include "app/room/QueltOnePanel.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Scene.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -56,6 +58,16 @@ struct DocumentsTest : SignedIn {
     return names;
   }
 };
+
+// A section may have a tool of its own beside the library's, and only one tool is open at a time.
+TEST_F(DocumentsTest, TheLibraryStaysOpenOnWhatWasAskedFor) {
+  Scenes::Active().Add("Panels").Add<QueltOnePanel>();
+  for (const char* section : {"items", "documents", "dialogues"}) {
+    QueltLibrary::Open(section);
+    Settle();
+    EXPECT_TRUE(QueltLibrary::IsOpenOn(section)) << section;
+  }
+}
 
 }  // namespace
 

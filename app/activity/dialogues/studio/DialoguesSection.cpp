@@ -2,7 +2,6 @@
 
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -34,13 +33,7 @@ DialoguesSection& DialoguesSection::Current() {
 void DialoguesSection::Boot() {
   DialoguesSection& section = Current();
   QueltLibrary::Register(*current);
-  QueltEditRail::Add({.id = DialogueDef::Kind,
-                      .icon = "forum",
-                      .labelKey = "dialogues.library.title",
-                      .lineKey = "creator.tools.dialogues.line",
-                      .press = Action<>([] { QueltLibrary::Open(DialogueDef::Kind); }),
-                      .close = Action<>(&QueltLibrary::Close),
-                      .isOpen = [] { return QueltLibrary::IsOpenOn(DialogueDef::Kind); }});
+  QueltLibrary::AddTool(section);
   Library().MineChanged.Listen(&section, [&section] {
     if (section.studio_) section.studio_->Follow();
     section.Renew();

@@ -6,6 +6,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -143,7 +144,10 @@ TEST_F(ItemsRoomTest, AGiftHasOneOwnerWhateverComesLate) {
   EXPECT_TRUE(WayTo(*ben).first.empty()) << "too late";
   Ask(*lena, "item.got", R"({"id":"g1"})");
 
+  // A program that reuses the number of what is on its way to somebody takes nothing from them.
   give("g2");
+  Ask(*ben, "item.give", R"({"id":"g2","unit":{"t":")" + other + R"("},"to":)" + Number(*lena) + "}");
+  EXPECT_EQ(WayTo(*ben).second.unit.type, type);
   Ask(*ben, "item.answer", R"({"id":"g2","ok":true})");
   EXPECT_EQ(Holder(), Number(*ben));
   EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Gift);
@@ -208,6 +212,36 @@ TEST_F(ItemsRoomTest, AHuntCountsEachTargetUpToItsNumber) {
   EXPECT_EQ(hunt.FoundCount(), 2) << "that isn't sought";
 }
 
+TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
+  Open(R"(,"supply":"endless")");
+  Give("12", R"({"dropSpot":{"name":"Till"}})");
+  Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"scope":"room","means":"drop","spot":"12"}})");
+  const std::string find = R"({"hunt":"11","key":"hn.11","find":"13","u":)" + Unit() + "}";
+  Ask(*lena, "hunt.find", find);
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 0);
+  Ask(*lena, "spot.put", R"({"spot":"12","entry":{"id":"e1","u":)" + Unit() + "}}");
+  Ask(*ben, "hunt.find", find);
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 0) << "lena put it there";
+  Ask(*lena, "hunt.find", find);
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 1);
+}
+
+TEST_F(ItemsRoomTest, ADroppedLineLeavesPeopleWhatTheyCarry) {
+  Open();
+  QueltItemRoom::Take(Key(), false);
+  ASSERT_TRUE(Until([] { return QueltBag::Hand(); }));
+  QueltBag::Add({.type = other});
+  bool back = false;
+  Net::InRoomChanged->Listen(Action<bool>([&](bool in) { back = in && *Net::Rejoined; }));
+  Multiplayer::Client().Disconnect(Cause::ClientTimeout);
+  ASSERT_TRUE(Until([&] { return back; }, 30));
+  CatchUp();
+  ASSERT_TRUE(QueltBag::Hand());
+  EXPECT_EQ(QueltBag::Count(other), 1);
+  EXPECT_EQ(Holder(), std::to_string(Net::Me()->actor));
+  EXPECT_FALSE(Key().ShownForMe());
+}
+
 TEST_F(ItemsRoomTest, WhatTheRoomSaysIsWhoseItIs) {
   Open();
   // A taken thing is neither seen nor in the way, and its makers' settings stay as they are.
@@ -249,8 +283,6 @@ TEST_F(ItemsRoomTest, ScriptsGiveTakeAndHearOfIt) {
                Block("items_take", {{"n", -3}, {"item", "tag:fruit"}, {"audience", me}})}),
        Script("trigger_item_taken", {{"item", other}}, {count("taken")}), hearPut("Wrong", "wrong"),
        hearPut("right", "right")});
-  auto apple = QueltItems::Resolve(other);
-  ASSERT_TRUE(Until([&] { return apple.Done(); }));
   QueltItemRoom::Take(Key(), false);
   ASSERT_TRUE(Until([&] { return taken.Int() > 0; }));
   CatchUp();

@@ -1,0 +1,174 @@
+#include "app/activity/roles/DrawnPieces.h"
+
+#include <map>
+
+#include "app/activity/roles/QueltAccessories.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "base/Assets.h"
+#include "base/Log.h"
+#include "base/PerRun.h"
+#include "content/spaces/SpacePlan.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+// How the person they were drawn for measures.
+constexpr float HeadSize = 0.342f, Torso = 0.427f, ChestAt = 0.656f;
+constexpr float HipsDepth = 0.115f, ChestDepth = 0.1f;  // half of it
+
+struct Drawn {
+  Own<Mesh> mesh;
+  Own<Material> material;
+};
+
+const Json& Plan() {
+  static PerRun<Json> plan;
+  if (!plan->is_null()) return *plan;
+  const Reading<Json> read = ReadJson(Assets::Read("worn/pieces.json").value_or(""));
+  if (!read) Log::Error("[DrawnPieces] " + read.why);
+  return *plan = read ? *read : Json{{"pieces", Json::object()}};
+}
+
+Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z), 1}; }
+
+Own<Material> MaterialOf(const std::string& name) {
+  static PerRun<std::map<std::string, Own<Material>>> all;
+  Own<Material>& material = (*all)[name];
+  if (material) return material;
+  const Json& values = Plan()["materials"][name];
+  const bool glass = values.contains("alpha");
+  material = Material::Of(glass ? "Sprites/Default" : "Standard/Lit");
+  if (glass) {
+    material->SetColor(
+        Shown(SpacePlan::Light(values["colour"].get<std::string>())).WithAlpha(values["alpha"].get<float>()));
+  } else {
+    material->SetKeyword("_CORNER_COLORS", true);
+    material->Set("_Smoothness", 1 - values["rough"].get<float>());
+  }
+  if (values.contains("sides")) material->Set("_Cull", 0.0f);
+  return material;
+}
+
+// Plans are measured in right-handed axes.
+Own<Mesh> MeshOf(const SpacePlan::Surface& surface, bool coloured) {
+  auto mesh = Make<Mesh>("Worn, " + surface.material);
+  for (const SpacePlan::Corner& corner : surface.corners) {
+    mesh->positions.push_back({-corner.place.x, corner.place.y, corner.place.z});
+    mesh->normals.push_back({-corner.normal.x, corner.normal.y, corner.normal.z});
+    if (coloured) mesh->colors.push_back(Shown(corner.color));
+  }
+  std::vector<uint32_t> triangles;
+  for (const auto& [a, b, c] : surface.faces) triangles.insert(triangles.end(), {a, c, b});
+  mesh->SetTriangles(std::move(triangles));
+  mesh->Changed();
+  return mesh;
+}
+
+// Everybody who wears it in the same colour shares it.
+const std::vector<Drawn>& ShapeOf(const std::string& object, const std::string& tinted, Color tint) {
+  static PerRun<std::map<std::string, std::vector<Drawn>>> made;
+  const std::string colour = tinted.empty() ? "" : UI::QueltTheme::ToHex(tint);
+  std::vector<Drawn>& shape = (*made)[object + colour];
+  if (!shape.empty()) return shape;
+  Json plan = Plan(), line = {{"use", object}};
+  if (!tinted.empty()) line["swap"] = {{tinted, colour}};
+  plan["plan"] = {{"worn", Json::array({line})}};
+  for (const SpacePlan::Surface& surface : SpacePlan(plan).Build()) {
+    const Own<Material> material = MaterialOf(surface.material);
+    shape.push_back({MeshOf(surface, material->HasKeyword("_CORNER_COLORS")), material});
+  }
+  return shape;
+}
+
+// The lower part of an apron lies on the lap of whoever sits.
+class Skirt final : public Component {
+ public:
+  Ref<Node> leftThigh, leftKnee, rightThigh, rightKnee;
+  Vector3 shift;
+  float turn = 0;  // degrees, when both thighs are level
+
+  void OnStart() override {
+    place_ = node().localPosition();
+    rotation_ = node().localRotation();
+  }
+  void OnLateFrame() override {
+    constexpr float Stands = 0.35f, Sits = 0.9f;  // how level a thigh is
+    if (!leftKnee || !rightKnee) return;
+    const float level = std::min(Level(*leftThigh, *leftKnee), Level(*rightThigh, *rightKnee));
+    const float share = Clamp01((level - Stands) / (Sits - Stands));
+    if (std::exchange(share_, share) == share) return;
+    node().SetLocalPosition(place_ + rotation_ * (shift * share));
+    node().SetLocalRotation(rotation_ * Quaternion::Around(Right, turn * share));
+  }
+
+ private:
+  static float Level(const Node& thigh, const Node& knee) {
+    const Vector3 way = (knee.position() - thigh.position()).Unit();
+    return std::sqrt(std::max(0.0f, 1 - way.y * way.y));
+  }
+  Vector3 place_;
+  Quaternion rotation_;
+  float share_ = 0;
+};
+
+void Wear(Wardrobe& wardrobe, const std::string& id) {
+  const Body& body = wardrobe.body;
+  const Json& piece = Plan()["pieces"][id];
+  const float headScale = body.headSize / HeadSize, scale = body.torso / Torso;
+  const auto triple = [](const Json& v) { return Vector3{-v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; };
+  for (const Json& part : piece["parts"]) {
+    const std::string bone = part["bone"].get<std::string>(), object = part["use"].get<std::string>();
+    const bool head = bone == "head", hips = bone == "hips";
+    const Body::Joint& joint = head ? body.head : hips ? body.hips : body.chest;
+    Vector3 size = One * (head ? headScale : scale);
+    if (part.contains("broad")) {
+      const float depth = hips ? body.Depth(0, 0.3f).half() / HipsDepth : body.Depth(0.4f, 0.9f).half() / ChestDepth;
+      const float deeper = std::clamp(depth / scale, 1.0f, 1.6f) - 1;
+      size.z *= 1 + deeper;
+      size.x *= 1 + deeper * part["broad"][0].get<float>() / part["broad"][1].get<float>();
+    }
+    const Vector3 place = head || hips ? joint.place() : body.Spine(ChestAt);
+    for (const Drawn& drawn : ShapeOf(object, piece.value("tint", ""), wardrobe.tint)) {
+      Node* worn = wardrobe.Hang(id, drawn.mesh, {1, 1, 1, 1}, joint, place, body.Facing(), size, drawn.material);
+      if (!worn || !part.contains("seated")) continue;
+      worn->Add<Skirt>([&](Skirt& skirt) {
+        skirt.leftThigh = body.thighs[0];
+        skirt.rightThigh = body.thighs[1];
+        skirt.leftKnee = body.knees[0];
+        skirt.rightKnee = body.knees[1];
+        skirt.shift = triple(part["seated"]["at"]) * scale;
+        skirt.turn = part["seated"]["turn"].get<float>();
+      });
+    }
+  }
+  if (const auto hat = piece.find("hat"); hat != piece.end()) {
+    const Vector3 middle = triple((*hat)["middle"]) * headScale, radii = triple((*hat)["radii"]) * headScale;
+    wardrobe.hats.push_back({.middle = body.At(body.head.place(), middle.x, middle.y, middle.z),
+                             .radii = {std::abs(radii.x), radii.y, radii.z},
+                             .from = ((*hat)["from"].get<float>()) * headScale - middle.y});
+  }
+}
+
+}  // namespace
+
+void DrawnPieces::Register() {
+  struct Known {
+    const char *id, *icon;
+  };
+  static constexpr Known All[]{
+      {"cap", "child_hat"},        {"apron", "person_apron"},   {"headset", "headset_mic"},
+      {"lanyard", "id_card"},      {"hardhat", "construction"}, {"helmet", "sports"},
+      {"chefhat", "restaurant"},   {"crown", "trophy"},         {"glasses", "eyeglasses"},
+      {"goggles", "scuba_diving"}, {"scarf", "snowing"},        {"stethoscope", "medical_services"},
+      {"toolbelt", "handyman"},    {"backpack", "shopping_bag"}};
+  for (const auto& [id, icon] : All) {
+    if (!Plan()["pieces"].contains(id)) continue;
+    QueltAccessories::Register({.id = id,
+                                .nameKey = std::string("players.acc.") + id,
+                                .icon = icon,
+                                .wear = [id = std::string(id)](Wardrobe& wardrobe) { Wear(wardrobe, id); }});
+  }
+}
+
+}  // namespace Quelt::Creator

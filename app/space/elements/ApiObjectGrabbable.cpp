@@ -1,0 +1,5 @@
+#include "app/space/elements/ApiObjectGrabbable.h"
+
+#include "engine/physics/Body.h"
+
+bool ApiObjectGrabbable::MayCarry() const { return isGrabbable && node().Get<Body>() && !(*Fixed)(node()); }
