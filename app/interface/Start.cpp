@@ -1,5 +1,6 @@
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltDesignSpace.h"
 #include "app/interface/kit/QueltEventSystem.h"
@@ -29,6 +30,7 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene([] {
     ScreenPlaces::Away->Add(&QueltPointerMode::IsEditing);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
+    ScreenTurns::Held->Add(&QueltPointerMode::IsEditing);
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);

@@ -2,9 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
-#include "app/activity/roles/QueltRolePicker.h"
-#include "app/interface/focus/ScreenBusy.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -36,14 +34,15 @@ void QueltBriefingCard::Show(std::string_view id, bool again) {
   const RoleDef* role = People::Setup().Role(id);
   if (!role || (!again && (!role->does.briefing.Shows() || Ensure().shown_.contains(id)))) return;
   Ensure().shown_.emplace(id);
-  Ensure().waiting_ = id;
+  QueltBriefingCard& card = *instance_;
+  ScreenTurns::Drop(ScreenTurns::Briefing);  // only the newest role counts
+  ScreenTurns::Ask({ScreenTurns::Briefing, {&card, [&card, id = std::string(id)] { card.Brief(id); }}, &IsOpen});
 }
 
 void QueltBriefingCard::ShowPreview(const RoleDef& role) { Ensure().Open(role); }
 
-void QueltBriefingCard::OnFrame() {
-  if (waiting_.empty() || QueltRolePicker::IsOpen() || CreatorEdit::Editing() || ScreenBusy::Now()) return;
-  const RoleDef* role = People::Setup().Role(std::exchange(waiting_, {}));
+void QueltBriefingCard::Brief(const std::string& id) {
+  const RoleDef* role = People::Setup().Role(id);
   if (!role) return;
   const RoleBriefing& briefing = role->does.briefing;
   if (briefing.kind == RoleBriefing::Sheet && *OpenSheet && (*OpenSheet)(briefing.sheet)) return;

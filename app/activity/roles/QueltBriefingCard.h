@@ -19,15 +19,13 @@ class QueltBriefingCard final : public Component {
   static inline PerRun<std::vector<std::string (*)(const RoleDef&)>> Lines;
   static inline PerRun<bool (*)(const std::string& sheet)> OpenSheet{nullptr};  // false: it could not be opened
 
-  void OnFrame() override;
-
  private:
   static QueltBriefingCard& Ensure();
+  void Brief(const std::string& role);
   void Open(const RoleDef& role);
   static inline Only<QueltBriefingCard> instance_;
   Own<CreatorModal> modal_;
   std::set<std::string, std::less<>> shown_;
-  std::string waiting_;
 };
 
 }  // namespace Quelt::Creator

@@ -1,10 +1,10 @@
 #include "app/activity/roles/QueltRolePicker.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
@@ -93,21 +93,23 @@ void QueltRolePicker::OnCreate() {
 
 bool QueltRolePicker::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
 bool QueltRolePicker::IsWaiting() { return instance_ && instance_->waiting_; }
-void QueltRolePicker::Open(const PickNotice& notice) { Ensure().Show(notice); }
+void QueltRolePicker::Open(const PickNotice& notice) { Ensure().Ask(notice); }
 
 void QueltRolePicker::Close() {
   if (!instance_) return;
-  instance_->deferred_.reset();
+  ScreenTurns::Drop(ScreenTurns::Roles);
   instance_->Wait(false);
   if (instance_->modal_) instance_->modal_->Show(false);
 }
 
+void QueltRolePicker::Ask(const PickNotice& notice) {
+  ScreenTurns::Drop(ScreenTurns::Roles);
+  ScreenTurns::Ask({ScreenTurns::Roles, {this, [this, notice] { Show(notice); }}, &IsOpen, [notice] {
+                      return notice.change || People::RoleOf().empty();
+                    }});
+}
+
 void QueltRolePicker::Show(const PickNotice& notice) {
-  if (CreatorEdit::Editing()) {
-    deferred_ = notice;
-    return;
-  }
-  deferred_.reset();
   wanted_ = notice;
   deadline_ = notice.timeout > 0 ? Clock::RealTime() + notice.timeout : 0;
   role_ = notice.change ? std::string(People::RoleOf()) : "";
@@ -299,10 +301,6 @@ void QueltRolePicker::Confirm() {
 }
 
 void QueltRolePicker::OnFrame() {
-  if (deferred_ && !CreatorEdit::Editing()) {
-    const PickNotice notice = *std::exchange(deferred_, std::nullopt);
-    if (notice.change || People::RoleOf().empty()) Show(notice);
-  }
   if (!IsOpen() || !countdown_) return;
   const int left = deadline_ > 0 ? static_cast<int>(std::ceil(deadline_ - Clock::RealTime())) : 0;
   countdown_->SetText(asked_     ? QueltLoc::Get("players.picker.asking")

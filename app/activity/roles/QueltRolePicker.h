@@ -23,6 +23,7 @@ class QueltRolePicker final : public Component {
 
  private:
   static QueltRolePicker& Ensure();
+  void Ask(const PickNotice& notice);
   void Show(const PickNotice& notice);
   void Wait(bool on);
   void Build();
@@ -52,7 +53,6 @@ class QueltRolePicker final : public Component {
   Ref<::Label> countdown_;
   Ref<QueltButton> confirm_;
   PickNotice wanted_;
-  std::optional<PickNotice> deferred_;  // came while the space was edited
   std::string role_, team_;
   double deadline_ = 0;
   bool asked_ = false, waiting_ = false;

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -102,6 +103,9 @@ void CreatorModal::InPlay() {
   auto* veil = scrim->node().Get<UI::QueltThemedImage>();
   veil->opacity = large ? VeilAlone : VeilOverRoom;
   veil->Apply();
+  ScreenTurns::Begins->Listen(Action<>(this, [this] {
+    if (IsShown()) RaiseClosing();
+  }));
   if (!large) return;
   (*Covers)(head->node());
   close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -166,6 +167,33 @@ TEST_F(PlacesTest, WhatComesByItselfWaitsUntilTheScreenHasBeenFreeForAMoment) {
   EXPECT_FALSE(stuck.Done());
   stage.Run(2);
   EXPECT_TRUE(stuck.Done());
+}
+
+TEST(ScreenTurns, WhatComesToEverybodyComesOneAfterAnotherAndClosesOnesOwn) {
+  Stage stage(StartQuelt);
+  bool talking = true;
+  ScreenBusy::With->Add([&] { return talking; });
+  Own<Quelt::Creator::CreatorModal> own = CreatorUI::MakeModal("Own", "", 400);
+  own->InPlay();
+  own->Closing.Listen(Action<>([&] { own->Show(false); }));
+  own->Show(true);
+  std::string open, seen;
+  const auto ask = [&](ScreenTurns::Kind kind, const char* name) {
+    ScreenTurns::Ask({kind, Action<>([&, name] { seen += open = name; }), [&, name] { return open == name; }});
+  };
+  ask(ScreenTurns::Results, "r");
+  ask(ScreenTurns::Quiz, "q");
+  ScreenTurns::Ask({ScreenTurns::Briefing, Action<>([&] { seen += "late"; }), {}, [] { return false; }});
+  stage.Run(0.2);
+  EXPECT_EQ(seen, "") << "nobody interrupts a conversation";
+  EXPECT_TRUE(own->IsShown());
+  talking = false;
+  stage.Run(0.2);
+  EXPECT_EQ(seen, "q");
+  EXPECT_FALSE(own->IsShown());
+  open = "";
+  stage.Run(0.2);
+  EXPECT_EQ(seen, "qr");
 }
 
 }  // namespace
