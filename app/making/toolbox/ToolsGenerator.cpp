@@ -30,7 +30,12 @@ void ToolsGenerator::OnStart() {
 
 // ---- what can be placed
 
+// A file that is used in several places has one tile.
 void ToolsGenerator::GenerateUI(const ToolBoxBTN& tile) {
+  if (!tile.link.empty() && std::ranges::any_of(ObjectsInSpawnlist, [&](const ToolBoxBTN& known) {
+        return known.objtype == tile.objtype && known.link == tile.link;
+      }))
+    return;
   ObjectsInSpawnlist.push_back(tile);
   TilesChanged();
 }

@@ -24,6 +24,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -357,6 +358,15 @@ TEST_F(ToolboxTest, AModelOfTheCatalogueKeepsItsSizeAndWhatIsSetOfIt) {
   ASSERT_TRUE(Until([&] { return made->objectData->RecordProps() == properties; }));
   const std::string text = SavedElement::Write(*made->objectData);
   EXPECT_EQ(SavedElement::Read("myenv", text)->RecordProps(), properties);
+}
+
+TEST(ToolboxOfTheStudio, HasOneTileForEachFile) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  std::set<std::pair<int, std::string>> files;
+  for (const ToolBoxBTN& tile : ToolsGenerator::Instance->ObjectsInSpawnlist) {
+    if (!tile.link.empty()) EXPECT_TRUE(files.emplace(tile.objtype, tile.link).second) << tile.name;
+  }
 }
 
 }  // namespace
