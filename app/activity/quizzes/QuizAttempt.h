@@ -1,0 +1,147 @@
+#pragma once
+#include <map>
+
+#include "app/activity/questions/QuizDef.h"
+#include "app/activity/quizzes/QuizRunState.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
+#include "base/Random.h"
+
+namespace Quelt::Creator {
+
+// What somebody answered when a question was asked. One that is asked again gets another record.
+struct QuizAnswer {
+  static constexpr const char *Pending = "pending", *Unreviewed = "unreviewed", *Accepted = "accepted";  // review
+  std::string q;
+  Json answer;         // in the form of the question's type; null without one
+  bool right = false;  // also when there is nothing to be right about
+  float points = 0, fraction = 0;
+  int tries = 0, ms = 0;
+  bool skipped = false;
+  std::optional<std::string> review;  // whether a host has read it; null: no host has to
+  float held = 0;                     // points that wait for that
+  FIELDS(q, answer, right, points, fraction, tries, ms, skipped, review, held)
+};
+
+struct QuizResult {
+  std::string quiz;
+  int version = 0;
+  std::optional<std::string> run;
+  int attempt = 0;
+  double score = 0;
+  float total = 0;
+  int percent = 0;
+  bool passed = false;
+  int right = 0, asked = 0, ms = 0;
+  std::vector<QuizAnswer> answers;
+  FIELDS(quiz, version, run, attempt, score, total, percent, passed, right, asked, ms, answers)
+
+  void SetScore(double points, const QuizDef& quiz);  // with what follows from it
+};
+
+// One person's way through a quiz, on their own device: asks the questions, grades the answers, and says how it went.
+// It draws and sends nothing; whoever does listens to its events.
+class QuizAttempt final : public Object {
+ public:
+  using Quiz = std::shared_ptr<const QuizDef>;
+  enum class Step { Asking, TryAgain, Revealed, Waiting, Finished };  // waiting: for the next question of a live run
+  static constexpr int MostPasses = 3;                                // links can't ask a question more often
+
+  // What it takes to go on with it after a restart.
+  struct Kept {
+    std::string quiz, run, language;
+    int version = 0, attempt = 1;
+    Step step = Step::Asking;
+    bool stopped = false, left = false;
+    std::string current;
+    int index = -1;  // live: of the question that was asked last
+    std::vector<std::string> plan;
+    std::vector<QuizAnswer> answers;
+    std::map<std::string, int> passes;
+    Json view = Json::object();
+    double started = 0, shown = 0;  // seconds since 1970
+    FIELDS(quiz, run, language, version, attempt, step, stopped, left, current, index, plan, answers, passes, view,
+           started, shown)
+  };
+
+  QuizAttempt(Quiz quiz, std::optional<QuizRunState> run, bool preview, std::string language, int number);
+  QuizAttempt(Quiz quiz, QuizRunState run, const Kept& kept);
+  Kept Keep() const;
+
+  const Quiz def;
+  std::optional<QuizRunState> run;  // none in a preview
+  const bool preview;
+  const std::string language;
+  const int attempt;  // 1 for the first
+  std::vector<QuizAnswer> answers;
+  std::vector<std::string> plan;    // the questions in their order
+  std::shared_ptr<Json> viewState;  // what the view of the question keeps, while it is asked
+  bool Stopped = false;             // it ended before the last question
+
+  Event<> Changed;
+  Event<const QuizItem&> Shown;
+  Event<const QuizItem&, QuizAnswer&> Answered;  // for good, not before another try
+  Event<const QuizResult&> Finished;
+  Event<> LeftEarly;
+
+  Step Now() const { return step_; }
+  bool Over() const { return step_ == Step::Finished; }
+  bool Left() const { return left_; }
+  const std::string& Current() const { return current_; }
+  const QuizItem* Item() const { return def->Item(current_); }
+  int Number() const;  // of the question in the plan, from 1
+  int Pass() const;    // how many times it has been shown
+  QuizAnswer* LastAnswer();
+  const QuizAnswer* LastAnswer() const { return const_cast<QuizAttempt*>(this)->LastAnswer(); }
+  QuizAnswer* AnswerTo(std::string_view question);  // the last one
+  float Score() const;
+  float Total() const { return total_; }
+  float Held() const;  // points that wait for a host
+  bool Live() const { return run && run->live; }
+  bool ShowsFeedback() const;
+  double ShownAt() const { return shownAt_; }  // real time
+  double StartedAt() const { return startedAt_; }
+  bool IsGraded(const QuizItem& item) const;
+  QuizResult Result() const;
+
+  void Begin();
+  void Answer(Json answer, bool skipped = false);
+  void Skip() { Answer(Json(), true); }
+  void Next();
+  void Jump(const std::string& item);
+  void Follow(const QuizRunState& now);  // a live run
+  void AskRedo(const std::string& item);
+  void Finish();
+  void Leave();    // it doesn't count
+  void Rescore();  // points have changed
+
+  static std::vector<std::string> Plan(const QuizDef& quiz, Random& random);
+  // What a final answer is worth. The deciding device of a live run works it out again.
+  static float PointsOf(const QuizDef& quiz, const QuizItem& item, const Json& answer, int tries,
+                        const QuizRunState* run, double seconds);
+  static inline PerRun<AnyOf<>> HasReviewer;  // somebody is there who reads answers
+
+ private:
+  void Show(const std::string& item);
+  void Reveal();
+  bool TooLate() const;
+  QuizAnswer& RecordFor(const QuizItem& item);
+  bool MayTryAgain(const QuizItem& item, const QuizAnswer& record) const;
+  void NoteTry(const QuizItem& item, const Json& answer);
+  void GivePoints(const QuizItem& item, QuizAnswer& record) const;
+  std::optional<std::string> NextOf(const std::string& item, const QuizAnswer* record) const;
+  std::optional<std::string> FollowingInPlan(const std::string& item) const;
+  bool Holds(const QuizCondition& condition, const QuizAnswer* record) const;
+  int PassesOf(const std::string& item) const;
+
+  Step step_ = Step::Asking;
+  bool left_ = false;
+  std::string current_;
+  int index_ = -1;  // live: of the question that was asked last
+  float total_ = 0;
+  double startedAt_, shownAt_;
+  std::map<std::string, int> passes_;
+  Random random_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,249 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QuizAttempt.h"
+#include "app/activity/quizzes/QuizChecks.h"
+#include "app/activity/quizzes/QuizLibrary.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Creator;
+using Step = QuizAttempt::Step;
+
+namespace {
+
+// Questions with one right answer, "a". Each is worth 10 points.
+struct Attempts : testing::Test {
+  Stage stage{StartQuelt};
+  QuizDef quiz;
+
+  Attempts() { quiz.settings.passMark = 60; }
+  QuizItem& Add(const std::string& id) {
+    QuizItem item = QuizLibrary::NewQuestion(quiz, "single", "s1");
+    item.id = id;
+    item.text.Set("en", "Question " + id);
+    quiz.items.push_back(std::move(item));
+    return quiz.items.back();
+  }
+  Own<QuizAttempt> Start(std::optional<QuizRunState> run = {}) {
+    const bool preview = !run;
+    auto attempt = Make<QuizAttempt>(std::make_shared<QuizDef>(quiz), std::move(run), preview, "en", 1);
+    attempt->Begin();
+    return attempt;
+  }
+  static void Link(QuizDef& quiz, const char* from, const char* to, const char* kind, const char* value = "") {
+    QuizLink link{.from = from, .to = to};
+    link.when.kind = kind;
+    link.when.value = value;
+    quiz.links.push_back(std::move(link));
+  }
+};
+
+TEST_F(Attempts, CountWhatTriesCost) {
+  const struct {
+    int cost, wrong;
+    float points;
+  } cases[] = {{0, 2, 10}, {25, 2, 5}, {60, 2, 0}, {25, 0, 10}};
+  Add("q1").options.retryUntilRight = true;
+  for (const auto& [cost, wrong, points] : cases) {
+    quiz.settings.wrongTryCostPercent = cost;
+    const Own<QuizAttempt> attempt = Start();
+    for (int i = 0; i < wrong; ++i) {
+      attempt->Answer("b");
+      EXPECT_EQ(attempt->Now(), Step::TryAgain);
+    }
+    attempt->Answer("a");
+    EXPECT_FLOAT_EQ(attempt->Score(), points) << cost;
+    attempt->Next();
+    EXPECT_EQ(attempt->Result().passed, points >= 6);
+    EXPECT_EQ(attempt->Result().asked, 1);
+  }
+}
+
+TEST_F(Attempts, ShowTheAnswerAfterSoManyTries) {
+  QuizOptions& options = Add("q1").options;
+  options.retryUntilRight = true;
+  options.revealAfter = 2;
+  const Own<QuizAttempt> attempt = Start();
+  attempt->Answer("b");
+  EXPECT_EQ(PartOf(*attempt->viewState, "wrongPicks"), Json::array({"b"}));
+  attempt->Answer("b");
+  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  EXPECT_EQ(attempt->Score(), 0);
+}
+
+TEST_F(Attempts, FollowLinksButNeverInCirclesForEver) {
+  for (const char* id : {"q1", "q2", "q3"}) Add(id);
+  Link(quiz, "q1", "q3", QuizCondition::Right);
+  Link(quiz, "q2", "q1", QuizCondition::Always);
+  Own<QuizAttempt> attempt = Start();
+  attempt->Answer("a");
+  attempt->Next();
+  EXPECT_EQ(attempt->Current(), "q3");
+
+  attempt = Start();
+  std::string way;
+  while (!attempt->Over()) {
+    way += attempt->Current();
+    attempt->Answer("b");
+    attempt->Next();
+  }
+  EXPECT_EQ(way, "q1q2q1q2q1q2q3");
+  EXPECT_EQ(attempt->Total(), 30);
+}
+
+TEST_F(Attempts, ChooseTheWayByWhatWasAnswered) {
+  const struct {
+    const char *kind, *value;
+    Json answer;
+    bool taken;
+  } cases[] = {{QuizCondition::Choice, "B", "b", true},
+               {QuizCondition::Choice, "B", Json::array({"b", "c"}), false},
+               {QuizCondition::Choice, "b", Json::array({"b", "c"}), true},
+               {QuizCondition::ScoreAbove, "5,5", "a", true},
+               {QuizCondition::ScoreBelow, "5,5", "a", false},
+               {QuizCondition::ScoreBelow, "many", "b", false},
+               {QuizCondition::Wrong, "", Json(), true},
+               {QuizCondition::Right, "", Json(), false}};
+  for (const char* id : {"q1", "q2", "q3"}) Add(id);
+  for (const auto& one : cases) {
+    quiz.links.clear();
+    Link(quiz, "q1", "q3", one.kind, one.value);
+    const Own<QuizAttempt> attempt = Start();
+    attempt->Answer(one.answer, one.answer.is_null());
+    attempt->Next();
+    EXPECT_EQ(attempt->Current(), one.taken ? "q3" : "q2") << one.kind << " " << one.value << " " << one.answer;
+  }
+}
+
+TEST_F(Attempts, PlanSectionsAndPools) {
+  quiz.sections = {{.id = "s1"}, {.id = "s2"}};
+  for (const char* id : {"q1", "q2", "q3", "q4"}) Add(id);
+  quiz.items[0].section = "s2";
+  quiz.items[1].section = "gone";
+  QuizItem pool;
+  pool.id = "p1";
+  pool.type = QuizItem::Pool;
+  pool.section = "s1";
+  pool.pool = {"q3", "q4", "q9"};
+  pool.draw = 2;
+  quiz.items.push_back(pool);
+  Random random(7);
+  std::vector<std::string> plan = QuizAttempt::Plan(quiz, random);
+  ASSERT_EQ(plan.size(), 4u);
+  EXPECT_EQ(plan[0], "q2");
+  EXPECT_EQ(plan[3], "q1");
+  EXPECT_EQ(std::set<std::string>(plan.begin() + 1, plan.begin() + 3), (std::set<std::string>{"q3", "q4"}));
+}
+
+QuizRunState LiveRun() {
+  return {.run = "r_1",
+          .live = true,
+          .phase = QuizRunState::Question,
+          .startedAt = QuizRunState::ServerMs(),
+          .durationMs = 20000,
+          .order = {{"q2", "q1"}}};
+}
+
+// The room says more than once how a run stands: when somebody else takes the buttons, for example.
+TEST_F(Attempts, KeepAnAnswerWhenTheRoomSpeaksOfItsQuestionAgain) {
+  Add("q1"), Add("q2");
+  QuizRunState run = LiveRun();
+  const Own<QuizAttempt> attempt = Start(run);
+  EXPECT_EQ(attempt->Current(), "q2");
+  attempt->Answer("a");
+  run.runner = 4;
+  attempt->Follow(run);
+  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  ASSERT_EQ(attempt->answers.size(), 1u);
+  run.index = 1;
+  attempt->Follow(run);
+  EXPECT_EQ(attempt->Now(), Step::Asking);
+  run.phase = QuizRunState::Reveal;
+  attempt->Follow(run);
+  EXPECT_TRUE(attempt->LastAnswer()->skipped);
+  run.phase = QuizRunState::Ended;
+  attempt->Follow(run);
+  EXPECT_TRUE(attempt->Over() && !attempt->Stopped);
+  EXPECT_EQ(attempt->Result().score, 10);
+}
+
+TEST_F(Attempts, TakeNoLiveAnswerAfterItsTime) {
+  Add("q1"), Add("q2");
+  QuizRunState run = LiveRun();
+  run.startedAt -= 20100;
+  const Own<QuizAttempt> attempt = Start(run);
+  attempt->Answer("a");
+  EXPECT_TRUE(attempt->answers.at(0).skipped);
+  EXPECT_EQ(attempt->Score(), 0);
+}
+
+TEST_F(Attempts, GoOnWhereTheyStoodAfterARestart) {
+  for (const char* id : {"q1", "q2", "q3"}) Add(id);
+  quiz.settings.shuffleQuestions = true;
+  const QuizRunState run{.run = "r_1"};
+  const Own<QuizAttempt> before = Start(run);
+  before->Answer("a");
+  before->Next();
+  stage.Run(5);
+  const Reading<QuizAttempt::Kept> kept = Record::Read<QuizAttempt::Kept>(Record::Write(before->Keep()));
+  ASSERT_TRUE(kept) << kept.why;
+  const auto after = Make<QuizAttempt>(std::make_shared<QuizDef>(quiz), run, *kept);
+  EXPECT_EQ(after->Current(), before->Current());
+  EXPECT_EQ(after->plan, before->plan);
+  EXPECT_EQ(after->Score(), 10);
+  EXPECT_NEAR(after->ShownAt(), before->ShownAt(), 0.5);
+  after->Answer("a");
+  after->Next();
+  EXPECT_EQ(after->Number(), 3);
+}
+
+TEST_F(Attempts, HoldPointsUntilAHostHasReadTheAnswer) {
+  QuizItem& item = Add("q1");
+  item.type = "text";
+  item.data = Json{{"check", "host"}};
+  const QuizRunState run{.run = "r_1"};
+  Own<QuizAttempt> attempt = Start(run);
+  attempt->Answer("Rain");
+  EXPECT_EQ(attempt->LastAnswer()->review, QuizAnswer::Unreviewed);
+  EXPECT_EQ(attempt->Score(), 10);
+  QuizAttempt::HasReviewer->Add([] { return true; });
+  attempt = Start(run);
+  attempt->Answer("Rain");
+  EXPECT_EQ(attempt->Held(), 10);
+  EXPECT_EQ(attempt->Score(), 0);
+}
+
+// ---- documents
+
+TEST_F(Attempts, BeginWithWhatSuitsTheKindOfQuiz) {
+  const QuizDef survey = QuizLibrary::Blank("Evening", QuizDef::Survey, "fr", {"en", "fr"});
+  EXPECT_EQ(survey.languages, (std::vector<std::string>{"fr", "en"}));
+  EXPECT_EQ(survey.items[0].type, "rating");
+  EXPECT_EQ(survey.items[0].points, 0);
+  EXPECT_EQ(survey.settings.endShows, QuizSettings::Nothing);
+  const QuizDef practice = QuizLibrary::Blank("Again", QuizDef::Practice, "en");
+  EXPECT_TRUE(practice.items[0].options.retryUntilRight && practice.settings.attempts == 0);
+  EXPECT_EQ(QuizLibrary::Header(practice).tags, (std::vector<std::string>{"lang:en", "questions:1"}));
+}
+
+TEST_F(Attempts, AreRefusedForWhatIsNotFinished) {
+  EXPECT_EQ(QuizChecks::Of(quiz), (std::vector<QuizCheck>{{"", "quiz.check.noQuestions", true}}));
+  quiz.languages = {"en", "fr"};
+  QuestionTypes::SetWords(Add("q1").data, "choices",
+                          {QuestionTypes::Word("a", "en", "Yes", true), QuestionTypes::Word("b", "en", "No")});
+  EXPECT_EQ(QuizChecks::Of(quiz), (std::vector<QuizCheck>{{"q1", "quiz.check.translation.fr", false}}));
+  Link(quiz, "q1", "end", QuizCondition::Always);
+  Link(quiz, "q7", "q1", QuizCondition::Always);
+  quiz.items.push_back({});
+  quiz.items.back().id = "p1";
+  quiz.items.back().type = QuizItem::Pool;
+  quiz.items.back().pool = {"q1"};
+  quiz.items.back().draw = 2;
+  const std::vector<QuizCheck> checks = QuizChecks::Of(quiz);
+  EXPECT_TRUE(QuizChecks::Blocks(checks));
+  EXPECT_EQ(std::vector(checks.begin() + 1, checks.end()),
+            (std::vector<QuizCheck>{{"q7", "quiz.check.brokenLink", true}, {"p1", "quiz.check.poolDraw", true}}));
+}
+
+}  // namespace
