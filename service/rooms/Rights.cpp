@@ -175,6 +175,15 @@ const Rights& Rights::Standard() {
       {Notice, "dialogue.event", All},
       {Notice, "dialogue.done", All},
 
+      // ---- quizzes
+      {RoomInfo, "qz.*", Master},  // runs, how many gave which answer, points
+      {PlayerInfo, "qz.*", Own},   // how far somebody is, and their results
+      {Request, "quiz.*", All},    // who decides looks who may start or move a run
+      {Notice, "quiz.stop", Master},
+      {Notice, "quiz.review", All},
+      {Notice, "quiz.review.taken", Hosts},
+      {Notice, "quiz.reviewed", Hosts},
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

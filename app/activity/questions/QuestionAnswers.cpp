@@ -107,7 +107,7 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
                                               const std::vector<std::string>& texts) {
   size_t longest = 0;
   for (const std::string& text : texts) longest = std::max(longest, Text::Length(text));
-  const bool pairs = texts.size() > 5 && longest <= (context.Wide() ? 64 : 28);
+  const bool pairs = texts.size() > (context.tight ? 2 : 5) && longest <= (context.Wide() ? 64 : 28);
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);
   std::vector<Node*> slots(texts.size(), &column.node());
   if (!pairs) return slots;

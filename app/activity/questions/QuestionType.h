@@ -46,7 +46,8 @@ class QuizPlayContext final : public Object {
   Action<const IVoiced&> Speak;                     // none: there are no buttons to listen
   // Kept through every rebuild and try of this question. Write each change into it at once.
   std::shared_ptr<Json> state;
-  Ref<Node> footer;  // for buttons; otherwise they go below the answers
+  bool tight = false;  // there is little room: short answers stand two to a row
+  Ref<Node> footer;    // for buttons; otherwise they go below the answers
   Ref<Label> hint;
   float width;
   Action<> Changed;  // the view looks different, though it wasn't built again

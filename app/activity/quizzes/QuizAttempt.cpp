@@ -54,6 +54,7 @@ QuizAttempt::QuizAttempt(Quiz quiz, std::optional<QuizRunState> of, bool inPrevi
       preview(inPreview),
       language(std::move(in)),
       attempt(number),
+      id(Secure::HexId().substr(0, 16)),
       viewState(std::make_shared<Json>(Json::object())),
       startedAt_(Clock::RealTime()),
       shownAt_(startedAt_),
@@ -67,6 +68,7 @@ QuizAttempt::QuizAttempt(Quiz quiz, std::optional<QuizRunState> of, bool inPrevi
 
 QuizAttempt::QuizAttempt(Quiz quiz, QuizRunState of, const Kept& kept)
     : QuizAttempt(std::move(quiz), std::move(of), false, kept.language, kept.attempt) {
+  id = kept.id;
   answers = kept.answers;
   Stopped = kept.stopped;
   step_ = kept.step;
@@ -89,7 +91,8 @@ QuizAttempt::QuizAttempt(Quiz quiz, QuizRunState of, const Kept& kept)
 }
 
 QuizAttempt::Kept QuizAttempt::Keep() const {
-  return {.quiz = def->id,
+  return {.id = id,
+          .quiz = def->id,
           .run = run ? run->run : "",
           .language = language,
           .version = def->version,
@@ -211,6 +214,10 @@ QuizResult QuizAttempt::Result() const {
     result.right += answer.right && !answer.skipped && item && QuestionTypes::IsGraded(item->type);
   }
   return result;
+}
+
+std::string QuizAttempt::ReviewName(const QuizAnswer& answer) const {
+  return id.substr(8) + "." + std::to_string(&answer - answers.data());
 }
 
 // ---- answering

@@ -11,7 +11,8 @@ namespace Quelt::Creator {
 
 // What somebody answered when a question was asked. One that is asked again gets another record.
 struct QuizAnswer {
-  static constexpr const char *Pending = "pending", *Unreviewed = "unreviewed", *Accepted = "accepted";  // review
+  static constexpr const char *Pending = "pending", *Unreviewed = "unreviewed", *Accepted = "accepted",
+                              *Refused = "refused";  // review
   std::string q;
   Json answer;         // in the form of the question's type; null without one
   bool right = false;  // also when there is nothing to be right about
@@ -49,7 +50,7 @@ class QuizAttempt final : public Object {
 
   // What it takes to go on with it after a restart.
   struct Kept {
-    std::string quiz, run, language;
+    std::string id, quiz, run, language;
     int version = 0, attempt = 1;
     Step step = Step::Asking;
     bool stopped = false, left = false;
@@ -60,7 +61,7 @@ class QuizAttempt final : public Object {
     std::map<std::string, int> passes;
     Json view = Json::object();
     double started = 0, shown = 0;  // seconds since 1970
-    FIELDS(quiz, run, language, version, attempt, step, stopped, left, current, index, plan, answers, passes, view,
+    FIELDS(id, quiz, run, language, version, attempt, step, stopped, left, current, index, plan, answers, passes, view,
            started, shown)
   };
 
@@ -73,6 +74,7 @@ class QuizAttempt final : public Object {
   const bool preview;
   const std::string language;
   const int attempt;  // 1 for the first
+  std::string id;     // nobody can guess it
   std::vector<QuizAnswer> answers;
   std::vector<std::string> plan;    // the questions in their order
   std::shared_ptr<Json> viewState;  // what the view of the question keeps, while it is asked
@@ -103,6 +105,10 @@ class QuizAttempt final : public Object {
   double StartedAt() const { return startedAt_; }
   bool IsGraded(const QuizItem& item) const;
   QuizResult Result() const;
+  // Names for the log and for hosts who read answers. Neither tells the other, so that nobody learns there whose an
+  // anonymous attempt is.
+  std::string LogName() const { return id.substr(0, 8); }
+  std::string ReviewName(const QuizAnswer& answer) const;
 
   void Begin();
   void Answer(Json answer, bool skipped = false);

@@ -26,16 +26,17 @@ struct QuizRunState {
   bool sounds = true;
   std::string phase = SelfPaced;
   int index = 0;          // live: the question now, in `order`
-  int64_t startedAt = 0;  // live: when it began, by the room's clock in milliseconds
+  int64_t startedAt = 0;  // when the phase began, by the room's clock in milliseconds
   int durationMs = 0;
   std::optional<std::vector<std::string>> order;
+  std::vector<int> times;           // live: milliseconds for each question of `order`
   std::string by;                   // the account of who started it; their number changes when they come back
   std::vector<std::string> people;  // the accounts of `to`
   bool allDone = false;             // everybody has finished; scripts have heard so
   FIELDS(run, quiz, Named("ver", version), runner, UnlessNull(to), UnlessNull(role), live, UnlessNull(board),
          Named("late", lateJoin), Named("rec", record), Named("score", showScore), Named("lb", leaderboard), speed,
          Named("pct", percentages), Named("snd", sounds), phase, Named("i", index), Named("at", startedAt),
-         Named("ms", durationMs), UnlessNull(order), by, Named("who", people), Named("all", allDone))
+         Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people), Named("all", allDone))
 
   bool Over() const { return phase == Ended; }
   std::string Reference() const { return quiz + "@" + std::to_string(version); }  // the quiz that is played

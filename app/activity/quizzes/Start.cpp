@@ -1,6 +1,21 @@
+#include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizTaking.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
-void StartActivityQuizzes(Start& start) { start.AfterFirstScene(&QuizLibrary::Boot); }
+void StartActivityQuizzes(Start& start) {
+  start.AfterFirstScene([] {
+    QuizLibrary::Boot();
+    QuizRuns::Boot();  // first: the others hear of runs from it
+    QuizDesk::Boot();
+    QuizTaking::Boot();
+    QueltQuizReview::Boot();
+    QuizPlayer::Boot();
+    QuizHost::Boot();
+  });
+}

@@ -1,0 +1,72 @@
+#pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+// A written answer that waits for a host.
+struct QuizReviewEntry {
+  std::string id;
+  std::optional<std::string> run;
+  std::string quiz, q, question, text;
+  std::optional<std::string> hint;  // what hosts look for
+  std::string who;                  // the learner's name
+  int actor = 0;
+  std::optional<std::string> attempt;  // its name in the session's log; none where nobody is named
+  FIELDS(id, run, quiz, q, question, text, hint, who, actor, attempt)
+};
+
+// Brings written answers to the hosts who are here, and what they decide back to the learners. The learner's device
+// offers an answer to each host who comes, until one has decided: so nothing is lost with a host's program.
+class QueltQuizReview final : public Component {
+ public:
+  static constexpr const char *ToHosts = "quiz.review", *Taken = "quiz.review.taken", *Back = "quiz.reviewed";
+
+  // ---- hosts
+  static const std::vector<QuizReviewEntry>& Pending();
+  static size_t PendingOf(std::string_view run);
+  static void Decide(const QuizReviewEntry& entry, bool accept, const std::string& note = {});
+  static inline PerRun<Event<>> Changed;
+  static inline PerRun<Event<const QuizReviewEntry&>> Arrived;
+
+  // ---- learners
+  static void Send(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer);
+  static void Boot();
+
+  void OnCreate() override;
+
+ private:
+  struct Decision {
+    std::string id;
+    std::optional<std::string> run;
+    std::string quiz, q;
+    std::optional<bool> accepted;
+    std::optional<std::string> note;
+    FIELDS(id, run, quiz, q, accepted, note)
+  };
+  struct Waiting {
+    QuizReviewEntry entry;
+    Own<QuizAttempt> attempt;
+    size_t answer;  // its place
+  };
+  static void HearEntry(RoomPlayer* by, const QuizReviewEntry& entry);
+  static void HearTaken(RoomPlayer* by, const std::string& id);
+  static void HearBack(RoomPlayer* by, const Decision& decision);
+  static void Accept(const Waiting& waiting);
+  static void Refuse(const Waiting& waiting, const std::string& note);
+  void HearInRoom(bool in);
+  void HearArrived(RoomPlayer& player) { Offer(&player); }
+  void HearRole(RoomPlayer* player, const std::string&) { Offer(player); }
+  void Offer(RoomPlayer* host) const;
+  Task<> BringBack();
+
+  std::vector<QuizReviewEntry> pending_;
+  std::map<std::string, Decision> decided_;  // by hosts here; who hasn't heard of it asks again
+  std::map<std::string, Waiting> waiting_;   // answers of the person here
+  static inline Only<QueltQuizReview> instance_;
+};
+
+}  // namespace Quelt::Creator

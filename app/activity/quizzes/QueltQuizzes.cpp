@@ -1,0 +1,207 @@
+#include "app/activity/quizzes/QueltQuizzes.h"
+
+#include "app/activity/quizzes/QuizChecks.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizLog.h"
+#include "app/activity/quizzes/QuizMemory.h"
+#include "app/activity/quizzes/QuizTaking.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltToasts, UI::ToastKind, UI::QueltLoc;
+
+namespace {
+
+constexpr double AnswerTakes = 25;  // seconds for the deciding device, if a line is down meanwhile
+
+std::string NewRunId() { return "r_" + Secure::HexId().substr(0, 8); }
+
+QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
+  QuizRunState run{.run = NewRunId(),
+                   .quiz = quiz.id,
+                   .version = quiz.version,
+                   .runner = Net::Me() ? Net::Me()->actor : 0,
+                   .to = std::move(options.to),
+                   .role = std::move(options.role),
+                   .live = options.live,
+                   .board = std::move(options.board),
+                   .lateJoin = options.lateJoin,
+                   .record = options.record,
+                   .showScore = options.showScore,
+                   .leaderboard = options.leaderboard && !quiz.Anonymous(),
+                   .speed = options.speed,
+                   .percentages = options.percentages,
+                   .sounds = options.sounds};
+  if (!run.live) return run;
+  run.order = QuizAttempt::Plan(quiz, Random::Shared());
+  for (const std::string& id : *run.order) {
+    const QuizItem* item = quiz.Item(id);
+    run.times.push_back(item && item->options.timeSec > 0 ? item->options.timeSec * 1000 : QuizRunState::UsualMs);
+  }
+  return run;
+}
+
+// Whether all people of a run who are here are as `is` asks; not true of nobody.
+template <class F>
+bool AllOf(const QuizRunState& run, F is) {
+  if (!Net::Online()) return is(nullptr);
+  const std::vector<RoomPlayer*> people = QuizRuns::PeopleOf(run);
+  return !people.empty() && std::ranges::all_of(people, is);
+}
+
+}  // namespace
+
+// ---- runs
+
+Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, LaunchOptions options) {
+  if (!MineRead()) co_await LoadMine();
+  Quiz quiz = co_await Resolve(nameOrId);
+  if (quiz && FindMine(quiz->id)) quiz = co_await Saved(quiz->id);
+  if (!quiz) {
+    Log::Warning("[Quizzes] no quiz " + nameOrId);
+    co_return std::nullopt;
+  }
+  if (QuizChecks::Blocks(QuizChecks::Of(*quiz))) {
+    QueltToasts::ShowKey("quiz.launch.notReady", ToastKind::Warning);
+    co_return std::nullopt;
+  }
+  const QuizRunState wish = RunOf(*quiz, std::move(options));
+  Net::Request(QuizDesk::AskLaunch, wish);
+  const bool online = Net::Online();
+  for (const double end = Clock::RealTime() + AnswerTakes; !State(wish.run);) {
+    if (Net::Online() != online || Clock::RealTime() > end) co_return std::nullopt;
+    co_await NextFrame();
+  }
+  const QuizRunState run = *State(wish.run);
+  QuizLog::Launched(run, *quiz);
+  QueltOrganizer::UsedHere(QuizDef::Kind, quiz->id);
+  (*Launched)(run);
+  co_return run;
+}
+
+std::vector<QuizRunState> QueltQuizzes::Runs(bool endedToo) {
+  std::vector<QuizRunState> runs;
+  std::ranges::copy_if(QuizRuns::All(), std::back_inserter(runs),
+                       [&](const QuizRunState& run) { return endedToo || !run.Over(); });
+  return runs;
+}
+
+std::string QueltQuizzes::NextStep(const QuizRunState& run) {
+  if (run.phase == QuizRunState::Question) return QuizRunState::Reveal;
+  return run.phase == QuizRunState::Reveal && run.leaderboard ? QuizRunState::Board : QuizDesk::Next;
+}
+
+void QueltQuizzes::Advance(const std::string& id, std::string target) {
+  const QuizRunState* run = State(id);
+  if (!run || !run->live || run->Over()) return;
+  if (target.empty()) target = NextStep(*run);
+  Net::Request(QuizDesk::AskStep,
+               QuizDesk::Step{.run = id, .to = std::move(target), .phase = run->phase, .index = run->index});
+}
+
+void QueltQuizzes::Stop(const std::string& id) {
+  const QuizRunState* run = State(id);
+  if (!run || run->Over()) return;
+  const QuizRunState stopped = *run;
+  Net::Request(QuizDesk::AskEnd, id);
+  (*Stopped)(stopped);
+}
+
+void QueltQuizzes::StopFor(const std::string& run, const std::vector<RoomPlayer*>& players) {
+  QuizDesk::EndFor wish{.run = run};
+  for (const RoomPlayer* player : players) wish.people.push_back(player ? player->actor : 0);
+  Net::Request(QuizDesk::AskEndFor, wish);
+}
+
+// ---- the person here
+
+QuizAttempt* QueltQuizzes::Playing() { return QuizTaking::Now(); }
+
+void QueltQuizzes::Preview(const QuizDef& quiz, const std::string& item, const std::string& language) {
+  const auto attempt = Make<QuizAttempt>(std::make_shared<const QuizDef>(quiz), std::nullopt, true, language, 1);
+  QuizTaking::Start(attempt);
+  const QuizItem* from = quiz.Item(item);
+  if (from && !from->IsPool()) attempt->Jump(item);
+}
+
+void QueltQuizzes::TryAgain() {
+  const Own<QuizAttempt> last(Playing());
+  if (!last || !last->Over()) return;
+  QuizTaking::Start(
+      Make<QuizAttempt>(last->def, last->run, last->preview, last->language, last->preview ? 1 : last->attempt + 1));
+}
+
+std::string QueltQuizzes::PlayerLanguage(const QuizDef& quiz) {
+  const std::string& mine = QueltLoc::Language();
+  return std::ranges::count(quiz.languages, mine) ? mine : quiz.mainLanguage;
+}
+
+int QueltQuizzes::TimesFinished(const std::string& quiz) {
+  return quiz.empty() ? 0 : static_cast<int>(QuizMemory::Results(quiz).size());
+}
+
+// ---- how people do
+
+std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player player) {
+  if (player && player != Net::Me()) {
+    const std::string_view text = Net::Info(player, QuizRuns::ResultKey + quiz);
+    if (text.empty()) return {};
+    Reading<QuizResult> read = Record::Read<QuizResult>(text);
+    return read ? std::optional(*std::move(read)) : std::nullopt;
+  }
+  const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
+  if (results.empty()) return {};
+  const Quiz mine = FindMine(quiz);
+  const QuizAttempt* playing = Playing();
+  const std::string keep = mine                                  ? mine->settings.keep
+                           : playing && playing->def->id == quiz ? playing->def->settings.keep
+                                                                 : QuizMemory::KeepOf(quiz);
+  if (keep == QuizSettings::First) return results.front();
+  if (keep == QuizSettings::Last) return results.back();
+  return *std::ranges::max_element(results, {}, &QuizResult::score);
+}
+
+bool QueltQuizzes::HasFinished(Player player, const std::string& run) {
+  const auto progress = QuizRuns::ProgressOf(player, run);
+  return progress && progress->done;
+}
+
+bool QueltQuizzes::HasLeft(Player player, const std::string& run) {
+  const auto progress = QuizRuns::ProgressOf(player, run);
+  return progress && progress->left;
+}
+
+bool QueltQuizzes::EveryoneFinished(const std::string& id) {
+  const QuizRunState* run = State(id);
+  return !run || run->Over() || AllOf(*run, [&](Player player) { return HasFinished(player, id); });
+}
+
+bool QueltQuizzes::EveryoneEnded(const std::string& id) {
+  const QuizRunState* run = State(id);
+  return !run || run->Over() ||
+         AllOf(*run, [&](Player player) { return HasFinished(player, id) || HasLeft(player, id); });
+}
+
+bool QueltQuizzes::EveryoneLeft(const std::string& id) {
+  const QuizRunState* run = State(id);
+  return run && !run->Over() &&
+         AllOf(*run, [&](Player player) { return HasLeft(player, id) && !HasFinished(player, id); });
+}
+
+int QueltQuizzes::FinishedCount(const std::string& quiz) {
+  const auto finished = [&](Player player) {
+    return std::ranges::any_of(
+        QuizRuns::All(), [&](const QuizRunState& run) { return run.quiz == quiz && HasFinished(player, run.run); });
+  };
+  if (!Net::Online()) return finished(nullptr);
+  return static_cast<int>(std::ranges::count_if(Net::EveryoneNow(), finished));
+}
+
+}  // namespace Quelt::Creator

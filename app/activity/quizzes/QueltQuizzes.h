@@ -1,0 +1,63 @@
+#pragma once
+#include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizRuns.h"
+
+namespace Quelt::Creator {
+
+// How a quiz is started.
+struct LaunchOptions {
+  std::optional<std::vector<int32_t>> to;  // for whom, by number in the room; none: for everyone
+  std::optional<std::string> role;         // or for this role
+  bool live = false;                       // all answer the same question at the same time
+  std::optional<std::string> board;
+  bool lateJoin = true, record = true, showScore = true, leaderboard = true, speed = false, percentages = true,
+       sounds = true;
+};
+
+// Starts quizzes for the people in a room, and tells how they do. A quiz that is started runs until somebody ends it;
+// each person answers it on their own device.
+//
+//   std::optional<QuizRunState> run = co_await QueltQuizzes::Launch("q_7g3k", {.live = true});
+//   while (run && !QueltQuizzes::EveryoneEnded(run->run)) co_await NextFrame();
+class QueltQuizzes : public QuizLibrary {
+ public:
+  using Player = const RoomPlayer*;
+
+  // ---- runs
+  // By an id or the name for scripts. None if there is no such quiz, or it isn't finished. Others get it as it is
+  // saved, so a start waits for that.
+  static Task<std::optional<QuizRunState>> Launch(std::string nameOrId, LaunchOptions options = {});
+  static std::vector<QuizRunState> Runs(bool endedToo = false);
+  static const QuizRunState* State(std::string_view run) { return QuizRuns::Find(run); }
+  // A live run: to "reveal", "board" or "next"; without a target, to what comes by itself.
+  static void Advance(const std::string& run, std::string target = {});
+  static std::string NextStep(const QuizRunState& run);
+  static void Stop(const std::string& run);  // for everyone
+  static void StopFor(const std::string& run, const std::vector<RoomPlayer*>& players);
+
+  // ---- the person here
+  static QuizAttempt* Playing();  // also when it has just ended, until its card closes
+  static void Preview(const QuizDef& quiz, const std::string& item, const std::string& language);
+  static void TryAgain();  // the quiz that has just ended
+  static std::string PlayerLanguage(const QuizDef& quiz);
+  static int TimesFinished(const std::string& quiz);
+
+  // ---- how people do. No player means oneself.
+  static std::optional<QuizResult> ResultOf(const std::string& quiz, Player player = nullptr);  // the one that stands
+  static bool HasFinished(Player player, const std::string& run);
+  static bool HasLeft(Player player, const std::string& run);  // before the end
+  static bool EveryoneFinished(const std::string& run);
+  static bool EveryoneEnded(const std::string& run);  // finished or left; also true of a run that is over
+  static bool EveryoneLeft(const std::string& run);
+  static int FinishedCount(const std::string& quiz);
+
+  // ---- news of the person here; previews too, which say so
+  static inline PerRun<Event<QuizAttempt&, const QuizItem&>> QuestionShown;
+  static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Answered;  // for good
+  static inline PerRun<Event<QuizAttempt&, const QuizItem&, const QuizAnswer&>> Reviewed;  // a host gave held points
+  static inline PerRun<Event<QuizAttempt&, const QuizResult&>> Finished;
+  // ---- news of the room. The first two are told where it was done, the last on every device, once for each run.
+  static inline PerRun<Event<const QuizRunState&>> Launched, Stopped, AllFinished;
+};
+
+}  // namespace Quelt::Creator

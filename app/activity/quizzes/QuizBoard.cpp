@@ -1,0 +1,101 @@
+#include "app/activity/quizzes/QuizBoard.h"
+
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizHost.h"
+#include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr float RowHeight = 58, BarHeight = 5;
+
+void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
+  constexpr std::array<Color, 3> Medals{Color{0.984f, 0.749f, 0.141f, 1}, Color{0.796f, 0.835f, 0.882f, 1},
+                                        Color{0.851f, 0.584f, 0.388f, 1}};
+  Box& card = CreatorUI::Card(list, "Rank", mine ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
+  Factory::Size(card, -1, RowHeight, 1);
+  if (mine) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 2);
+  Box& row = CreatorUI::Row(card, "Row", 14, RowHeight);
+  row.node().Get<RowLayout>()->SetPadding({13, 20, 0, 0});
+  const bool medal = rank <= Medals.size();
+  Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : CreatorUI::C(ColorRole::SurfaceRaised), 34);
+  ::Label& place = CreatorUI::Words(disc.node(), std::to_string(rank), TextRole::BodyStrong,
+                                    medal  ? ColorRole::TextOnAccent
+                                    : mine ? ColorRole::Accent
+                                           : ColorRole::TextSecondary);
+  place.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
+
+  Box& middle = CreatorUI::Column(row, "Middle", 4);
+  Factory::Size(middle, -1, -1, 1).SetMinWidth(10);
+  const RoomPlayer* player = Net::Online() ? Net::Find(score.actor) : nullptr;
+  const std::string name = player || !Net::Online() ? Net::NameOf(player) : "#" + std::to_string(score.actor);
+  ::Label& who = CreatorUI::Words(middle, name, TextRole::BodyStrong);
+  who.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(who, -1, 26, 1).SetMinWidth(10);
+  Image& track = Factory::Panel(middle, "Track", ColorRole::Surface, BarHeight / 2);
+  Factory::Size(track, -1, BarHeight, 1);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, BarHeight / 2);
+  const float share = most > 0 ? std::clamp(score.points / most, 0.0f, 1.0f) : 0;
+  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+
+  ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(score.points), TextRole::Subheading, ColorRole::Accent);
+  Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 70, -1, 0);
+}
+
+}  // namespace
+
+void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
+  const QuizRunState& run = *attempt.run;
+  modal.Kicker(attempt.def->title.Get(attempt.language));
+  modal.title->SetText(QueltLoc::Get("quiz.play.leaderboard"));
+  Node& body = modal.body->node();
+  CreatorUI::Label(body, "quiz.play.afterQuestion", TextRole::BodySmall, ColorRole::TextSecondary,
+                   {run.index + 1, run.Questions()});
+  const std::vector<QuizRuns::Score> scores = QuizRuns::ScoresOf(run.run);
+  const int32_t me = Net::Me() ? Net::Me()->actor : 0;
+  Box& list = CreatorUI::Column(body, "Ranking", 8);
+  for (size_t i = 0; i < scores.size(); ++i) {
+    const bool mine = scores[i].actor == me;
+    if (i < Best || mine) DrawRow(list.node(), i + 1, scores[i], scores[0].points, mine);
+  }
+  if (scores.empty()) CreatorUI::Hint(list, "quiz.play.noScores");
+  CreatorUI::Label(body, "quiz.play.waiting", TextRole::BodySmall, ColorRole::TextMuted);
+  Node& footer = modal.footer->node();
+  CreatorUI::Spring(footer);
+  RunnerControls(footer, attempt);
+  footer.SetActive(run.IsMine());
+}
+
+void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
+  const QuizRunState& run = *attempt.run;
+  if (!run.live || run.Over() || !run.IsMine()) return;
+  const auto advance = [id = run.run] { QueltQuizzes::Advance(id); };
+  if (run.phase == QuizRunState::Question) {
+    CreatorUI::Button(bar, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", Action<>(advance),
+                      ControlSize::Medium, "quiz.host.reveal.tip")
+        .node()
+        .name = "HostReveal";
+  } else {
+    const bool board = run.phase == QuizRunState::Reveal && run.leaderboard, more = run.index + 1 < run.Questions();
+    CreatorUI::Button(bar,
+                      board  ? "quiz.host.board"
+                      : more ? "quiz.host.next"
+                             : "quiz.host.finish",
+                      ButtonVariant::Primary,
+                      board  ? "groups"
+                      : more ? "skip_next"
+                             : "flag",
+                      Action<>(advance), ControlSize::Medium)
+        .node()
+        .name = "HostNext";
+  }
+  CreatorUI::IconButton(bar, "HostEnd", "close", "quiz.host.end.tip",
+                        Action<>([id = run.run] { QuizHost::AskEnd(id); }), ControlSize::Medium, ButtonVariant::Ghost);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,14 @@
+#pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
+
+namespace Quelt::Creator {
+
+// The time one has: for the question of a live run, for a question, and for the whole quiz.
+class QuizClock {
+ public:
+  // Ends what has run out of time, and says how many seconds are left of what ends first. None without a limit.
+  static std::optional<double> Keep(QuizAttempt& attempt);
+  static std::string Say(int seconds);  // "9", "1:05"
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,258 @@
+#include "app/activity/quizzes/QuizDesk.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/questions/text/FreeText.h"
+#include "app/making/documents/LibrarySort.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *Who = "_who", *Got = "_got";  // beside the scores: accounts, and which questions are answered
+constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
+
+Json ObjectOf(const std::string& key) {
+  Json tree = QuizRuns::Read(key);
+  return tree.is_object() ? tree : Json::object();
+}
+Json& PartIn(Json& tree, const std::string& name) {
+  Json& part = tree[name];
+  if (!part.is_object()) part = Json::object();
+  return part;
+}
+
+void Count(Json& counts, const std::string& question, const std::vector<std::string>& keys) {
+  Json& counted = PartIn(counts, question);
+  const auto add = [&](const std::string& key) { counted[key] = IntOf(counted, key) + 1; };
+  add(QuizDesk::Number);
+  for (const std::string& key : keys) add(key);
+}
+
+// Who comes back after a crash has another number, and goes on with the points of the old one.
+bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
+  if (player.userId.empty()) return false;
+  const std::string now = std::to_string(player.actor);
+  for (const auto& [before, account] : Json(PartIn(scores, Who)).items()) {
+    if (before == now || account != player.userId || Net::Find(Numbers::ParseInt(before).value_or(0))) continue;
+    if (scores.contains(now)) return false;
+    scores[now] = PartOf(scores, before);
+    scores[Who][now] = account;
+    scores[Got][now] = PartOf(PartOf(scores, Got), before);
+    scores.erase(before);
+    scores[Who].erase(before);
+    scores[Got].erase(before);
+    return true;
+  }
+  return false;
+}
+
+bool HasOtherHost(const RoomPlayer* player) {
+  return std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* other) {
+    return other != player && (QueltPlayers::IsHost(other) || QueltPlayers::MayHost(other));
+  });
+}
+
+}  // namespace
+
+void QuizDesk::Boot() {
+  Net::OnRequest(AskLaunch, &HearLaunch,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"quiz_start"}); });
+  Net::OnRequest(AskStep, &HearStep);
+  Net::OnRequest(AskEnd, &HearEnd);
+  Net::OnRequest(AskEndFor, &HearEndFor);
+  Net::OnRequest(SayAnswer, &HearAnswer);
+  Net::OnRequest(SayCount, &HearCount);
+  Net::KeepUntilHeard(StopNotice);
+  Scenes::Kept().Add("QueltQuizDesk").Add<QuizDesk>();
+}
+
+void QuizDesk::OnCreate() {
+  QuizRuns::Changed->Listen(this, &QuizDesk::HearRun);
+  Net::PlayerChanged->Listen(this, &QuizDesk::HearPlayer);
+  Net::PlayerArrived->Listen(this, &QuizDesk::HearArrived);
+  Net::PlayerLeft->Listen(this, &QuizDesk::HearSomebody);
+  Net::AwayChanged->Listen(this, &QuizDesk::HearSomebody);
+  Net::MasterChanged->Listen(this, &QuizDesk::Look);
+  Net::InRoomChanged->Listen(this, &QuizDesk::HearInRoom);
+}
+
+// ---- what people ask
+
+// Hosts, who has the buttons, and what a script of the scene does.
+bool QuizDesk::MayMove(const RoomPlayer* by, const QuizRunState& run) {
+  if (!by && !Net::Online()) return true;
+  if (by && (run.Runner() == by || QueltPlayers::ByScript(by, {"quiz_next", "quiz_stop"}))) return true;
+  Log::Warning("[Quizzes] " + (by ? Net::NameOf(by) : "Somebody who left") + " may not move " + run.run);
+  return false;
+}
+
+void QuizDesk::HearLaunch(RoomPlayer* by, const QuizRunState& wish) {
+  if (!LibrarySort::IsPlain(wish.run) || QuizRuns::Find(wish.run)) return;
+  QuizRunState run = wish;
+  run.runner = by ? by->actor : 0;
+  run.by = Net::AccountOf(by);
+  run.people.clear();
+  for (int32_t actor : run.to.value_or(std::vector<int32_t>())) {
+    if (const RoomPlayer* player = Net::Find(actor); player && !player->userId.empty())
+      run.people.push_back(player->userId);
+  }
+  run.allDone = false;
+  run.index = 0;
+  run.phase = run.live ? QuizRunState::Question : QuizRunState::SelfPaced;
+  run.startedAt = QuizRunState::ServerMs();
+  run.durationMs = run.live ? run.times.empty() ? QuizRunState::UsualMs : run.times[0] : 0;
+  QuizRuns::Write(run);
+}
+
+void QuizDesk::HearStep(RoomPlayer* by, const Step& step) {
+  const QuizRunState* run = QuizRuns::Find(step.run);
+  if (!run || !run->live || run->Over() || !MayMove(by, *run)) return;
+  // Two people pressed the same button: it was meant once.
+  if (run->phase == step.phase && run->index == step.index) Go(*run, step.to);
+}
+
+void QuizDesk::Go(QuizRunState run, const std::string& to) {
+  const int next = run.index + 1;
+  if (to == QuizRunState::Reveal || to == QuizRunState::Board || to == QuizRunState::Ended) {
+    run.phase = to;
+  } else if (to != Next) {
+    return;
+  } else if (next < run.Questions()) {
+    run.phase = QuizRunState::Question;
+    run.index = next;
+    run.durationMs = next < std::ssize(run.times) ? run.times[static_cast<size_t>(next)] : QuizRunState::UsualMs;
+  } else {
+    run.phase = QuizRunState::Ended;
+  }
+  // The moment at which a question began stays while it is shown: late answers are measured by it.
+  if (run.phase == QuizRunState::Question || run.Over()) run.startedAt = QuizRunState::ServerMs();
+  QuizRuns::Write(run);
+}
+
+void QuizDesk::HearEnd(RoomPlayer* by, const std::string& id) {
+  const QuizRunState* run = QuizRuns::Find(id);
+  if (run && !run->Over() && MayMove(by, *run)) Go(*run, QuizRunState::Ended);
+}
+
+void QuizDesk::HearEndFor(RoomPlayer* by, const EndFor& wish) {
+  const QuizRunState* run = QuizRuns::Find(wish.run);
+  if (!run || !MayMove(by, *run)) return;
+  for (int32_t actor : wish.people) {
+    if (RoomPlayer* player = Net::Find(actor)) Net::Notice(StopNotice, wish.run, player);
+  }
+  if (!Net::Online()) Net::Notice(StopNotice, wish.run);
+}
+
+// ---- answers
+
+std::vector<std::string> QuizDesk::KeysOf(const Json& answer) {
+  const auto say = [](const Json& part) {
+    return std::string(Text::Cut(AsText(part).value_or(part.is_null() ? Nobody : WriteJson(part)), LongestKey));
+  };
+  std::vector<std::string> keys;
+  if (!answer.is_array()) return {say(answer)};
+  for (const Json& part : answer) keys.push_back(say(part));
+  return keys;
+}
+
+// Graded here once more: what a learner's program says of itself is not to be trusted. Each question counts once, also
+// when the answer comes late because a line was down.
+void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
+  const QuizRunState* run = QuizRuns::Find(given.run);
+  if (!run || !run->live || !run->order || (by ? !run->IsFor(by) : Net::Online())) return;
+  const auto found = std::ranges::find(*run->order, given.q);
+  const auto place = static_cast<size_t>(found - run->order->begin());
+  if (found == run->order->end() || std::cmp_greater(place, run->index)) return;
+
+  const std::string scoresKey = QuizRuns::ScoresKey + run->run, countsKey = QuizRuns::CountsKey + run->run;
+  Json scores = ObjectOf(scoresKey), counts = ObjectOf(countsKey);
+  if (by) MoveToNewNumber(scores, *by);
+  const std::string actor = std::to_string(by ? by->actor : 0);
+  std::string got = TextOf(PartIn(scores, Got), actor);
+  got.resize(std::max(got.size(), place + 1), '0');
+  if (got[place] == '1') return;
+  got[place] = '1';
+  scores[Got][actor] = got;
+  PartIn(scores, Who)[actor] = Net::AccountOf(by);
+
+  float points = given.points;
+  const QuizAttempt::Quiz quiz = QuizRuns::Here(*run);
+  if (const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr) {
+    points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &*run, static_cast<double>(given.ms) / 1000);
+    if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) points = 0;
+  }
+  scores[actor] = NumberOf(scores, actor) + points;
+  Count(counts, given.q, KeysOf(given.answer));
+  Net::SetRoomInfo({{scoresKey, WriteJson(scores)}, {countsKey, WriteJson(counts)}});
+}
+
+void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
+  const QuizRunState* run = QuizRuns::Find(counted.run);
+  if (!run || !Net::Online() || (by && !run->IsFor(by))) return;
+  const std::string key = QuizRuns::CountsKey + run->run;
+  Json counts = ObjectOf(key);
+  Count(counts, counted.q, counted.keys);
+  Net::SetRoomInfo(key, WriteJson(counts));
+}
+
+// ---- time
+
+void QuizDesk::HearPlayer(RoomPlayer*, const RoomTable& changes) {
+  for (const auto& [key, value] : changes) {
+    if (key.text() && key.text()->starts_with(QuizRuns::ProgressKey)) return Look();
+  }
+}
+
+void QuizDesk::HearArrived(RoomPlayer& player) {
+  if (!Net::Decides()) return;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    if (!run.live || run.Over()) continue;
+    const std::string key = QuizRuns::ScoresKey + run.run;
+    Json scores = ObjectOf(key);
+    if (MoveToNewNumber(scores, player)) Net::SetRoomInfo(key, WriteJson(scores));
+  }
+}
+
+// Whoever's line is down may come back and go on, unless the run is over.
+bool QuizDesk::AllDone(const QuizRunState& run) const {
+  bool anybody = false;
+  const auto done = [&](const RoomPlayer* player) {
+    const auto progress = QuizRuns::ProgressOf(player, run.run);
+    return progress && (progress->done || (run.Over() && progress->left));
+  };
+  if (!Net::Online()) return done(nullptr);
+  for (const RoomPlayer* player : QuizRuns::PeopleOf(run)) {
+    if (run.Over() && Net::IsAway(player)) continue;
+    if (!done(player)) return false;
+    anybody = true;
+  }
+  return anybody;
+}
+
+void QuizDesk::OnFrame() {
+  if (Net::Reconnecting || (Net::Online() && (*Net::NotReady)())) return;
+  if (!Net::Decides()) return Rest();  // until it does
+  const bool look = std::exchange(look_, false);
+  bool waits = false;
+  for (const QuizRunState& run : std::vector(QuizRuns::All())) {
+    if (run.Over() && run.allDone) continue;
+    const int64_t since = QuizRunState::ServerMs() - run.startedAt;
+    const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;
+    waits = waits || open || run.Over();
+    if (open && since > run.durationMs + QuizRunState::LastAnswersMs) {
+      Go(run, QuizRunState::Reveal);
+    } else if (!run.allDone && ((look && AllDone(run)) || (run.Over() && since > LongestEnd * 1000))) {
+      QuizRunState now = run;
+      now.allDone = true;
+      QuizRuns::Write(now);
+    }
+  }
+  if (!waits && !look_) Rest();
+}
+
+}  // namespace Quelt::Creator

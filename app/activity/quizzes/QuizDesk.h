@@ -1,0 +1,66 @@
+#pragma once
+#include "app/activity/quizzes/QuizRuns.h"
+
+namespace Quelt::Creator {
+
+// Moves the quiz runs of the room, on the device that decides: it begins and ends them, keeps the time of live
+// questions, counts answers, and notes when everybody has finished. All it needs stands in the room, so that the next
+// device goes on without a gap.
+class QuizDesk final : public Component {
+ public:
+  static constexpr const char *AskLaunch = "quiz.launch", *AskStep = "quiz.step", *AskEnd = "quiz.end",
+                              *AskEndFor = "quiz.endFor", *SayAnswer = "quiz.live.answer", *SayCount = "quiz.count",
+                              *StopNotice = "quiz.stop";
+  static constexpr const char *Next = "next", *Number = "_n", *Nobody = "_none";  // of counts; nobody: no answer
+  static constexpr double LongestEnd = 2;  // seconds for which it waits to hear how all have ended
+
+  // The step at which somebody asked tells it from a press that came too late.
+  struct Step {
+    std::string run, to, phase;
+    int index = 0;
+    FIELDS(run, to, phase, index)
+  };
+  struct EndFor {
+    std::string run;
+    std::vector<int> people;
+    FIELDS(run, people)
+  };
+  struct Given {  // in a live run
+    std::string run, q;
+    Json answer;
+    int ms = 0;        // since the question began
+    float points = 0;  // as the device sees it; counts only while the quiz isn't known here
+    FIELDS(run, q, answer, ms, points)
+  };
+  struct Counted {
+    std::string run, q;
+    std::vector<std::string> keys;
+    FIELDS(run, q, keys)
+  };
+  static std::vector<std::string> KeysOf(const Json& answer);  // under which it is counted
+
+  static void Boot();
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  static void HearLaunch(RoomPlayer* by, const QuizRunState& wish);
+  static void HearStep(RoomPlayer* by, const Step& step);
+  static void HearEnd(RoomPlayer* by, const std::string& run);
+  static void HearEndFor(RoomPlayer* by, const EndFor& wish);
+  static void HearAnswer(RoomPlayer* by, const Given& given);
+  static void HearCount(RoomPlayer* by, const Counted& counted);
+  static bool MayMove(const RoomPlayer* by, const QuizRunState& run);
+  static void Go(QuizRunState run, const std::string& to);
+
+  void HearPlayer(RoomPlayer* player, const RoomTable& changes);
+  void HearRun(const QuizRunState&, const QuizRunState*) { Look(); }
+  void HearSomebody(RoomPlayer&) { Look(); }
+  void HearArrived(RoomPlayer& player);
+  void HearInRoom(bool) { Look(); }
+  void Look() { look_ = true, Wake(); }
+  bool AllDone(const QuizRunState& run) const;
+  bool look_ = true;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,185 @@
+#include "app/activity/quizzes/QuizEndCard.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizScoreFloat.h"
+#include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+::Label& Middle(::Label& label) { return label.SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle); }
+
+void Pill(Node& parent, const std::string& words, ColorRole role) {
+  const Color colour = CreatorUI::C(role);
+  CreatorUI::Pill(parent, words, colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
+}
+
+std::string ScoreOf(const QuizResult& result) {
+  return QuizVerdict::Points(static_cast<float>(result.score)) + " / " + QuizVerdict::Points(result.total);
+}
+
+void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result, float held) {
+  const int mark = attempt.def->settings.passMark;
+  if (attempt.Stopped) {
+    const std::string words = QueltPlayers::HostsHere() ? QueltLoc::Get("quiz.end.endedShort")
+                                                        : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()});
+    return Pill(card, words, ColorRole::TextSecondary);
+  }
+  if (mark < 1) return;
+  if (result.passed) return Pill(card, QueltLoc::Get("quiz.end.passed"), ColorRole::Success);
+  const double needed = static_cast<double>(result.total) * mark / 100;
+  if (held > 0 && held + result.score >= needed - 0.0001)
+    return Pill(card, QueltLoc::Get("quiz.end.waitingPill"), ColorRole::Accent);
+  Pill(card, QueltLoc::Get("quiz.end.notPassed"), ColorRole::Danger);
+  Middle(CreatorUI::Label(card, "quiz.end.needed", TextRole::BodySmall, ColorRole::TextSecondary,
+                          {mark, QuizVerdict::Points(static_cast<float>(needed)), QuizVerdict::Points(result.total)}));
+}
+
+void DrawResult(Node& body, const QuizAttempt& attempt) {
+  const QuizDef& quiz = *attempt.def;
+  const QuizResult result = attempt.Result();
+  Box& card = CreatorUI::Card(body, "Result", ColorRole::SurfaceSunken, 16, 24, 8);
+  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  if (attempt.Stopped && result.asked == 0) {
+    CreatorUI::Icon(card, "flag", 40);
+    Middle(QueltPlayers::HostsHere() ? CreatorUI::Label(card, "quiz.end.ended", TextRole::Subheading)
+                                     : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading,
+                                                        ColorRole::TextPrimary, {QueltPlayers::HostWord()}));
+    return;
+  }
+  const bool shows =
+      quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
+  if (!shows) {
+    CreatorUI::Icon(card, "check_circle", 48, ColorRole::Success);
+    Middle(CreatorUI::Label(card, quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks", TextRole::Subheading));
+    return;
+  }
+  const float held = attempt.Held();
+  const auto waiting = static_cast<int>(
+      std::ranges::count_if(attempt.answers, [](const QuizAnswer& answer) { return answer.held > 0; }));
+  Middle(CreatorUI::Words(card, ScoreOf(result), TextRole::Display));
+  Middle(CreatorUI::Label(card, "quiz.end.percent", TextRole::BodySmall, ColorRole::TextSecondary,
+                          {result.percent, std::max(result.right - waiting, 0), result.asked}));
+  DrawStatus(card.node(), attempt, result, held);
+  if (held > 0 && !attempt.Stopped) {
+    Middle(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
+                            {QuizVerdict::Points(held), QueltPlayers::HostWord()}));
+  }
+}
+
+std::string RightWords(const QuizItem& item, const std::string& language) {
+  if (const auto* shows = dynamic_cast<const IShowsRight*>(QuestionTypes::Get(item.type)))
+    return shows->RightWords(item, language);
+  std::vector<std::string> right;
+  for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) {
+    if (word.right) right.push_back(QuestionTypes::Say(word.text, language));
+  }
+  return Text::Join(right, " + ");
+}
+
+void DrawAnswer(Node& list, const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  const bool held = answer.held > 0;
+  Box& row = CreatorUI::Row(list, "Answer", 8, -1);
+  row.node().Need<LayoutSize>().SetMinHeight(50);
+  CreatorUI::Icon(row,
+                  held                              ? "hourglass_empty"
+                  : answer.right && !answer.skipped ? "check_circle"
+                                                    : "close",
+                  20,
+                  held                              ? ColorRole::Accent
+                  : answer.right && !answer.skipped ? ColorRole::Success
+                                                    : ColorRole::Danger);
+  Box& words = CreatorUI::Column(row, "Words", 2, {0, 0, 6, 6});
+  Factory::Size(words, -1, -1, 1).SetMinWidth(10);
+  const auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
+    if (!text.empty()) CreatorUI::Words(words, text, role, colour).SetTags(false).SetWrap(true);
+  };
+  line(QuestionTypes::Say(item.text, attempt.language), TextRole::BodyStrong, ColorRole::TextPrimary);
+  line(answer.skipped || answer.answer.is_null()
+           ? QueltLoc::Get("quiz.play.notAnswered")
+           : QuestionTypes::Get(item.type)->Describe(item, answer.answer, attempt.language),
+       TextRole::BodySmall, ColorRole::TextSecondary);
+  const std::string right = answer.right || !item.options.showRight || held ? "" : RightWords(item, attempt.language);
+  if (!right.empty()) line(QueltLoc::Get("quiz.end.rightWas", {right}), TextRole::BodySmall, ColorRole::Success);
+  ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(held ? answer.held : answer.points), TextRole::BodyStrong,
+                                     held ? ColorRole::Accent : ColorRole::TextSecondary);
+  Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 50, 24, 0);
+}
+
+void DrawReview(Node& body, const QuizAttempt& attempt) {
+  constexpr float Highest = 320, RowHeight = 56;
+  CreatorUI::List list = CreatorUI::Scroll(body, "Review");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  for (const QuizAnswer& answer : attempt.answers) {
+    const QuizItem* item = attempt.def->Item(answer.q);
+    if (item && QuestionTypes::IsGraded(item->type)) DrawAnswer(list.content.node(), attempt, *item, answer);
+  }
+  Factory::Size(list.view, -1, std::min(Highest, static_cast<float>(attempt.answers.size()) * RowHeight + 10), 1);
+}
+
+void DrawNextTask(Node& body, const std::string& list, const std::string& task) {
+  Box& card = CreatorUI::Card(body, "NextTask", ColorRole::SurfaceRaised, 12, 14, 4);
+  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent), 3);
+  Box& head = CreatorUI::Row(card, "Head", 6, 20);
+  CreatorUI::Icon(head, "flag", 16, ColorRole::Accent);
+  const std::string words = QueltLoc::Get("quiz.end.nextTask") + (list.empty() ? "" : "  ·  " + list);
+  CreatorUI::Words(head, Text::Upper(words), TextRole::Overline, ColorRole::Accent)
+      .SetTags(false)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
+  CreatorUI::Words(card, task, TextRole::BodyStrong).SetTags(false).SetWrap(true);
+}
+
+}  // namespace
+
+bool QuizEndCard::Floats(const QuizAttempt& attempt) {
+  return attempt.def->settings.endShows == QuizSettings::FloatingScore && !attempt.preview && !attempt.Live();
+}
+
+void QuizEndCard::FloatAndClose(const QuizAttempt& attempt) {
+  const QuizResult result = attempt.Result();
+  if (attempt.def->IsGraded() && (!attempt.Stopped || result.asked > 0)) {
+    using Tone = QuizScoreFloat::Tone;
+    const Tone tone = attempt.Held() > 0 && !attempt.Stopped                  ? Tone::Waiting
+                      : attempt.def->settings.passMark < 1 || attempt.Stopped ? Tone::Plain
+                      : result.passed                                         ? Tone::Passed
+                                                                              : Tone::Short;
+    QuizScoreFloat::Show(ScoreOf(result), tone);
+  }
+  QuizPlayer::Close();
+}
+
+void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const std::string& list,
+                       const std::string& task) {
+  const QuizDef& quiz = *attempt.def;
+  Node& body = modal.body->node();
+  DrawResult(body, attempt);
+  if (quiz.IsGraded() && quiz.settings.endShows == QuizSettings::ScoreAndAnswers && !attempt.answers.empty())
+    DrawReview(body, attempt);
+  if (!task.empty()) DrawNextTask(body, list, task);
+  Node& footer = modal.footer->node();
+  CreatorUI::Spring(footer);
+  const bool open = attempt.preview || (!attempt.run || !attempt.run->Over());
+  const bool again = !attempt.Live() && (quiz.settings.attempts == 0 || quiz.settings.attempts > attempt.attempt);
+  if (attempt.preview || (again && open && !attempt.Stopped)) {
+    CreatorUI::Button(footer, "quiz.end.tryAgain", ButtonVariant::Secondary, "replay",
+                      Action<>(&QueltQuizzes::TryAgain))
+        .node()
+        .name = "TryAgain";
+  }
+  CreatorUI::Button(footer, task.empty() ? "common.close" : "quiz.end.continue", ButtonVariant::Primary,
+                    task.empty() ? "check" : "arrow_forward", Action<>(&QuizPlayer::Close))
+      .node()
+      .name = "Next";
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,364 @@
+#include "app/activity/quizzes/QuizHost.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizLaunch.h"
+#include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr int CanvasOrder = 29001;
+constexpr float Width = 760, Least = 340, Most = 760, LookEvery = 0.5f;
+constexpr size_t MostReviews = 6;
+
+void Write(const Ref<::Label>& label, const std::string& words) {
+  if (label && label->text() != words) label->SetText(words);
+}
+
+}  // namespace
+
+void QuizHost::Boot() {
+  QueltCreatorHud::Add({.id = "quizzes",
+                        .icon = "quiz",
+                        .labelKey = "quiz.host.button",
+                        .lineKey = "quiz.host.button.line",
+                        .press = Action<>(&QuizHost::Open),
+                        .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
+                        .isOpen = &QuizHost::IsOpen});
+  QueltQuizReview::Arrived->Listen(Action<const QuizReviewEntry&>([](const QuizReviewEntry& entry) {
+    UI::QueltToasts::ShowAction(QueltLoc::Get("quiz.review.arrived", {entry.who}), "keyboard",
+                                QueltLoc::Get("quiz.review.see"), Action<>(&QuizHost::Open), 10);
+  }));
+}
+
+QuizHost& QuizHost::Ensure() {
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltQuizHost").Add<QuizHost>();
+  return *instance_;
+}
+
+void QuizHost::OnCreate() { Rest(); }
+bool QuizHost::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+void QuizHost::LaunchWindow(const std::string& quiz) { QuizLaunch::Open(quiz).Forget(); }
+
+// The run with most answers to read comes first.
+void QuizHost::Open() {
+  QuizHost& host = Ensure();
+  host.watching_.clear();
+  size_t most = 0;
+  for (const QuizRunState& run : QueltQuizzes::Runs()) {
+    const size_t waiting = QueltQuizReview::PendingOf(run.run);
+    if (!host.watching_.empty() && waiting <= most) continue;
+    host.watching_ = run.run;
+    most = waiting;
+  }
+  host.Show();
+}
+
+void QuizHost::Watch(const std::string& run) {
+  Ensure().watching_ = run;
+  if (IsOpen()) instance_->Draw();
+}
+
+void QuizHost::Show() {
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltQuizHost", "quiz.host.title", Width, Most, true, CanvasOrder);
+    modal_->Closing.Listen(this, [this] { modal_->Show(false); });
+  }
+  Draw();
+  modal_->Show(true);
+  Wake();
+}
+
+Task<> QuizHost::ConfirmEnd(std::string run) {
+  const UI::Answer answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("quiz.host.end.title"),
+                                                          .message = QueltLoc::Get("quiz.host.end.body"),
+                                                          .confirm = QueltLoc::Get("quiz.host.end.confirm"),
+                                                          .cancel = QueltLoc::Get("common.cancel"),
+                                                          .destructive = true});
+  if (answer == UI::Answer::Yes) QueltQuizzes::Stop(run);
+}
+
+// ---- in each frame
+
+std::string QuizHost::Shape() const {
+  std::string shape = watching_;
+  for (const QuizRunState& run : QueltQuizzes::Runs()) shape += "|" + run.run;
+  for (const QuizReviewEntry& entry : QueltQuizReview::Pending()) shape += "/" + entry.id;
+  if (const QuizRunState* run = QueltQuizzes::State(watching_)) {
+    shape += "|" + run->phase + std::to_string(run->index) + (quiz_ ? "q" : "");
+    for (const RoomPlayer* player : QuizRuns::PeopleOf(*run)) shape += "," + std::to_string(player->actor);
+  }
+  return shape;
+}
+
+void QuizHost::OnFrame() {
+  if (!IsOpen()) return Rest();
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + LookEvery;
+  if (const QuizRunState* run = QueltQuizzes::State(watching_); run && !quiz_) {
+    quiz_ = QuizRuns::Here(*run);
+    if (!quiz_) QuizRuns::Quiz(*run).Forget();
+  }
+  if (Shape() != shape_)
+    Draw();
+  else
+    ShowNumbers();
+}
+
+// ---- building
+
+std::string QuizHost::NameOf(const QuizRunState& run) const {
+  const QuizAttempt::Quiz quiz = QuizRuns::Here(run);
+  const auto mine = QueltQuizzes::FindMine(run.quiz);
+  return quiz ? quiz->Name() : mine ? mine->Name() : run.quiz;
+}
+
+void QuizHost::Draw() {
+  const std::vector<QuizRunState> runs = QueltQuizzes::Runs();
+  const auto watched = std::ranges::find(runs, watching_, &QuizRunState::run);
+  if (watched == runs.end()) watching_ = runs.empty() ? std::string() : runs[0].run;
+  const QuizRunState* run = QueltQuizzes::State(watching_);
+  quiz_ = run ? QuizRuns::Here(*run) : nullptr;
+  people_.clear();
+  stats_ = {};
+  counted_.clear();
+  Node &body = modal_->body->node(), &footer = modal_->footer->node();
+  CreatorUI::Clear(body);
+  CreatorUI::Clear(footer);
+  if (!runs.empty()) DrawRuns(body);
+  DrawReviews(body);
+  if (!run) {
+    CreatorUI::EmptyState(body, "quiz", "quiz.host.none", "quiz.host.none.line", 220);
+  } else {
+    if (run->live)
+      DrawLive(body, *run);
+    else
+      CreatorUI::Label(body, "quiz.host.selfPaced", TextRole::BodySmall, ColorRole::TextSecondary);
+    DrawPeople(body, *run);
+  }
+  DrawFooter(run);
+  shape_ = Shape();
+  ShowNumbers();
+  modal_->Hug(Least, Most);
+}
+
+void QuizHost::DrawRuns(Node& body) {
+  constexpr float RowWidth = 700, Wraps = 580;
+  std::vector<QuizRunState> runs = QueltQuizzes::Runs();
+  std::ranges::stable_sort(runs, std::greater(),
+                           [](const QuizRunState& run) { return QueltQuizReview::PendingOf(run.run); });
+  Box& column = CreatorUI::Column(body, "Runs", 6);
+  Box* row = nullptr;
+  float width = 0;
+  for (const QuizRunState& run : runs) {
+    std::string words = NameOf(run);
+    if (run.live) words += "  ·  " + QueltLoc::Get("quiz.play.live");
+    if (const size_t waiting = QueltQuizReview::PendingOf(run.run))
+      words += "  ·  " + QueltLoc::Get("players.host.toCheck", {waiting});
+    if (!row || width > Wraps) {
+      row = &CreatorUI::Row(column, "Chips", 6, 34);
+      width = 0;
+    }
+    QueltButton& chip =
+        CreatorUI::Button(*row, "", run.run == watching_ ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+                          Action<>([id = run.run] { Watch(id); }), ControlSize::Small);
+    chip.node().name = "Run_" + run.run;
+    chip.label->SetTags(false).SetText(words);
+    const float wide = chip.label->Preferred().x + 40;
+    if (width > 0 && width + wide > RowWidth) {
+      row = &CreatorUI::Row(column, "Chips", 6, 34);
+      chip.node().SetParent(&row->node());
+      width = 0;
+    }
+    width += wide + 6;
+  }
+}
+
+void QuizHost::DrawReviews(Node& body) {
+  const std::vector<QuizReviewEntry>& pending = QueltQuizReview::Pending();
+  if (pending.empty()) return;
+  CreatorUI::Label(body, "quiz.review.title", TextRole::BodyStrong, ColorRole::TextPrimary, {pending.size()});
+  for (size_t i = 0; i < std::min(pending.size(), MostReviews); ++i) DrawReview(body, pending[i]);
+  Factory::Divider(body);
+}
+
+void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
+  Box& card = CreatorUI::Card(body, "Review", ColorRole::SurfaceSunken, 12, 12, 6);
+  const auto words = [&](const std::string& text, TextRole role, ColorRole colour) -> ::Label& {
+    return CreatorUI::Words(card, text, role, colour).SetTags(false).SetWrap(true);
+  };
+  words(entry.who + "  ·  " + entry.question, TextRole::Caption, ColorRole::TextSecondary)
+      .SetWrap(false)
+      .SetOverflow(Overflow::Ellipsis);
+  words(entry.text, TextRole::Body, ColorRole::TextPrimary);
+  if (!entry.hint.value_or("").empty())
+    words(QueltLoc::Get("quiz.review.hint", {*entry.hint}), TextRole::Caption, ColorRole::TextMuted);
+  Box& row = CreatorUI::Row(card, "Decide", 8, 34);
+  CreatorUI::Spring(row);
+  const auto redo = [entry] {
+    UI::QueltPrompt::Ask(
+        QueltLoc::Get("quiz.review.redo.title"), "",
+        {{.labelKey = "quiz.review.note", .placeholderKey = "quiz.review.note.placeholder", .limit = 200}},
+        "quiz.review.redo.send", {},
+        Action<const UI::QueltPrompt::Values&>([entry](const UI::QueltPrompt::Values& typed) {
+          QueltQuizReview::Decide(entry, false, typed.empty() ? "" : typed[0]);
+        }));
+  };
+  CreatorUI::Button(row, "quiz.review.redo", ButtonVariant::Secondary, "replay", Action<>(redo), ControlSize::Small);
+  CreatorUI::Button(row, "quiz.review.accept", ButtonVariant::Primary, "check",
+                    Action<>([entry] { QueltQuizReview::Decide(entry, true); }), ControlSize::Small);
+}
+
+void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
+  Box& head = CreatorUI::Row(body, "Head", 8, 28);
+  const std::string place = QueltLoc::Get("quiz.play.questionOf", {run.index + 1, run.Questions()}) + "  ·  " +
+                            QueltLoc::Get("quiz.host.phase." + run.phase);
+  Factory::Size(CreatorUI::Words(head, place, TextRole::Caption, ColorRole::TextSecondary), -1, -1, 1);
+  clock_ = CreatorUI::Words(head, "", TextRole::BodyStrong, ColorRole::Accent);
+  bars_ = nullptr;
+  answered_ = nullptr;
+  if (const QuizItem* item = quiz_ ? quiz_->Item(run.Item()) : nullptr) {
+    CreatorUI::Words(body, QuestionTypes::Say(item->text, QueltLoc::Language()), TextRole::Subheading)
+        .SetTags(false)
+        .SetWrap(true);
+    answered_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::TextSecondary);
+    bars_ = CreatorUI::Column(body, "Bars", 8).node();
+  }
+  DrawControls(body, run);
+}
+
+void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
+  Box& row = CreatorUI::Row(body, "Actions", 8, 40);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  const bool open = run.phase == QuizRunState::Question, board = run.phase == QuizRunState::Reveal && run.leaderboard;
+  const auto advance = [id = run.run](const char* to) { return Action<>([id, to] { QueltQuizzes::Advance(id, to); }); };
+  CreatorUI::Button(row, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", advance(QuizRunState::Reveal))
+      .SetInteractable(open);
+  const bool more = run.index + 1 < run.Questions();
+  CreatorUI::Button(row,
+                    board  ? "quiz.host.board"
+                    : more ? "quiz.host.next"
+                           : "quiz.host.finish",
+                    ButtonVariant::Primary,
+                    board  ? "groups"
+                    : more ? "skip_next"
+                           : "flag",
+                    advance(open ? QuizDesk::Next : ""));
+  CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "close", Action<>([id = run.run] { AskEnd(id); }));
+}
+
+void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
+  Box& stats = CreatorUI::Row(body, "Stats", 8, 64);
+  stats.node().Get<RowLayout>()->SetExpand(true, false);
+  const bool graded = quiz_ && quiz_->IsGraded();
+  constexpr std::array<const char*, 4> Captions{"quiz.host.stat.people", "quiz.host.stat.started",
+                                                "quiz.host.stat.finished", "quiz.host.stat.average"};
+  for (size_t i = 0; i < (graded ? 4u : 3u); ++i)
+    stats_[i] = CreatorUI::StatTile(stats, "", Captions[i]).node().Below<::Label>();
+
+  CreatorUI::Overline(body, "quiz.host.people");
+  const std::vector<RoomPlayer*> people = QuizRuns::PeopleOf(run);
+  CreatorUI::List list = CreatorUI::Scroll(body, "People");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  Factory::Size(list.view, -1, std::min(260.0f, static_cast<float>(std::max<size_t>(people.size(), 1)) * 48 + 8), 1);
+  for (const RoomPlayer* player : people) {
+    Box& card = CreatorUI::Card(list.content, "Person", ColorRole::SurfaceSunken, 10, 0, 0);
+    Box& row = CreatorUI::Row(card, "Row", 10, 42);
+    row.node().Get<RowLayout>()->SetPadding({12, 14, 6, 6});
+    Person& shown = people_[player->actor];
+    shown.icon = CreatorUI::Icon(row, "person", 18);
+    ::Label& name = CreatorUI::Words(
+        row, quiz_ && quiz_->Anonymous() ? QueltLoc::Get("quiz.anonymous") : Net::NameOf(player), TextRole::BodyStrong);
+    Factory::Size(name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis), -1, -1, 1).SetMinWidth(10);
+    shown.state = CreatorUI::Words(row, "", TextRole::BodySmall, ColorRole::TextSecondary);
+    shown.score = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Accent);
+  }
+}
+
+void QuizHost::DrawFooter(const QuizRunState* run) {
+  Node& footer = modal_->footer->node();
+  if (run && !run->live) {
+    CreatorUI::Button(footer, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run->run] { AskEnd(id); }));
+  }
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "quiz.host.launch", ButtonVariant::Primary, "play_arrow", Action<>([] { LaunchWindow(); }),
+                    ControlSize::Medium, "quiz.host.launch.tip");
+}
+
+// ---- numbers, in place
+
+void QuizHost::ShowNumbers() {
+  const QuizRunState* run = QueltQuizzes::State(watching_);
+  if (!run) return;
+  if (run->live) ShowBars(*run);
+  ShowPeople(*run);
+}
+
+void QuizHost::ShowBars(const QuizRunState& run) {
+  const bool counts = run.phase == QuizRunState::Question && run.durationMs > 0;
+  const int64_t left = std::max<int64_t>((run.Left() + 999) / 1000, 0);
+  Write(clock_, counts ? std::to_string(left) : "");
+  const QuizItem* item = quiz_ ? quiz_->Item(run.Item()) : nullptr;
+  if (!item || !bars_) return;
+  const Json& given = QuizRuns::CountsOf(run.run, item->id);
+  Write(answered_, QueltLoc::Get("quiz.play.answeredOf", {IntOf(given, QuizDesk::Number), people_.size()}));
+  if (const std::string now = WriteJson(given); std::exchange(counted_, now) == now) return;
+  CreatorUI::Clear(*bars_);
+  const IQuestionType* type = QuestionTypes::Get(item->type);
+  if (!type || !given.is_object()) return;
+  std::vector<Json> answers;
+  for (const auto& [answer, count] : given.items()) {
+    if (!answer.starts_with("_"))
+      answers.insert(answers.end(), static_cast<size_t>(AsWhole(count).value_or(0)), answer);
+  }
+  QuestionTypes::Bars(*bars_, type->Summary(*item, answers, QueltLoc::Language()),
+                      std::max(IntOf(given, QuizDesk::Number), 1));
+  modal_->Hug(Least, Most);
+}
+
+void QuizHost::ShowPeople(const QuizRunState& run) {
+  const bool graded = quiz_ && quiz_->IsGraded();
+  const std::string total = graded ? QuizVerdict::Points(quiz_->TotalPoints()) : "";
+  int started = 0, finished = 0;
+  float sum = 0;
+  for (const auto& [actor, shown] : people_) {
+    const auto progress = QuizRuns::ProgressOf(Net::Find(actor), run.run);
+    const int answered = progress ? progress->answered : 0;
+    const bool done = progress && progress->done;
+    started += progress.has_value();
+    finished += done;
+    std::optional<float> score;
+    if (progress && progress->score) score = *progress->score;
+    sum += score.value_or(0);
+    Write(shown.state, !progress        ? QueltLoc::Get("quiz.host.state.notStarted")
+                       : done           ? QueltLoc::Get("quiz.host.state.done")
+                       : progress->left ? QueltLoc::Get("quiz.host.state.left")
+                       : !run.live      ? QueltLoc::Get("quiz.host.state.progress", {answered, progress->questions})
+                       : run.index < answered ? QueltLoc::Get("quiz.host.state.answered")
+                                              : QueltLoc::Get("quiz.host.state.thinking"));
+    Write(shown.score,
+          score && graded ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
+    UI::QueltIconSprites::Set(shown.icon.Get(), done ? "check_circle" : answered > 0 ? "hourglass_empty" : "person");
+    shown.icon->SetColor(CreatorUI::C(done ? ColorRole::Success : ColorRole::TextSecondary));
+  }
+  Write(stats_[0], std::to_string(people_.size()));
+  Write(stats_[1], std::to_string(started));
+  Write(stats_[2], std::to_string(finished));
+  Write(stats_[3], started ? QuizVerdict::Points(sum / static_cast<float>(started)) + " / " + total : std::string("-"));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,154 @@
+#include "app/activity/quizzes/QuizLaunch.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QuizHost.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/CreatorPick.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+constexpr int CanvasOrder = 29004;
+constexpr float Width = 640;
+}  // namespace
+
+Task<> QuizLaunch::Open(std::string quiz) {
+  if (!QueltQuizzes::MineRead()) co_await QueltQuizzes::LoadMine();
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltQuizLaunch").Add<QuizLaunch>();
+  instance_->Build(quiz);
+}
+
+void QuizLaunch::Build(const std::string& quiz) {
+  modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", Width, 0, true, CanvasOrder);
+  modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
+  modal_->body->node().Get<ColumnLayout>()->SetSpacing(10);
+  options_ = {};
+  whom_ = Everyone;
+  CreatorPick::Options choices;
+  for (const QuizDef& mine : QueltQuizzes::Mine())
+    choices.push_back({mine.id, mine.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, mine.id)});
+  if (choices.empty()) {
+    BuildEmpty();
+    return modal_->Show(true);
+  }
+  const bool known = std::ranges::count(choices, quiz, &CreatorPick::Option::id);
+  chosen_ = known ? quiz : choices[0].id;
+  Node& body = modal_->body->node();
+  CreatorPick::Field(CreatorUI::LabelledRow(body, "quiz.launch.quiz"), std::move(choices), chosen_,
+                     {this, [this](const std::string& id) { chosen_ = id; }});
+  BuildWhom(body);
+  BuildHow(body);
+  Node& footer = modal_->footer->node();
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_ = nullptr; }});
+  CreatorUI::Button(footer, "quiz.launch.go", ButtonVariant::Primary, "play_arrow", {this, &QuizLaunch::Go});
+  modal_->Show(true);
+}
+
+void QuizLaunch::BuildEmpty() {
+  CreatorLinks::Row(modal_->body->node(), "quiz.launch.noQuizzes", "quiz.new",
+                    {this,
+                     [this] {
+                       modal_ = nullptr;
+                       QueltLibrary::Open(QuizDef::Kind);
+                     }},
+                    "add");
+}
+
+// ---- for whom
+
+void QuizLaunch::BuildWhom(Node& body) {
+  CreatorUI::Label(body, "quiz.launch.forWhom", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Choice(body, "Whom", {"quiz.launch.whom.everyone", "quiz.launch.whom.role", "quiz.launch.whom.people"},
+                    whom_, {this, [this](int whom) {
+                              whom_ = static_cast<Whom>(whom);
+                              BuildDetail();
+                            }});
+  detail_ = CreatorUI::Column(body, "WhomDetail", 6).node();
+  BuildDetail();
+}
+
+void QuizLaunch::BuildDetail() {
+  Node& box = *detail_;
+  CreatorUI::Clear(box);
+  options_.to.reset();
+  options_.role.reset();
+  if (whom_ == People) return BuildPeople(box);
+  if (whom_ == Everyone) return;
+  const std::vector<RoleDef>& roles = QueltPlayers::Setup().roles;
+  if (roles.empty()) {
+    CreatorLinks::ToTool(box, "quiz.launch.noRoles", "players", "players.setup.title");
+    return;
+  }
+  options_.role = roles[0].id;
+  std::vector<std::string> names, ids;
+  for (const RoleDef& role : roles) {
+    names.push_back(role.Name());
+    ids.push_back(role.id);
+  }
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(box, "quiz.launch.role"), names, 0,
+                      {this, [this, ids](int index) { options_.role = ids[static_cast<size_t>(index)]; }});
+}
+
+void QuizLaunch::BuildPeople(Node& box) {
+  options_.to.emplace();
+  for (const RoomPlayer* player : Net::EveryoneNow()) {
+    const auto tick = [this, actor = player->actor](bool on) {
+      std::erase(*options_.to, actor);
+      if (on) options_.to->push_back(actor);
+    };
+    Toggle& row = CreatorUI::SwitchRow(box, "", "", false, {this, tick});
+    if (::Label* name = row.node().Below<::Label>()) name->SetTags(false).SetText(Net::NameOf(player));
+  }
+}
+
+// ---- how
+
+void QuizLaunch::BuildHow(Node& body) {
+  CreatorUI::Label(body, "quiz.launch.how", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, 0,
+                    {this,
+                     [this](int how) {
+                       options_.live = how == 1;
+                       extras_->SetActive(options_.live);
+                     }},
+                    {}, {"quiz.launch.selfPaced.tip", "quiz.launch.live.tip"});
+  const auto add = [this](Node& parent, const char* key, const char* hint, bool LaunchOptions::* option) {
+    CreatorUI::SwitchRow(parent, key, hint, options_.*option,
+                         {this, [this, option](bool on) { options_.*option = on; }});
+  };
+  add(body, "quiz.launch.late", "quiz.launch.late.hint", &LaunchOptions::lateJoin);
+  add(body, "quiz.launch.record", "quiz.launch.record.hint", &LaunchOptions::record);
+  add(body, "quiz.launch.showScore", "", &LaunchOptions::showScore);
+  Box& extras = CreatorUI::Column(body, "Extras", 10);
+  extras_ = extras.node();
+  CreatorUI::Overline(extras, "quiz.launch.extras");
+  add(*extras_, "quiz.launch.leaderboard", "quiz.launch.leaderboard.hint", &LaunchOptions::leaderboard);
+  add(*extras_, "quiz.launch.speed", "quiz.launch.speed.hint", &LaunchOptions::speed);
+  add(*extras_, "quiz.launch.percentages", "quiz.launch.percentages.hint", &LaunchOptions::percentages);
+  add(*extras_, "quiz.launch.sounds", "", &LaunchOptions::sounds);
+  extras_->SetActive(false);
+}
+
+void QuizLaunch::Go() {
+  if (options_.to && options_.to->empty()) return QueltToasts::ShowKey("quiz.launch.choosePeople", ToastKind::Warning);
+  modal_ = nullptr;
+  Launch(chosen_, options_).Forget();
+}
+
+Task<> QuizLaunch::Launch(std::string quiz, LaunchOptions options) {
+  const std::optional<QuizRunState> run = co_await QueltQuizzes::Launch(quiz, std::move(options));
+  if (!run) co_return;
+  const auto mine = QueltQuizzes::FindMine(quiz);
+  QueltToasts::ShowKeyWith("quiz.launch.done", ToastKind::Success, {mine ? mine->Name() : quiz});
+  QuizHost::Watch(run->run);
+}
+
+}  // namespace Quelt::Creator

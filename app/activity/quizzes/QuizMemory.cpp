@@ -1,0 +1,101 @@
+#include "app/activity/quizzes/QuizMemory.h"
+
+#include "app/backend/session/PersonMemory.h"
+#include "app/making/documents/LibrarySort.h"
+#include "base/Files.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr const char* RunsKey = "quelt.quiz.runs";  // which are kept, the oldest first
+
+struct Entry {
+  QuizAttempt::Kept attempt;
+  std::vector<QuizResult> results;
+  std::string keep;
+  FIELDS(attempt, results, keep)
+};
+struct Remembered {
+  std::map<std::string, Entry> runs;  // one without a run: nothing is kept of it
+  std::map<std::string, std::vector<QuizResult>> results;
+  std::map<std::string, std::string> keep;
+};
+PerPerson<Remembered> memory;
+
+std::string Place(const std::string& run) {
+  return Files::Data() + "/quizzes/" + PersonMemory::Who() + "/" + run + ".json";
+}
+
+Entry& EntryOf(const std::string& run) {
+  const auto [found, isNew] = memory->runs.try_emplace(run);
+  if (isNew && LibrarySort::IsPlain(run)) {
+    if (const auto text = Files::Read(Place(run))) found->second = Record::Read<Entry>(*text).OrDefault();
+  }
+  return found->second;
+}
+
+void Write(const std::string& run) {
+  if (!LibrarySort::IsPlain(run)) return;  // a name from outside
+  std::vector<std::string> runs = Text::Split(PersonMemory::Text(RunsKey), ",");
+  std::erase(runs, "");
+  if (std::ranges::find(runs, run) == runs.end()) {
+    runs.push_back(run);
+    for (; runs.size() > QuizMemory::MostRuns; runs.erase(runs.begin())) Files::Remove(Place(runs[0]));
+    PersonMemory::SetText(RunsKey, Text::Join(runs, ","));
+  }
+  Files::Write(Place(run), Record::Write(EntryOf(run)));
+}
+
+}  // namespace
+
+void QuizMemory::Keep(const QuizAttempt& attempt) {
+  if (attempt.preview || !attempt.run) return;
+  EntryOf(attempt.run->run).attempt = attempt.Keep();
+  Write(attempt.run->run);
+}
+
+const QuizAttempt::Kept* QuizMemory::Find(const std::string& run) {
+  const QuizAttempt::Kept& kept = EntryOf(run).attempt;
+  return kept.run == run ? &kept : nullptr;
+}
+
+void QuizMemory::Add(const QuizResult& result, const std::string& keep) {
+  memory->results[result.quiz].push_back(result);
+  memory->keep[result.quiz] = keep;
+  if (!result.run) return;
+  Entry& entry = EntryOf(*result.run);
+  entry.results.push_back(result);
+  entry.keep = keep;
+  Write(*result.run);
+}
+
+std::vector<QuizResult>& QuizMemory::Results(const std::string& quiz) { return memory->results[quiz]; }
+void QuizMemory::Credit(const QuizAttempt& attempt, float points) {
+  const std::string run = attempt.run ? attempt.run->run : "";
+  const auto give = [&](std::vector<QuizResult>& results) {
+    for (size_t i = results.size(); i-- > 0;) {
+      QuizResult& result = results[i];
+      if (result.attempt != attempt.attempt || result.run.value_or("") != run) continue;
+      return result.SetScore(result.score + points, *attempt.def);
+    }
+  };
+  give(Results(attempt.def->id));
+  if (run.empty()) return;
+  give(EntryOf(run).results);
+  Write(run);
+}
+
+const std::string& QuizMemory::KeepOf(const std::string& quiz) { return memory->keep[quiz]; }
+
+void QuizMemory::BringBack(const std::string& run) {
+  if (memory->runs.contains(run)) return;
+  const Entry& entry = EntryOf(run);
+  for (const QuizResult& result : entry.results) {
+    memory->results[result.quiz].push_back(result);
+    memory->keep[result.quiz] = entry.keep;
+  }
+}
+
+}  // namespace Quelt::Creator

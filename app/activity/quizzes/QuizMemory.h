@@ -1,0 +1,22 @@
+#pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
+
+namespace Quelt::Creator {
+
+// What this device remembers of the quizzes that whoever is signed in has played: their results until they sign out,
+// and each attempt as it stands, for good. So a restart costs nobody an answer, and the next person on the device finds
+// nothing of it.
+class QuizMemory {
+ public:
+  static constexpr size_t MostRuns = 24;
+  static void Keep(const QuizAttempt& attempt);
+  static const QuizAttempt::Kept* Find(const std::string& run);  // the latest attempt in it; good until the next call
+
+  static void Add(const QuizResult& result, const std::string& keep);  // keep: which of them stands
+  static std::vector<QuizResult>& Results(const std::string& quiz);
+  static void Credit(const QuizAttempt& attempt, float points);  // to its result, after a host has read an answer
+  static const std::string& KeepOf(const std::string& quiz);
+  static void BringBack(const std::string& run);  // its results, after a restart
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,197 @@
+#include "app/activity/quizzes/QuizPlayer.h"
+
+#include "app/activity/questions/QuizLook.h"
+#include "app/activity/quizzes/QuizBoard.h"
+#include "app/activity/quizzes/QuizEndCard.h"
+#include "app/activity/quizzes/QuizQuestionView.h"
+#include "app/activity/quizzes/QuizReader.h"
+#include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/quizzes/QuizTaking.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/EventSystem.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Step = QuizAttempt::Step;
+
+namespace {
+constexpr int CanvasOrder = 29003;
+constexpr float Top = 20;  // from the upper edge: it grows downwards, and answers keep their place
+}  // namespace
+
+void QuizPlayer::Boot() {
+  Scenes::Kept().Add("QueltQuizPlayer").Add<QuizPlayer>();
+  ScreenBusy::With->Add(&QuizPlayer::IsOpen);
+}
+
+void QuizPlayer::OnCreate() {
+  instance_ = this;
+  QuizRuns::CountsChanged->Listen(this, &QuizPlayer::HearCounts);
+  Rest();
+}
+
+bool QuizPlayer::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+
+// ---- opening and closing
+
+void QuizPlayer::Show(QuizAttempt& attempt) {
+  QuizPlayer& here = *instance_;
+  if (here.attempt_ != &attempt) {
+    if (here.attempt_) here.attempt_->Changed.Stop(&here);
+    here.nextTask_.clear();
+    here.nextFrom_.clear();
+    here.attempt_ = Own<QuizAttempt>(&attempt);
+    here.question_ = nullptr;
+  }
+  attempt.Changed.Listen(&here, [] { Redraw(); });
+  here.Open();
+}
+
+void QuizPlayer::Open() {
+  const bool phone = DeviceManager::IsMobile();
+  if (modal_ && seenPhone_ != phone) modal_ = nullptr;
+  seenPhone_ = phone;
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltQuizCard", "", phone ? QuizLook::CardWidthPhone : QuizLook::CardWidth, 0, false,
+                                  CanvasOrder);
+    modal_->InPlay();
+    modal_->Closing.Listen(this, &QuizPlayer::AskClose);
+  }
+  Draw();
+  if (!attempt_) return;  // it ended with a score in the air
+  modal_->Show(true);
+  modal_->card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -Top});
+  Wake();
+}
+
+void QuizPlayer::Close() {
+  if (!instance_ || !instance_->attempt_) return;
+  instance_->Leave();
+}
+
+void QuizPlayer::Leave() {
+  if (modal_) modal_->Show(false);
+  attempt_->Changed.Stop(this);
+  attempt_ = nullptr;
+  question_ = nullptr;
+  nextTask_.clear();
+  nextFrom_.clear();
+  QuizReader::Stop();
+  (*QuestionLeft)();
+  Rest();
+  QuizTaking::Closed();
+}
+
+void QuizPlayer::AskClose() {
+  if (!attempt_ || attempt_->preview || attempt_->Over()) return Close();
+  AskToLeave().Forget();
+}
+
+Task<> QuizPlayer::AskToLeave() {
+  const Ref<QuizAttempt> asked = attempt_;
+  const bool counts = asked->def->settings.LeavingCounts();
+  const UI::Answer answer = co_await UI::QueltPopup::Ask(
+      {.title = QueltLoc::Get("quiz.play.leave.title"),
+       .message = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain"),
+       .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
+       .cancel = QueltLoc::Get("common.cancel"),
+       .destructive = true});
+  if (answer != UI::Answer::Yes || !asked || asked != attempt_) co_return;
+  if (counts)
+    asked->Finish();
+  else
+    asked->Leave();
+  Close();
+}
+
+bool QuizPlayer::ShowNextTask(const std::string& list, const std::string& task) {
+  if (!IsOpen() || !instance_->attempt_ || !instance_->attempt_->Over() || task.empty()) return false;
+  instance_->nextTask_ = task;
+  instance_->nextFrom_ = list;
+  Redraw();
+  return true;
+}
+
+// ---- drawing
+
+void QuizPlayer::Redraw() {
+  if (!instance_ || !instance_->attempt_) return;
+  instance_->redraw_ = true;
+  instance_->Wake();
+}
+
+void QuizPlayer::HearCounts() {
+  if (question_ && IsOpen()) question_->ShowCounts();
+}
+
+void QuizPlayer::Draw() {
+  redraw_ = false;
+  const Own<QuizAttempt> attempt = attempt_;
+  CreatorModal& modal = *modal_;
+  modal.title->node().SetActive(true);
+  modal.title->SetText(attempt->def->title.Get(attempt->language));
+  modal.Kicker("");
+  CreatorUI::Clear(modal.body->node());
+  CreatorUI::Clear(modal.footer->node());
+  modal.footer->node().SetActive(true);
+  if (attempt->Over()) {
+    question_ = nullptr;
+    if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
+    QuizEndCard::Draw(modal, *attempt, nextFrom_, nextTask_);
+  } else if (attempt->Live() && attempt->run->phase == QuizRunState::Board) {
+    question_ = nullptr;
+    QuizBoard::Draw(modal, *attempt);
+  } else {
+    if (!question_) question_ = Make<QuizQuestionView>(modal, *attempt);
+    question_->Draw();
+  }
+  (*Drawn)(modal.card->node());
+}
+
+void QuizPlayer::OnFrame() {
+  if (!attempt_ || !IsOpen()) return Rest();
+  if (redraw_ || (question_ && question_->WantsRedraw())) Draw();
+  if (!attempt_ || !question_) return QuizReader::Turn(attempt_.Get());
+  question_->Tick();
+  if (!attempt_) return;
+  HearKeys();
+  QuizReader::Turn(attempt_.Get());
+}
+
+// ---- keys
+
+void QuizPlayer::HearKeys() {
+  if (!question_ || !Keyboard::Present() || DeviceManager::IsHeadset() || Editing::EditTypingFocus::Active() ||
+      UI::QueltPopup::IsOpen())
+    return;
+  const auto press = [](Node* node) {
+    auto* button = node ? node->Get<QueltButton>() : nullptr;
+    if (!button || !button->Usable()) return false;
+    button->Press();
+    return true;
+  };
+  constexpr std::string_view Letters = "abcdef";
+  for (int i = 0; i < 9; ++i) {
+    const auto digit = static_cast<Key>(static_cast<int>(Key::Digit1) + i);
+    const auto pad = static_cast<Key>(static_cast<int>(Key::Pad1) + i);
+    const auto place = static_cast<size_t>(i);
+    const bool letter = place < Letters.size() &&
+                        Keyboard::WentDown(Letters.substr(place, 1), static_cast<Key>(static_cast<int>(Key::A) + i));
+    if (!Keyboard::WentDown(digit) && !Keyboard::WentDown(pad) && !letter) continue;
+    press(question_->Find("Answer_" + std::to_string(i)));
+    return;
+  }
+  if (!Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter)) return;
+  if (EventSystem::Selected()) return;  // a button has it
+  for (const char* name : {"Next", "Confirm", "RedoWrong"}) {
+    if (Node* button = question_->FindBelow(name)) return (void)press(button);
+  }
+}
+
+}  // namespace Quelt::Creator

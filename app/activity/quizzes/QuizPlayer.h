@@ -1,0 +1,53 @@
+#pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+class QuizQuestionView;
+
+// The window in which the person here takes a quiz: a question, the ranking between two questions of a live run, or how
+// it went. It is built anew when the attempt goes on; numbers that others change are changed in place.
+class QuizPlayer final : public Component {
+ public:
+  static bool IsOpen();
+  static void Show(QuizAttempt& attempt);
+  static void Close();
+  static void Redraw();
+  // Offers the next task on the card at the end. False if that isn't shown.
+  static bool ShowNextTask(const std::string& list, const std::string& task);
+  static void Boot();
+
+  // For features that take part in a question. All get the attempt; the word is the one that was just picked.
+  static inline PerRun<Event<QuizAttempt&, Node&>> ToolRow;   // beside the question's number, for buttons
+  static inline PerRun<Event<QuizAttempt&, Node&>> Reaction;  // a place below the question
+  static inline PerRun<Event<QuizAttempt&, const Json& /*so far*/, const std::string& /*word*/>> Picking;
+  static inline PerRun<Event<QuizAttempt&, const Json&>> Answering;  // just before it counts
+  static inline PerRun<Event<>> QuestionLeft;
+  static inline PerRun<Event<Node&>> Drawn;  // the card was built anew
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void Open();
+  void Hold(bool on);
+  void Draw();
+  void AskClose();
+  Task<> AskToLeave();
+  void HearKeys();
+  void HearCounts();
+  void Leave();
+
+  static inline Only<QuizPlayer> instance_;
+  Own<CreatorModal> modal_;
+  Own<QuizAttempt> attempt_;
+  Own<QuizQuestionView> question_;
+  std::string nextTask_, nextFrom_;
+  bool redraw_ = false, seenPhone_ = false;
+};
+
+}  // namespace Quelt::Creator

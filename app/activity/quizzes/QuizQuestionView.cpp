@@ -1,0 +1,365 @@
+#include "app/activity/quizzes/QuizQuestionView.h"
+
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/QuizLook.h"
+#include "app/activity/quizzes/QuizBoard.h"
+#include "app/activity/quizzes/QuizClock.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizReader.h"
+#include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/quizzes/QuizVerdict.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/space/pictures/QueltPictureViewer.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Step = QuizAttempt::Step;
+using UI::QueltThemedImage;
+
+namespace {
+
+constexpr double LettersPerSecond = 90;
+constexpr float LeastPicture = 120, MostDots = 40;
+
+float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
+
+}  // namespace
+
+QuizQuestionView::QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt) : modal_(modal), attempt_(attempt) {}
+
+std::string QuizQuestionView::Key() const {
+  return attempt_->Current() + ":" + std::to_string(attempt_->Number()) + ":" + std::to_string(attempt_->Pass());
+}
+
+Node* QuizQuestionView::Find(const std::string& answer) const { return answers_ ? answers_->Find(answer) : nullptr; }
+Node* QuizQuestionView::FindBelow(const std::string& button) const { return modal_->footer->node().Find(button); }
+
+bool QuizQuestionView::WantsRedraw() {
+  if (!context_ || !FlagOf(*context_->state, "redraw")) return false;
+  (*context_->state)["redraw"] = false;
+  return true;
+}
+
+// ---- building
+
+void QuizQuestionView::BeginQuestion() {
+  key_ = Key();
+  context_ = nullptr;
+  typedFrom_ = Clock::RealTime();
+  (*QuizPlayer::QuestionLeft)();
+  if (attempt_->def->settings.readAloud && attempt_->Now() == Step::Asking)
+    QuizReader::ReadAloud(*attempt_, *attempt_->Item());
+  LoadNextPicture();
+}
+
+void QuizQuestionView::Draw() {
+  const QuizItem* item = attempt_->Item();
+  if (!item) return;
+  const bool isNew = key_ != Key();
+  if (isNew) BeginQuestion();
+  type_ = QuestionTypes::Get(item->type);
+  picture_ = nullptr;
+  answered_ = nullptr;
+  dots_.clear();
+  DrawHead();
+  DrawTop();
+  DrawQuestion();
+  if (!isNew) question_->SetVisibleCharacters(-1);
+  (*QuizPlayer::Reaction)(*attempt_, modal_->body->node());
+  if (!item->picture.value_or("").empty()) DrawPicture();
+  DrawFooter();
+  DrawAnswers();
+  QuizVerdict::Draw(modal_->body->node(), *attempt_, *item, Marking(), context_->showRight);
+  DrawLive();
+  AddButtons(*frame_);
+  ShowCounts();
+  Tick();
+  FitHeight();
+}
+
+void QuizQuestionView::DrawHead() {
+  modal_->title->node().SetActive(false);
+  const QuizDef& quiz = *attempt_->def;
+  std::string kicker = quiz.title.Get(attempt_->language);
+  const auto section = std::ranges::find(quiz.sections, attempt_->Item()->section.value_or(""), &QuizSection::id);
+  if (section != quiz.sections.end() && quiz.sections.size() > 1)
+    kicker += "  ·  " + QuestionTypes::Say(section->title, attempt_->language);
+  modal_->Kicker(kicker);
+}
+
+void QuizQuestionView::DrawTop() {
+  Node& body = modal_->body->node();
+  const int number = attempt_->Number(), all = static_cast<int>(attempt_->plan.size());
+  Box& top = CreatorUI::Row(body, "Top", 8, 28);
+  ::Label& place =
+      CreatorUI::Label(top, "quiz.play.questionOf", TextRole::BodyStrong, ColorRole::TextSecondary, {number, all});
+  Factory::Size(place, -1, 24, 1).SetMinWidth(10);
+  if (attempt_->def->settings.tabletDuring && !attempt_->Live()) (*QuizPlayer::ToolRow)(*attempt_, top.node());
+  if (attempt_->Live()) {
+    const Color danger = CreatorUI::C(ColorRole::Danger);
+    CreatorUI::Pill(top, QueltLoc::Get("quiz.play.live"), danger.WithAlpha(0.2f), danger);
+  }
+  if (attempt_->preview) {
+    const Color grey = CreatorUI::C(ColorRole::TextSecondary);
+    CreatorUI::Pill(top, QueltLoc::Get("quiz.play.preview"), grey.WithAlpha(0.16f), grey);
+  }
+  Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::Accent);
+  clockIcon_ = watch.node();
+  ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong, ColorRole::Accent);
+  clock.node().name = "Clock";
+  clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(clock, -1, 28, 0);
+  clock_ = clock;
+  seconds_ = -2;
+
+  Image& track = Factory::Panel(body, "Progress", ColorRole::SurfaceSunken, 3);
+  Factory::Size(track, -1, 6, 1);
+  const int done = attempt_->Now() == Step::Asking ? number - 1 : number;
+  const float share = std::clamp(static_cast<float>(done) / static_cast<float>(std::max(all, 1)), 0.0f, 1.0f);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, 3);
+  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+}
+
+void QuizQuestionView::DrawQuestion() {
+  Node& body = modal_->body->node();
+  const QuizItem& item = *attempt_->Item();
+  const std::string speaker = item.speaker.value_or("");
+  if (!speaker.empty()) {
+    Box& row = CreatorUI::Row(body, "Speaker", 6, 22);
+    CreatorUI::Icon(row, "forum", 16, ColorRole::Accent);
+    CreatorUI::Words(row, Text::Upper(QueltLoc::Get("quiz.play.says", {speaker})), TextRole::Overline,
+                     ColorRole::Accent)
+        .SetTags(false);
+  }
+  Box& row = CreatorUI::Row(body, "Question", 10, -1, Align::UpperLeft);
+  ::Label& words = CreatorUI::Words(row, "", TextRole::Heading);
+  words.SetTags(false).SetWrap(true).SetText(QuestionTypes::Say(item.text, attempt_->language));
+  Factory::Size(words, -1, -1, 1).SetMinWidth(10);
+  question_ = words;
+  if (!QuizReader::VoiceOf(*attempt_, item).empty()) {
+    const auto again = [attempt = attempt_] {
+      if (attempt && attempt->Item()) QuizReader::Speak(*attempt, *attempt->Item());
+    };
+    CreatorUI::IconButton(row, "Replay", "volume_up", "quiz.play.replay.tip", {this, again}, ControlSize::Small);
+  }
+  if (!speaker.empty() && (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain))
+    CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary);
+}
+
+void QuizQuestionView::DrawPicture() {
+  Box& card = CreatorUI::Card(modal_->body->node(), "Picture", ColorRole::SurfaceSunken, 12, 0, 0);
+  Factory::Size(card, -1, PictureHeight(), 1);
+  picture_ = card.node();
+  Box& frame = Factory::Rect(card, "Art");
+  CreatorUI::Loose(frame);
+  Factory::Stretch(frame, 6);
+  Image& art = frame.node().Add<Image>([](Image& made) {
+    made.pointerTarget = false;
+    made.SetColor({1, 1, 1, 0});
+    made.SetKeepsAspect(true);
+  });
+  BringPicture(*attempt_->Item()->picture, art, card.node()).Forget();
+}
+
+Task<> QuizQuestionView::BringPicture(std::string link, Ref<Image> art, Ref<Node> card) {
+  const Own<Sprite> sprite = co_await CreatorPictures::Get(std::move(link));
+  if (!sprite || !art || !card) co_return;
+  art->SetSprite(sprite).SetColor({1, 1, 1, 1});
+  const std::string title = attempt_ ? attempt_->def->Name() : std::string();
+  const auto enlarge = [sprite, title] { QueltPictureViewer::Show(sprite, title); };
+  card->Add<::Button>([&](::Button& made) {
+    made.tinted = made.forKeys = false;
+    made.clicked.Listen(Action<>(enlarge));
+  });
+  QueltButton& button = CreatorUI::IconButton(*card, "Enlarge", "open_in_full", "picture.viewer.open",
+                                              Action<>(enlarge), ControlSize::Small, ButtonVariant::Secondary);
+  CreatorUI::Loose(button);
+  button.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -10});
+}
+
+// The clock doesn't wait for a picture: that of the next question is loaded while this one is answered.
+void QuizQuestionView::LoadNextPicture() const {
+  const auto next = static_cast<size_t>(attempt_->Number());
+  const QuizItem* item = next < attempt_->plan.size() ? attempt_->def->Item(attempt_->plan[next]) : nullptr;
+  if (item && !item->picture.value_or("").empty()) CreatorPictures::Get(*item->picture).Forget();
+}
+
+// ---- answers
+
+// After a wrong try, where the right parts of the answer stay: first one sees which they are.
+bool QuizQuestionView::Marking() const {
+  const QuizAnswer* last = attempt_->LastAnswer();
+  return attempt_->Now() == Step::TryAgain && attempt_->Item()->options.keepRight && last && !last->answer.is_null() &&
+         dynamic_cast<const IKeepsRight*>(type_) && FlagOf(*attempt_->viewState, "marks");
+}
+
+void QuizQuestionView::DrawAnswers() {
+  const QuizItem& item = *attempt_->Item();
+  CreatorUI::List list = CreatorUI::Scroll(modal_->body->node(), "Answers");
+  answers_ = list.content.node();
+  answers_->Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, QuizLook::ListMargin, 0, 8});
+  QuizAnswersFit::On(list.view);
+  if (!context_) {
+    context_ = Make<QuizPlayContext>();
+    context_->random = Random(Random::Shared().Next());
+    context_->state = attempt_->viewState;
+    context_->width = QuizLook::AnswersWidth();
+    context_->Answer = {this, [this](const Json& answer) {
+                          const Own<QuizAttempt> attempt(attempt_.Get());
+                          (*QuizPlayer::Answering)(*attempt, answer);
+                          attempt->Answer(answer);
+                        }};
+    context_->Picking = {
+        this, [this](const Json& answer, const std::string& word) { (*QuizPlayer::Picking)(*attempt_, answer, word); }};
+    context_->Speak = {this, [this](const IVoiced& word) { QuizReader::SpeakWord(*attempt_, word); }};
+    context_->Changed = {this, [this] { (*QuizPlayer::Drawn)(modal_->card->node()); }};
+  }
+  const QuizAnswer* last = attempt_->LastAnswer();
+  const bool done = (attempt_->Now() == Step::Revealed || attempt_->Now() == Step::Waiting) && last;
+  const bool open = attempt_->Live() && attempt_->run->phase == QuizRunState::Question;
+  context_->item = QuizItem(item);
+  context_->language = attempt_->language;
+  context_->shuffle = attempt_->def->settings.shuffleAnswers;
+  context_->tight = static_cast<bool>(picture_);
+  context_->reveal = done || Marking();
+  context_->given = context_->reveal && !last->skipped ? last->answer : Json();
+  context_->showRight = !Marking() && item.options.showRight && attempt_->def->IsGraded() && !open;
+  context_->footer = actions_;
+  context_->hint = hint_;
+  BuildAnswers();
+}
+
+void QuizQuestionView::BuildAnswers() {
+  if (!type_) return;
+  try {
+    type_->BuildPlayer(*answers_, *context_);
+  } catch (const std::exception& error) {
+    Log::Error("[Quizzes] The answers of " + attempt_->Current() + " could not be shown: " + error.what());
+  }
+}
+
+// Others' answers come while one reads, or waits for a button: only what shows them is changed.
+void QuizQuestionView::ShowCounts() {
+  if (!attempt_->run || !context_) return;
+  const Json& counts = QuizRuns::CountsOf(attempt_->run->run, attempt_->Current());
+  if (answered_) {
+    const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
+    const int given = std::min(IntOf(counts, QuizDesk::Number), people);
+    answered_->SetText(QueltLoc::Get("quiz.play.answeredOf", {given, people}));
+    int place = 0;
+    for (const Ref<Image>& dot : dots_)
+      dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::Accent : ColorRole::BorderStrong));
+  }
+  const bool shown = attempt_->def->settings.showOthers || attempt_->run->percentages;
+  if (!context_->reveal || !shown || Marking() || !counts.is_object()) return;
+  Json& now = (*context_->state)["counts"];
+  if (now == counts) return;
+  now = counts;
+  CreatorUI::Clear(*answers_);
+  BuildAnswers();
+}
+
+// ---- below the answers
+
+void QuizQuestionView::DrawLive() {
+  if (!attempt_->Live()) return;
+  Node& body = modal_->body->node();
+  Box& row = CreatorUI::Row(body, "Answered", 12, 20);
+  const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
+  if (static_cast<float>(people) <= MostDots && people > 1) {
+    Box& dots = CreatorUI::Row(row, "Dots", 4, 8);
+    for (int i = 0; i < people; ++i) dots_.emplace_back(CreatorUI::Dot(dots, CreatorUI::C(ColorRole::BorderStrong), 8));
+  }
+  answered_ = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextSecondary);
+  const bool open = attempt_->run->phase == QuizRunState::Question;
+  if (attempt_->Now() == Step::Waiting || (attempt_->Now() == Step::Revealed && open))
+    CreatorUI::Label(body, "quiz.play.waiting", TextRole::BodySmall, ColorRole::TextMuted);
+}
+
+void QuizQuestionView::DrawFooter() {
+  Node& footer = modal_->footer->node();
+  ::Label& hint = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  hint.SetWrap(true);
+  Factory::Size(hint, -1, -1, 1).SetMinWidth(10);
+  hint_ = hint;
+  frame_ = CreatorUI::Row(footer, "Frame", 10).node();
+  actions_ = CreatorUI::Row(footer, "Actions", 10).node();
+}
+
+void QuizQuestionView::AddButtons(Node& frame) {
+  QuizAttempt& attempt = *attempt_;
+  if (attempt.Live()) QuizBoard::RunnerControls(frame, attempt);
+  if (Marking()) {
+    CreatorUI::Button(frame, "quiz.play.redoWrong", ButtonVariant::Primary, "restart_alt",
+                      {this, &QuizQuestionView::RedoWrong}, ControlSize::Large)
+        .node()
+        .name = "RedoWrong";
+    return;
+  }
+  const bool asking = attempt.Now() == Step::Asking || attempt.Now() == Step::TryAgain;
+  const bool stuck = !type_ || !type_->CanBeAnswered(*attempt.Item());
+  if (asking && !attempt.Live() && (stuck || !attempt.Item()->options.required)) {
+    CreatorUI::Button(frame, "quiz.play.skip", ButtonVariant::Ghost, "skip_next",
+                      {&attempt, [&attempt] { attempt.Skip(); }}, ControlSize::Large)
+        .node()
+        .name = "Skip";
+  }
+  if (attempt.Now() == Step::Revealed && !attempt.Live()) {
+    if (!attempt.ShowsFeedback()) return attempt.Next();  // one question follows another without a stop
+    const bool last =
+        !attempt.plan.empty() && attempt.plan.back() == attempt.Current() &&
+        std::ranges::find(attempt.def->links, attempt.Current(), &QuizLink::from) == attempt.def->links.end();
+    CreatorUI::Button(frame, last ? "quiz.play.finish" : "quiz.play.next", ButtonVariant::Primary,
+                      last ? "flag" : "arrow_forward", {&attempt, &QuizAttempt::Next}, ControlSize::Large)
+        .node()
+        .name = "Next";
+  }
+  const bool empty = frame_->children().empty() && actions_->children().empty() && hint_->text().empty();
+  modal_->footer->node().SetActive(!empty);
+}
+
+void QuizQuestionView::RedoWrong() {
+  const QuizAnswer* last = attempt_->LastAnswer();
+  const auto* keeps = dynamic_cast<const IKeepsRight*>(type_);
+  if (!last || !keeps) return;
+  keeps->KeepRight(*attempt_->Item(), last->answer, *attempt_->viewState);
+  (*attempt_->viewState)["marks"] = false;
+  QuizPlayer::Redraw();
+}
+
+// Too high for the screen: the picture gives way first. Letters never shrink.
+void QuizQuestionView::FitHeight() {
+  if (!picture_) return;
+  Layout::Update();
+  const float over = modal_->card->height() + 40 - modal_->canvas->node().Get<Box>()->height();
+  if (over > 0) Factory::Size(*picture_, -1, std::max(PictureHeight() - over, LeastPicture), 1);
+}
+
+// ---- in each frame
+
+void QuizQuestionView::Tick() {
+  if (!question_ || !attempt_) return;
+  if (const auto typed = static_cast<int>((Clock::RealTime() - typedFrom_) * LettersPerSecond);
+      question_->visibleCharacters() != -1 || typed == 0) {
+    question_->SetVisibleCharacters(typed < static_cast<int>(Text::Length(question_->text())) ? typed : -1);
+  }
+  const std::optional<double> left = QuizClock::Keep(*attempt_);
+  if (!clock_) return;
+  const int seconds = left ? static_cast<int>(std::ceil(*left)) : -1;
+  if (std::exchange(seconds_, seconds) == seconds) return;
+  clock_->node().SetActive(left.has_value());
+  clockIcon_->SetActive(left.has_value());
+  if (!left) return;
+  clock_->SetText(QuizClock::Say(seconds));
+  const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::Accent;
+  CreatorUI::Tone(*clock_, tone);
+  clockIcon_->Get<QueltThemedImage>()->SetRole(tone);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,49 @@
+#pragma once
+#include "app/activity/questions/QuestionType.h"
+#include "app/activity/quizzes/QuizAttempt.h"
+
+namespace Quelt::Creator {
+
+// A question on the quiz card: its picture, the answers that its type draws, what came of an answer, the clock, and the
+// buttons that lead on.
+class QuizQuestionView final : public Object {
+ public:
+  QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
+  void Draw();
+  void Tick();         // in each frame: typing, the clock
+  void ShowCounts();   // how many have answered, and what
+  bool WantsRedraw();  // a type asks for it
+  Node* Find(const std::string& answer) const;
+  Node* FindBelow(const std::string& button) const;  // among those of the footer
+
+ private:
+  std::string Key() const;
+  void BeginQuestion();
+  void DrawHead();
+  void DrawTop();
+  void DrawQuestion();
+  void DrawPicture();
+  Task<> BringPicture(std::string link, Ref<Image> art, Ref<Node> card);
+  void DrawAnswers();
+  void BuildAnswers();
+  void DrawLive();
+  void DrawFooter();
+  void AddButtons(Node& frame);
+  void RedoWrong();
+  void FitHeight();
+  bool Marking() const;
+  void LoadNextPicture() const;
+
+  Ref<CreatorModal> modal_;
+  Ref<QuizAttempt> attempt_;
+  const IQuestionType* type_ = nullptr;
+  Own<QuizPlayContext> context_;
+  std::string key_;  // of the question that is shown
+  Ref<::Label> question_, clock_, answered_, hint_;
+  Ref<Node> answers_, frame_, actions_, picture_, clockIcon_;
+  std::vector<Ref<Image>> dots_;  // one for each person
+  double typedFrom_ = 0;
+  int seconds_ = -2;  // that the clock shows
+};
+
+}  // namespace Quelt::Creator

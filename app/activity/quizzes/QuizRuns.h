@@ -1,0 +1,61 @@
+#pragma once
+#include "app/activity/quizzes/QuizAttempt.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+// The quiz runs of the room, and what the room keeps of them: how many gave which answer, the points of a live run, how
+// far everybody is. Outside a room this device keeps it.
+class QuizRuns final : public Component {
+ public:
+  static constexpr const char *RunKey = "qz.", *CountsKey = "qz.c.", *ScoresKey = "qz.s.";  // of the room, with the run
+  static constexpr const char *ProgressKey = "qz.p.",                                       // of a player, with the run
+      *ResultKey = "qz.r.";  // of a player, with the quiz
+
+  static const std::vector<QuizRunState>& All();  // in the order in which they were started, also those that are over
+  static const QuizRunState* Find(std::string_view run);
+  static void Write(const QuizRunState& run, RoomTable others = {});  // where it is decided
+  // A run is new or has changed. Before: none if it is new, or was there when one came.
+  static inline PerRun<Event<const QuizRunState&, const QuizRunState*>> Changed;
+  static inline PerRun<Event<>> CountsChanged;
+
+  static const Json& CountsOf(std::string_view run, std::string_view question);  // by answer; "_n": how many in all
+  struct Score {
+    int32_t actor = 0;
+    float points = 0;
+  };
+  static std::vector<Score> ScoresOf(std::string_view run);  // the best first
+  static const Json& Read(const std::string& key);           // what the room has there; good until it changes
+
+  // How far somebody is in a run.
+  struct Progress {
+    int answered = 0;
+    bool done = false;
+    std::optional<std::optional<bool>> left;
+    int questions = 0;
+    std::optional<std::optional<float>> score;
+    FIELDS(Named("i", answered), done, left, Named("n", questions), score)
+  };
+  static std::optional<Progress> ProgressOf(const RoomPlayer* player, const std::string& run);
+  static std::vector<RoomPlayer*> PeopleOf(const QuizRunState& run);  // who is here of those it is for
+  // The quiz as it was when the run began. None as long as it can't be had.
+  static Task<QuizAttempt::Quiz> Quiz(QuizRunState run);
+  static QuizAttempt::Quiz Here(const QuizRunState& run);  // without waiting
+  static void Boot();
+
+  void OnCreate() override;
+
+ private:
+  void HearRoom(const RoomTable& changes);
+  void HearInRoom(bool in);
+  static void ReadAll(bool arriving);
+  static inline PerRun<std::vector<QuizRunState>> all_;
+  static inline PerRun<std::map<std::string, std::string>> texts_;
+  static inline PerRun<std::map<std::string, std::pair<std::string, Json>>> read_;
+  static inline PerRun<std::map<std::string, QuizAttempt::Quiz>> quizzes_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,203 @@
+#include "app/activity/quizzes/QuizTaking.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizLog.h"
+#include "app/activity/quizzes/QuizMemory.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "base/Log.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltToasts;
+
+void QuizTaking::Boot() {
+  Net::OnNotice(QuizDesk::StopNotice, &HearStop, &Net::IsDecider);
+  Scenes::Kept().Add("QueltQuizTaking").Add<QuizTaking>();
+}
+
+void QuizTaking::OnCreate() {
+  instance_ = this;
+  QuizRuns::Changed->Listen(this, &QuizTaking::HearRun);
+  Net::InRoomChanged->Listen(this, &QuizTaking::HearInRoom);
+  QueltPlayers::RoleChanged->Listen(this, &QuizTaking::HearRole);
+}
+
+QuizAttempt* QuizTaking::Now() { return instance_ ? instance_->now_.Get() : nullptr; }
+
+// ---- which one
+
+// What began while one was here opens in its order. Of what was there before, one goes on with what one had begun, and
+// otherwise takes the newest alone.
+const QuizRunState* QuizTaking::Next() const {
+  const QuizRunState* newest = nullptr;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    if (run.Over() || passed_.contains(run.run) || !run.IsFor(Net::Me())) continue;
+    if (!early_.contains(run.run) || QuizMemory::Find(run.run)) return &run;
+    if (run.lateJoin) newest = &run;
+  }
+  return newest;
+}
+
+void QuizTaking::Look() {
+  const QuizRunState* next = joining_ ? nullptr : Next();
+  if (!next) return;
+  const bool busy = now_ && !now_->preview && (!now_->Over() || !next->live);
+  if (!busy) return Join(*next).Forget();
+  if (!now_->Over() && told_.insert(next->run).second) QueltToasts::ShowKey("quiz.play.alreadyPlaying");
+}
+
+Task<> QuizTaking::Join(QuizRunState run) {
+  joining_ = true;
+  const QuizAttempt::Quiz quiz = co_await QuizRuns::Quiz(run);
+  if (!run.live) co_await ScreenBusy::UntilFree();
+  if (Ended()) co_return;
+  joining_ = false;
+  const QuizRunState* now = QuizRuns::Find(run.run);
+  if (!now || now->Over() || !now->IsFor(Net::Me()) || passed_.contains(run.run)) co_return Look();
+  passed_.insert(run.run);
+  const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
+  if (!kept && early_.contains(run.run)) passed_.insert(early_.begin(), early_.end());
+  if (!quiz) {
+    Log::Warning("[Quizzes] The quiz of " + run.run + " could not be read.");
+    co_return Look();
+  }
+  if (!kept) {
+    const int number = QueltQuizzes::TimesFinished(quiz->id) + 1;
+    Start(Make<QuizAttempt>(quiz, *now, false, QueltQuizzes::PlayerLanguage(*quiz), number));
+  } else if (kept->step != QuizAttempt::Step::Finished) {
+    Start(Make<QuizAttempt>(quiz, *now, *kept));
+  } else {
+    Look();
+  }
+}
+
+// ---- the room
+
+void QuizTaking::HearRun(const QuizRunState& run, const QuizRunState* before) {
+  if (before && run.allDone && !before->allDone) (*QueltQuizzes::AllFinished)(run);
+  if (run.live && !run.Over()) QuizRuns::Quiz(run).Forget();  // whoever decides needs it at once
+  if (now_ && now_->run && now_->run->run == run.run) now_->Follow(run);
+  Look();
+}
+
+void QuizTaking::HearInRoom(bool in) {
+  if (Net::Rejoined) return;
+  passed_.clear();
+  early_.clear();
+  told_.clear();
+  if (now_ && !now_->preview) QuizPlayer::Close();
+  if (!in) return;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    early_.insert(run.run);
+    QuizMemory::BringBack(run.run);
+    if (run.live && !run.Over()) QuizRuns::Quiz(run).Forget();
+    const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
+    const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
+    if ((progress && (progress->done || progress->left)) || (kept && kept->step == QuizAttempt::Step::Finished))
+      passed_.insert(run.run);
+  }
+  Look();
+}
+
+void QuizTaking::HearRole(RoomPlayer* player, const std::string&) {
+  if (!player || player == Net::Me()) Look();
+}
+
+void QuizTaking::HearStop(RoomPlayer*, const std::string& run) {
+  instance_->passed_.insert(run);
+  QuizAttempt* now = Now();
+  if (!now || !now->run || now->run->run != run || now->Over()) return;
+  now->Stopped = true;
+  now->Finish();
+}
+
+// ---- playing
+
+void QuizTaking::Start(const Own<QuizAttempt>& attempt) {
+  instance_->now_ = attempt;
+  instance_->Listen(*attempt);
+  if (attempt->Current().empty())
+    attempt->Begin();
+  else if (attempt->run)
+    attempt->Follow(*attempt->run);
+  Publish(*attempt);
+  QuizPlayer::Show(*attempt);
+}
+
+void QuizTaking::Closed() {
+  instance_->now_ = {};
+  instance_->Look();
+}
+
+void QuizTaking::Listen(QuizAttempt& attempt) {
+  attempt.Shown.Listen(this, [&attempt](const QuizItem& item) { (*QueltQuizzes::QuestionShown)(attempt, item); });
+  attempt.Answered.Listen(
+      this, [this, &attempt](const QuizItem& item, QuizAnswer& answer) { OnAnswered(attempt, item, answer); });
+  attempt.Finished.Listen(this, [this, &attempt](const QuizResult& result) { OnFinished(attempt, result); });
+  attempt.LeftEarly.Listen(this, [this, &attempt] { OnLeft(attempt); });
+  attempt.Changed.Listen(this, [&attempt] {
+    QuizMemory::Keep(attempt);
+    if (!attempt.Over()) Publish(attempt);
+  });
+}
+
+void QuizTaking::OnAnswered(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  QuizLog::Answered(attempt, item, answer);
+  if (attempt.Live()) {
+    const auto ms = static_cast<int>(attempt.run->durationMs - attempt.run->Left());
+    Net::Request(QuizDesk::SayAnswer, QuizDesk::Given{.run = attempt.run->run,
+                                                      .q = item.id,
+                                                      .answer = answer.answer,
+                                                      .ms = std::max(ms, 0),
+                                                      .points = answer.points});
+  } else if (attempt.run && (attempt.def->settings.showOthers || attempt.run->percentages)) {
+    Net::Request(QuizDesk::SayCount, QuizDesk::Counted{attempt.run->run, item.id, QuizDesk::KeysOf(answer.answer)});
+  }
+  if (!attempt.preview && answer.review == QuizAnswer::Pending) QueltQuizReview::Send(attempt, item, answer);
+  (*QueltQuizzes::Answered)(attempt, item, answer);
+}
+
+void QuizTaking::OnFinished(QuizAttempt& attempt, const QuizResult& result) {
+  QuizLog::Finished(attempt, result);
+  if (!attempt.preview) QuizMemory::Add(result, attempt.def->settings.keep);
+  Publish(attempt);
+  if (!attempt.preview) PublishResult(*attempt.def);
+  (*QueltQuizzes::Finished)(attempt, result);
+}
+
+void QuizTaking::OnLeft(QuizAttempt& attempt) {
+  QuizLog::Left(attempt);
+  QuizMemory::Keep(attempt);
+  Publish(attempt);
+}
+
+// ---- what others see
+
+void QuizTaking::Publish(const QuizAttempt& attempt) {
+  if (attempt.preview || !attempt.run) return;
+  QuizRuns::Progress progress{.answered = static_cast<int>(attempt.answers.size()),
+                              .done = attempt.Over() && !attempt.Left(),
+                              .questions = static_cast<int>(attempt.plan.size())};
+  if (attempt.Left())
+    progress.left = true;
+  else if (!attempt.def->Anonymous())
+    progress.score = static_cast<float>(Numbers::Round(attempt.Score(), 1));
+  const std::string key = QuizRuns::ProgressKey + attempt.run->run, text = Record::Write(progress);
+  if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
+}
+
+void QuizTaking::PublishResult(const QuizDef& quiz) {
+  std::optional<QuizResult> result = QueltQuizzes::ResultOf(quiz.id);
+  if (!result || !Net::Online() || quiz.Anonymous()) return;
+  result->answers.clear();
+  Net::SetInfo(Net::Me(), QuizRuns::ResultKey + quiz.id, Record::Write(*result));
+}
+
+}  // namespace Quelt::Creator
