@@ -52,6 +52,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddPages(*this);
   AddEvents(*this);
   AddSessions(*this);
+  AddResults(*this);
   AddShownDocuments(*this);
   fileUses.Watch();
 }

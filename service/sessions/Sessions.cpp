@@ -143,6 +143,12 @@ HttpResponse Open(Call& call, Database& database) {
   return Reply::Data({{"id", session.id}});
 }
 
+// Answers come from those who gave them, and what is decided about them from hosts.
+bool MayTellOfQuiz(const Call& call, Database& database, const Session& session, const Json& event, int64_t about) {
+  if (TextOf(event, "type") == "review") return Hosts(database, call.person.id, session.scene);
+  return about == 0 || about == call.person.id;
+}
+
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Json& events = ListIn(call, "events", MostEvents);
   const Session session = FindToAdd(call, database);
@@ -157,6 +163,7 @@ HttpResponse KeepEvents(Call& call, Database& database) {
       event.erase("team");
     }
     const int64_t about = WholeOf(event, "user");
+    if (TextOf(event, "sys") == "quiz" && !MayTellOfQuiz(call, database, session, event, about)) continue;
     if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
     database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, id,
                  anonymous ? 0 : call.person.id, WriteJson(event));

@@ -1,4 +1,5 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QuizBlocks.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizLibrary.h"
@@ -9,6 +10,7 @@
 using namespace Quelt::Creator;
 
 void StartActivityQuizzes(Start& start) {
+  start.Loaded(&RegisterQuizBlocks);
   start.AfterFirstScene([] {
     QuizLibrary::Boot();
     QuizRuns::Boot();  // first: the others hear of runs from it

@@ -183,4 +183,31 @@ TEST_F(Sessions, AreFoundLaterByTheTimeAtWhichTheyRan) {
   EXPECT_EQ(found(eve, 3), "") << "she wasn't there then";
 }
 
+// Learners can't write a classmate's results, though their device decides in the room.
+TEST_F(Sessions, GiveTheResultsOfAQuizToItsHosts) {
+  const auto event = [](const char* eid, int64_t user, const char* type) {
+    Json made = Event(eid, user);
+    made["type"] = type;
+    made["ref"] = "q_1";
+    return made;
+  };
+  const auto results = [](const Visitor& who, const std::string& more = "") {
+    std::string ids;
+    const Json answer = who.Get("/Results/events?sys=quiz&ref=q_1" + more);
+    for (const Json& event : PartOf(answer, "data")) ids += TextOf(event, "eid");
+    return ids;
+  };
+  decider = bob.id;
+  Add(bob, {event("1", bob.id, "answer"), event("2", ada.id, "answer"), event("3", bob.id, "review")});
+  Add(ada, {event("4", ada.id, "review"), event("5", ada.id, "answer")});
+  EXPECT_EQ(results(ada), "541") << "the newest first";
+  EXPECT_EQ(results(ada, "&limit=2&page=2"), "1");
+  EXPECT_EQ(results(bob), "");
+  EXPECT_EQ(bob.status, 403);
+  const Json newest = ada.Get("/Results/events?sys=quiz&ref=q_1")["data"][0];
+  EXPECT_EQ(TextOf(newest, "sessionId"), id);
+  EXPECT_EQ(TextOf(newest, "sceneId"), scene);
+  EXPECT_EQ(TextOf(newest, "name"), "ada");
+}
+
 }  // namespace

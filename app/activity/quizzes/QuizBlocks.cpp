@@ -1,0 +1,229 @@
+// The blocks that start, move and stop quizzes, and those that hear of them.
+#include "app/activity/quizzes/QuizBlocks.h"
+
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Text.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using Options = DropdownList::Options;
+using Shared = CreatorFlowBlocks;
+using UI::QueltLoc;
+
+namespace {
+
+constexpr const char *QuizList = "creator.quizzes", *QuestionList = "creator.quiz_questions";
+
+void ListsChanged() {
+  for (const char* list : {QuizList, QuestionList}) DynamicDropdownRegistry::Changed(list);
+}
+Task<> ReadMine() {
+  co_await QueltQuizzes::LoadMine();
+  ListsChanged();
+}
+void NeedMine() {
+  static PerRun<bool> asked;
+  if (!QueltQuizzes::MineRead() && !std::exchange(asked.Get(), true)) ReadMine().Forget();
+}
+
+// ---- what one can choose
+
+std::vector<const QuizDef*> ByName() {
+  NeedMine();
+  std::vector<const QuizDef*> quizzes;
+  for (const QuizDef& quiz : QueltQuizzes::Mine()) quizzes.push_back(&quiz);
+  std::ranges::stable_sort(quizzes, [](const auto* a, const auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
+  return quizzes;
+}
+
+Options Quizzes() {
+  Options ids;
+  for (const QuizDef* quiz : ByName()) ids.push_back(quiz->id);
+  return ids;
+}
+std::string SayQuiz(const std::string& id, const std::string&) {
+  if (id.empty()) return id;
+  if (const auto quiz = QueltQuizzes::FindMine(id)) return quiz->Name();
+  NeedMine();
+  return QueltLoc::Get("flow.quizzes.unknown");
+}
+
+Options Questions() {
+  Options values;
+  for (const QuizDef* quiz : ByName()) {
+    for (const QuizItem* item : quiz->Questions()) values.push_back(quiz->id + "/" + item->id);
+  }
+  return values;
+}
+
+struct Place {
+  std::string quiz, item;
+};
+Place Split(const std::string& value) {
+  const size_t slash = value.find('/');
+  return slash == std::string::npos ? Place{value, ""} : Place{value.substr(0, slash), value.substr(slash + 1)};
+}
+
+std::string SayQuestion(const std::string& value, const std::string&) {
+  if (value.empty()) return value;
+  const Place place = Split(value);
+  const auto quiz = QueltQuizzes::FindMine(place.quiz);
+  const QuizItem* item = quiz ? quiz->Item(place.item) : nullptr;
+  if (!item) {
+    NeedMine();
+    return QueltLoc::Get("flow.quizzes.unknownQuestion");
+  }
+  const std::vector<const QuizItem*> questions = quiz->Questions();
+  const auto number = std::ranges::find(questions, item) - questions.begin() + 1;
+  std::string text = QuestionTypes::Say(item->text, QueltLoc::Language());
+  if (Text::Length(text) > 30) text = Text::Cut(text, 28) + "...";
+  return std::to_string(number) + ". " + text + " (" + quiz->Name() + ")";
+}
+
+// ---- what blocks do
+
+std::vector<QuizRunState> RunsOf(const std::string& quiz) {
+  std::vector<QuizRunState> runs = QueltQuizzes::Runs();
+  std::erase_if(runs, [&](const QuizRunState& run) { return run.quiz != quiz; });
+  return runs;
+}
+
+Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std::optional<Choice> pacing,
+                 std::optional<Choice> wait) {
+  LaunchOptions options;
+  options.live = Text::Lower(Text::Trim(pacing ? std::string(*pacing) : std::string())).starts_with("live");
+  const bool everyone = !audience || ScriptAuthority::ParseAudience(*audience) == Audience::Everyone;
+  if (!everyone && Net::Online()) {
+    options.to.emplace();
+    for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) options.to->push_back(player->actor);
+  }
+  if (!everyone) {
+    const int finished = QueltQuizzes::TimesFinished(quiz);
+    co_await ScreenBusy::UntilFree(run.Token);
+    if (QueltQuizzes::TimesFinished(quiz) > finished) co_return;  // they have just done it
+  }
+  const std::optional<QuizRunState> launched = co_await QueltQuizzes::Launch(quiz, options).Until(run.Token);
+  if (!launched) co_return Shared::Missing("Start quiz", "it could not start (no such quiz, or nobody to give it to).");
+  if (!WaitChosen(wait)) co_return;
+  while (!QueltQuizzes::EveryoneEnded(launched->run)) co_await RealSeconds(0.5f, run.Token);
+  if (QueltQuizzes::EveryoneLeft(launched->run)) throw Cancelled();  // what follows was meant for those who did it
+}
+
+void StopQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience) {
+  const bool everyone = !audience || ScriptAuthority::ParseAudience(*audience) == Audience::Everyone;
+  for (const QuizRunState& one : RunsOf(quiz)) {
+    if (everyone || !Net::Online())
+      QueltQuizzes::Stop(one.run);
+    else
+      QueltQuizzes::StopFor(one.run, Shared::PlayersOf(audience, run));
+  }
+}
+
+void NextQuestion(ScriptRun, Choice quiz) {
+  std::vector<QuizRunState> runs = RunsOf(quiz);
+  std::erase_if(runs, [](const QuizRunState& run) { return !run.live; });
+  if (runs.empty()) return Shared::Missing("Next question", "that quiz is not running live here.");
+  for (const QuizRunState& run : runs)
+    QueltQuizzes::Advance(run.run, run.phase == QuizRunState::Question ? QuizDesk::Next : "");
+}
+
+// ---- what scripts hear
+
+class FinishedTrigger final : public ZoneTriggerBase {
+ public:
+  explicit FinishedTrigger(BlockParameters& inputs) : quiz_(inputs.GetDropdown("quiz")) {}
+
+ private:
+  void Hook() override { Hear(*QueltQuizzes::Finished, &FinishedTrigger::OnFinished); }
+  void OnFinished(QuizAttempt& attempt, const QuizResult&) {
+    if (!attempt.preview && attempt.def->id == quiz_) Fire();
+  }
+  const std::string quiz_;
+};
+
+class AnsweredTrigger final : public ZoneTriggerBase {
+ public:
+  explicit AnsweredTrigger(BlockParameters& inputs) : question_(inputs.GetDropdown("question")) {}
+
+ private:
+  void Hook() override { Hear(*QueltQuizzes::Answered, &AnsweredTrigger::OnAnswered); }
+  void OnAnswered(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer&) {
+    if (!attempt.preview && attempt.def->id + "/" + item.id == question_) Fire();
+  }
+  const std::string question_;
+};
+
+class AllFinishedTrigger final : public ZoneTriggerBase {
+ public:
+  explicit AllFinishedTrigger(BlockParameters& inputs) : quiz_(inputs.GetDropdown("quiz")) {}
+
+ private:
+  void Hook() override { Hear(*QueltQuizzes::AllFinished, &AllFinishedTrigger::OnAllFinished); }
+  void OnAllFinished(const QuizRunState& run) {
+    if (run.quiz == quiz_) FireForRoom(run.run);
+  }
+  const std::string quiz_;
+};
+
+bool AnsweredRight(const std::string& question) {
+  const Place place = Split(question);
+  if (place.item.empty()) return false;
+  QuizAttempt* playing = QueltQuizzes::Playing();
+  if (playing && !playing->preview && playing->def->id == place.quiz) {
+    if (const QuizAnswer* answer = playing->AnswerTo(place.item)) return answer->right;
+  }
+  const std::optional<QuizResult> result = QueltQuizzes::ResultOf(place.quiz);
+  bool right = false;
+  for (const QuizAnswer& answer : result ? result->answers : std::vector<QuizAnswer>()) {
+    if (answer.q == place.item) right = answer.right;
+  }
+  return right;
+}
+
+}  // namespace
+
+void RegisterQuizBlocks() {
+  DynamicDropdownRegistry::Register(QuizList, {.options = &Quizzes, .say = &SayQuiz});
+  DynamicDropdownRegistry::Register(QuestionList, {.options = &Questions, .say = &SayQuestion});
+  QueltQuizzes::MineChanged().Listen(Action<>(&ListsChanged));
+  using Blocks = BlockCommandRegistry;
+  Blocks::Register("quiz_start", {"quiz", "audience", "pacing", "wait"}, &StartQuiz);
+  Blocks::Register("quiz_stop", {"quiz", "audience"}, &StopQuiz);
+  Blocks::Register("quiz_next", {"quiz"}, &NextQuestion);
+  Blocks::Register<FinishedTrigger>("trigger_quiz_finished");
+  Blocks::Register<AnsweredTrigger>("trigger_quiz_answered");
+  Blocks::Register<AllFinishedTrigger>("trigger_quiz_all_finished");
+  ValueReporters::Register(
+      "reporter_quiz_score",
+      [](ExecutableContext*, const std::string& quiz) {
+        const auto result = QueltQuizzes::ResultOf(quiz);
+        return result ? static_cast<float>(result->score) : 0.0f;
+      },
+      QuizList);
+  ValueReporters::Register(
+      "reporter_quiz_finishers",
+      [](ExecutableContext*, const std::string& quiz) { return static_cast<float>(QueltQuizzes::FinishedCount(quiz)); },
+      QuizList);
+  BoolReporters::Register(
+      "reporter_quiz_passed",
+      [](ExecutableContext*, const std::string& quiz) {
+        const auto result = QueltQuizzes::ResultOf(quiz);
+        return result && result->passed;
+      },
+      QuizList);
+  BoolReporters::Register(
+      "reporter_quiz_right", [](ExecutableContext*, const std::string& question) { return AnsweredRight(question); },
+      QuestionList);
+}
+
+}  // namespace Quelt::Creator

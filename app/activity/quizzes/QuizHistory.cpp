@@ -1,0 +1,141 @@
+#include "app/activity/quizzes/QuizHistory.h"
+
+#include <set>
+
+#include "base/Numbers.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+template <class T>
+double Sum(const std::vector<const QuizHistory::Event*>& answers, T value) {
+  double sum = 0;
+  for (const QuizHistory::Event* answer : answers) sum += value(answer->data());
+  return sum;
+}
+
+int64_t WholeIn(const Json& tree, std::string_view key, int64_t otherwise = 0) {
+  return AsWhole(PartOf(tree, key)).value_or(otherwise);
+}
+
+}  // namespace
+
+float QuizHistory::Attempt::Score() const {
+  const auto points = [](const Json& data) { return NumberOf(data, "points"); };
+  return finish ? NumberOf(finish->data(), "score") : static_cast<float>(Sum(answers, points));
+}
+
+int64_t QuizHistory::Attempt::Ms() const {
+  const auto ms = [](const Json& data) { return WholeIn(data, "ms"); };
+  return finish ? ms(finish->data()) : static_cast<int64_t>(Sum(answers, ms));
+}
+
+std::optional<bool> QuizHistory::Attempt::Passed() const {
+  return finish ? AsFlag(PartOf(finish->data(), "passed")) : std::nullopt;
+}
+
+std::vector<QuizHistory::Event> QuizHistory::Read(const Json& page) {
+  std::vector<Event> events;
+  if (!page.is_array()) return events;
+  for (const Json& one : page) {
+    if (!one.is_object()) continue;
+    events.push_back({one, Dates::Parse(TextOf(one, "at")).value_or(Moment()), TextOf(one, "type")});
+  }
+  return events;
+}
+
+bool QuizHistory::Keeps(const Event& event) const {
+  if (filter.scene && WholeIn(event.all, "sceneId") != filter.scene) return false;
+  if (!filter.session.empty() && TextOf(event.all, "sessionId") != filter.session) return false;
+  if (filter.days < 1) return true;
+  const auto today = std::chrono::floor<std::chrono::days>(Dates::Now());
+  return event.at >= Moment(today - std::chrono::days(filter.days - 1));
+}
+
+std::vector<QuizHistory::Attempt> QuizHistory::Attempts() const {
+  std::vector<const Event*> kept;
+  for (size_t i = events.size(); i-- > 0;) {
+    if ((events[i].type == "answer" || events[i].type == "finish") && Keeps(events[i])) kept.push_back(&events[i]);
+  }
+  std::ranges::stable_sort(kept, {}, &Event::at);
+  std::vector<Attempt> attempts;
+  std::map<std::string, size_t> places;
+  for (const Event* event : kept) {
+    const auto user = AsWhole(PartOf(event->all, "user"));
+    const std::string run = TextOf(event->all, "run", "-"), session = TextOf(event->all, "sessionId");
+    const std::string who = TextOf(event->data(), "who");
+    const int number = IntOf(event->data(), "attempt", 1);
+    // One person's answers belong together: by what their program calls the attempt, else by who they are.
+    const std::string key =
+        !who.empty() ? who
+                     : run + "|" + (user ? std::to_string(*user) : "anon:" + session) + "|" + std::to_string(number);
+    const auto [place, isNew] = places.try_emplace(key, attempts.size());
+    if (isNew) {
+      attempts.push_back({.run = run,
+                          .session = session,
+                          .name = TextOf(event->all, "name"),
+                          .who = who,
+                          .user = user,
+                          .scene = WholeIn(event->all, "sceneId"),
+                          .number = number,
+                          .first = event->at});
+    }
+    Attempt& attempt = attempts[place->second];
+    if (event->type == "finish")
+      attempt.finish = event;
+    else
+      attempt.answers.push_back(event);
+  }
+  std::ranges::stable_sort(attempts, std::greater(), &Attempt::first);
+  return attempts;
+}
+
+const QuizHistory::Event* QuizHistory::Decision(const Attempt& attempt, const std::string& question) const {
+  const auto found = std::ranges::find_if(events, [&](const Event& event) {
+    return event.type == "review" && event.q() == question && !attempt.who.empty() &&
+           TextOf(event.data(), "who") == attempt.who;
+  });
+  return found == events.end() ? nullptr : &*found;
+}
+
+const QuizItem* QuizHistory::Asked(const Event& event) const {
+  const auto version = versions.find(IntOf(event.all, "ver"));
+  return version == versions.end() || !version->second ? nullptr : version->second->Item(event.q());
+}
+
+bool QuizHistory::IsOf(const Event& event, const QuizItem& question) const {
+  if (event.q() != question.id || TextOf(event.data(), "qtype", question.type) != question.type) return false;
+  const QuizItem* asked = Asked(event);
+  return !asked || asked == &question || asked->text == question.text || asked->data == question.data;
+}
+
+std::vector<int64_t> QuizHistory::Scenes() const {
+  std::set<int64_t> scenes;
+  for (const Event& event : events) {
+    if (const int64_t scene = WholeIn(event.all, "sceneId"); scene > 0) scenes.insert(scene);
+  }
+  return {scenes.begin(), scenes.end()};
+}
+
+std::vector<std::pair<std::string, Moment>> QuizHistory::Sessions() const {
+  std::map<std::string, Moment> first;
+  for (const Event& event : events) {
+    if (filter.scene && WholeIn(event.all, "sceneId") != filter.scene) continue;
+    const std::string session = TextOf(event.all, "sessionId");
+    if (session.empty()) continue;
+    const auto [found, isNew] = first.try_emplace(session, event.at);
+    if (!isNew) found->second = std::min(found->second, event.at);
+  }
+  std::vector<std::pair<std::string, Moment>> sessions(first.begin(), first.end());
+  std::ranges::stable_sort(sessions, std::greater(), &std::pair<std::string, Moment>::second);
+  return sessions;
+}
+
+std::string QuizHistory::Duration(int64_t ms) {
+  const int64_t seconds = std::max<int64_t>(ms, 0) / 1000, hours = seconds / 3600;
+  if (hours) return Numbers::Fill("{0}:{1:00}:{2:00}", {hours, seconds / 60 % 60, seconds % 60});
+  return Numbers::Fill("{0}:{1:00}", {seconds / 60, seconds % 60});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,68 @@
+// What people did with one document in all sessions: the answers to a quiz, for whoever hosted them.
+#include <algorithm>
+
+#include "service/routing/Backend.h"
+#include "service/sessions/Sessions.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+constexpr int64_t MostRead = 500;  // in a page
+
+constexpr const char* Indexes[] = {
+    "CREATE INDEX sessionEventsByDocument ON sessionEvents"
+    " (content ->> 'sys', content ->> 'ref', coalesce(content ->> 'at', ''), id)"};
+
+constexpr std::string_view OfDocument =
+    " FROM sessionEvents AS e JOIN sessions AS s ON s.id = e.session"
+    " WHERE e.content ->> 'sys' = ?1 AND e.content ->> 'ref' = ?2";
+
+// The scenes where it happened, as far as the asker hosts them: "[7,12]".
+std::string HostedScenes(const Call& call, Database& database, const std::string& sys, const std::string& ref) {
+  Json scenes = Json::array();
+  bool any = false;
+  Rows rows = database.Ask("SELECT DISTINCT s.scene" + std::string(OfDocument), sys, ref);
+  while (rows.Next()) {
+    any = true;
+    try {
+      if (SceneToFind(database, call.person, rows.Number(0)).mayHost) scenes.push_back(rows.Number(0));
+    } catch (const Refusal&) {
+      // A scene that somebody else has to himself.
+    }
+  }
+  if (any && scenes.empty()) throw Refusal{403, "forbidden", "Only who hosts a session sees its results."};
+  return WriteJson(scenes);
+}
+
+// The newest first. Each says in which session and scene it happened, and who did it.
+HttpResponse Events(Call& call, Database& database) {
+  const std::string sys = call.Query("sys"), ref = call.Query("ref");
+  if (sys.empty() || ref.empty()) throw Refusal{400, "unreadable", "The request doesn't say what it asks about."};
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", MostRead), 1, MostRead);
+  const int64_t page = std::max<int64_t>(call.Query("page", 1), 1);
+  const std::string scenes = HostedScenes(call, database, sys, ref);
+  Json events = Json::array();
+  Rows rows = database.Ask(
+      "SELECT e.content, e.session, s.scene,"
+      " (SELECT trim(coalesce(first, '') || ' ' || coalesce(last, '')) FROM people"
+      " WHERE people.id = e.content ->> 'user')" +
+          std::string(OfDocument) +
+          " AND s.scene IN (SELECT value FROM json_each(?3))"
+          " ORDER BY coalesce(e.content ->> 'at', '') DESC, e.id DESC LIMIT ?4 OFFSET ?5",
+      sys, ref, scenes, limit, (page - 1) * limit);
+  while (rows.Next()) {
+    Json event = ReadJson(rows.Text(0)).OrDefault();
+    event["sessionId"] = rows.Text(1);
+    event["sceneId"] = rows.Number(2);
+    if (!rows.Empty(3)) event["name"] = rows.Text(3);
+    events.push_back(std::move(event));
+  }
+  return Reply::Data(std::move(events));
+}
+
+}  // namespace
+
+void AddResults(Backend& backend) {
+  backend.storage.Keep("sessionResults", Indexes);
+  backend.routes.Reads("GET /Results/events", Events, Routes::Large);
+}

@@ -1,0 +1,151 @@
+// Quizzes that people in one room take, whatever becomes of their lines and of who decides.
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizReview.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/network/Multiplayer.h"
+#include "tests/support/app/RoomsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+using Step = QuizAttempt::Step;
+
+namespace {
+
+// This device came first, and decides. Its person has a quiz with two questions, for a second each; "a" is right.
+struct QuizRoomTest : RoomsTest {
+  std::string quiz;
+  Guest* lena = nullptr;
+
+  static QuizDef Draft(int seconds) {
+    QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+    def.settings.shuffleAnswers = false;
+    def.items.push_back(QuizLibrary::NewQuestion(def, "single", "s1"));
+    for (QuizItem& item : def.items) {
+      item.text.Set("en", "Which one?");
+      item.options.timeSec = seconds;
+      QuestionTypes::SetWords(item.data, "choices",
+                              {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
+    }
+    return def;
+  }
+  std::string Store(QuizDef def) {
+    const auto made = QueltQuizzes::Create(std::move(def));
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    return made.Result().document ? made.Result().document->id : "";
+  }
+  void Open(int seconds = 0) {
+    quiz = Store(Draft(seconds));
+    Enter();
+    lena = &Meet("lena");
+    ASSERT_TRUE(Until([&] { return lena->In() && Net::Find(lena->actor()); }));
+  }
+  QuizRunState Launch(LaunchOptions options = {}) {
+    const auto launched = QueltQuizzes::Launch(quiz, std::move(options));
+    EXPECT_TRUE(Until([&] { return launched.Done(); }));
+    return launched.Result().value_or(QuizRunState());
+  }
+  static const QuizRunState& Now(const QuizRunState& run) { return *QueltQuizzes::State(run.run); }
+  void Say(Guest& guest, const char* kind, const std::string& text) {
+    guest.client->post.Raise(70, RoomList{kind, text}, Protocol::To::Master);
+  }
+  void Answer(Guest& guest, const QuizRunState& run, const char* answer) {
+    Say(guest, QuizDesk::SayAnswer,
+        R"({"run":")" + run.run + R"(","q":")" + Now(run).Item() + R"(","answer":")" + answer + R"(","points":99})");
+  }
+  bool Playing(const QuizRunState& run) {
+    return Until([&] { return QueltQuizzes::Playing() && QueltQuizzes::Playing()->run->run == run.run; });
+  }
+};
+
+TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
+  Open(1);
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor()}, .live = true});
+  EXPECT_EQ(run.phase, QuizRunState::Question);
+  Answer(*lena, run, "b");
+  Answer(*lena, run, "a");  // the first one counts
+  CatchUp();
+  EXPECT_EQ(IntOf(QuizRuns::CountsOf(run.run, run.Item()), QuizDesk::Number), 1);
+  ASSERT_EQ(QuizRuns::ScoresOf(run.run).size(), 1u);
+  EXPECT_EQ(QuizRuns::ScoresOf(run.run)[0].points, 0) << "what her program says of itself counts for nothing";
+  ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
+  EXPECT_GE(QuizRunState::ServerMs() - Now(run).startedAt, 1500);
+  EXPECT_FALSE(QuizPlayer::IsOpen());
+}
+
+TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
+  Open();
+  std::vector<std::string> done;
+  QueltQuizzes::AllFinished->Listen(
+      Action<const QuizRunState&>([&done](const QuizRunState& run) { done.push_back(run.run); }));
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  const std::string step = R"({"run":")" + run.run + R"(","to":"next","phase":"question","index":0})";
+  Say(*lena, QuizDesk::AskStep, step);
+  Say(*lena, QuizDesk::AskStep, step);
+  CatchUp();
+  EXPECT_EQ(Now(run).index, 1);
+  EXPECT_EQ(QueltQuizzes::Playing()->Current(), (*run.order)[1]);
+  QueltQuizzes::Advance(run.run, QuizDesk::Next);
+  ASSERT_TRUE(Until([&] { return !done.empty(); }));
+  EXPECT_TRUE(Now(run).Over());
+  EXPECT_FALSE(QueltQuizzes::Playing()->Stopped);
+  Until([] { return false; }, 0.3);
+  EXPECT_EQ(done, std::vector<std::string>{run.run});
+}
+
+TEST_F(QuizRoomTest, OpensTheSecondQuizWhenTheFirstIsDone) {
+  Open();
+  const QuizRunState first = Launch();
+  ASSERT_TRUE(Playing(first));
+  const QuizRunState second = Launch();
+  Until([] { return false; }, 1);
+  EXPECT_EQ(QueltQuizzes::Playing()->run->run, first.run);
+  QueltQuizzes::Playing()->Finish();
+  QuizPlayer::Close();
+  EXPECT_TRUE(Playing(second));
+}
+
+TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunBeforeTheProgramEnded) {
+  Open();
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  const int32_t before = Net::Me()->actor;
+  Multiplayer::Client().Leave();
+  ASSERT_TRUE(Until([] { return !Net::Online(); }));
+  EXPECT_FALSE(QuizPlayer::IsOpen());
+  Enter();
+  ASSERT_TRUE(Playing(run));
+  EXPECT_NE(Net::Me()->actor, before);
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
+}
+
+TEST_F(QuizRoomTest, BringsAnswersToHostsUntilOneHasDecided) {
+  Open();
+  const std::string entry = R"({"id":"x1","quiz":")" + quiz + R"(","q":"q1","question":"Why?","text":"Because",)" +
+                            R"("who":"Lena","actor":)" + std::to_string(lena->actor()) + "}";
+  const auto offer = [&] {
+    lena->client->post.RaiseTo(Net::Me()->actor, 71, RoomList{QueltQuizReview::ToHosts, entry});
+    CatchUp();
+  };
+  const auto told = [&] {
+    return std::ranges::count_if(lena->heard, [](const RoomEvent& event) {
+      const RoomList* list = event.content.As<RoomList>();
+      return list && list->size() > 1 && (*list)[0].Or<std::string>("") == QueltQuizReview::Back;
+    });
+  };
+  offer();
+  offer();
+  ASSERT_EQ(QueltQuizReview::Pending().size(), 1u);
+  QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
+  EXPECT_TRUE(Until([&] { return told() == 1; }));
+  offer();  // her program was restarted, and has not heard of it
+  EXPECT_TRUE(Until([&] { return told() == 2; }));
+  EXPECT_TRUE(QueltQuizReview::Pending().empty());
+}
+
+}  // namespace
