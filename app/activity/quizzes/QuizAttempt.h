@@ -40,7 +40,7 @@ struct QuizResult {
   void SetScore(double points, const QuizDef& quiz);  // with what follows from it
 };
 
-// One person's way through a quiz, on their own device: asks the questions, grades the answers, and says how it went.
+// One person's way through a quiz, on their own device. Asks the questions, grades the answers, and says how it went.
 // It draws and sends nothing; whoever does listens to its events.
 class QuizAttempt final : public Object {
  public:

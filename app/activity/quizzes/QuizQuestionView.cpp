@@ -20,7 +20,6 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 using Step = QuizAttempt::Step;
-using UI::QueltThemedImage;
 
 namespace {
 
@@ -359,7 +358,7 @@ void QuizQuestionView::Tick() {
   clock_->SetText(QuizClock::Say(seconds));
   const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::Accent;
   CreatorUI::Tone(*clock_, tone);
-  clockIcon_->Get<QueltThemedImage>()->SetRole(tone);
+  clockIcon_->Get<Image>()->SetColor(CreatorUI::C(tone));
 }
 
 }  // namespace Quelt::Creator

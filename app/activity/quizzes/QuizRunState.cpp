@@ -15,8 +15,8 @@ bool QuizRunState::IsFor(const RoomPlayer* player) const {
   if (!player) return !Net::Online();
   if (!role.value_or("").empty()) return QueltPlayers::RoleOf(player) == *role;
   if (!to) return true;
-  return std::ranges::count(*to, player->actor) ||
-         (!player->userId.empty() && std::ranges::count(people, player->userId));
+  if (std::ranges::count(*to, player->actor)) return true;
+  return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }
 
 const RoomPlayer* QuizRunState::Runner() const {

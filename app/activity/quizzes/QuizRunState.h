@@ -7,8 +7,8 @@ class RoomPlayer;
 
 namespace Quelt::Creator {
 
-// A quiz that was started for some or all people in a room, as the room keeps it under "qz." and its id. Only the
-// deciding device writes it.
+// A quiz that was started for some or all people in a room. The room keeps it under "qz." and its id; only the deciding
+// device writes it.
 struct QuizRunState {
   static constexpr const char *Question = "question", *Reveal = "reveal", *Board = "board", *Ended = "ended",
                               *SelfPaced = "self";  // phase

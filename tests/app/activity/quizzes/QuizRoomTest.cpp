@@ -81,11 +81,12 @@ TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
       Action<const QuizRunState&>([&done](const QuizRunState& run) { done.push_back(run.run); }));
   const QuizRunState run = Launch({.live = true});
   ASSERT_TRUE(Playing(run));
-  const std::string step = R"({"run":")" + run.run + R"(","to":"next","phase":"question","index":0})";
-  Say(*lena, QuizDesk::AskStep, step);
-  Say(*lena, QuizDesk::AskStep, step);
+  const QuizDesk::Step step{.run = run.run, .to = QuizDesk::Next, .phase = run.phase, .index = run.index};
+  Net::Request(QuizDesk::AskStep, step);
+  Net::Request(QuizDesk::AskStep, step);
+  Say(*lena, QuizDesk::AskStep, Record::Write(QuizDesk::Step{run.run, QuizDesk::Next, run.phase, 1}));
   CatchUp();
-  EXPECT_EQ(Now(run).index, 1);
+  EXPECT_EQ(Now(run).index, 1) << "nor does a learner move it";
   EXPECT_EQ(QueltQuizzes::Playing()->Current(), (*run.order)[1]);
   QueltQuizzes::Advance(run.run, QuizDesk::Next);
   ASSERT_TRUE(Until([&] { return !done.empty(); }));
