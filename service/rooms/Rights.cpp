@@ -176,9 +176,9 @@ const Rights& Rights::Standard() {
       {Notice, "dialogue.done", All},
 
       // ---- quizzes
-      {RoomInfo, "qz.*", Master},  // runs, how many gave which answer, points
-      {PlayerInfo, "qz.*", Own},   // how far somebody is, and their results
-      {Request, "quiz.*", All},    // who decides looks who may start or move a run
+      {RoomInfo, "qz.*", Master},           // runs, how many gave which answer, points
+      {PlayerInfo, "qz.*", Own | Lasting},  // how far somebody is, and their results
+      {Request, "quiz.*", All},             // who decides looks who may start or move a run
       {Notice, "quiz.stop", Master},
       {Notice, "quiz.review", All},
       {Notice, "quiz.review.taken", Hosts},

@@ -11,6 +11,7 @@ class EightPlanets {
   // What one can talk about with them, by the same names.
   std::map<std::string, Json> Talks() const;           // as the library takes them
   std::map<std::string, Json> Items() const;           // what one can take, as well
+  Json FinalRound() const;                             // the quiz at the end, as the library takes it
   using Library = std::map<std::string, std::string>;  // the same, with their ids there
   struct Shelf {
     Library cast, talks, items;

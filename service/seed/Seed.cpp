@@ -7,6 +7,7 @@
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
 #include "service/seed/SeedCharacter.h"
+#include "service/seed/SeedQuiz.h"
 #include "service/seed/SeedScene.h"
 #include "service/seed/SnackBar.h"
 #include "service/storage/NewNumber.h"
@@ -254,15 +255,18 @@ class Planter {
       Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
     }
     for (const auto& [name, kind] : lesson.Items()) things[name] = AddItem(jonas, kind);
+    finalRound = TextOf(Ask(jonas, "/Library/create/quizzes", lesson.FinalRound())["data"], "id");
     const SeedPage page = lesson.Furnish(orbits, shelf);
     Save(jonas, planets, orbits);
     Json uses = Json::array();
     for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
     for (const auto& [name, id] : talks) uses.push_back("dialogues:" + id);
     for (const auto& [name, id] : things) uses.push_back("items:" + id);
+    uses.push_back("quizzes:" + finalRound);
     Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
 
+    AddWaterQuiz(mila);
     std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",
                                {"safety", "health"});
     std::string first = AddScene(mila, aid, "What comes first", "Three things, in this order.");
@@ -289,6 +293,17 @@ class Planter {
     shade.Sign("Water\nIn small sips", {6.9, 1, 6.9, 90});
     shade.Sign("Rest\nNever left alone", {6.9, 1, 9, 90});
     Save(mila, heat, shade);
+  }
+
+  // One question of each kind.
+  void AddWaterQuiz(const std::string& token) {
+    SeedQuiz quiz({{"en", "The way of the water"}, {"fr", "Le chemin de l’eau"}});
+    for (const char* type : {"single", "multi", "truefalse", "number", "order", "sort", "highlight", "table", "words",
+                             "keys", "sliders", "text"}) {
+      const auto sample = Files::Read(files_.samples.parent_path() / "questions" / (std::string(type) + ".json"));
+      if (sample) quiz.AskSample(type, ReadJson(*sample).OrDefault());
+    }
+    if (!quiz.empty()) Ask(token, "/Library/create/quizzes", quiz.Saved());
   }
 
   std::string AddCharacter(const std::string& token, const Json& definition) {

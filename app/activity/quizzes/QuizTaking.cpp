@@ -7,7 +7,7 @@
 #include "app/activity/quizzes/QuizLog.h"
 #include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizPlayer.h"
-#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Log.h"
 #include "engine/scene/Scene.h"
@@ -16,6 +16,16 @@ namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 using UI::QueltToasts;
+
+namespace {
+
+// Who has left a quiz gets it again when they come back, from its beginning.
+const QuizAttempt::Kept* Begun(const std::string& run) {
+  const QuizAttempt::Kept* kept = QuizMemory::Find(run);
+  return kept && !kept->left ? kept : nullptr;
+}
+
+}  // namespace
 
 void QuizTaking::Boot() {
   Net::OnNotice(QuizDesk::StopNotice, &HearStop, &Net::IsDecider);
@@ -39,40 +49,53 @@ const QuizRunState* QuizTaking::Next() const {
   const QuizRunState* newest = nullptr;
   for (const QuizRunState& run : QuizRuns::All()) {
     if (run.Over() || passed_.contains(run.run) || !run.IsFor(Net::Me())) continue;
-    if (!early_.contains(run.run) || QuizMemory::Find(run.run)) return &run;
+    if (!early_.contains(run.run) || Begun(run.run)) return &run;
     if (run.lateJoin) newest = &run;
   }
   return newest;
 }
 
 void QuizTaking::Look() {
-  const QuizRunState* next = joining_ ? nullptr : Next();
-  if (!next) return;
+  const QuizRunState* next = Next();
+  if (!next || next->run == waiting_) return;
   const bool busy = now_ && !now_->preview && (!now_->Over() || !next->live);
-  if (!busy) return Join(*next).Forget();
+  if (!busy) return Prepare(*next).Forget();
   if (!now_->Over() && told_.insert(next->run).second) QueltToasts::ShowKey("quiz.play.alreadyPlaying");
 }
 
-Task<> QuizTaking::Join(QuizRunState run) {
-  joining_ = true;
+// A live one doesn't wait for its turn on the screen: its clock runs.
+Task<> QuizTaking::Prepare(QuizRunState run) {
+  waiting_ = run.run;
   const QuizAttempt::Quiz quiz = co_await QuizRuns::Quiz(run);
-  if (!run.live) co_await ScreenBusy::UntilFree();
-  if (Ended()) co_return;
-  joining_ = false;
-  const QuizRunState* now = QuizRuns::Find(run.run);
-  if (!now || now->Over() || !now->IsFor(Net::Me()) || passed_.contains(run.run)) co_return Look();
-  passed_.insert(run.run);
-  const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
-  if (!kept && early_.contains(run.run)) passed_.insert(early_.begin(), early_.end());
+  if (Ended() || waiting_ != run.run) co_return;
   if (!quiz) {
     Log::Warning("[Quizzes] The quiz of " + run.run + " could not be read.");
+    passed_.insert(run.run);
+    waiting_.clear();
     co_return Look();
   }
+  if (run.live) {
+    (*ScreenTurns::Begins)();
+    co_return Open(run.run, quiz);
+  }
+  ScreenTurns::Ask({ScreenTurns::Quiz,
+                    {this, [this, id = run.run, quiz] { Open(id, quiz); }},
+                    &QuizPlayer::IsOpen,
+                    [here = Ref<QuizTaking>(this), id = run.run] { return here && here->waiting_ == id; }});
+}
+
+void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {
+  waiting_.clear();
+  const QuizRunState* run = QuizRuns::Find(id);
+  if (!run || run->Over() || !run->IsFor(Net::Me()) || passed_.contains(id)) return Look();
+  passed_.insert(id);
+  const QuizAttempt::Kept* kept = Begun(id);
+  if (!kept && early_.contains(id)) passed_.insert(early_.begin(), early_.end());
   if (!kept) {
     const int number = QueltQuizzes::TimesFinished(quiz->id) + 1;
-    Start(Make<QuizAttempt>(quiz, *now, false, QueltQuizzes::PlayerLanguage(*quiz), number));
+    Start(Make<QuizAttempt>(quiz, *run, false, QueltQuizzes::PlayerLanguage(*quiz), number));
   } else if (kept->step != QuizAttempt::Step::Finished) {
-    Start(Make<QuizAttempt>(quiz, *now, *kept));
+    Start(Make<QuizAttempt>(quiz, *run, *kept));
   } else {
     Look();
   }
@@ -92,6 +115,7 @@ void QuizTaking::HearInRoom(bool in) {
   passed_.clear();
   early_.clear();
   told_.clear();
+  waiting_.clear();
   if (now_ && !now_->preview) QuizPlayer::Close();
   if (!in) return;
   for (const QuizRunState& run : QuizRuns::All()) {
@@ -99,9 +123,8 @@ void QuizTaking::HearInRoom(bool in) {
     QuizMemory::BringBack(run.run);
     if (run.live && !run.Over()) QuizRuns::Quiz(run).Forget();
     const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
-    const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
-    if ((progress && (progress->done || progress->left)) || (kept && kept->step == QuizAttempt::Step::Finished))
-      passed_.insert(run.run);
+    const QuizAttempt::Kept* kept = Begun(run.run);
+    if ((progress && progress->done) || (kept && kept->step == QuizAttempt::Step::Finished)) passed_.insert(run.run);
   }
   Look();
 }

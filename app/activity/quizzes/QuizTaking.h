@@ -26,7 +26,8 @@ class QuizTaking final : public Component {
   static void HearStop(RoomPlayer*, const std::string& run);
   const QuizRunState* Next() const;
   void Look();
-  Task<> Join(QuizRunState run);
+  Task<> Prepare(QuizRunState run);
+  void Open(const std::string& run, const QuizAttempt::Quiz& quiz);
   void Listen(QuizAttempt& attempt);
   void OnAnswered(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer);
   void OnFinished(QuizAttempt& attempt, const QuizResult& result);
@@ -37,7 +38,7 @@ class QuizTaking final : public Component {
   std::set<std::string> passed_;  // runs that don't open by themselves any more
   std::set<std::string> early_;   // that were there when one came
   std::set<std::string> told_;    // that there is another one to come
-  bool joining_ = false;
+  std::string waiting_;           // the run that opens as soon as the screen is free
 };
 
 }  // namespace Quelt::Creator

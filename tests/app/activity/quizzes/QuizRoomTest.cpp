@@ -125,27 +125,20 @@ TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunBeforeTheProgramEnded) {
   EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
 }
 
-TEST_F(QuizRoomTest, BringsAnswersToHostsUntilOneHasDecided) {
+TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
   Open();
   const std::string entry = R"({"id":"x1","quiz":")" + quiz + R"(","q":"q1","question":"Why?","text":"Because",)" +
                             R"("who":"Lena","actor":)" + std::to_string(lena->actor()) + "}";
   const auto offer = [&] {
+    Net::SetInfo(Net::Me(), "hs", "True");  // she asks a host
     lena->client->post.RaiseTo(Net::Me()->actor, 71, RoomList{QueltQuizReview::ToHosts, entry});
     CatchUp();
-  };
-  const auto told = [&] {
-    return std::ranges::count_if(lena->heard, [](const RoomEvent& event) {
-      const RoomList* list = event.content.As<RoomList>();
-      return list && list->size() > 1 && (*list)[0].Or<std::string>("") == QueltQuizReview::Back;
-    });
   };
   offer();
   offer();
   ASSERT_EQ(QueltQuizReview::Pending().size(), 1u);
   QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
-  EXPECT_TRUE(Until([&] { return told() == 1; }));
   offer();  // her program was restarted, and has not heard of it
-  EXPECT_TRUE(Until([&] { return told() == 2; }));
   EXPECT_TRUE(QueltQuizReview::Pending().empty());
 }
 

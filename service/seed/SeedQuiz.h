@@ -1,0 +1,19 @@
+#pragma once
+#include "base/Json.h"
+
+// A quiz as the library keeps it, in two languages.
+class SeedQuiz {
+ public:
+  explicit SeedQuiz(Json title);
+  // An item's data is what its type keeps. Its id is its place: q1, q2.
+  void Ask(const std::string& type, Json text, int seconds, Json data, Json after = {});
+  void AskSample(const std::string& type,
+                 const Json& sample);  // as the questions that come with the program are written
+  Json Saved() const;                  // as the library takes it
+  bool empty() const { return items_.empty(); }
+
+  static Json Word(int place, const Json& text, bool right = false);
+
+ private:
+  Json title_, items_ = Json::array();
+};

@@ -1,0 +1,83 @@
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizHost.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizResults.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/render/Camera.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Learners.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& who, const std::string& name) {
+  who.Run(1.2);
+  Frames::Picture().SavePng(Picture::Path("quizzes-" + name + ".png"));
+}
+
+// What four of them answer; the first ones know more.
+void Answer(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
+  size_t place = 0;
+  for (const Own<Guest>& guest : class_.guests.all) {
+    const QuizDesk::Given given{
+        .run = run.run, .q = run.Item(), .answer = answers[place++ % answers.size()], .ms = 4000};
+    guest->client->post.Raise(70, RoomList{QuizDesk::SayAnswer, Record::Write(given)}, Protocol::To::Master);
+  }
+}
+
+}  // namespace
+
+// A class takes the final round of the lesson together, and its trainer looks at how they did.
+PICTURE("quizzes") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1280, 720});
+  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Appear()) return;
+  Learners learners(jonas);
+  learners.Come(6, "Learner");
+  QueltQuizzes::LoadMine().Forget();
+  jonas.Until([] { return QueltQuizzes::MineRead(); });
+  std::string quiz;
+  for (const QuizDef& mine : QueltQuizzes::Mine()) quiz = mine.id;
+  const auto launched = QueltQuizzes::Launch(quiz, {.live = true});
+  jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing(); });
+  if (!launched.Done() || !launched.Result()) return;
+  const std::string run = launched.Result()->run;
+  const auto now = [&]() -> const QuizRunState& { return *QueltQuizzes::State(run); };
+  const auto next = [&](const char* to) {
+    const std::string phase = now().phase;
+    const int index = now().index;
+    QueltQuizzes::Advance(run, to);
+    learners.Until([&] { return now().phase != phase || now().index != index; }, 10);
+  };
+  Answer(learners, now(), {"a", "a", "b"});
+  learners.Until([&] { return !QuizRuns::ScoresOf(run).empty(); }, 10);
+  Save(jonas, "question");
+  QueltQuizzes::Playing()->Answer("a");
+  next(QuizRunState::Reveal);
+  Save(jonas, "reveal");
+  next(QuizRunState::Board);
+  Save(jonas, "ranking");
+  QuizHost::Open();
+  Save(jonas, "host");
+  jonas.stage.Click("QueltQuizHost/Card/Head/Close");
+  next(QuizDesk::Next);
+  QueltQuizzes::Playing()->Answer(Json(false));
+  QueltQuizzes::Stop(run);
+  jonas.Until([&] { return QueltQuizzes::Playing()->Over(); });
+  Save(jonas, "end");
+  QuizPlayer::Close();
+  QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q4", "fr");
+  QueltQuizzes::Playing()->Answer("b");
+  Save(jonas, "wrong");
+  QuizPlayer::Close();
+  QuizHost::LaunchWindow(quiz);
+  Save(jonas, "launch");
+  jonas.stage.Click("QueltQuizLaunch/Card/Head/Close");
+  QuizResults::Open(quiz);
+  jonas.Run(9);  // until what was answered has reached the service
+  QuizResults::Open(quiz);
+  Save(jonas, "results");
+}
