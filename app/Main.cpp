@@ -15,6 +15,8 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/Letterbox.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/links/headset/HubProgram.h"
+#include "app/links/headset/PlayedHub.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/LinkHandoff.h"
 #include "app/making/sharing/LinkScheme.h"
@@ -128,6 +130,7 @@ int main(int count, char** words) {
   QueltLogPolicy::Apply(options.link);
   std::string serviceFolder = Files::Data() + "/service";  // all profiles share it
   Files::UseProfile(options.profile);
+  if (options.hub) return HubProgram::Run();
   if (!options.link.empty() && LinkHandoff::GiveAway(options.link)) return 0;
   if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("SDL_VIDEODRIVER")) {
     return Complain("There is no display here; ./pictures draws every screen into out/pictures instead.");
@@ -163,6 +166,8 @@ int main(int count, char** words) {
   SimulatedHeadset simulated;
   const bool worn = options.device == "headset", played = worn && !real;
   if (worn) Headset::SetDevice(real ? static_cast<HeadsetDevice*>(real.get()) : &simulated);
+  std::optional<PlayedHub> hub;
+  if (worn) hub.emplace();
   DeviceManager::Ordered = DeviceManager::Parse(options.device).value_or(DeviceManager::AUTO);
   auto keeper = Make<WindowKeeper>();
   keeper->Fit();

@@ -9,8 +9,8 @@
 std::string Options::Read(int count, const char* const* words) {
   for (int i = 1; i < count; ++i) {
     std::string_view name = words[i];
-    if (name == "--help" || name == "--gallery") {
-      (name == "--help" ? help : gallery) = true;
+    if (name == "--help" || name == "--gallery" || name == "--hub") {
+      (name == "--help" ? help : name == "--hub" ? hub : gallery) = true;
       continue;
     }
     if (name.starts_with("--param1=") || name.starts_with("--param2=")) {

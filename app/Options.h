@@ -10,6 +10,7 @@ struct Options {
   int width = 0, height = 0;
   int guests = 0;        // who stroll about in each room
   bool gallery = false;  // shows the parts of the interface
+  bool hub = false;      // leads headsets from the terminal
   bool help = false;
 
   static constexpr int MostGuests = 100;
@@ -20,6 +21,7 @@ struct Options {
       "  --profile NAME   another person on this machine, with settings and files of their own\n"
       "  --backend URL    use this backend instead of the local service\n"
       "  --guests N       people who stroll about in the room that you enter\n"
+      "  --hub            lead a group of headsets from this terminal\n"
       "  --gallery        every part of the interface, to look at and to try\n"
       "  --window WxH     size of the window, such as 1280x720\n";
 

@@ -1,5 +1,6 @@
 #include "engine/headset/Headset.h"
 
+#include "base/Holders.h"
 #include "base/PerRun.h"
 #include "engine/input/Input.h"
 
@@ -16,6 +17,7 @@ struct State {
   int worn = 0;
   std::vector<HeadsetEye> eyes;
   Event<> moved, placedAnew;
+  Holders buttons;
 };
 PerRun<State> state;
 
@@ -86,6 +88,9 @@ void Headset::SetFoveation(float level, bool followsGaze) {
   if (state->device) state->device->SetFoveation(state->foveation, followsGaze);
 }
 
+void Headset::HoldButtons(const Object* holder) { state->buttons.Add(holder); }
+void Headset::FreeButtons(const Object* holder) { state->buttons.Remove(holder); }
+
 void Headset::Update() {
   State& now = state;
   if (!now.device && !now.report.worn) return;
@@ -103,6 +108,12 @@ void Headset::Update() {
     if (controller.tracked) {
       controller.position = turn * (controller.position - now.middle);
       controller.rotation = turn * controller.rotation;
+    }
+    if (now.buttons.Any()) {
+      controller = {.connected = controller.connected,
+                    .tracked = controller.tracked,
+                    .position = controller.position,
+                    .rotation = controller.rotation};
     }
     if (controller.connected || Controller::Of(hand).connected) Input::Queue(ControllerEvent{hand, controller});
   }

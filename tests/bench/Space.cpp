@@ -16,9 +16,10 @@
 #include "engine/render/DrawList.h"
 #include "engine/scene/Pace.h"
 #include "engine/scene/Screen.h"
+#include "headsets/worn/HubService.h"
 #include "tests/bench/Bench.h"
 #include "tests/bench/Companion.h"
-#include "tests/support/app/Wearer.h"
+#include "tests/support/app/LedHeadset.h"
 
 namespace {
 
@@ -150,6 +151,34 @@ MEASURE("headset.frame", "ms") {
   Wearer mila;
   if (!Enter(mila, 20)) return 1e9;
   return QuickestFrames(mila, 2) * 1000;
+}
+
+// What a cast to a trainer adds to the frame of a headset, on average over those with and without a picture. As above,
+// without what the device draws: the list of one more camera, and the picture on its way to the hub service.
+MEASURE("group.frame", "ms") {
+  Quelt::HeadsetHub::HubService service({.id = "visor.7", .name = "Visor"});
+  service.SetDisplay([](const auto&) {});
+  TestHub hub;
+  Company others(9, false, 20);
+  Strollers::Wanted = 9;
+  Wearer mila;
+  if (!Enter(mila, 20)) return 1e9;
+  mila.Until([] { return false; }, 5);
+  HubCastSource& cast = HubHeadsetAgent::Instance->cast();
+  cast.Begin(HubCastSource::Width, HubCastSource::Height, HubCastSource::Rate);
+  const std::vector<uint8_t> nv12(static_cast<size_t>(HubCastSource::Width * HubCastSource::Height * 3 / 2), 128);
+  const Sight sight = cast.Eye()->sight();
+  const double picture = Quickest(100, [&] {
+    for (bool shadow : {true, false}) {
+      DrawList& list = DrawList::Take();
+      list.Begin(sight, {.shadow = shadow});
+      list.Collect();
+      list.Pack();
+      list.Give();
+    }
+    service.pushFrame(nv12, 0);
+  });
+  return picture * HubCastSource::Rate / 60 * 1000;
 }
 
 // A frame of the furnished space with 10 people in it, drawn in software at 1280 x 720.

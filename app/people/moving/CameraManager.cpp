@@ -15,7 +15,7 @@ void CameraManager::OnCreate() {
   auto* player = node().Get<PlayerNetworkSetup>();
   if (Instance.Get() || !player || !player->mine || !player->cam) return Destroy(*this);
   Instance = this;
-  currentActiveCamera = player->cam;
+  currentActiveCamera = own_ = player->cam;
   Node& camera = player->cam->node();
   playerAudioListener = Ref<SoundListener>(node().Get<SoundListener>());
   cameraAudioListener = Ref<SoundListener>(camera.Get<SoundListener>());
@@ -39,7 +39,7 @@ void CameraManager::OnCreate() {
 void CameraManager::OnStart() { EnablePlayerAudioListener(); }
 
 void CameraManager::OnDestroy() {
-  if (Instance.Get() == this && currentActiveCamera) Destroy(currentActiveCamera->node());
+  if (Instance.Get() == this && own_) Destroy(own_->node());
 }
 
 void CameraManager::HearFrom(bool camera) {

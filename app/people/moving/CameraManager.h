@@ -35,6 +35,7 @@ class CameraManager final : public Component {
   void OnDressed(Node& head);
   void HearFrom(bool camera);
   void Show(bool fps);
+  Ref<Camera> own_;    // a headset brings another one, which stays after the room
   float farther_ = 0;  // how far away one looked before
   CameraOrbit* Orbit(bool fps) const { return orbits.size() > fps ? orbits[fps].Get() : nullptr; }
 };

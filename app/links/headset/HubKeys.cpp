@@ -1,0 +1,52 @@
+#include "app/links/headset/HubKeys.h"
+
+#include <algorithm>
+
+#include "base/Credentials.h"
+#include "base/Files.h"
+#include "base/Random.h"
+#include "base/Record.h"
+#include "headsets/crypto/Hkdf.h"
+#include "headsets/crypto/HubSecurity.h"
+
+using namespace Quelt::HeadsetHub::Crypto;
+
+struct HubKeys::Known {
+  std::string id;
+  std::vector<std::string> paired;
+  FIELDS(id, paired)
+};
+
+HubKeys::Known HubKeys::Read() const {
+  const std::string text = Files::Read(Files::Data() + "/hub-" + role_ + ".json").value_or("{}");
+  return Record::Read<Known>(text).OrDefault();
+}
+
+bool HubKeys::Write(const Known& known) const {
+  return Files::Write(Files::Data() + "/hub-" + role_ + ".json", Record::Write(known));
+}
+
+std::string HubKeys::Id() const {
+  Known known = Read();
+  if (HubSecurity::IsValidId(known.id)) return known.id;
+  known.id = role_ + "-" + Secure::HexId().substr(0, 12);
+  Write(known);
+  return known.id;
+}
+
+std::map<std::string, std::string> HubKeys::All() const {
+  std::map<std::string, std::string> keys;
+  for (const std::string& other : Read().paired) {
+    const std::string key = Credentials::Get(Secret(other));
+    if (key.size() == 2 * HubSecurity::KeySize) keys[other] = Hkdf::Hex(key);
+  }
+  return keys;
+}
+
+void HubKeys::Keep(const std::string& other, const std::string& key) const {
+  Credentials::Set(Secret(other), Hkdf::ToHex(key));
+  Known known = Read();
+  if (std::ranges::count(known.paired, other)) return;
+  known.paired.push_back(other);
+  Write(known);
+}

@@ -1,0 +1,276 @@
+#include <fcntl.h>
+
+#include <cstdio>
+#include <sstream>
+
+#include "base/Dates.h"
+#include "base/Files.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "headsets/HubNames.h"
+#include "headsets/bridge/ShellCommand.h"
+#include "headsets/trainer/HubTerminal.h"
+
+namespace Quelt::HeadsetHub {
+
+using Headsets = HeadsetGroup::Headsets;
+
+namespace {
+
+void Print(const std::string& line) {
+  std::printf("%s\n", line.c_str());
+  std::fflush(stdout);
+}
+
+std::string Paused(const GroupHeadset& headset, bool wanted) {
+  if (FlagOf(headset.status, "paused") == wanted) return "";
+  return wanted ? "It goes on" : "It is still paused";
+}
+
+std::string Line(const GroupHeadset& headset, double now) {
+  const Json& status = headset.status;
+  std::string line = headset.Title();
+  const auto add = [&](const std::string& part) { line += ", " + part; };
+  if (headset.probe.Battery.Level >= 0) {
+    add(std::to_string(headset.probe.Battery.Level) + "%" + (headset.probe.Battery.Charging ? " charging" : ""));
+  }
+  if (headset.ways.empty()) add("not connected");
+  if (!headset.open) return line + ": " + headset.refused;
+  if (now - headset.heard > HeadsetGroup::Stale) add("silent");
+  add(headset.worn ? "worn" : "not worn");
+  if (FlagOf(status, "login")) add("nobody signed in");
+  if (FlagOf(status, "inRoom")) add("in " + TextOf(status, "scene") + " (" + TextOf(status, "space") + ")");
+  if (FlagOf(status, "paused")) add("paused");
+  return line;
+}
+
+}  // namespace
+
+// ---- finding and pairing
+
+Task<> HubTerminal::List(Headsets, std::string) {
+  co_await group_.Until([this] { return group_.Searched(); }, 10);
+  if (group_.headsets().empty()) {
+    Print("No headset is here. Plug one in, or connect to one in the network; ./run --device headset plays one.");
+  }
+  for (const auto& headset : group_.headsets()) Print(Line(*headset, group_.Now()));
+}
+
+Task<> HubTerminal::Connect(Headsets, std::string address) {
+  const auto said =
+      co_await Workers::Run([bridge = group_.setup().bridge, address] { return bridge.Connect(address); });
+  Print(said ? *said : said.why);
+}
+
+Task<> HubTerminal::Pair(Headsets who, std::string) {
+  std::vector<Task<std::string>> pairings;
+  for (const auto& headset : who) pairings.push_back(group_.Pair(headset));
+  std::vector<HeadsetGroup::Missing> missing;
+  for (size_t i = 0; i < who.size(); ++i) {
+    if (std::string why = co_await pairings[i]; !why.empty()) missing.push_back({who[i]->Title(), std::move(why)});
+  }
+  Report(missing, who.size());
+}
+
+// ---- orders
+
+Task<> HubTerminal::Order(Headsets who, Json order, HeadsetGroup::Check check, double seconds) {
+  const size_t all = who.size();
+  Report(co_await group_.Order(std::move(who), std::move(order), std::move(check), seconds), all);
+}
+
+Task<> HubTerminal::SignIn(Headsets who, std::string name) {
+  if (name.empty()) {
+    Print("signin WHO NAME");
+    co_return;
+  }
+  Print("Password of " + name + ":");
+  AskSecret(true);
+  co_await group_.Until([this] { return !lines_.empty() || ended_; }, 120);
+  AskSecret(false);
+  if (lines_.empty()) co_return;
+  Json order = {{"t", "quelt.signin"}, {"user", name}, {"pass", lines_.front()}, {"remember", false}};
+  lines_.pop_front();
+  const auto check = [words = outside_.words](const GroupHeadset& headset) -> std::string {
+    if (!FlagOf(headset.status, "login")) return "";
+    const std::string error = TextOf(headset.status, "signInError");
+    if (error.empty()) return "It is still signing in";
+    return words ? words(error) : error;
+  };
+  co_await Order(std::move(who), std::move(order), check, 20);
+}
+
+Task<> HubTerminal::Join(Headsets who, std::string rest) {
+  const auto scene = Numbers::ParseLong(rest.substr(0, rest.find(' ')));
+  if (!scene) {
+    Print("join WHO SCENE [alone]: the scene's number stands in its link");
+    co_return;
+  }
+  const size_t all = who.size();
+  Report(co_await group_.Join(std::move(who), *scene, !rest.ends_with(" alone")), all);
+}
+
+Task<> HubTerminal::Lounge(Headsets who, std::string) {
+  return Order(
+      std::move(who), {{"t", "quelt.lounge"}},
+      [](const GroupHeadset& one) { return FlagOf(one.status, "inRoom") ? "It is still in its room" : ""; }, 20);
+}
+
+Task<> HubTerminal::Pause(Headsets who, std::string words) {
+  return Order(std::move(who), {{"t", "quelt.pause"}, {"text", words}},
+               [](const GroupHeadset& one) { return Paused(one, true); });
+}
+
+Task<> HubTerminal::Resume(Headsets who, std::string) {
+  return Order(std::move(who), {{"t", "quelt.resume"}}, [](const GroupHeadset& one) { return Paused(one, false); });
+}
+
+Task<> HubTerminal::Recentre(Headsets who, std::string) {
+  return Order(std::move(who), {{"t", "quelt.recenter"}}, [](const GroupHeadset&) { return ""; });
+}
+
+Task<> HubTerminal::Quality(Headsets who, std::string name) {
+  constexpr std::string_view Names[] = {"auto", "low", "medium", "high"};
+  const auto* found = std::ranges::find(Names, name);
+  if (found == std::end(Names)) {
+    Print("quality WHO low|medium|high|auto");
+    co_return;
+  }
+  const int level = static_cast<int>(found - std::begin(Names)) - 1;
+  co_await Order(std::move(who), {{"t", "quelt.quality"}, {"level", level}}, [level](const GroupHeadset& one) {
+    return level < 0 || IntOf(one.status, "quality", -1) == level ? "" : "It kept its own";
+  });
+}
+
+// ---- watching
+
+Task<> HubTerminal::Watch(Headsets who, HeadsetWatch::Of what) {
+  co_await Stop({}, "");
+  watched_ = who[0];
+  watch_ = Make<HeadsetWatch>(group_, watched_);
+  const std::string why = co_await watch_->Begin(what);
+  Print(why.empty() ? "You see what " + watched_->Title() + " sees, and who wears it knows" : why);
+  if (!why.empty()) watch_ = nullptr;
+}
+
+Task<> HubTerminal::Cast(Headsets who, std::string) { return Watch(std::move(who), HeadsetWatch::Of::Program); }
+Task<> HubTerminal::Mirror(Headsets who, std::string) { return Watch(std::move(who), HeadsetWatch::Of::Display); }
+
+Task<> HubTerminal::Film(Headsets who, std::string file) {
+  if (!watch_ || !(watched_ == who[0])) co_await Watch(who, HeadsetWatch::Of::Program);
+  if (!watch_) co_return;
+  const std::string path = File(file, "headset-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".mp4");
+  watch_->Film(path);
+  Print("Filming into " + path + " until you type stop");
+}
+
+Task<> HubTerminal::Stop(Headsets, std::string) {
+  if (!watch_) co_return;
+  const bool filmed = watch_->Filming();
+  const HeadsetWatch::Filmed film = watch_->EndFilm();
+  if (filmed && film.files.empty()) Print("No picture came that could begin a film");
+  watch_ = nullptr;
+  if (outside_.show) outside_.show({}, "");
+  if (!film.problem.empty()) Print(film.problem);
+  for (const std::string& file : film.files) Print("The film is in " + file);
+}
+
+// ---- the headsets themselves
+
+Task<> HubTerminal::Shell(Headsets who, std::string command, bool (*right)(const std::string& printed)) {
+  std::vector<Task<Reading<std::string>>> answers;
+  for (const auto& headset : who) {
+    answers.push_back(Workers::Run([bridge = group_.setup().bridge, ways = headset->ways, command] {
+      return ways.empty() ? Reading<std::string>::Failed("It is not connected") : bridge.Shell(ways[0], command);
+    }));
+  }
+  std::vector<HeadsetGroup::Missing> missing;
+  for (size_t i = 0; i < who.size(); ++i) {
+    const Reading<std::string> printed = co_await answers[i];
+    if (printed && right(*printed)) continue;
+    missing.push_back({who[i]->Title(), printed ? Text::Trim(*printed) : printed.why});
+  }
+  Report(missing, who.size());
+}
+
+Task<> HubTerminal::Volume(Headsets who, std::string rest) {
+  const auto percent = Numbers::ParseInt(rest);
+  if (!percent || *percent < 0 || *percent > 100) {
+    Print("volume WHO PERCENT");
+    co_return;
+  }
+  for (const auto& headset : who) {
+    if (headset->ways.empty()) continue;
+    const auto set = [bridge = group_.setup().bridge, serial = headset->ways[0], share = *percent] {
+      const auto printed = bridge.Shell(serial, std::string(ShellCommand::GetMediaVolume));
+      int step, most;
+      if (!printed || !AdbParsers::TryParseVolume(*printed, step, most)) return false;
+      return bool(bridge.Shell(serial, ShellCommand::SetMediaVolume(Numbers::RoundToInt(most * share / 100.0))));
+    };
+    if (!co_await Workers::Run(set)) Print("  not " + headset->Title() + ": It doesn't tell how loud it is");
+  }
+}
+
+Task<> HubTerminal::Start(Headsets who, std::string) {
+  return Shell(std::move(who), ShellCommand::Launch(AppPackage),
+               [](const std::string& printed) { return printed.find("No activities found") == std::string::npos; });
+}
+
+Task<> HubTerminal::Off(Headsets who, std::string) {
+  return Shell(std::move(who), std::string(ShellCommand::PowerOff),
+               [](const std::string& printed) { return Text::IsBlank(printed); });
+}
+
+Task<> HubTerminal::Install(Headsets who, std::string file) {
+  const auto content = std::make_shared<std::optional<std::string>>(Files::Read(file, size_t{2} << 30));
+  if (!*content) {
+    Print("\"" + file + "\" can't be read");
+    co_return;
+  }
+  std::vector<HeadsetGroup::Missing> missing;
+  for (const auto& headset : who) {
+    const std::string why = co_await Workers::Run([bridge = group_.setup().bridge, ways = headset->ways, content] {
+      return ways.empty() ? "It is not connected" : bridge.Install(ways[0], **content);
+    });
+    if (!why.empty()) missing.push_back({headset->Title(), why});
+  }
+  Report(missing, who.size());
+}
+
+// ---- the rest
+
+std::string HubTerminal::File(const std::string& wanted, const std::string& usual) const {
+  return wanted.empty() ? outside_.folder + "/" + usual : wanted;
+}
+
+Task<> HubTerminal::WriteReport(Headsets, std::string file) {
+  const std::string table = File(file, "headsets.csv");
+  const SessionReport report = group_.Report();
+  std::ostringstream text;
+  report.WriteCsv(text);
+  Print(Files::Write(table, text.str()) ? "The report is in " + table : "The report could not be written: " + table);
+  if (!outside_.paper) co_return;
+  const std::string paper = table.substr(0, table.rfind('.')) + ".pdf";
+  if (outside_.paper(report, paper)) Print("and in " + paper);
+}
+
+Task<> HubTerminal::Wait(Headsets, std::string seconds) {
+  co_await group_.Until([] { return false; }, Numbers::ParseDouble(seconds).value_or(1));
+}
+
+Task<> HubTerminal::Help(Headsets, std::string) {
+  for (const Command& command : Commands()) {
+    std::string line = "  " + std::string(command.name) + " " + std::string(command.rest);
+    line.resize(std::max<size_t>(line.size() + 2, 36), ' ');
+    Print(line.append(command.about));
+  }
+  co_return;
+}
+
+Task<> HubTerminal::Quit(Headsets, std::string) {
+  leaving_ = true;
+  co_return;
+}
+
+}  // namespace Quelt::HeadsetHub

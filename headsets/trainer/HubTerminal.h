@@ -1,0 +1,74 @@
+#pragma once
+#include <deque>
+#include <functional>
+
+#include "headsets/trainer/HeadsetWatch.h"
+
+namespace Quelt::HeadsetHub {
+
+// Leads a group of headsets from a terminal: reads a line, does what it says, and prints what came of it.
+class HubTerminal final : public Object {
+ public:
+  // What only the program around it can do.
+  struct Outside {
+    std::function<void(const VideoPicture& picture, const std::string& title)> show;  // in a window
+    std::function<bool()> closed;                                                     // that window
+    std::function<std::string(const std::string& key)> words;  // for a key of the program's texts
+    std::function<bool(const SessionReport& report, const std::string& file)> paper;  // as PDF
+    std::string folder;                                                               // for films and reports
+  };
+  HubTerminal(HeadsetGroup& group, Outside outside) : group_(group), outside_(std::move(outside)) {}
+  void Run();  // until who types leaves, or their input has ended and everything is done
+
+ private:
+  struct Command {
+    std::string_view name, rest, about;
+    Task<> (HubTerminal::*run)(HeadsetGroup::Headsets who, std::string rest);
+    bool needsHeadsets = true;
+  };
+  static std::span<const Command> Commands();
+  void ReadInput();
+  static void AskSecret(bool asks);  // what is typed now is not shown
+  Task<> Obey(std::string line);
+  HeadsetGroup::Headsets Choose(std::string_view words) const;
+  void Report(const std::vector<HeadsetGroup::Missing>& missing, size_t all);
+  Task<> Order(HeadsetGroup::Headsets who, Json order, HeadsetGroup::Check check, double seconds = 6);
+  // Runs a command in the shell of each. `right` tells by what it prints whether that worked.
+  Task<> Shell(HeadsetGroup::Headsets who, std::string command, bool (*right)(const std::string& printed));
+  Task<> Watch(HeadsetGroup::Headsets who, HeadsetWatch::Of what);
+  std::string File(const std::string& wanted, const std::string& usual) const;
+
+  Task<> List(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Connect(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Pair(HeadsetGroup::Headsets who, std::string rest);
+  Task<> SignIn(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Join(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Lounge(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Pause(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Resume(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Recentre(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Quality(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Cast(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Mirror(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Film(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Stop(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Volume(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Start(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Install(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Off(HeadsetGroup::Headsets who, std::string rest);
+  Task<> WriteReport(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Wait(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Help(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Quit(HeadsetGroup::Headsets who, std::string rest);
+
+  HeadsetGroup& group_;
+  const Outside outside_;
+  Own<HeadsetWatch> watch_;
+  Own<GroupHeadset> watched_;
+  std::string typed_;
+  std::deque<std::string> lines_;
+  Task<> running_;
+  bool ended_ = false, leaving_ = false;
+};
+
+}  // namespace Quelt::HeadsetHub

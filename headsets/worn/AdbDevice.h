@@ -1,0 +1,38 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "rooms/net/NetLine.h"
+
+namespace Quelt::HeadsetHub {
+
+// Plays the device's side of the debug bridge, so that the bridge's real server on a trainer's machine lists a played
+// headset, runs commands on it and reaches its sockets.
+class AdbDevice {
+ public:
+  struct Answers {
+    std::string name;  // as the bridge lists it
+    // Each answers the other end of what was asked for, or -1. All of them on the device's own thread.
+    std::function<int(const std::string& command)> shell;
+    std::function<int(const std::string& name)> socket;                             // a local one of the headset
+    std::function<std::string(const std::string& path, std::string content)> push;  // what went wrong, or nothing
+  };
+  explicit AdbDevice(Answers answers);
+  ~AdbDevice();
+
+  // Where bridges look for it on this machine: the first free port of theirs, or any. 0: none was free.
+  int Listen(bool whereBridgesLook);
+  // Tells a bridge that runs already.
+  static void Announce(int port, int bridge = 5037);
+
+ private:
+  class Host;
+  class Entrance;
+  const Answers answers_;
+  std::unique_ptr<Entrance> entrance_;
+  std::vector<std::shared_ptr<Host>> hosts_;
+  NetLoop loop_{"headset bridge"};
+};
+
+}  // namespace Quelt::HeadsetHub

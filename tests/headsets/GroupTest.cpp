@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <filesystem>
+
+#include "base/Files.h"
+#include "base/Workers.h"
+#include "headsets/pictures/VideoDecoder.h"
+#include "headsets/trainer/HeadsetGroup.h"
+#include "headsets/trainer/MirrorLine.h"
+#include "tests/support/headsets/OwnBridge.h"
+
+using namespace Quelt::HeadsetHub;
+
+namespace {
+
+// What the program on a headset does with its service: obeys, reports, and pushes pictures while it casts.
+struct Worn {
+  std::atomic<double> later = 0;  // seconds by which the service's clock is ahead
+  PlayedHeadset headset;
+  std::map<std::string, std::string> kept;
+  std::vector<std::string> orders;
+  bool paused = false, casts = false, stuck = false, blind = false;
+  int width = 0, height = 0;
+  int64_t pictures = 0;
+  std::string room;
+
+  explicit Worn(const std::string& id, const std::string& name)
+      : headset({.id = id, .name = name, .clock = [this] { return NetLoop::Now() + later; }}) {}
+  HubService& service() { return headset.service(); }
+
+  void Live() {
+    while (const std::optional<std::string> text = service().poll()) {
+      orders.push_back(*text);
+      const Json order = *ReadJson(*text);
+      const std::string kind = TextOf(order, "t");
+      if (kind == "quelt.pause") paused = true;
+      if (kind == "quelt.resume") paused = false;
+      if (kind == "quelt.join" && !stuck) room = "room " + TextOf(order, "scene");
+      if (kind == "quelt.cast.stop") casts = false;
+      if (kind != "quelt.cast.start") continue;
+      casts = !blind;
+      width = IntOf(order, "w");
+      height = IntOf(order, "h");
+    }
+    Json status = {{"fps", 72}, {"inRoom", !room.empty()}, {"paused", paused}, {"quality", 1}, {"worn", true}};
+    if (!room.empty()) status["room"] = room;
+    service().reportStatus(WriteJson(status));
+    if (!casts) return;
+    std::vector<uint8_t> nv12(static_cast<size_t>(width * height * 3 / 2), 128);
+    std::fill_n(nv12.begin(), width * height / 2, uint8_t{220});  // the upper half is light
+    service().pushFrame(nv12, ++pictures * 40'000);
+  }
+};
+
+struct Class {
+  OwnBridge bridge;
+  std::vector<Worn*> all;
+  Own<HeadsetGroup> group;
+  explicit Class(std::map<std::string, std::string> keys = {}) {
+    group = Make<HeadsetGroup>(
+        HeadsetGroup::Setup{.id = "desk-1", .name = "Mila", .keys = std::move(keys), .bridge = bridge.server});
+  }
+  ~Class() {
+    group = nullptr;
+    Workers::Finish();
+  }
+  void Seat(Worn& worn) {
+    all.push_back(&worn);
+    bridge.Attach(worn.headset);
+  }
+  bool Until(const std::function<bool()>& holds, double seconds = 30) {
+    for (const double end = NetLoop::Now() + seconds; NetLoop::Now() < end;) {
+      Workers::Deliver();
+      group->Update();
+      for (Worn* worn : all) worn->Live();
+      if (holds()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return false;
+  }
+  template <class T>
+  T Await(Task<T> task) {
+    EXPECT_TRUE(Until([&] { return task.Done(); }, 90));
+    return task.Result();
+  }
+  Own<GroupHeadset> Find(const std::string& id) {
+    EXPECT_TRUE(Until([&] { return std::ranges::count(group->headsets(), id, [](auto& one) { return one->id; }); }));
+    return *std::ranges::find(group->headsets(), id, [](auto& one) { return one->id; });
+  }
+  // Pairs with all of them.
+  void Lead() {
+    for (Worn* worn : all) EXPECT_EQ(Await(group->Pair(Find(worn->service().setup().id))), "");
+  }
+  std::vector<std::string> Missing(std::vector<HeadsetGroup::Missing> missing) {
+    std::vector<std::string> lines;
+    for (const auto& one : missing) lines.push_back(one.headset + ": " + one.why);
+    return lines;
+  }
+};
+
+}  // namespace
+
+TEST(HeadsetGroupTest, PairsAndLeads) {
+  Worn ada("visor.1", "Ada"), hugo("visor.2", "Hugo");
+  Class room;
+  room.Seat(ada);
+  room.Seat(hugo);
+  const Own<GroupHeadset> first = room.Find("visor.1");
+  EXPECT_FALSE(first->open);
+  auto pairing = room.group->Pair(first);
+  EXPECT_TRUE(room.Until([&] { return ada.service().pairingFor() == "Mila"; })) << "the wearer reads who takes over";
+  EXPECT_TRUE(ada.service().pairingCode());
+  EXPECT_EQ(room.Await(pairing), "");
+  ada.later += HubService::CardShown + 1;
+  EXPECT_FALSE(ada.service().pairingCode());
+
+  // The second one is not paired, and the trainer learns it.
+  const auto pause = [](const GroupHeadset& one) { return FlagOf(one.status, "paused") ? "" : "It goes on"; };
+  const auto missing =
+      room.Await(room.group->Order(room.group->headsets(), {{"t", "quelt.pause"}, {"text", "Look at me"}}, pause, 1.5));
+  ASSERT_EQ(missing.size(), 1u);
+  EXPECT_EQ(missing[0].why, "It isn't paired");
+  EXPECT_TRUE(ada.paused);
+  EXPECT_FALSE(hugo.paused);
+
+  EXPECT_EQ(room.Await(room.group->Pair(room.Find("visor.2"))), "");
+  hugo.stuck = true;
+  const auto late = room.Missing(room.Await(room.group->Order(
+      room.group->headsets(), {{"t", "quelt.join"}, {"scene", 42}},
+      [](const GroupHeadset& one) { return FlagOf(one.status, "inRoom") ? "" : "It is in no room"; }, 1.5)));
+  ASSERT_EQ(late.size(), 1u);
+  EXPECT_TRUE(late[0].ends_with("Hugo: It is in no room")) << late[0];
+}
+
+TEST(HeadsetGroupTest, KnowsAHeadsetByItsHubWhateverLeadsToIt) {
+  Worn ada("visor.1", "Ada");
+  Class room;
+  room.Seat(ada);
+  room.Lead();
+  // A second way to the same one: another address of this machine.
+  const int port = ada.headset.bridge().Listen(false);
+  ASSERT_TRUE(room.bridge.server.Connect("127.0.0.1:" + std::to_string(port)));
+  EXPECT_TRUE(room.Until([&] { return room.Find("visor.1")->ways.size() == 2; }));
+  EXPECT_EQ(std::ranges::count(room.group->headsets(), "visor.1", [](auto& one) { return one->id; }), 1);
+  EXPECT_EQ(room.group->Report().Rows().size(), 1u);
+}
+
+TEST(HubServiceTest, EndsWhatATrainerWhoHasGoneCanNot) {
+  Worn ada("visor.1", "Ada");
+  {
+    Class room;
+    room.Seat(ada);
+    room.Lead();
+    const Own<GroupHeadset> headset = room.Find("visor.1");
+    headset->line->Tell(R"({"t":"quelt.pause"})");
+    headset->line->Tell(R"({"t":"quelt.cast.start"})");
+    headset->line->Tell(R"({"t":"watch","on":true})");
+    EXPECT_TRUE(room.Until([&] { return ada.paused && ada.casts && ada.service().watchers() == 2; }));
+    // A new scene has ended the cast.
+    ada.casts = false;
+    ada.later += HubService::CastSilent + 1;
+    EXPECT_TRUE(room.Until([&] { return ada.casts; }));
+  }
+  const auto until = [&](const std::function<bool()>& holds) {
+    for (const double end = NetLoop::Now() + 20; NetLoop::Now() < end && !holds(); ada.Live()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return holds();
+  };
+  EXPECT_TRUE(until([&] { return !ada.casts && ada.service().watchers() == 0; })) << "nobody watches any more";
+  EXPECT_TRUE(ada.paused);
+  ada.later += HubService::PauseAlone + 1;
+  EXPECT_TRUE(until([&] { return !ada.paused; }));
+}
+
+TEST(HubServiceTest, LetsNobodyGuessTheCodeTwice) {
+  HubService service({.id = "visor.1", .name = "Ada"});
+  NetLoop loop("guesses");
+  const auto guess = [&](const std::string& code) {
+    const auto line = TrainerLine::To(service.Connect(), loop, "stranger", "Nobody");
+    std::string said;
+    for (const double end = NetLoop::Now() + 10; NetLoop::Now() < end && said.empty();) {
+      for (const TrainerLine::News& news : line->Take()) {
+        if (news.kind == TrainerLine::News::Hello) line->Pair(code);
+        if (news.kind == TrainerLine::News::Refused) said = news.text;
+        if (news.kind == TrainerLine::News::Paired) said = "paired";
+      }
+    }
+    line->End();
+    return said;
+  };
+  EXPECT_EQ(guess("111111"), "The headset shows no new code");
+  service.ShowCode("123456");
+  EXPECT_EQ(guess("111111"), "The headset shows another code");
+  EXPECT_EQ(guess("123456"), "The headset shows no new code") << "one guess, and it is used up";
+  service.ShowCode("123456");
+  EXPECT_EQ(guess("123456"), "paired");
+  loop.DoAndWait([] {});
+}
+
+TEST(MirrorLineTest, BringsTheRawDisplay) {
+  Worn ada("visor.1", "Ada");
+  Class room;
+  room.Seat(ada);
+  const std::string serial = room.Find("visor.1")->ways[0];
+  auto begun = Workers::Run([server = room.bridge.server, serial] {
+    return MirrorLine::Begin(server, serial, StreamSettings::GridTile, {});
+  });
+  const auto sockets = room.Await(begun);
+  ASSERT_TRUE(sockets) << sockets.why;
+  std::atomic<int> width = 0, light = -1;
+  VideoDecoder decoder;
+  VideoPicture picture;
+  const auto line = MirrorLine::Take(
+      *sockets, room.group->loop(),
+      {.size = [&](int across, int) { width = across; },
+       .picture =
+           [&](std::string_view unit, int64_t time, bool) {
+             if (!decoder.Decode(unit, time, picture)) return;
+             // The left eye's middle, a bit above.
+             light = picture.rgba[static_cast<size_t>(picture.height / 3 * picture.width + picture.width / 4) * 4];
+           },
+       .end = [] {}});
+  EXPECT_TRUE(room.Until([&] { return light >= 0; }));
+  EXPECT_EQ(width, 640);
+  EXPECT_GT(light, 200);
+  line->End();
+  EXPECT_TRUE(room.Until([&] { return !ada.casts; })) << "nobody looks at the display any more";
+}
