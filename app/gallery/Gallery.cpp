@@ -34,6 +34,7 @@ constexpr Gallery::Page All[] = {
     {"tools", "build", Pages::Tools},
     {"panels", "handyman", Pages::Panels},
     {"questions", "help", Pages::Questions},
+    {"models", "view_in_ar", Pages::Models},
 };
 
 }  // namespace

@@ -15,5 +15,6 @@ void Messages(Node& sheet);
 void Tools(Node& sheet);
 void Panels(Node& sheet);
 void Questions(Node& sheet);
+void Models(Node& sheet);
 
 }  // namespace Quelt::UI::Pages

@@ -7,6 +7,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/room/RaiseHand.h"
 #include "app/room/WalkHint.h"
 #include "app/room/WorldScene.h"
 #include "content/spaces/FurnishedSpace.h"
@@ -40,6 +41,9 @@ void StartRoom(Start& start) {
     Templates::Extend("PC/Player", [](Node& player) {
       player.Add<InteractionsManager>();
       player.Add<WalkHint>();
+      player.Add<HandSound>();
     });
   });
+  start.Loaded(&RaiseHand::AddTools);
+  start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("RaiseHand").Add<RaiseHand>(); }); });
 }

@@ -33,6 +33,16 @@ Harmonics ToWorld(Harmonics light) {
 
 Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z)}; }
 
+// Lights the ground as the furniture of its arrangement shades it.
+class GroundLight final : public Component {
+ public:
+  Own<Material> ground;
+  Own<Texture> light;
+  void OnEnable() override {
+    if (ground) ground->Set("_GroundLight", light);
+  }
+};
+
 Vector4 Values(const Json& v, float w = 0) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>(), w}; }
 
 }  // namespace
@@ -48,7 +58,7 @@ std::vector<std::string> FurnishedSpace::Names() {
 }
 
 std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) {
-  constexpr const char* Recipe = "1";  // another one when what is built from the same plan changes
+  constexpr const char* Recipe = "2";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
   std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
@@ -66,26 +76,42 @@ std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) 
   return "";
 }
 
+std::vector<std::string> FurnishedSpace::Arrangements() const {
+  return plan_.value("arrangements", std::vector<std::string>());
+}
+
+// Only one arrangement stands there at a time: the others throw no shade on it.
 void FurnishedSpace::Build() {
-  std::vector<SpacePlan::Surface> surfaces = SpacePlan(plan_).Build();
-  SoftLight light(plan_["light"], surfaces, plan_["materials"]);
-  for (const SpacePlan::Surface& from : surfaces) {
-    Surface to{from.group, from.material};
-    bool ground = plan_["materials"][from.material].value("ground", false);
-    if (!ground) to.light = light.Of(from);
-    for (const SpacePlan::Corner& corner : from.corners) {
-      to.positions.push_back(ToWorld(corner.place));
-      to.normals.push_back(ToWorld(corner.normal));
-      to.colors.push_back(corner.color);
+  const std::vector<std::string> arrangements = Arrangements();
+  std::vector<SpacePlan::Surface> always, all = SpacePlan(plan_).Build();
+  const auto changes = [&](const SpacePlan::Surface& one) { return std::ranges::count(arrangements, one.group) > 0; };
+  std::ranges::copy_if(all, std::back_inserter(always), std::not_fn(changes));
+  for (size_t i = 0; i < std::max<size_t>(arrangements.size(), 1); ++i) {
+    std::vector<SpacePlan::Surface> standing = always;
+    std::ranges::copy_if(all, std::back_inserter(standing),
+                         [&](const auto& one) { return !arrangements.empty() && one.group == arrangements[i]; });
+    const SoftLight light(plan_["light"], standing, plan_["materials"]);
+    for (const SpacePlan::Surface& from : standing) {
+      if (i == 0 || changes(from)) Take(from, light);
     }
-    // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
-    for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
-    surfaces_.push_back(std::move(to));
+    SoftLight::Ground ground = light.OfGround();
+    groundWidth_ = ground.width;
+    groundHeight_ = ground.height;
+    grounds_.push_back(std::move(ground.texels));
   }
-  SoftLight::Ground ground = light.OfGround();
-  groundWidth_ = ground.width;
-  groundHeight_ = ground.height;
-  ground_ = std::move(ground.texels);
+}
+
+void FurnishedSpace::Take(const SpacePlan::Surface& from, const SoftLight& light) {
+  Surface to{from.group, from.material};
+  if (!plan_["materials"][from.material].value("ground", false)) to.light = light.Of(from);
+  for (const SpacePlan::Corner& corner : from.corners) {
+    to.positions.push_back(ToWorld(corner.place));
+    to.normals.push_back(ToWorld(corner.normal));
+    to.colors.push_back(corner.color);
+  }
+  // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
+  for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
+  surfaces_.push_back(std::move(to));
 }
 
 // ---- kept on this device
@@ -126,8 +152,8 @@ struct Unpacker {
 
 std::string FurnishedSpace::Packed() const {
   Packer pack;
-  pack(std::vector{groundWidth_, groundHeight_});
-  pack(ground_);
+  pack(std::vector{groundWidth_, groundHeight_, static_cast<int>(grounds_.size())});
+  for (const std::vector<Vector3>& ground : grounds_) pack(ground);
   for (const Surface& one : surfaces_) {
     pack(one.group);
     pack(one.material);
@@ -144,8 +170,13 @@ bool FurnishedSpace::Unpack(std::string_view packed) {
   Unpacker unpack{packed};
   std::vector<int> size;
   unpack(size);
-  unpack(ground_);
-  while (unpack.whole && !unpack.packed.empty()) {
+  const size_t count = std::max<size_t>(Arrangements().size(), 1);
+  bool good = unpack.whole && size.size() == 3 && size[2] == static_cast<int>(count);
+  for (size_t i = 0; good && i < count; ++i) {
+    unpack(grounds_.emplace_back());
+    good = grounds_.back().size() == static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]);
+  }
+  while (good && unpack.whole && !unpack.packed.empty()) {
     Surface one;
     unpack(one.group);
     unpack(one.material);
@@ -157,14 +188,13 @@ bool FurnishedSpace::Unpack(std::string_view packed) {
     for (uint32_t index : one.indices) unpack.whole = unpack.whole && index < one.positions.size();
     surfaces_.push_back(std::move(one));
   }
-  bool good = unpack.whole && size.size() == 2 && !surfaces_.empty() &&
-              ground_.size() == static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]);
+  good = good && unpack.whole && !surfaces_.empty();
   if (good) {
     groundWidth_ = size[0];
     groundHeight_ = size[1];
   } else {
     surfaces_.clear();
-    ground_.clear();
+    grounds_.clear();
   }
   return good;
 }
@@ -261,15 +291,18 @@ std::vector<Own<Mesh>> FurnishedSpace::Meshes(const Surface& surface) {
 void FurnishedSpace::Show(Node& parent) const {
   TextureOptions options;
   options.format = TextureFormat::Rgba16Float;
-  auto ground = Make<Texture>(groundWidth_, groundHeight_, options);
-  std::vector<float> texels;
-  for (Vector3 texel : ground_) texels.insert(texels.end(), {texel.x / Pi, texel.y / Pi, texel.z / Pi, 1});
-  ground->WriteFloats(texels);
+  std::vector<Own<Texture>> grounds;
+  for (const std::vector<Vector3>& light : grounds_) {
+    std::vector<float> texels;
+    for (Vector3 texel : light) texels.insert(texels.end(), {texel.x / Pi, texel.y / Pi, texel.z / Pi, 1});
+    grounds.push_back(Make<Texture>(groundWidth_, groundHeight_, options));
+    grounds.back()->WriteFloats(texels);
+  }
 
   std::map<std::string, Own<Material>> materials;
   for (const Surface& surface : surfaces_) {
     Own<Material>& material = materials[surface.material];
-    if (!material) material = MakeMaterial(surface.material, ground);
+    if (!material) material = MakeMaterial(surface.material, grounds.front());
     Node* group = parent.Child(surface.group);
     if (!group) group = &parent.AddChild(surface.group);
     bool shadow = plan_["materials"][surface.material].value("shadow", true);
@@ -279,6 +312,19 @@ void FurnishedSpace::Show(Node& parent) const {
         renderer.SetMaterial(material);
         renderer.shadows = shadow ? Shadows::On : Shadows::Off;
         renderer.receivesShadows = shadow;
+      });
+    }
+  }
+  const std::vector<std::string> arrangements = Arrangements();
+  for (size_t i = 0; i < arrangements.size(); ++i) {
+    Node* group = parent.Child(arrangements[i]);
+    if (!group) group = &parent.AddChild(arrangements[i]);
+    group->SetActive(i == 0);
+    for (const auto& [name, material] : materials) {
+      if (!plan_["materials"][name].value("ground", false)) continue;
+      group->Add<GroundLight>([&](GroundLight& made) {
+        made.ground = material;
+        made.light = grounds[i];
       });
     }
   }
@@ -374,6 +420,11 @@ Vector2 FurnishedSpace::Size(const std::string& kind) const {
   return {(*found)["size"][0].get<float>(), (*found)["size"][1].get<float>()};
 }
 
+std::string FurnishedSpace::Said(const std::string& kind, const std::string& key) const {
+  const auto found = plan_["places"].find(kind);
+  return found != plan_["places"].end() && found->is_object() ? found->value(key, "") : "";
+}
+
 std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
   std::vector<Wall> walls;
   for (const Json& one : plan_["colliders"]) {
@@ -390,8 +441,10 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
   std::vector<Thing> things;
   auto sizes = plan_.find("furniture");
   if (sizes == plan_.end()) return things;
-  for (const Json& group : plan_["plan"]) {
-    for (const Json& line : group) {
+  const std::vector<std::string> arrangements = Arrangements();
+  for (const auto& [group, lines] : plan_["plan"].items()) {
+    const std::string arrangement = std::ranges::count(arrangements, group) > 0 ? group : "";
+    for (const Json& line : lines) {
       auto known = sizes->find(line["use"].get<std::string>());
       if (known == sizes->end()) continue;
       const bool round = known->size() == 2;  // across and high
@@ -402,7 +455,7 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
         const float scale = place.size() > 4 ? place[4].get<float>() : 1;
         const Vector3 size = Vector3{wide, high, deep} * scale;
         things.push_back({known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size,
-                          place.size() > 3 ? -place[3].get<float>() : 0, round});
+                          place.size() > 3 ? -place[3].get<float>() : 0, round, arrangement});
       }
     }
   }

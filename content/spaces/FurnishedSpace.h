@@ -4,9 +4,12 @@
 #include <vector>
 
 #include "base/Json.h"
+#include "content/spaces/SpacePlan.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 #include "engine/scene/Node.h"
+
+class SoftLight;
 
 // A space that comes with the program: its building and furniture with their light, the places in it that
 // others use, and what stops who walks. Everything in the world's axes.
@@ -28,6 +31,7 @@ class FurnishedSpace {
     Vector3 center, size;
     float heading = 0;  // degrees
     bool round = false;
+    std::string arrangement;  // it stands there only in this one; empty: always
   };
 
   // Reads assets/worlds/NAME.json. Best on a worker: the first time its light takes a second, and is then kept on this
@@ -38,11 +42,15 @@ class FurnishedSpace {
   // Makes its meshes below a node, a child for each group ("overhead" and "lamps" can be hidden to look in from
   // above), with its sun, and sets the scene's environment.
   void Show(Node& parent) const;
+  // Ways in which its furniture can stand: one has tables, another rows of chairs. The child of that name is shown or
+  // hidden; at first the first one is shown.
+  std::vector<std::string> Arrangements() const;
   // Of a material that gleams less there; none if it looks the same.
   std::optional<float> SmoothnessInHeadset(const std::string& material) const;
 
-  std::vector<Place> Places(const std::string& kind) const;  // "spawn", "seats", "pictures"
-  Vector2 Size(const std::string& kind) const;               // of what hangs at such places
+  std::vector<Place> Places(const std::string& kind) const;                 // "spawn", "seats", "pictures"
+  Vector2 Size(const std::string& kind) const;                              // of what hangs at such places
+  std::string Said(const std::string& kind, const std::string& key) const;  // what else the plan says of them
   std::vector<Wall> Walls() const;
   std::vector<Thing> Furniture() const;
 
@@ -69,6 +77,7 @@ class FurnishedSpace {
   };
   static std::vector<Own<Mesh>> Meshes(const Surface& surface);
   void Build();
+  void Take(const SpacePlan::Surface& from, const SoftLight& light);
   std::string Packed() const;
   bool Unpack(std::string_view packed);
   void SetEnvironment(Node& parent) const;
@@ -77,5 +86,5 @@ class FurnishedSpace {
   Json plan_;
   std::vector<Surface> surfaces_;
   int groundWidth_ = 0, groundHeight_ = 0;
-  std::vector<Vector3> ground_;
+  std::vector<std::vector<Vector3>> grounds_;  // their light, for each arrangement
 };

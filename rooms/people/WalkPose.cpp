@@ -12,12 +12,14 @@ bool Put(Vector3 from, Vector3 to, float seconds) {
   return std::max(std::hypot(to.x - from.x, to.z - from.z), to.y - from.y) > Fastest * seconds;
 }
 
+constexpr int32_t HandUp = 1 << 24;  // above all that a body can do
+
 }  // namespace
 
 void WalkPose::Write(RoomList& to) const {
   to.emplace_back(position);
   to.emplace_back(Floats{heading, speed});
-  to.emplace_back(static_cast<int32_t>(status * 4 + (grounded ? 1 : 0) + (falling ? 2 : 0)));
+  to.emplace_back(static_cast<int32_t>(status * 4 + (grounded ? 1 : 0) + (falling ? 2 : 0) + (handUp ? HandUp : 0)));
 }
 
 WalkPose WalkPose::Read(StreamReader& from) {
@@ -29,6 +31,8 @@ WalkPose WalkPose::Read(StreamReader& from) {
     pose.speed = floats[1];
   }
   auto state = from.Next<int32_t>(1);
+  pose.handUp = state & HandUp;
+  state &= HandUp - 1;
   pose.grounded = state & 1;
   pose.falling = state & 2;
   pose.status = state >> 2;

@@ -10,6 +10,7 @@ struct WalkPose {
   float speed = 0;    // metres a second, as the legs show it
   bool grounded = true, falling = false;
   int32_t status = 0;  // what else the body does
+  bool handUp = false;
 
   void Write(RoomList& to) const;
   static WalkPose Read(StreamReader& from);

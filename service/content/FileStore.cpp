@@ -121,7 +121,7 @@ std::optional<std::filesystem::path> FileStore::Find(const std::string& path) co
   }
   // Only what lies in the folders that are meant to be seen.
   std::string top = Text::Split(Text::Trim(path, "/"), "/")[0];
-  if (top != "files" && top != "outputs" && top != "assets") return {};
+  if (top != "files" && top != "outputs" && top != "assets" && top != "Videos") return {};
   std::error_code ignored;
   if (std::filesystem::is_regular_file(file, ignored)) return file;
   if (top == "files" && file.filename().string().starts_with(PagePicture) && MakePage(file)) return file;

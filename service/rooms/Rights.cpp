@@ -32,6 +32,10 @@ const Rights& Rights::Standard() {
 
       {Call, "sendChatMessage", All},
       {Call, "LoadLearningSpace", Lead},
+      {Call, "RPC_ChangeSpawnPosition", Lead},
+      {Call, "RPC_AllowHandRasing", Lead},
+      {Call, "PlayRaiseHandAudio", Own},
+      {Call, "OnChangeLinkForOthers", All},
 
       // ---- keeping order
       {Call, "RPC_SetMuted", Order},

@@ -49,6 +49,12 @@ void Seed::Stock(Backend& backend) {
     if (Files::Exists(shapes / shape)) continue;
     if (auto bytes = Files::Read(samples / (std::string("shape-") + shape))) Files::Write(shapes / shape, *bytes);
   }
+  // What plays on the walls of the ready-made spaces.
+  for (const char* film : {"sunrise.mp4", "sunrise-wide.png"}) {
+    const std::filesystem::path to = backend.folder / "Videos" / film;
+    if (Files::Exists(to)) continue;
+    if (auto bytes = Files::Read(samples / film)) Files::Write(to, *bytes);
+  }
   if (!backend.localAccounts) return;
   const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();
   backend.storage.Write([&](Database& database) {

@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/space/media/ListenPrompt.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -16,5 +17,8 @@ void StartActivityDialogues(Start& start) {
     DialogueOwnRuns::Boot();
     DialogueTalk::Boot();
     DialogueStart::Boot();
+    QueltDialogues::Started->Listen(Action<DialogueRun&>([](DialogueRun&) { ++ListenPrompt::Conversations.Get(); }));
+    DialogueTalk::TalkedTo->Listen(
+        Action<QueltCharacter&>([](QueltCharacter&) { ++ListenPrompt::Conversations.Get(); }));
   });
 }

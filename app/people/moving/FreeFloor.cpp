@@ -38,6 +38,16 @@ std::optional<Vector3> FreeFloor::At(Vector3 feet) {
   return floor->point;
 }
 
+bool FreeFloor::OpenBetween(Vector3 feet, Vector3 other) {
+  const Vector3 way = other - feet;
+  return way.Length() < 0.01f || !Meets(feet + Up * Chest, way.Unit(), way.Length());
+}
+
+bool FreeFloor::UnderRoof(Vector3 feet) {
+  constexpr float Highest = 12;
+  return Meets(feet + Up * Tall, Up, Highest).has_value();
+}
+
 std::optional<Vector3> FreeFloor::Near(Vector3 feet, const Allowed& allowed, float reach) {
   constexpr int Ways = 16;
   std::optional<Vector3> behindWall;

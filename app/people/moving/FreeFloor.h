@@ -11,5 +11,7 @@ class FreeFloor {
   // The nearest such place, on about the same floor. Places that one can see from here come first: a wall away may be
   // another room.
   static std::optional<Vector3> Near(Vector3 feet, const Allowed& allowed = {}, float reach = 12);
-  static std::optional<Vector3> At(Vector3 feet);  // the floor there, if nothing stands on it
+  static std::optional<Vector3> At(Vector3 feet);        // the floor there, if nothing stands on it
+  static bool OpenBetween(Vector3 feet, Vector3 other);  // no wall; people are none
+  static bool UnderRoof(Vector3 feet);
 };

@@ -6,7 +6,7 @@
 namespace {
 const int32_t MoveSpeed = ParameterId("MoveSpeed"), IsGrounded = ParameterId("IsGrounded"),
               FreeFall = ParameterId("FreeFall"), JumpTrigger = ParameterId("JumpTrigger"),
-              Status = ParameterId("Status");
+              Status = ParameterId("Status"), HandUp = ParameterId("isWaving");
 }
 
 void PlayerPose::OnSpawned(NetView& net) {
@@ -28,6 +28,7 @@ WalkPose PlayerPose::Now() const {
     pose.grounded = animator->GetBool(IsGrounded);
     pose.falling = animator->GetBool(FreeFall);
     pose.status = animator->GetInt(Status);
+    pose.handUp = animator->GetBool(HandUp);
   }
   return pose;
 }
@@ -65,4 +66,5 @@ void PlayerPose::Show(const WalkPose& pose) {
   animator->SetBool(JumpTrigger, !pose.grounded);
   animator->SetBool(FreeFall, pose.falling);
   animator->SetInt(Status, pose.status);
+  animator->SetBool(HandUp, pose.handUp);
 }

@@ -4,6 +4,7 @@
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/MainSceneUI.h"
+#include "app/room/RaiseHand.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
 
@@ -42,6 +43,15 @@ void AddOwnTiles() {
                  .staysOpen = true,
                  .row = Menu::Row::Talk,
                  .lit = [] { return Menu::Instance->MapShown(); }});
+  Menu::AddTile({.id = "hand",
+                 .icon = "front_hand",
+                 .label = "hand.raise.tip",
+                 .offered = &RaiseHand::Allowed,
+                 .press = Action<>([] {
+                   if (RaiseHand::Instance) RaiseHand::Instance->RaiseHandOnce();
+                 }),
+                 .row = Menu::Row::Talk,
+                 .lit = [] { return RaiseHand::Instance && RaiseHand::Instance->isWaving; }});
   Menu::AddTile({.id = "teleport",
                  .icon = "near_me",
                  .label = "wrist.teleport",

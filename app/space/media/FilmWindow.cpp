@@ -11,6 +11,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltSpaceVideo.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 
@@ -109,15 +110,22 @@ void FilmWindow::BuildTransport(Node& card) {
   Slider& volume = Factory::Slider(row, "Volume", media ? media->LocalGain() : 1);
   Widths(volume, 150, 28);
   volume.changed.Listen(Action<float>(this, [this](float gain) {
-    if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) heard->SetLocalGain(gain);
+    if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) return heard->SetLocalGain(gain);
+    const FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
+    if (film && film->source) film->source->volume = gain;
   }));
 }
 
 // ---- using it
 
 void FilmWindow::Toggle() {
-  auto* element = owner_ ? owner_->node().Get<RuntimeMadeObject>() : nullptr;
-  if (element) element->SetMediaPlaying(!owner_->Film()->playing());
+  FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
+  if (!film) return;
+  if (auto* element = owner_->node().Get<RuntimeMadeObject>()) return element->SetMediaPlaying(!film->playing());
+  // One that belongs to the space itself plays for oneself.
+  if (film->playing()) return film->Pause();
+  auto* own = film->node().Get<QueltSpaceVideo>();
+  own ? own->Play() : film->Play();
 }
 
 void FilmWindow::OnFrame() {
@@ -137,11 +145,13 @@ void FilmWindow::OnFrame() {
 
 void FilmWindow::Land() {
   const double length = owner_->Film()->length();
-  auto* element = owner_->node().Get<RuntimeMadeObject>();
-  if (length <= 0 || !element) return;
+  if (length <= 0) return;
   seekTo_ = length * seek_->value();
   seekUntil_ = Clock::RealTime() + SeekPatience;
-  element->SetMediaTime(static_cast<float>(seekTo_));
+  if (auto* element = owner_->node().Get<RuntimeMadeObject>())
+    element->SetMediaTime(static_cast<float>(seekTo_));
+  else
+    owner_->Film()->SetTime(seekTo_);
 }
 
 // Until the film is where it was sent, the bar stays there.

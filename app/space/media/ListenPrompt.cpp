@@ -13,7 +13,9 @@ void ListenPrompt::Keep(RuntimeMadeObject& element, const ElementMedia& media, b
     DestroyNow(*prompt);
   else if (prompt && prompt->use_) {
     prompt->use_->distance = std::max(media.Props.reach, 1.0f);
-    prompt->Say(media.Running());
+    const bool talk = std::exchange(prompt->heard_, *Conversations) != *Conversations;
+    if (talk && media.Running()) element.SetMediaPlaying(false);
+    prompt->Say(media.Running() && !talk);
   }
 }
 

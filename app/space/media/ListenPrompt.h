@@ -4,10 +4,12 @@
 class ElementMedia;
 class RuntimeMadeObject;
 
-// Lets people who are near a sound play and pause it, for those whom its properties name.
+// Lets people who are near a sound play and pause it, for those whom its properties name. Conversations pause it, so
+// that one hears what is said.
 class ListenPrompt final : public Component {
  public:
   static void Keep(RuntimeMadeObject& element, const ElementMedia& media, bool wanted);  // adds it, or takes it away
+  static inline PerRun<int> Conversations;  // that have begun; whoever begins one counts it
   void OnStart() override;
   void OnDestroy() override;
 
@@ -16,4 +18,5 @@ class ListenPrompt final : public Component {
   void Toggle();
   Ref<QueltInteractable> use_;
   bool saysPause_ = false;
+  int heard_ = Conversations;
 };

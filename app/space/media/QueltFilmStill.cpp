@@ -2,6 +2,7 @@
 
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
+#include "app/space/media/QueltSpaceVideo.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -24,6 +25,7 @@ std::optional<float> Distance(const Node& film) {
 
 void QueltFilmStill::Take(FilmPlayer* film, double seconds) {
   if (!film || film->playing()) return;
+  if (auto* own = film->node().Get<QueltSpaceVideo>(); own && own->ShowStill()) return;
   QueltFilmStill& still = film->node().Need<QueltFilmStill>();
   if (*still.stage_ != Stage::Idle || !still.ActiveAndEnabled()) return;
   still.film_ = Ref<FilmPlayer>(film);

@@ -1,5 +1,6 @@
 #include "app/space/surroundings/EnvironementSelector.h"
 
+#include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "base/Text.h"
 
@@ -20,14 +21,21 @@ void EnvironementSelector::SelectEnvironement(std::string_view name) {
 }
 
 void EnvironementSelector::SelectEnvironementEvent(const std::string& name) {
-  constexpr float AboveNewGround = 4;
   if (name == currentEnv || !Find(name)) return;
   for (const auto& one : envs) {
     if (one.envObject) one.envObject->SetActive(Text::Lower(one.envName) == name);
   }
   currentEnv = name;
-  if (PlayerMovement* person = PlayerMovement::Instance())
-    person->changeMyPosition(person->node().position() + Up * AboveNewGround);
+  KeepOnFloor();
+}
+
+// Where something stands now, or where there is no ground any more, people step to the nearest free floor.
+void EnvironementSelector::KeepOnFloor() {
+  PlayerMovement* person = PlayerMovement::Instance();
+  if (!person) return;
+  const Vector3 feet = person->node().position();
+  if (FreeFloor::At(feet)) return;
+  if (const std::optional<Vector3> free = FreeFloor::Near(feet)) person->changeMyPosition(*free);
 }
 
 void EnvironementSelectorUI::OnStart() {

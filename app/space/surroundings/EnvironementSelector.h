@@ -22,6 +22,7 @@ class EnvironementSelector final : public Component {
  private:
   const EnvironementSelectorClass* Find(std::string_view name) const;  // by its name in small letters
   void SelectEnvironementEvent(const std::string& name);
+  static void KeepOnFloor();
 };
 
 // The panel on which people choose them. The button that opens it is only there when there is a choice.

@@ -126,7 +126,9 @@ void Surroundings::Show() {
   Node& walls = node().AddChild("Walls");
   for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
   Node& furniture = node().AddChild("Furniture");
-  for (const FurnishedSpace::Thing& thing : space_->Furniture()) AddThing(furniture, thing);
+  for (const FurnishedSpace::Thing& thing : space_->Furniture())
+    AddThing(thing.arrangement.empty() ? furniture : *node().Child(thing.arrangement), thing);
+  Stands->operator()(*this);
 }
 
 std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string>
 
+#include "base/Event.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "content/spaces/FurnishedSpace.h"
@@ -11,14 +12,16 @@
 // can take it away again; a ready-made space has its own. Reads what it shows beside the main thread.
 class Surroundings final : public Component {
  public:
-  std::string identifier;                   // of what it shows
-  static inline Only<Surroundings> Here;    // the one that stands; none: open ground
-  static inline Only<Surroundings> Coming;  // on its way
+  std::string identifier;                             // of what it shows
+  static inline Only<Surroundings> Here;              // the one that stands; none: open ground
+  static inline Only<Surroundings> Coming;            // on its way
+  static inline PerRun<Event<Surroundings&>> Stands;  // one has just been built
 
   // Reads one and keeps it for this run. Whoever knows early where somebody goes asks early. None for a name that is
   // no building of ours.
   static Task<std::shared_ptr<const FurnishedSpace>> Prepare(std::string name);
-  std::vector<FurnishedSpace::Place> Arrivals() const;  // where people come in
+  std::vector<FurnishedSpace::Place> Arrivals() const;         // where people come in
+  const FurnishedSpace* Plan() const { return space_.get(); }  // none while it is on its way
   FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
 
   static void AddTemplates();  // by their identifiers

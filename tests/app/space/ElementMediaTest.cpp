@@ -9,6 +9,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/media/FilmWindow.h"
+#include "app/space/media/ListenPrompt.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/VideoSynchronizer.h"
 #include "base/Files.h"
@@ -245,6 +246,8 @@ TEST(FirstSpace, ShowsAFilmThatComesOverTheNetworkAndStaysTogether) {
   ASSERT_TRUE(mila.Until([&] { return (listen = (*melody)->node().Get<QueltInteractable>()) && listen->IsShowing(); }));
   listen->Use();
   ASSERT_TRUE(mila.Until([&] { return sound.Running() && listen->promptKey == "look.clickPlay.pause"; }));
+  ++ListenPrompt::Conversations.Get();  // somebody talks: one wants to hear that
+  EXPECT_TRUE(mila.Until([&] { return !sound.Running() && listen->promptKey == "look.clickPlay.play"; }));
 
   film.Stop();
   film.certificate.clear();  // nobody else vouches for the service

@@ -8,6 +8,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/WorldScene.h"
 #include "app/space/surroundings/EnvironementSelector.h"
+#include "engine/physics/Collider.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -93,15 +94,19 @@ TEST(EnvironementSelector, EverybodySeesTheSameAlsoWhoComesLater) {
   Enter(mila);
   jonas.emplace("jonas");
   ASSERT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"Empty"}; }, 60));
-  float ground = PlayerMovement::Instance()->node().position().y, highest = ground;
+  const Vector3 stood = PlayerMovement::Instance()->node().position();
   Choice().SelectEnvironement("Forest");
   EXPECT_TRUE(mila.Until([] { return Seen() == std::multiset<std::string>{"forest"}; }));
+  EXPECT_LT(Distance(PlayerMovement::Instance()->node().position(), stood), 0.1f) << "nothing is in the way";
+  Node& hut = Choice().envs[1].envObject->AddChild("Hut");  // it comes where she stands
+  hut.SetPosition(stood);
+  hut.Add<Collider>([](Collider& made) { made.SetBox(Up, {1.4f, 2, 1.4f}); });
   Choice().SelectEnvironement("BEACH");
-  EXPECT_TRUE(mila.Until([&] {
-    highest = std::max(highest, PlayerMovement::Instance()->node().position().y);
-    return Choice().currentEnv == "beach" && Seen() == std::multiset<std::string>{"beach"};
-  }));
-  EXPECT_GT(highest, ground + 2);  // above whatever ground comes
+  EXPECT_TRUE(
+      mila.Until([&] { return Choice().currentEnv == "beach" && Seen() == std::multiset<std::string>{"beach"}; }));
+  const Vector3 stands = PlayerMovement::Instance()->node().position();
+  EXPECT_GT(Distance(stands, stood), 0.7f) << "beside it";
+  EXPECT_NEAR(stands.y, stood.y, 0.2f) << "on the floor, not on the roof";
   for (const auto& one : Choice().envs) EXPECT_EQ(one.envObject->active(), one.envName == "Beach") << one.envName;
 
   Choice().SelectEnvironement("Desert");  // which nobody has

@@ -1,0 +1,129 @@
+#include "app/classroom/props/WebViewData.h"
+
+#include "app/backend/client/Online.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "base/Text.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::Creator::QueltCreatorNet;
+using Quelt::UI::QueltLoc;
+
+WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 size) {
+  Node& node = parent.AddChild("WebScreen");
+  node.Need<NetView>().view().SetId(view);
+  Node& screen = node.AddChild("Page");
+  screen.SetLocalPose(Forward * 0.05f, Quaternion::Around(Up, 180), {size.x, size.y, 1});
+  screen.SetActive(false);
+  MeshRenderer& picture = screen.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Quad());
+    made.SetMaterial(Material::Of("Standard/Unlit"));
+    made.shadows = Shadows::Off;
+  });
+  Node& label = node.AddChild("User");
+  label.SetLocalPose(Up * (size.y / 2 + 0.13f) + Forward * 0.05f, Quaternion::Around(Up, 180), One);
+  MeshRenderer& plate = label.AddHiddenChild("Plate").Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Quad());
+    made.SetMaterial(Material::Of("QUELT/TextPlate"));
+    made.shadows = Shadows::Off;
+  });
+  ElementText& user = ElementText::Build(label.AddChild("Words"));
+  user.node().SetLocalPosition(Forward * -0.01f);
+  user.SetSize(0.8f);
+  return node.Add<WebViewData>([&](WebViewData& made) {
+    made.number_ = number;
+    made.picture_ = picture;
+    made.screenUser_ = user;
+    made.plate_ = plate;
+    made.screenWebView_ = node.Add<WebPage>([&](WebPage& page) {
+      page.trust = {Online::Backend().address, Online::Backend().certificate.string()};
+      page.SetSize(1280, static_cast<int>(1280 * size.y / size.x));
+    });
+  });
+}
+
+void WebViewData::OnCreate() {
+  node().Get<NetView>()->view().calls.Add(std::string(Call), this, &WebViewData::OnChangeLinkForOthers);
+  QueltCreatorNet::PlayerLeft->Listen(this, &WebViewData::OnLeft);
+  screenWebView_->pictured.Listen(this, &WebViewData::ShowPicture);
+}
+
+bool WebViewData::IsWebAddress(std::string_view link) {
+  const std::string small = Text::Lower(link.substr(0, 8));
+  return small.starts_with("http://") || small.starts_with("https://");
+}
+
+bool WebViewData::Mine() const { return screenInUse() && owner_ == QueltCreatorNet::AccountOf(QueltCreatorNet::Me()); }
+
+void WebViewData::Tell(const std::string& link, bool sharing) {
+  node().Get<NetView>()->Keep(Call, link, int32_t{number_}, sharing, QueltCreatorNet::NameOf(QueltCreatorNet::Me()));
+}
+
+// Of what the message says of its sender nothing counts: the room knows who it was.
+void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing,
+                                        const std::string&, const SentBy& by) {
+  if (screenID != number_ || !by.sender) return;  // whoever said it has long left
+  const std::string account = QueltCreatorNet::AccountOf(by.sender);
+  if (!startedSharing) {
+    if (account == owner_) Free();
+    return;
+  }
+  if (!newLink.empty() && !IsWebAddress(newLink)) return;
+  if (screenInUse() && account != owner_) {
+    Log::Info("[WebViewData] Screen already in use by " + ownerName_);
+    if (by.sender->local) refused();
+    if (Mine()) Tell(link_, true);  // the room has kept the other's word: who comes later is to hear ours
+    return;
+  }
+  owner_ = account;
+  ownerName_ = QueltCreatorNet::NameOf(by.sender);
+  Say(QueltLoc::Get("web.streamBy", {ownerName_}));
+  if (!newLink.empty()) Show(newLink);
+}
+
+void WebViewData::Show(const std::string& link) {
+  if (std::exchange(link_, link) == link) return;
+  if (WebPage::Possible()) screenWebView_->Open(link);
+}
+
+void WebViewData::ShowPicture() {
+  if (!screenInUse() || !screenWebView_->picture()) return;
+  picture_->material()->SetPicture(screenWebView_->picture());
+  picture_->node().SetActive(true);
+}
+
+// On a plate, so that one can read it on any wall.
+void WebViewData::Say(const std::string& words) {
+  screenUser_->SetText(words);
+  plate_->node().SetActive(!words.empty());
+  const Vector2 size = screenUser_->Size() + Vector2{0.16f, 0.05f};
+  plate_->node().SetLocalScale({size.x, size.y, 1});
+  plate_->material()->Set("_Size", Vector4{size.x, size.y, 0, 0});
+  plate_->material()->Set("_Radius", 0.03f);
+}
+
+void WebViewData::Free() {
+  owner_.clear();
+  ownerName_.clear();
+  link_.clear();
+  Say("");
+  picture_->node().SetActive(false);
+  screenWebView_->SetSeen(false);
+}
+
+void WebViewData::OnLeft(RoomPlayer& player) {
+  const auto is = [&](const RoomPlayer* one) { return one != &player && QueltCreatorNet::AccountOf(one) == owner_; };
+  if (screenInUse() && QueltCreatorNet::AccountOf(&player) == owner_ &&
+      std::ranges::none_of(QueltCreatorNet::EveryoneNow(), is))
+    Free();
+}
+
+// What nobody can read isn't drawn.
+void WebViewData::OnFrame() {
+  if (!screenInUse() || Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + 0.3;
+  const Camera* eye = Camera::Main();
+  screenWebView_->SetSeen(eye && Distance(eye->node().position(), node().position()) < SeenFrom &&
+                          eye->sight().Sees(picture_->WorldBounds()));
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include "app/network/NetView.h"
+#include "app/space/elements/ElementText.h"
+#include "engine/render/Renderer.h"
+#include "engine/web/WebPage.h"
+
+// A screen on a wall that shows the page of whoever shares one there. The room keeps the last word about each screen;
+// it counts as long as the one who said it is here, by their account.
+class WebViewData final : public Component {
+ public:
+  static constexpr std::string_view Call = "OnChangeLinkForOthers";
+  static constexpr float SeenFrom = 14;  // metres: beyond, nobody can read it
+  static WebViewData& Build(Node& parent, int number, int32_t view, Vector2 size);
+
+  bool screenInUse() const { return !owner_.empty(); }
+  const std::string& ownerName() const { return ownerName_; }
+  bool Mine() const;
+  const WebPage& page() const { return *screenWebView_; }
+  void Tell(const std::string& link, bool sharing);  // an empty link with `sharing` false: it is free again
+
+  static bool IsWebAddress(std::string_view link);
+  Event<> refused;  // the person here wanted it, but somebody else was first
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing, const std::string& user,
+                             const SentBy& by);
+  void Show(const std::string& link);
+  void Free();
+  void Say(const std::string& words);
+  void OnLeft(RoomPlayer& player);
+  void ShowPicture();
+
+  int number_ = 0;
+  Ref<WebPage> screenWebView_;
+  Ref<ElementText> screenUser_;
+  Ref<MeshRenderer> picture_, plate_;
+  std::string owner_, ownerName_, link_;  // an account; as others see them
+  double nextLook_ = 0;
+};

@@ -1,0 +1,16 @@
+#include "app/room/Leading.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/network/Multiplayer.h"
+#include "content/spaces/FurnishedSpace.h"
+#include "engine/scene/Scene.h"
+
+bool Leading::InReadyMadeSpace() {
+  const std::vector<std::string> all = FurnishedSpace::Names();
+  return std::ranges::find(all, Scenes::Active().name) != all.end();
+}
+
+bool Leading::May() {
+  if (!Multiplayer::InRoom()) return false;
+  return ScenePermissionService::Instance().CanHost() || (Multiplayer::Client().IsMaster() && InReadyMadeSpace());
+}

@@ -1,0 +1,120 @@
+#include "app/room/RaiseHand.h"
+
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/sound/QueltAudio.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/Leading.h"
+#include "app/room/QueltSharedHud.h"
+#include "app/room/QueltToolsPanel.h"
+#include "engine/animation/Animator.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltSharedHud;
+
+void RaiseHand::OnCreate() {
+  Instance = this;
+  RoomView& view = node().Need<NetView>().view();
+  view.SetId(ViewId);
+  view.calls.Add("RPC_AllowHandRasing", this, &RaiseHand::RPC_AllowHandRasing);
+}
+
+void RaiseHand::AllowHandRaising(bool allow) { node().Get<NetView>()->Keep("RPC_AllowHandRasing", allow); }
+
+void RaiseHand::RaiseHandOnce() {
+  if (!isWaving && allowed_) Run(Wave());
+}
+
+Routine RaiseHand::Wave() {
+  isWaving = true;
+  const Ref<PlayerNetworkSetup> me = PlayerNetworkSetup::Instance.Get();
+  const auto show = [&](bool up) {
+    if (auto* body = me ? me->node().Get<Animator>() : nullptr) body->SetBool("isWaving", up);
+  };
+  show(true);
+  if (auto* sound = me ? me->node().Get<HandSound>() : nullptr) sound->Tell();
+  co_await RealSeconds(Seconds);
+  isWaving = false;
+  show(false);
+}
+
+void RaiseHand::AddTools() {
+  QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "RaiseHand",
+                                                  .icon = "front_hand",
+                                                  .tipKey = "hand.raise.tip",
+                                                  .press = Action<>([] {
+                                                    if (Instance) Instance->RaiseHandOnce();
+                                                  }),
+                                                  .shown = [] { return Allowed() && !QueltPointerMode::IsEditing(); },
+                                                  .lit = [] { return Instance && Instance->isWaving; }});
+  for (const bool allow : {false, true}) {
+    QueltToolsPanel::Add({allow ? "AllowHands" : "NoHands", allow ? "front_hand" : "block",
+                          allow ? "hand.allow" : "hand.forbid", Action<>([allow] {
+                            if (Instance) Instance->AllowHandRaising(allow);
+                          }),
+                          [allow] { return Instance && Allowed() != allow && Leading::May(); }});
+  }
+}
+
+// ---- its sound
+
+namespace {
+
+// Two soft notes, the second one higher: a question rather than an alarm.
+std::shared_ptr<const SoundData> Ask() {
+  constexpr int Rate = 22050, Count = Rate * 9 / 10;
+  struct Note {
+    float pitch, begins;
+  };
+  auto sound = std::make_shared<SoundData>(SoundData{1, Rate, std::vector<float>(Count)});
+  for (int i = 0; i < Count; ++i) {
+    const float time = static_cast<float>(i) / Rate;
+    float sample = 0;
+    for (const Note& note : {Note{587.33f, 0}, {880, 0.14f}}) {
+      const float since = time - note.begins, turn = 2 * Pi * note.pitch * since;
+      if (since > 0)
+        sample += std::exp(-since / 0.18f) * Clamp01(since / 0.008f) * (std::sin(turn) + 0.25f * std::sin(2 * turn));
+    }
+    sound->samples[static_cast<size_t>(i)] = 0.4f * sample * Clamp01(static_cast<float>(Count - 1 - i) / 2000);
+  }
+  return sound;
+}
+
+}  // namespace
+
+Own<SoundClip> HandSound::Clip() {
+  static PerRun<Own<SoundClip>> clip;
+  if (!*clip) clip = SoundClip::Made("RaiseHand", Ask);
+  return clip;
+}
+
+void HandSound::OnSpawned(NetView& view) {
+  view_ = view;
+  view.view().calls.Add("PlayRaiseHandAudio", this, &HandSound::PlayRaiseHandAudio);
+}
+
+void HandSound::Tell() {
+  if (view_ && view_->id())
+    view_->view().Call(CallTo::Everyone, "PlayRaiseHandAudio", view_->id());
+  else
+    Run(Play());
+}
+
+void HandSound::PlayRaiseHandAudio(int32_t viewID) {
+  if (view_ && viewID == view_->id()) Run(Play());
+}
+
+Routine HandSound::Play() {
+  if (!*source_) {
+    source_ = Ref<SoundSource>(node().AddChild("HandSound").Add<SoundSource>([](SoundSource& made) {
+      made.clip = Clip();
+      made.playOnStart = false;
+      made.rollOff = SoundSource::RollOff::Linear;
+      made.maxDistance = 30;
+      made.minDistance = 1;
+      made.spatial = 0.5f;
+    }));
+    (*source_)->node().Add<Quelt::UI::QueltAudioSourceBus>();
+  }
+  co_await RealSeconds(Delay);
+  if (*source_) (*source_)->Play();
+}

@@ -1,0 +1,94 @@
+#include "app/room/places/CameraCloseView.h"
+
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/people/moving/CameraManager.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/people/pointing/QueltReach.h"
+#include "engine/input/Keyboard.h"
+
+using Quelt::Creator::CreatorUI, Quelt::UI::ScreenPlaces;
+
+void CameraCloseView::OnStart() {
+  std::erase_if(Instances.Get(), [](const auto& one) { return !one; });
+  Instances->emplace_back(this);
+  QueltGrowPrompt::Keep(node(), {.reach = DetectionRadius,
+                                 .area = {this, &CameraCloseView::Area},
+                                 .canGrow = {this,
+                                             [](bool& can) {
+                                               can = !QueltPointerMode::IsEditing() && !DeviceManager::IsHeadset() &&
+                                                     std::ranges::none_of(Instances.Get(), [](const auto& one) {
+                                                       return one && one->viewing();
+                                                     });
+                                             }},
+                                 .grow = {this, &CameraCloseView::onClickBtn}});
+}
+
+void CameraCloseView::Area(Bounds& area) {
+  const Node& seen = pointToWatch ? *pointToWatch : node();
+  area = {};
+  for (const Vector2 corner : {size / 2, size / -2})
+    area.Add(seen.position() + seen.rotation() * Vector3{corner.x, corner.y, 0});
+}
+
+void CameraCloseView::onClickBtn() { viewing() ? Stop() : Start(); }
+
+void CameraCloseView::Start() {
+  CameraManager* cameras = CameraManager::Instance.Get();
+  if (!cameras || cameras->orbits.empty() || !cameras->orbits[0] || !pointToWatch) return;
+  CameraOrbit& orbit = *cameras->orbits[0];
+  const CameraOrbit* now = CameraOrbit::Current();
+  before_ = {cameras->isFps, now ? now->xDeg : 0, now ? now->yDeg : 0, orbit.DesiredDistance()};
+
+  Canvas& canvas = Quelt::UI::MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
+  canvas_ = Ref<Node>(canvas.node());
+  auto& back = CreatorUI::Button(canvas.node(), "closeView.back", Quelt::UI::ButtonVariant::Secondary, "arrow_back",
+                                 {this, &CameraCloseView::Stop}, Quelt::UI::ControlSize::Large);
+  back.node().Need<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 48}).SetSize({200, 52});
+  quiet_ = std::optional<Quiet>(ScreenPlaces::AllOfPlay);
+  QueltMoveLock::Hold(this);
+  QueltPointerMode::Hold(this);
+
+  // Straight before it, so near that it fills most of the picture. The camera looks a little above its target.
+  orbit.maxDistance = std::max(orbit.maxDistance, 4.0f);
+  cameras->Set3RDCameraTarget(pointToWatch.Get());
+  cameras->show3rdCamera();
+  const Vector3 towards = -pointToWatch->forward();
+  orbit.xDeg = std::atan2(towards.x, towards.z) / ToRadians;
+  orbit.yDeg = 0;
+  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.25f);
+  startedViewing();
+}
+
+void CameraCloseView::Stop() {
+  if (!viewing()) return;
+  Destroy(**canvas_);
+  canvas_ = Ref<Node>();
+  quiet_ = std::optional<Quiet>();
+  QueltMoveLock::Drop(this);
+  QueltPointerMode::Drop(this);
+  CameraManager* cameras = CameraManager::Instance.Get();
+  if (cameras && !cameras->orbits.empty() && cameras->orbits[0]) {
+    cameras->resetCameras();
+    cameras->orbits[0]->SetDesiredDistance(before_.distance);
+    cameras->isFps = before_.fps;
+    cameras->showCorrectCamera();
+    if (CameraOrbit* now = CameraOrbit::Current()) {
+      now->xDeg = before_.yaw;
+      now->yDeg = before_.pitch;
+    }
+  }
+  stoppedViewing();
+}
+
+void CameraCloseView::OnFrame() {
+  if (!viewing()) return;
+  const bool escape = Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen();
+  // Somebody may have moved the person away meanwhile.
+  if (escape || QueltPointerMode::IsEditing() || !QueltReach::Within(node().position(), DetectionRadius + 1)) Stop();
+}

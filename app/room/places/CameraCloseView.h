@@ -1,0 +1,33 @@
+#pragma once
+#include "app/people/moving/CameraOrbit.h"
+#include "base/PerRun.h"
+#include "engine/interface/canvas/Quiet.h"
+
+// Lets whoever stands near something look at it closely: the camera goes there, and everything else steps back until
+// they have seen enough. People in a headset just lean forward.
+class CameraCloseView final : public Component {
+ public:
+  static inline PerRun<std::vector<Ref<CameraCloseView>>> Instances;
+  Ref<Node> pointToWatch;
+  Vector2 size{0.8f, 0.8f};      // metres, of what there is to see
+  float DetectionRadius = 2.5f;  // metres
+  Event<> startedViewing, stoppedViewing;
+
+  bool viewing() const { return static_cast<bool>(*canvas_); }
+  void onClickBtn();
+  void OnStart() override;
+  void OnFrame() override;
+  void OnDisable() override { Stop(); }
+
+ private:
+  void Start();
+  void Stop();
+  void Area(Bounds& area);
+  struct Before {
+    bool fps = false;
+    float yaw = 0, pitch = 0, distance = 0;
+  };
+  Live<Ref<Node>> canvas_;
+  Live<std::optional<Quiet>> quiet_;
+  Before before_;
+};

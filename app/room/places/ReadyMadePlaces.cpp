@@ -1,0 +1,173 @@
+#include "app/room/places/ReadyMadePlaces.h"
+
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/room/Leading.h"
+#include "app/room/QueltToolsPanel.h"
+#include "app/room/places/CameraCloseView.h"
+#include "app/room/places/PlayerColliderDetector.h"
+#include "app/space/media/FilmScreen.h"
+#include "app/space/media/QueltSpaceVideo.h"
+#include "app/space/media/QueltVideoGrow.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+constexpr const char *Inside = "inside", *Outside = "outside";
+
+Node& At(Node& parent, std::string name, const FurnishedSpace::Place& place) {
+  Node& node = parent.AddChild(std::move(name));
+  node.SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
+  return node;
+}
+
+// Whatever the room has kept is told at once when one comes in. It waits until the space stands.
+NetView& Waiting(Node& node, int32_t id) {
+  NetView& view = node.Need<NetView>();
+  view.view().SetId(id);
+  view.view().calls.Wait();
+  return view;
+}
+
+}  // namespace
+
+void ReadyMadePlaces::OnCreate() {
+  Here = this;
+  Node& areas = node().AddChild("Areas");
+  Waiting(areas, PlayersPositionChanger::ViewId);
+  gathering_ = areas.Add<PlayersPositionChanger>();
+  Node& arrangement = node().AddChild("Arrangement");
+  Waiting(arrangement, ArrangementView);
+  arrangement_ = arrangement.Add<EnvironementSelector>();
+  Surroundings::Stands->Listen(this, &ReadyMadePlaces::Build);
+}
+
+void ReadyMadePlaces::Build(Surroundings& ground) {
+  if (!arrangement_->envs.empty() || !gathering_->scenesSpawnPoints.empty()) return;
+  AddAreas(ground);
+  for (const std::string& name : ground.Plan()->Arrangements())
+    arrangement_->envs.push_back({name, Ref<Node>(ground.node().Child(name))});
+  AddCloseViews(ground);
+  AddFilm(ground);
+  AddWayOut(ground);
+  for (Component* part : {static_cast<Component*>(gathering_.Get()), static_cast<Component*>(arrangement_.Get())})
+    part->node().Get<NetView>()->view().calls.GoOn();
+}
+
+void ReadyMadePlaces::AddAreas(Surroundings& ground) {
+  for (const auto& [name, kind] : {std::pair{Inside, "spawn"}, {Outside, "spawn outside"}}) {
+    Node& area = gathering_->node().AddChild(name);
+    for (const FurnishedSpace::Place& place : ground.Plan()->Places(kind)) At(area, "Place", place);
+    if (!area.children().empty()) gathering_->scenesSpawnPoints.push_back({name, area});
+  }
+}
+
+void ReadyMadePlaces::AddCloseViews(Surroundings& ground) {
+  for (const char* kind : {"pictures", "text"}) {
+    for (const FurnishedSpace::Place& place : ground.Plan()->Places(kind)) {
+      Node& picture = At(node(), "CloseView", place);
+      Node& watched = picture.AddChild("PointToWatch");
+      watched.SetLocalPosition(Up * -0.3f);  // the camera looks at what is above it, as at a person
+      picture.Add<CameraCloseView>([&](CameraCloseView& made) {
+        made.pointToWatch = watched;
+        made.size = ground.Plan()->Size(kind);
+      });
+    }
+  }
+}
+
+void ReadyMadePlaces::AddFilm(Surroundings& ground) {
+  const std::string file = ground.Plan()->Said("film", "file");
+  const std::vector<FurnishedSpace::Place> places = ground.Plan()->Places("film");
+  if (file.empty() || places.empty()) return;
+  Node& wall = At(node(), ground.Plan()->Said("film", "title"), places.front());
+  wall.SetLocalScale(One * (ground.Plan()->Size("film").x / FilmScreen::Length));
+  Node& screen = wall.AddChild("Screen");
+  screen.SetLocalPose(Forward * 0.02f, Quaternion::Around(Up, 180), One);  // just before the one that is drawn there
+  SoundSource& voice = screen.Add<SoundSource>([](SoundSource& made) {
+    made.spatial = 1;
+    made.maxDistance = 12;
+  });
+  screen.Add<FilmPlayer>([&](FilmPlayer& film) {
+    film.sound = FilmPlayer::Sound::Source;
+    film.source = voice;
+  });
+  screen.Add<FilmScreen>();
+  auto& film = screen.Add<QueltSpaceVideo>([&](QueltSpaceVideo& made) { made.Video.file = file; });
+  wall.Add<QueltVideoGrow>();
+  const QueltVideo still{.file = ground.Plan()->Said("film", "still")};
+  BringStill(film, QueltVideoServer::UrlFor(&still)).Forget();
+}
+
+Task<> ReadyMadePlaces::BringStill(Ref<QueltSpaceVideo> film, std::string link) {
+  const Own<Sprite> picture = link.empty() ? nullptr : co_await CreatorPictures::Get(link);
+  if (!film || !picture) co_return;
+  film->Video.still = picture->sharedTexture();
+  film->ShowStill();
+}
+
+// Whoever walks up to the front door is asked whether they want to go out, and finds themselves outside.
+void ReadyMadePlaces::AddWayOut(Surroundings& ground) {
+  const std::vector<FurnishedSpace::Place> doors = ground.Plan()->Places("doors"),
+                                           outside = ground.Plan()->Places("spawn outside");
+  if (doors.empty() || outside.empty()) return;
+  Node& door = At(node(), "WayOut", doors.front());
+  door.Add<Collider>([](Collider& made) {
+    made.SetBox(Up, {1.1f, 2, 0.5f});
+    made.SetTrigger(true);
+  });
+  auto& way = door.Add<PlayerColliderDetector>([](PlayerColliderDetector& made) {
+    made.useConfirm = true;
+    made.titlePopUp = "places.out.title";
+    made.descriptionPopUp = "places.out.line";
+  });
+  way.confirmEvent.Listen(&way, [to = outside.front()] { PlayersPositionChanger::Stand(to.position, to.heading); });
+}
+
+// ---- for those who lead
+
+void ReadyMadePlaces::AddTools() {
+  const auto gather = [](const char* name, const char* icon, const char* key, const char* area) {
+    QueltToolsPanel::Add({name, icon, key, Action<>([area] {
+                            if (Here) Here->Gathering().ChangePlayerPosition(area);
+                          }),
+                          [area] {
+                            return Here.Get() && Leading::May() &&
+                                   std::ranges::count(Here->Gathering().scenesSpawnPoints, area,
+                                                      &PositionChanger::sceneName) > 0;
+                          }});
+  };
+  gather("GatherInside", "groups", "places.gather.inside", Inside);
+  gather("GatherOutside", "yard", "places.gather.outside", Outside);
+  QueltToolsPanel::Add({"Arrange", "chair", "places.arrange", Action<>([] {
+                          if (Here) Here->ChooseArrangement();
+                        }),
+                        [] { return Here.Get() && !Here->Arrangement().IsNull() && Leading::May(); }});
+}
+
+void ReadyMadePlaces::ChooseArrangement() {
+  choice_ = CreatorUI::MakeModal("Arrangements", "places.arrange", 420);
+  choice_->InPlay();
+  choice_->Closing.Listen(Action<>(this, [this] { choice_ = nullptr; }));
+  for (const EnvironementSelectorClass& one : arrangement_->envs) {
+    auto& button =
+        CreatorUI::Button(*choice_->body, "places.arrange." + one.envName,
+                          one.envObject && one.envObject->active() ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                          one.envName == "rows"   ? "co_present"
+                          : one.envName == "open" ? "zoom_out_map"
+                                                  : "table_restaurant",
+                          {this,
+                           [this, name = one.envName] {
+                             arrangement_->SelectEnvironement(name);
+                             choice_ = nullptr;
+                           }},
+                          ControlSize::Large);
+    Factory::FillWidth(button);
+  }
+  choice_->Show(true);
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include "app/interface/panels/CreatorModal.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/surroundings/EnvironementSelector.h"
+#include "base/Only.h"
+
+class QueltSpaceVideo;
+class Surroundings;
+
+// What a ready-made space offers to those who are in it, where its plan says so: areas to gather in, several ways to
+// set the room, pictures to look at closely, a film, a door that leads outside.
+class ReadyMadePlaces final : public Component {
+ public:
+  static constexpr int32_t ArrangementView = 16;
+  static inline Only<ReadyMadePlaces> Here;
+  static void AddTools();  // for those who lead the class
+
+  PlayersPositionChanger& Gathering() const { return *gathering_; }
+  EnvironementSelector& Arrangement() const { return *arrangement_; }
+
+  void OnCreate() override;
+
+ private:
+  void Build(Surroundings& ground);
+  void AddAreas(Surroundings& ground);
+  void AddCloseViews(Surroundings& ground);
+  void AddFilm(Surroundings& ground);
+  static Task<> BringStill(Ref<QueltSpaceVideo> film, std::string link);
+  void AddWayOut(Surroundings& ground);
+  void ChooseArrangement();
+  Ref<PlayersPositionChanger> gathering_;
+  Ref<EnvironementSelector> arrangement_;
+  Own<Quelt::Creator::CreatorModal> choice_;
+};

@@ -1,0 +1,207 @@
+// What a ready-made space offers to a class.
+#include "app/classroom/props/WebViewPhotonReciever.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/people/moving/CameraManager.h"
+#include "app/people/moving/FreeFloor.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/RaiseHand.h"
+#include "app/room/places/CameraCloseView.h"
+#include "app/room/places/PlayerColliderDetector.h"
+#include "app/room/places/ReadyMadePlaces.h"
+#include "app/space/media/QueltSpaceVideo.h"
+#include "engine/animation/Animator.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+struct ReadyMadeSpaceTest : testing::Test {
+  Visitor mila;
+  void Enter() {
+    DeepLinkRequest request;
+    request.rawUrl = "test:studio";
+    request.action = DeepLinkRequest::OpenSceneAction;
+    request.mode = DeepLinkRequest::QueltSpace;
+    request.id = "Studio";
+    request.preConfirmed = true;
+    DeepLinkRouter::Instance().Submit(std::move(request));
+    ASSERT_TRUE(mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }));
+    ASSERT_TRUE(mila.Appear());
+    ASSERT_TRUE(mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); }));
+    mila.Run(1);  // she has followed the last call to gather
+  }
+  static Vector3 Feet() { return PlayerMovement::Instance()->node().position(); }
+};
+
+TEST_F(ReadyMadeSpaceTest, AClassGathersWithRoomForEverybody) {
+  Enter();
+  PlayersPositionChanger& gathering = ReadyMadePlaces::Here->Gathering();
+  constexpr float Door = 4.6f;  // beyond it lies the terrace
+  ASSERT_LT(Feet().z, Door);
+  gathering.ChangePlayerPosition("outside");
+  gathering.ChangePlayerPosition("inside");
+  gathering.ChangePlayerPosition("outside");  // the last one counts
+  EXPECT_TRUE(mila.Until([&] { return Feet().z > Door; }, 10));
+  mila.Run(1);
+  EXPECT_GT(Feet().z, Door);
+
+  for (const PositionChanger& area : gathering.scenesSpawnPoints) {
+    const std::vector<Vector3> places = PlayersPositionChanger::Places(*area.spawnPositionsParent, 20);
+    ASSERT_GE(places.size(), 20u) << area.sceneName;
+    for (size_t i = 0; i < 20; ++i) {
+      EXPECT_EQ(places[i].z > Door, area.sceneName == "outside");
+      EXPECT_TRUE(FreeFloor::At(places[i])) << area.sceneName << i;
+      for (size_t other = 0; other < i; ++other) EXPECT_GT(Distance(places[i], places[other]), 0.7f);
+    }
+  }
+}
+
+TEST_F(ReadyMadeSpaceTest, TheRoomIsSetForATalkAndNobodyStandsInAChair) {
+  Enter();
+  const auto chair = [](const char* arrangement) {
+    const Node* group = ReadyMadePlaces::Here->Arrangement().envs.front().envObject->parent()->Child(arrangement);
+    return group->active();
+  };
+  EXPECT_TRUE(chair("groups") && !chair("rows"));
+  PlayerMovement::Instance()->changeMyPosition({-0.9f, 0.05f, 0.7f});  // where a chair will be
+  mila.Run(0.2);
+  ReadyMadePlaces::Here->Arrangement().SelectEnvironement("rows");
+  ASSERT_TRUE(mila.Until([&] { return chair("rows") && !chair("groups"); }));
+  mila.Run(0.3);
+  EXPECT_TRUE(FreeFloor::At(Feet()));
+  EXPECT_NEAR(Feet().y, 0, 0.2f);
+}
+
+TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
+  Enter();
+  CameraCloseView& picture = *CameraCloseView::Instances->front();
+  PlayerMovement::Instance()->changeMyPosition(
+      {picture.node().position().x, 0.05f, picture.node().position().z + 1.5f});
+  mila.Run(0.5);
+  CameraManager& cameras = *CameraManager::Instance;
+  cameras.showFpsCamera();
+  const Object moderator;
+  QueltMoveLock::Hold(&moderator);
+  picture.onClickBtn();
+  ASSERT_TRUE(picture.viewing());
+  mila.Run(1.5);
+  const Vector3 eye = Camera::Main()->node().position();
+  EXPECT_LT(Distance(eye, picture.node().position()), 2);
+  EXPECT_FALSE(cameras.isFps);
+  mila.stage.Press(Key::Escape);
+  EXPECT_FALSE(picture.viewing());
+  EXPECT_TRUE(cameras.isFps);
+  EXPECT_TRUE(QueltMoveLock::Held()) << "somebody else still holds her";
+  QueltMoveLock::Drop(&moderator);
+  EXPECT_FALSE(QueltMoveLock::Held());
+}
+
+TEST_F(ReadyMadeSpaceTest, ADoorAsksOnceAndItsFilmPlays) {
+  Enter();
+  PlayerMovement::Instance()->changeMyPosition({5.6f, 0.05f, 0.4f});
+  ASSERT_TRUE(mila.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }, 10));
+  mila.stage.Click("ConfirmButton");
+  EXPECT_TRUE(mila.Until([&] { return Feet().z > 4.6f; }, 10));
+
+  auto* film = Scenes::Active().top().AllBelow<QueltSpaceVideo>().front();
+  EXPECT_TRUE(mila.Until([&] { return film->HasStill(); }));
+  FilmPlayer& player = *film->node().Get<FilmPlayer>();
+  player.address.clear();  // as if it had not been known when the room opened
+  film->Play();
+  EXPECT_TRUE(mila.Until([&] { return player.time() > 0.3; }));
+}
+
+// A hand goes up for all to see, and down again.
+TEST_F(ReadyMadeSpaceTest, OthersSeeARaisedHandGoDownAgain) {
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Appear());
+  const auto jonas = Make<Stroller>("Jonas", 2);
+  jonas->pose.position = {1, 0, 0};
+  jonas->Follow(Multiplayer::Client());
+  const auto until = [&](const std::function<bool()>& holds) {
+    return mila.Until(
+        [&] {
+          jonas->Pump();
+          return holds();
+        },
+        20);
+  };
+  const auto arm = [&] {
+    for (const auto& person : PlayerNetworkSetup::Live.Get()) {
+      const auto* body = person && !person->mine ? person->node().Get<Animator>() : nullptr;
+      if (body) return body->GetBool("isWaving");
+    }
+    return false;
+  };
+  ASSERT_TRUE(until([&] { return PlayerNetworkSetup::Live->size() == 2; }));
+  jonas->pose.handUp = true;
+  EXPECT_TRUE(until(arm));
+  jonas->pose.handUp = false;
+  EXPECT_TRUE(until([&] { return !arm(); }));
+
+  // One's own comes down by itself, and can be taken away for a while.
+  const auto* mine = PlayerNetworkSetup::Instance->node().Get<Animator>();
+  RaiseHand::Instance->RaiseHandOnce();
+  EXPECT_TRUE(mine->GetBool("isWaving"));
+  EXPECT_TRUE(until([&] { return !mine->GetBool("isWaving"); }));
+  RaiseHand::Instance->AllowHandRaising(false);
+  EXPECT_TRUE(until([] { return !RaiseHand::Allowed(); }));
+  RaiseHand::Instance->RaiseHandOnce();
+  EXPECT_FALSE(RaiseHand::Instance->isWaving);
+}
+
+TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
+  WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
+  Enter();
+  auto& pages = *webViewPhotonReciever::Instance;
+  ASSERT_TRUE(mila.Until([&] { return !pages.screen.empty(); }));
+  WebViewData& board = *pages.screen.front();
+  pages.startSharing(0);  // nothing is said before there is a page
+  mila.Run(0.3);
+  EXPECT_FALSE(board.screenInUse());
+  pages.canvasWebView().Open("https://example.org/red");
+  ASSERT_TRUE(mila.Until([&] { return board.Mine() && board.page().picture(); }));
+  EXPECT_EQ(board.page().address(), "https://example.org/red");
+  pages.canvasWebView().Run("https://example.org/next");  // a link is followed
+  EXPECT_TRUE(mila.Until([&] { return board.page().address() == "https://example.org/next"; }));
+
+  // Somebody else is refused, also with her name, and can't end it.
+  RoomPlayer other;
+  other.actor = 99;
+  other.userId = "somebody else";
+  other.nickname = board.ownerName();
+  RoomView& view = board.node().Get<NetView>()->view();
+  const SentBy by{.sender = &other, .view = &view};
+  view.calls.Run(WebViewData::Call, {std::string("https://example.org/other"), int32_t{0}, true, board.ownerName()},
+                 by);
+  view.calls.Run(WebViewData::Call, {std::string(), int32_t{0}, false, board.ownerName()}, by);
+  EXPECT_TRUE(board.Mine());
+  EXPECT_EQ(board.page().address(), "https://example.org/next");
+  pages.stopSharing();
+  ASSERT_TRUE(mila.Until([&] { return !board.screenInUse(); }));
+  // Of somebody who has long left, nobody hears; files of this machine are no pages.
+  view.calls.Run(WebViewData::Call, {std::string("https://example.org/ghost"), int32_t{0}, true, std::string("Ghost")},
+                 {});
+  view.calls.Run(WebViewData::Call, {std::string("file:///etc/passwd"), int32_t{0}, true, std::string("x")}, by);
+  EXPECT_FALSE(board.screenInUse());
+}
+
+TEST(WebAddress, IsToldFromASearch) {
+  struct Case {
+    const char *typed, *opened;
+  };
+  for (const Case& one : {Case{"https://example.org", "https://example.org"},
+                          {"HTTP://example.org/a b", "HTTP://example.org/a b"},
+                          {" www.example.org ", "https://www.example.org"},
+                          {"example.org/planets?x=1", "https://example.org/planets?x=1"},
+                          {"who is Ada. Lovelace", "https://www.ecosia.org/search?q=who%20is%20Ada.%20Lovelace"},
+                          {"planets", "https://www.ecosia.org/search?q=planets"},
+                          {"file:///etc/x.txt", "https://www.ecosia.org/search?q=file%3A%2F%2F%2Fetc%2Fx.txt"},
+                          {"", ""}})
+    EXPECT_EQ(webViewPhotonReciever::AddressFor(one.typed), one.opened);
+}
+
+}  // namespace

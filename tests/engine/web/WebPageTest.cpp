@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
+#include "engine/files/Pixels.h"
+#include "engine/web/WebPage.h"
+#include "tests/support/engine/Stage.h"
+
+namespace {
+
+struct WebPageTest : testing::Test {
+  Stage stage;
+  WebPage& page = stage.Add("Page").Add<WebPage>([](WebPage&) {
+    WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
+  });
+  std::vector<std::string> heard, failed;
+
+  WebPageTest() {
+    page.heard.Listen(Action<std::string>([this](std::string words) { heard.push_back(words); }));
+    page.failed.Listen(Action<std::string>([this](std::string why) { failed.push_back(why); }));
+  }
+  bool Until(const std::function<bool()>& holds) {
+    for (int i = 0; i < 4000; ++i) {
+      if (holds()) return true;
+      stage.Frame();
+      usleep(1000);
+    }
+    return false;
+  }
+};
+
+TEST_F(WebPageTest, IsSeenAndAnswersToMouseAndKeys) {
+  ASSERT_TRUE(WebPage::Possible());
+  int moves = 0;
+  page.addressChanged.Listen(Action<>([&] { ++moves; }));
+  page.SetSize(300, 200);
+  page.Open("https://example.org/red");
+  ASSERT_TRUE(Until([&] { return page.picture() && page.picture()->width() == 300 && !page.loading(); }));
+  EXPECT_EQ(page.picture()->height(), 200);
+  EXPECT_EQ(page.title(), "Page");
+  page.Press({20, 30}, WebPage::Left, true);
+  page.Type("Grüße 👩‍🎓");
+  ASSERT_TRUE(Until([&] { return heard.size() == 2; }));
+  EXPECT_NE(heard[0].find("\"x\":20"), std::string::npos);
+  EXPECT_NE(heard[1].find("Grüße 👩‍🎓"), std::string::npos);
+  page.Run("https://example.org/next");
+  EXPECT_TRUE(Until([&] { return page.address() == "https://example.org/next"; }));
+  EXPECT_EQ(moves, 2);
+}
+
+TEST_F(WebPageTest, OneThatFailsOrCrashesCanBeOpenedAgain) {
+  page.Open("https://example.org/missing");
+  ASSERT_TRUE(Until([&] { return failed.size() == 1; }));
+  EXPECT_FALSE(page.loading());
+  page.Open("https://example.org/crash");
+  ASSERT_TRUE(Until([&] { return failed.size() == 2; }));
+  page.Open("https://example.org/");
+  EXPECT_TRUE(Until([&] { return !page.loading(); }));
+  EXPECT_EQ(failed.size(), 2u);
+}
+
+TEST_F(WebPageTest, WithoutTheProgramItSaysSoAtOnce) {
+  WebPage::Program = std::string("/nowhere/browser");
+  EXPECT_FALSE(WebPage::Possible());
+  page.Open("https://example.org/");
+  EXPECT_EQ(failed.size(), 1u);
+}
+
+}  // namespace
