@@ -117,6 +117,11 @@ void WebPage::Open(const std::string& address) {
   if (other) addressChanged();
 }
 
+void WebPage::Reload() {
+  if (now_->helper) return Say({{"do", "reload"}});
+  if (!now_->address.empty()) Open(std::string(now_->address));
+}
+
 void WebPage::SetSize(int width, int height) {
   width_ = std::clamp(width, 16, MostWide);
   height_ = std::clamp(height, 16, MostHigh);

@@ -25,7 +25,7 @@ class WebPage final : public Component {
 
   void Open(const std::string& address);
   void SetSize(int width, int height);  // in pixels
-  void Reload() { Say({{"do", "reload"}}); }
+  void Reload();                        // also after a crash
   void Back() { Say({{"do", "back"}}); }
   void Forward() { Say({{"do", "forward"}}); }
   void Run(const std::string& script) { Say({{"do", "run"}, {"script", script}}); }

@@ -56,9 +56,11 @@ TEST_F(WebPageTest, OneThatFailsOrCrashesCanBeOpenedAgain) {
   EXPECT_FALSE(page.loading());
   page.Open("https://example.org/crash");
   ASSERT_TRUE(Until([&] { return failed.size() == 2; }));
+  page.Reload();  // it crashes again
+  ASSERT_TRUE(Until([&] { return failed.size() == 3; }));
   page.Open("https://example.org/");
   EXPECT_TRUE(Until([&] { return !page.loading(); }));
-  EXPECT_EQ(failed.size(), 2u);
+  EXPECT_EQ(failed.size(), 3u);
 }
 
 TEST_F(WebPageTest, WithoutTheProgramItSaysSoAtOnce) {
