@@ -170,6 +170,13 @@ const Rights& Rights::Standard() {
       {Notice, "flow.item.*", Script},
       {Notice, "hunt.start", Script},
 
+      // ---- tasks, and the way to them
+      {PlayerInfo, "ob.*", Own},
+      {PlayerInfo, "os.*", Own},
+      {Request, "objectives.*", All},  // who decides looks at what they may
+      {Notice, "objectives.*", Script},
+      {Notice, "guide.*", Script},
+
       // ---- dialogues
       {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
       {Request, "dialogue.stop", All},

@@ -68,7 +68,7 @@ void AddLeg(Vector3 from, Vector3 to, std::vector<Vector3>& way) {
 bool QueltNavMesh::Ready() { return instance_ && *instance_->mesh_; }
 
 bool QueltNavMesh::Needed() {
-  return std::ranges::any_of(QueltCharacter::Present(), [](const QueltCharacter* character) {
+  return (*AskedFor)() || std::ranges::any_of(QueltCharacter::Present(), [](const QueltCharacter* character) {
     return character->Def() && character->Def()->behaviour.way != CharacterBehaviour::WayStraight;
   });
 }

@@ -14,7 +14,8 @@ class QueltNavMesh final : public Component {
   static inline PerRun<AnyOf<const Collider&>> PassesOver;
 
   static bool Ready();
-  static bool Needed();             // there is a character that walks around obstacles
+  static inline PerRun<AnyOf<>> AskedFor;  // others than characters need ways: call Soon as well
+  static bool Needed();                    // there is a character that walks around obstacles, or it is asked for
   static void Soon(float seconds);  // something has changed
   // The places to walk through, without the first. Empty where the mesh knows no way.
   static std::vector<Vector3> Route(Vector3 from, Vector3 to);

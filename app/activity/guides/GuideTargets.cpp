@@ -162,7 +162,10 @@ bool GuideTargets::IsRecord(const RuntimeMadeObject& element) {
   return dynamic_cast<const TPTexte*>(element.objectData.get()) && !node.Below<Renderer>();
 }
 
-float GuideTargets::Along(Vector3 from, Vector3 to) { return std::hypot(to.x - from.x, to.z - from.z); }
 bool GuideTargets::OnOneFloor(Vector3 a, Vector3 b) { return std::abs(a.y - b.y) <= OneFloor; }
+
+float GuideTargets::Away(Vector3 from, Vector3 to) {
+  return OnOneFloor(from, to) ? std::hypot(to.x - from.x, to.z - from.z) : Distance(from, to);
+}
 
 }  // namespace Quelt::Creator

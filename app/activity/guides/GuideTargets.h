@@ -36,9 +36,9 @@ class GuideTargets {
   static bool IsRecord(const RuntimeMadeObject& element);  // keeps data or marks a place: it is no thing for people
 
   // ---- how far it is on foot
-  static constexpr float OneFloor = 2;           // metres up or down; what is farther is on another floor
-  static float Along(Vector3 from, Vector3 to);  // without the height
+  static constexpr float OneFloor = 2;  // metres up or down; what is farther is on another floor
   static bool OnOneFloor(Vector3 a, Vector3 b);
+  static float Away(Vector3 from, Vector3 to);  // along the ground, but never near while it is on another floor
 };
 
 }  // namespace Quelt::Creator

@@ -17,10 +17,10 @@ struct Rule {
   bool overTalk;
 };
 constexpr double Always = 1e9;
-constexpr Rule Rules[] = {{4, Always, true}, {2.3, Always, false}, {4, Always, true}, {3, 5, false}};
+constexpr Rule Rules[] = {{4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
 bool CanShow(ScreenNews::Kind kind) {
-  if (kind == ScreenNews::Barred) return true;
+  if (kind == ScreenNews::Barred || kind == ScreenNews::TaskNow) return true;
   return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
 }
 
@@ -65,7 +65,7 @@ void ScreenNews::Begin(Item item) {
 void ScreenNews::End() {
   Node& card = card_->node();
   card_ = nullptr;
-  if (now_.kind == Task && !QueltMotion::Reduced()) return FlyToTask(card);
+  if ((now_.kind == Task || now_.kind == TaskNow) && !QueltMotion::Reduced()) return FlyToTask(card);
   if (Ref<Tween> fading = QueltMotion::FadeOut(card.Get<Group>())) {
     fading->OnDone({&card, [&card] { Destroy(card); }});
   } else {

@@ -17,6 +17,7 @@ class ScreenNews final : public Component {
   enum Kind : uint8_t {
     Barred,    // 4 s, at once: it answers a step of the player
     Task,      // 2.3 s, then it flies to the card of the tasks
+    TaskNow,   // the same at once, whatever has the screen
     Badge,     // 4 s, also while somebody talks
     Greeting,  // of a zone, 3 s; dropped if it had to wait longer than 5 s, or no longer `holds`
   };

@@ -290,6 +290,20 @@ float ScreenPlaces::NewsReach(float from) {
   return reach;
 }
 
+bool ScreenPlaces::IsFree(const Rect& area) {
+  if (!instance) return true;
+  bool free = true;
+  instance->EachPiece(area, [&](const Rect&) { free = false; });
+  for (const Ref<Box>& place : instance->boxes_) {
+    if (!place || !free) continue;
+    EachCard(*place, [&](const ScreenCard& card) {
+      const Rect taken = card.IsSeen() ? instance->AreaOf(*card.node().Get<Box>()) : Rect();
+      free = free && (taken.x >= area.right() || taken.right() <= area.x || taken.y >= area.top() || taken.top() <= area.y);
+    });
+  }
+  return free;
+}
+
 float ScreenPlaces::RightReach() {
   float reach = 0;
   if (!instance) return reach;

@@ -1,0 +1,148 @@
+#include "app/activity/guides/GuideArrow.h"
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenPlaces;
+
+namespace {
+
+constexpr float Plate = 64, Chevron = 40, Air = 12;
+
+// Over what stands in the room, and below all cards.
+Canvas& Screen() {
+  static PerRun<Ref<Canvas>> canvas;
+  if (!canvas.Get()) {
+    canvas.Get() = UI::MakeOverlay("QueltGuideUI", ScreenPlaces::Order - 10);
+    canvas.Get()->node().Need<Group>().SetBlocksHits(false);
+  }
+  return *canvas.Get();
+}
+
+float HeightOf(const Node& shape) {
+  Bounds all;
+  for (const Renderer* shown : shape.AllBelow<Renderer>(false)) {
+    if (shown->enabled()) all.Add(shown->WorldBounds());
+  }
+  return all.Empty() ? 1 : all.max.y - shape.position().y;
+}
+
+bool IsFocused(const Node* shape) {
+  const QueltInteractable* focused = QueltInteractable::Focused();
+  return shape && focused && (focused->node().IsBelow(*shape) || shape->IsBelow(focused->node()));
+}
+
+}  // namespace
+
+GuideArrow::~GuideArrow() {
+  for (const Ref<Box>& piece : {arrow_, chevron_}) {
+    if (piece) DestroyNow(piece->node());
+  }
+  if (chest_) DestroyNow(*chest_);
+}
+
+void GuideArrow::Build() {
+  Node& screen = Screen().node();
+  Box& arrow = Factory::Rect(screen, "GuideArrow");
+  arrow.SetSize({Plate, Plate}).SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
+  arrow.node().Add<Group>();
+  Factory::Stretch(Factory::Panel(arrow.node(), "Plate", ColorRole::Surface, Plate / 2).box());
+  Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "navigation_fill", 34, colour_);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  icon_ = icon.node();
+  Label& distance = CreatorUI::Words(arrow.node(), "", TextRole::BodyStrong);
+  distance.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
+  distance.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({90, 24}).SetAnchoredPosition({0, -46});
+  distance_ = distance;
+  arrow_ = arrow;
+
+  Box& chevron = Factory::Rect(screen, "GuideChevron");
+  chevron.SetSize({Chevron, Chevron}).SetAnchors({0, 0}).SetPivot({0.5f, 0});
+  chevron.node().Add<Group>();
+  Factory::Stretch(UI::QueltIconSprites::Make(chevron.node(), "Icon", "expand_more", Chevron, colour_).box());
+  chevron_ = chevron;
+}
+
+void GuideArrow::Point(const Aim& aim, float fade) {
+  if (DeviceManager::IsHeadset()) return PointFromChest(aim, fade);
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return;
+  if (!arrow_) Build();
+  constexpr float OverThings = 0.35f, OverPlaces = 1.9f;  // metres
+  const Vector2 screen = Screen().node().Get<Box>()->size(), pixels = camera->PixelSize();
+  const auto seen = [&](Vector3 place) {  // as shares of the screen, from its lower left
+    const Vector3 pixel = camera->ToScreen(place);
+    return Vector3{pixel.x / pixels.x, pixel.y / pixels.y, pixel.z};
+  };
+  const Vector3 above = seen(aim.place + Up * (aim.shape ? HeightOf(*aim.shape) + OverThings : OverPlaces));
+  const bool inView = above.z > 0 && above.x > 0.04f && above.x < 0.96f && above.y > 0.06f && above.y < 0.94f;
+  arrow_->node().SetActive(!inView);
+  const bool marked = inView && aim.away > 3 && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
+  chevron_->node().SetActive(marked);
+  if (marked) {
+    const float bob = 18 + 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));
+    chevron_->SetAnchoredPosition({above.x * screen.x, above.y * screen.y + bob});
+    chevron_->node().Get<Group>()->SetAlpha(fade);
+  }
+  if (inView) return;
+  const Vector3 place = seen(aim.place);
+  Vector2 towards{(place.x - 0.5f) * screen.x, (place.y - 0.5f) * screen.y};
+  if (place.z < 0) towards = towards * -1;
+  const float length = towards.Length();
+  PointFromEdge(aim, length < 0.01f ? Vector2{0, -1} : towards / length, screen, fade);
+}
+
+// As far out as it touches no card and no bar.
+void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade) {
+  constexpr float Side = 70, Above = 80, Step = 24, Least = 120;
+  constexpr Vector2 Size{90, 94};  // with the distance below it
+  float out = std::min((screen.x / 2 - Side) / std::max(std::abs(towards.x), 0.0001f),
+                       (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
+  const auto touches = [&] {
+    const Vector2 middle{screen.x / 2 + towards.x * out, screen.y / 2 - towards.y * out};
+    return !ScreenPlaces::IsFree({middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air,
+                                  Size.y + 2 * Air});
+  };
+  while (out > Least && touches()) out -= Step;
+  arrow_->SetAnchoredPosition(towards * out);
+  icon_->SetLocalRotation(Quaternion::Around(Forward, std::atan2(towards.y, towards.x) * 180 / Pi - 90));
+  arrow_->node().Get<Group>()->SetAlpha(fade);
+  if (const int metres = Numbers::RoundToInt(aim.away); std::exchange(shown_, metres) != metres)
+    distance_->SetText(UI::QueltLoc::Get("objectives.metres", {metres}));
+}
+
+void GuideArrow::PointFromChest(const Aim& aim, float fade) {
+  constexpr float Ahead = 1, Below = 0.45f;
+  constexpr Vector3 Bar{0.02f, 0.02f, 0.12f};
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return;
+  if (!chest_) {
+    chest_ = Scenes::Active().Add("GuideChestChevron");
+    chest_->Add<EditExcludeFromBounds>();
+    for (const float side : {-1.0f, 1.0f})
+      CreatorMarkers::Part(*chest_, Mesh::Box(), {side * 0.045f, 0, -0.03f}, Quaternion::Around(Up, -45 * side), Bar,
+                           colour_.WithAlpha(0.9f));
+  }
+  Vector3 ahead = eye->forward();
+  ahead.y = 0;
+  ahead = ahead.LengthSquared() < 0.001f ? Forward : ahead.Unit();
+  const Vector3 place = eye->position() + ahead * Ahead - Up * Below, way = aim.place - place;
+  chest_->SetPosition(place);
+  if (way.x * way.x + way.z * way.z > 0.001f)
+    chest_->SetRotation(Quaternion::Around(Up, std::atan2(way.x, way.z) * 180 / Pi));
+  chest_->SetLocalScale(One * fade);
+}
+
+}  // namespace Quelt::Creator

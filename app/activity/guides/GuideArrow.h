@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::Creator {
+
+// Points at something: from the edge of the screen while it is out of view, else from above it. In a headset a small
+// chevron before the chest turns there.
+class GuideArrow {
+ public:
+  struct Aim {
+    Vector3 place;
+    Node* shape;  // none: just a place
+    float away;   // metres
+  };
+  explicit GuideArrow(Color colour) : colour_(colour) {}
+  ~GuideArrow();
+  void Point(const Aim& aim, float fade);
+
+ private:
+  void PointFromChest(const Aim& aim, float fade);
+  void Build();
+  void PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade);
+  Color colour_;
+  Ref<Box> arrow_, chevron_;
+  Ref<Label> distance_;
+  Ref<Node> icon_, chest_;
+  int shown_ = -1;  // metres
+};
+
+}  // namespace Quelt::Creator

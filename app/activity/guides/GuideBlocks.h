@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Quelt::Creator {
+
+void RegisterGuideBlocks();  // with which scripts lead people somewhere
+
+}  // namespace Quelt::Creator

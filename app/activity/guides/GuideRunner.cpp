@@ -1,0 +1,121 @@
+#include "app/activity/guides/GuideRunner.h"
+
+#include "app/activity/guides/GuideArrow.h"
+#include "app/activity/guides/GuideTrail.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltOutlineShell.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+float Wave(double speed, double shift = 0) { return static_cast<float>(std::sin(speed * Clock::RealTime() - shift)); }
+
+}  // namespace
+
+GuideRunner::GuideRunner() = default;
+GuideRunner::~GuideRunner() = default;
+
+void GuideRunner::Ensure() {
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltGuide").Add<GuideRunner>();
+  instance_->Wake();
+}
+
+void GuideRunner::Drawn::Clear() {
+  if (beacon) DestroyNow(*beacon);
+  if (outline) DestroyNow(outline->node());
+  trail.reset();
+  arrow.reset();
+}
+
+void GuideRunner::OnFrame() {
+  std::erase_if(*drawn_, [](const std::unique_ptr<Drawn>& one) {
+    if (!one->guide) one->Clear();
+    return !one->guide;
+  });
+  QueltInteractable::Wanted->clear();
+  const bool shown = !CreatorMarkers::Editing() && QueltCreatorNet::Online();
+  const std::optional<Vector3> feet = MyFeet();
+  bool any = false;
+  for (const Ref<GuideHandle>& guide : QueltGuide::Active()) {
+    if (!guide) continue;
+    any = true;
+    auto found = std::ranges::find_if(*drawn_, [&](const auto& one) { return one->guide == guide; });
+    if (found == drawn_->end()) {
+      drawn_->push_back(std::make_unique<Drawn>());
+      drawn_->back()->guide = guide;
+      found = drawn_->end() - 1;
+    }
+    Draw(**found, shown, feet);
+  }
+  if (!any) Rest();
+}
+
+void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& feet) {
+  const GuideHandle& guide = *drawn.guide;
+  const auto target = GuideTargets::Resolve(guide.target, drawn.target.Get());
+  if (!target) return drawn.Clear();
+  drawn.target = target->shape;
+  if (target->shape) QueltInteractable::Wanted->emplace_back(*target->shape);
+  if (!shown || !feet) return drawn.Clear();
+
+  const float away = GuideTargets::Away(*feet, target->position), goal = away <= Near ? 0 : 1;
+  const float step = Clock::RealDelta() / FadeSeconds;
+  drawn.fade = goal > drawn.fade ? std::min(drawn.fade + step, goal) : std::max(drawn.fade - step, goal);
+  if (drawn.fade <= 0.01f) return drawn.Clear();
+
+  const Color colour = guide.colour;
+  if (guide.Has(QueltGuide::Beacon)) DrawBeacon(drawn, target->position, away);
+  // On another floor the arrow follows the way as well: the target itself is somewhere behind the ceiling.
+  const bool upstairs = !GuideTargets::OnOneFloor(*feet, target->position);
+  if (guide.Has(QueltGuide::Line) || (guide.Has(QueltGuide::Arrow) && upstairs)) {
+    if (!drawn.trail) drawn.trail = std::make_unique<GuideTrail>();
+    drawn.trail->Lead(*feet, target->position);
+    if (guide.Has(QueltGuide::Line)) drawn.trail->Draw(colour, drawn.fade);
+  }
+  if (guide.Has(QueltGuide::Highlight) && target->shape) DrawOutline(drawn, *target->shape);
+  if (guide.Has(QueltGuide::Arrow)) {
+    if (!drawn.arrow) drawn.arrow = std::make_unique<GuideArrow>(colour);
+    const GuideArrow::Aim aim = upstairs ? GuideArrow::Aim{drawn.trail->NextBend(), nullptr, away}
+                                         : GuideArrow::Aim{target->position, target->shape, away};
+    drawn.arrow->Point(aim, drawn.fade);
+  }
+}
+
+// A column of light that one sees from afar. Near it, it is low, so that it hides nothing.
+void GuideRunner::DrawBeacon(Drawn& drawn, Vector3 place, float away) {
+  constexpr float High = 6, Wide = 0.22f, Core = 0.07f, RingSize = 0.7f, RingWide = 0.08f, Raised = 0.02f;
+  constexpr float Grown = 5, Lowest = 0.35f;  // from metres away; its share of the height when near
+  const Color colour = drawn.guide->colour;
+  if (!drawn.beacon) {
+    Node& beacon = Scenes::Active().Add("GuideBeacon");
+    beacon.Add<EditExcludeFromBounds>();
+    for (const auto& [width, alpha] : {std::pair(Wide, 0.28f), std::pair(Core, 0.55f)})
+      CreatorMarkers::Part(beacon, Mesh::Cylinder(), {0, High / 2, 0}, {}, {width, High / 2, width},
+                           colour.WithAlpha(alpha));
+    drawn.ring = CreatorMarkers::Ring(beacon, RingSize, RingWide, colour);
+    drawn.beacon = beacon;
+  }
+  const float grown = std::clamp((away - Near) / (Grown - Near), 0.0f, 1.0f);
+  const float height = drawn.fade * (Lowest + (1 - Lowest) * grown), ring = 1 + 0.1f * Wave(2.4);
+  drawn.beacon->SetLocalPose(place + Up * Raised, {}, {1, height, 1});
+  drawn.ring->SetLocalScale({ring, 1 / std::max(height, 0.05f), ring});
+}
+
+void GuideRunner::DrawOutline(Drawn& drawn, Node& shape) {
+  if (!drawn.outline || drawn.outlined != &shape) {
+    if (drawn.outline) DestroyNow(drawn.outline->node());
+    drawn.outline = QueltOutlineShell::Build(shape);
+    drawn.outlined = shape;
+  }
+  const float pulse = 0.55f + 0.45f * (0.5f + 0.5f * Wave(3));
+  drawn.outline->Paint(drawn.guide->colour.WithAlpha(pulse * drawn.fade));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,44 @@
+#pragma once
+#include <memory>
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/guides/QueltGuide.h"
+#include "base/Only.h"
+#include "engine/scene/Component.h"
+
+class QueltOutlineShell;
+
+namespace Quelt::Creator {
+
+class GuideArrow;
+class GuideTrail;
+
+// Draws all guides of the player here, in each frame. They fade where one has arrived, and come back when one leaves.
+class GuideRunner final : public Component {
+ public:
+  static constexpr float Near = 1.5f;         // metres: there
+  static constexpr float FadeSeconds = 0.4f;
+  static void Ensure();
+  GuideRunner();
+  ~GuideRunner() override;
+  void OnFrame() override;
+
+ private:
+  static inline Only<GuideRunner> instance_;
+  struct Drawn {  // of one guide
+    Ref<GuideHandle> guide;
+    Ref<Node> target, beacon, ring;
+    Ref<QueltOutlineShell> outline;
+    Ref<Node> outlined;
+    std::unique_ptr<GuideTrail> trail;
+    std::unique_ptr<GuideArrow> arrow;
+    float fade = 1;
+    void Clear();
+  };
+  void Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& feet);
+  static void DrawBeacon(Drawn& drawn, Vector3 place, float away);
+  static void DrawOutline(Drawn& drawn, Node& shape);
+  Live<std::vector<std::unique_ptr<Drawn>>> drawn_;
+};
+
+}  // namespace Quelt::Creator

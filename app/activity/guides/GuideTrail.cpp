@@ -1,0 +1,97 @@
+#include "app/activity/guides/GuideTrail.h"
+
+#include "app/activity/guides/GuideWay.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr float DotRadius = 0.08f, Raised = 0.03f;
+constexpr int Corners = 14;
+
+// A disc that lies on the floor, on a ramp as well.
+void AddDot(Mesh& mesh, std::vector<uint32_t>& triangles, Vector3 place, Vector3 normal, float radius) {
+  const Vector3 aside = Cross(normal, std::abs(normal.z) < 0.9f ? Forward : Right).Unit();
+  const Vector3 ahead = Cross(aside, normal);
+  const auto middle = static_cast<uint32_t>(mesh.positions.size());
+  mesh.positions.push_back(place);
+  for (uint32_t i = 0; i < Corners; ++i) {
+    const float angle = static_cast<float>(i) * 2 * Pi / Corners;
+    mesh.positions.push_back(place + (aside * std::sin(angle) + ahead * std::cos(angle)) * radius);
+    triangles.insert(triangles.end(), {middle, middle + 1 + i, middle + 1 + (i + 1) % Corners});
+  }
+}
+
+}  // namespace
+
+GuideTrail::~GuideTrail() {
+  if (node_) DestroyNow(*node_);
+}
+
+void GuideTrail::Lead(Vector3 feet, Vector3 to) {
+  constexpr double Every = 0.5;
+  constexpr float Walked = 2, Still = 0.05f;  // metres
+  const double now = Clock::RealTime();
+  const float moved = std::max(Distance(feet, foundFrom_), Distance(to, foundTo_));
+  if (foundAt_ >= 0 && moved < Walked && (now - foundAt_ < Every || moved < Still)) return;
+  way_ = GuideWay::Find(feet, to);
+  foundFrom_ = feet;
+  foundTo_ = to;
+  foundAt_ = now;
+  stale_ = true;
+}
+
+Vector3 GuideTrail::NextBend() const { return GuideWay::NextBend(way_); }
+
+void GuideTrail::Lay() {
+  if (!node_) {
+    node_ = Scenes::Active().Add("GuideDots");
+    node_->Add<EditExcludeFromBounds>();
+    for (Part& part : parts_) {
+      part.paint = CreatorMarkers::Material()->Copy();
+      part.dots = node_->AddChild("Dots").Add<MeshRenderer>([&](MeshRenderer& made) {
+        made.SetMaterial(part.paint);
+        made.shadows = Shadows::Off;
+        made.receivesShadows = false;
+      });
+    }
+  }
+  std::array<Own<Mesh>, Waves> meshes;
+  std::array<std::vector<uint32_t>, Waves> triangles;
+  for (Own<Mesh>& mesh : meshes) mesh = Make<Mesh>("GuideDots");
+  const std::vector<Vector3> steps = GuideWay::Steps(way_, Apart, FromFeet, Most);
+  for (size_t i = 0; i < steps.size(); ++i) {
+    const CreatorEdit::Surface floor = CreatorEdit::Meet({steps[i] + Up * 0.6f, -Up}, 2.5f);
+    const Vector3 normal = floor && floor->normal.y > 0.5f ? floor->normal : Up;
+    const float size = std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
+    // Counted from the end, so that a dot shines on in its turn while one walks.
+    const size_t wave = (steps.size() - i) % Waves;
+    AddDot(*meshes[wave], triangles[wave], (floor ? floor->point : steps[i]) + normal * Raised, normal,
+           DotRadius * size);
+  }
+  for (size_t i = 0; i < Waves; ++i) {
+    meshes[i]->SetTriangles(std::move(triangles[i]));
+    meshes[i]->ComputeNormals();
+    meshes[i]->Changed();
+    parts_[i].dots->node().SetActive(!meshes[i]->positions.empty());
+    parts_[i].dots->SetMesh(meshes[i]);
+  }
+  stale_ = false;
+}
+
+void GuideTrail::Draw(Color colour, float fade) {
+  static const PropertyId Paint = "_BaseColor";
+  if (stale_ || !node_) Lay();
+  for (size_t i = 0; i < Waves; ++i) {
+    const double phase = 4 * Clock::RealTime() + 2 * Pi * static_cast<double>(i) / Waves;
+    const float light = 0.55f + 0.45f * static_cast<float>(std::sin(phase));
+    parts_[i].paint->Set(Paint, colour.WithAlpha(std::clamp(fade * light, 0.0f, 1.0f)));
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,60 @@
+#include "app/activity/guides/QueltGuide.h"
+
+#include "app/activity/guides/GuideRunner.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/making/panels/CreatorMarkers.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *ShowNotice = "guide.show", *StopNotice = "guide.stop";
+
+struct Shown {
+  std::string target;
+  std::vector<std::string> aids;
+  FIELDS(Named("t", target), Named("a", aids))
+};
+
+bool MayGuide(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"guide_to", "guide_stop"}); }
+
+}  // namespace
+
+bool GuideHandle::Has(std::string_view aid) const { return std::ranges::count(aids, aid) > 0; }
+
+Own<GuideHandle> QueltGuide::Show(std::string target, AidNames aids, std::optional<Color> colour, std::string key) {
+  Own<GuideHandle> guide = Make<GuideHandle>();
+  guide->target = std::move(target);
+  guide->aids = std::move(aids);
+  guide->colour = colour ? *colour : CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1});
+  guide->key = std::move(key);
+  std::erase_if(active_.Get(), [](const Ref<GuideHandle>& one) { return !one; });
+  active_->emplace_back(guide);
+  GuideRunner::Ensure();
+  return guide;
+}
+
+void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const std::vector<RoomPlayer*>& players) {
+  Net::Notice(ShowNotice, Shown{target, aids}, players);
+}
+
+void QueltGuide::StopFor(const std::vector<RoomPlayer*>& players) { Net::Notice(StopNotice, std::string("1"), players); }
+
+void QueltGuide::Boot() {
+  for (const char* kind : {ShowNotice, StopNotice}) Net::KeepUntilHeard(kind);
+  Net::OnNotice(
+      ShowNotice,
+      [](RoomPlayer*, const Shown& shown) {
+        byScripts_->push_back(Show(shown.target, shown.aids.empty() ? AllAids() : shown.aids, {}, Script));
+      },
+      &MayGuide);
+  Net::OnNotice(
+      StopNotice, [](RoomPlayer*, const std::string&) { byScripts_->clear(); }, &MayGuide);
+  Net::InRoomChanged->Listen(Action<bool>([](bool) {
+    if (!*Net::Rejoined) byScripts_->clear();
+  }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,52 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/Math.h"
+#include "base/Object.h"
+#include "base/PerRun.h"
+
+class RoomPlayer;
+
+namespace Quelt::Creator {
+
+// A way that is shown to the player here. Whoever has it shows it for as long as it lives, or until it is stopped.
+class GuideHandle final : public Object {
+ public:
+  std::string target;             // see GuideTargets
+  std::vector<std::string> aids;  // see QueltGuide
+  Color colour;
+  std::string key;  // whose it is: QueltGuide::Task or Script
+  bool Has(std::string_view aid) const;
+};
+
+// Leads people to something in the space, with up to four aids. Each player sees it alone.
+//
+//   guide_ = QueltGuide::Show("char:17", {"arrow", "line"}, colour, QueltGuide::Task);   // until guide_ is given up
+//   QueltGuide::ShowFor("item:apple", {}, players);                                      // as scripts do
+class QueltGuide {
+ public:
+  static constexpr const char *Arrow = "arrow", *Line = "line", *Highlight = "highlight", *Beacon = "beacon";
+  static constexpr std::array<const char*, 4> Aids{Arrow, Line, Highlight, Beacon};
+  static constexpr std::array<const char*, 4> AidIcons{"navigation_fill", "route", "center_focus_strong",
+                                                       "my_location"};
+  static constexpr const char *Task = "task", *Script = "script";
+  using AidNames = std::vector<std::string>;
+  static AidNames AllAids() { return {Aids.begin(), Aids.end()}; }
+
+  static Own<GuideHandle> Show(std::string target, AidNames aids, std::optional<Color> colour, std::string key);
+  static const std::vector<Ref<GuideHandle>>& Active() { return active_.Get(); }
+
+  // ---- for chosen players; {null} is oneself, outside a room. They keep it until it is stopped.
+  static void ShowFor(const std::string& target, const AidNames& aids, const std::vector<RoomPlayer*>& players);
+  static void StopFor(const std::vector<RoomPlayer*>& players);
+  static void Boot();
+
+ private:
+  static inline PerRun<std::vector<Ref<GuideHandle>>> active_;
+  static inline PerRun<std::vector<Own<GuideHandle>>> byScripts_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,339 @@
+#include "app/activity/objectives/BuiltInConditions.h"
+
+#include "app/activity/conditions/TaskMemory.h"
+#include "app/activity/dialogues/DialogueTalk.h"
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/zones/QueltZone.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+using Options = TaskConditions::Options;
+using Conditions = TaskConditions;
+
+// ---- what one can choose
+
+template <class T>
+Options Named(const std::vector<T*>& all) {
+  Options options;
+  for (const T* one : all) {
+    if (!one->Id().empty()) options.push_back({.id = one->Id(), .words = one->Name()});
+  }
+  Conditions::SortByName(options);
+  return options;
+}
+
+Options Places() {
+  Options places = GuideTargets::Zones();
+  const Options points = GuideTargets::Points();
+  places.insert(places.end(), points.begin(), points.end());
+  for (CreatorPick::Option character : GuideTargets::Characters()) {
+    character.words = QueltLoc::Get("objectives.nearCharacter", {character.words});
+    places.push_back(std::move(character));
+  }
+  return places;
+}
+
+Options ItemsAndTags() {
+  QueltItems::LoadMine().Forget();
+  Options options;
+  for (const auto& type : QueltItems::Mine()) options.push_back({.id = type.id, .words = type.Name()});
+  Conditions::SortByName(options);
+  for (const std::string& tag : QueltItems::AllTags())
+    options.push_back({.id = std::string(ItemUnit::TagPrefix) + tag, .words = QueltLoc::Get("items.spot.tagChip", {tag})});
+  return options;
+}
+
+Options DialoguesMine() {
+  QueltDialogues::LoadMine().Forget();
+  Options options;
+  for (const auto& dialogue : QueltDialogues::Mine()) {
+    options.push_back({.id = dialogue.id, .words = dialogue.title.Get()});
+  }
+  Conditions::SortByName(options);
+  return options;
+}
+
+// ---- rows. Each writes one value of the condition, and has the page built anew.
+
+struct Rows {
+  Node& page;
+  TaskCondition& condition;
+  const Action<>& changed;
+
+  void Pick(std::string_view key, const Options& options, std::optional<std::string> TaskCondition::* field,
+            std::string_view noneKey = {}) const {
+    Conditions::Pick(page, key, options, (condition.*field).value_or(""),
+                     Action<const std::string&>([*this, field](const std::string& id) {
+                       condition.*field = id.empty() ? std::nullopt : std::optional(id);
+                       changed();
+                     }),
+                     noneKey);
+  }
+  void Count(std::string_view key, int least, std::string_view unitKey = {}) const {
+    Conditions::Number(page, key, static_cast<float>(condition.count), Action<float>([*this, least](float typed) {
+                         condition.count = std::clamp(Numbers::RoundToInt(typed), least, 99);
+                         changed();
+                       }),
+                       unitKey);
+  }
+};
+
+std::string Words(std::string_view key, const QueltLoc::Arguments& arguments = {}) {
+  return QueltLoc::Get("objectives.sum." + std::string(key), arguments);
+}
+std::string Of(std::string_view kind, std::string_view id) {
+  return id.empty() ? std::string() : std::string(kind).append(":").append(id);
+}
+
+// ---- the kinds
+
+// Somebody who runs passes a place between two looks, and another floor is another place.
+struct Reach final : ITaskCondition {
+  static constexpr float Least = 0.5f, Most = 20;  // metres
+  std::string_view Id() const override { return "reach"; }
+  std::string_view Icon() const override { return "location_on"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    Rows{page, condition, changed}.Pick("objectives.field.place", Places(), &TaskCondition::target);
+    if (condition.Target().starts_with("zone:") || condition.Target().empty()) return;
+    Conditions::Number(page, "objectives.field.radius", condition.radius,
+                       Action<float>([&condition, changed](float typed) {
+                         condition.radius = std::clamp(typed, Least, Most);
+                         changed();
+                       }),
+                       "objectives.unit.metres");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override {
+    const std::string_view target = condition.Target();
+    if (target.empty() || !check.to) return false;
+    const Vector3 to = *check.to, from = check.from.value_or(to);
+    if (target.starts_with("zone:")) {
+      const auto& zones = QueltZone::Present();
+      const auto zone = std::ranges::find_if(zones, [&](const QueltZone* one) { return one->Id() == target.substr(5); });
+      return zone != zones.end() && ((*zone)->Contains(to) || (*zone)->Crossed(from, to));
+    }
+    const auto place = GuideTargets::Resolve(target);
+    if (!place) return false;
+    const Vector3 way = to - from, there = place->position - from;
+    const float length = way.x * way.x + way.z * way.z;
+    const float share = length > 0 ? std::clamp((way.x * there.x + way.z * there.z) / length, 0.0f, 1.0f) : 1;
+    return GuideTargets::Away(from + way * share, place->position) <= std::max(condition.radius, Least);
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("reach", {Conditions::NameOf(Places(), condition.Target())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    const std::string_view now = condition.Target();
+    for (const char* kind : {"zone:", "point:", "char:"}) {
+      if (now.starts_with(kind)) return;
+    }
+    Conditions::Choose(condition.target, Places());
+  }
+};
+
+struct Talk final : ITaskCondition {
+  std::string_view Id() const override { return "talk"; }
+  std::string_view Icon() const override { return "forum"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    rows.Pick("objectives.field.character", Named(QueltCharacter::Present()), &TaskCondition::target);
+    rows.Pick("objectives.field.dialogue", DialoguesMine(), &TaskCondition::extra, "objectives.field.anyDialogue");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return !condition.Target().empty() && TaskMemory::Has("talk", condition.Target()) &&
+           (condition.Extra().empty() || TaskMemory::Has("end", condition.Extra()));
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return Of("char", condition.Target()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("talk", {Conditions::NameOf(Named(QueltCharacter::Present()), condition.Target())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    Conditions::Choose(condition.target, Named(QueltCharacter::Present()));
+  }
+};
+
+struct Put final : ITaskCondition {
+  std::string_view Id() const override { return "put"; }
+  std::string_view Icon() const override { return "inventory_2"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    rows.Pick("objectives.field.spot", Named(QueltDropSpot::Present()), &TaskCondition::target);
+    rows.Pick("objectives.field.what", ItemsAndTags(), &TaskCondition::item, "objectives.field.anyItem");
+    rows.Count("objectives.field.count", 1);
+    CreatorUI::SwitchRow(page, "objectives.field.rightOnly", "objectives.field.rightOnly.hint", condition.rightOnly,
+                         Action<bool>([&condition, changed](bool on) {
+                           condition.rightOnly = on;
+                           changed();
+                         }));
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    const QueltDropSpot* spot = QueltDropSpot::Find(condition.Target());
+    if (!spot) return false;
+    const auto counts = [&](const SpotEntry& entry) {
+      return (entry.right || !condition.rightOnly) && (condition.Item().empty() || entry.unit.Is(condition.Item()));
+    };
+    return std::ranges::count_if(spot->Contents(), counts) >= std::max(condition.count, 1);
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("put", {std::max(condition.count, 1),
+                         condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
+                         Conditions::NameOf(Named(QueltDropSpot::Present()), condition.Target())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    Conditions::Choose(condition.target, Named(QueltDropSpot::Present()));
+  }
+};
+
+struct Carry final : ITaskCondition {
+  std::string_view Id() const override { return "carry"; }
+  std::string_view Icon() const override { return "front_hand"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    rows.Pick("objectives.field.what", ItemsAndTags(), &TaskCondition::item);
+    rows.Count("objectives.field.count", 1);
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return !condition.Item().empty() && QueltBag::Count(condition.Item()) >= std::max(condition.count, 1);
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return Of("item", condition.Item()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("carry", {std::max(condition.count, 1), Conditions::NameOf(ItemsAndTags(), condition.Item())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());
+  }
+};
+
+struct Hunt final : ITaskCondition {
+  std::string_view Id() const override { return "hunt"; }
+  std::string_view Icon() const override { return "search"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    rows.Pick("objectives.field.hunt", Named(QueltHunt::Present()), &TaskCondition::target);
+    rows.Count("objectives.field.found", 0, "objectives.field.found.all");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    const QueltHunt* hunt = QueltHunt::Find(condition.Target());
+    return hunt && (condition.count < 1 ? hunt->IsDone() : hunt->FoundCount() >= condition.count);
+  }
+  std::string Summary(const TaskCondition& condition) const override {
+    const std::string name = Conditions::NameOf(Named(QueltHunt::Present()), condition.Target());
+    return condition.count < 1 ? Words("hunt", {name}) : Words("huntN", {condition.count, name});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    Conditions::Choose(condition.target, Named(QueltHunt::Present()));
+  }
+};
+
+struct Dialogue final : ITaskCondition {
+  std::string_view Id() const override { return "dialogue"; }
+  std::string_view Icon() const override { return "forum"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    Conditions::Pick(page, "objectives.field.dialogue", DialoguesMine(), std::string(condition.Target()),
+                     Action<const std::string&>([rows](const std::string& id) {
+                       rows.condition.target = id;
+                       rows.condition.extra.reset();
+                       rows.changed();
+                     }));
+    const auto dialogue = QueltDialogues::FindMine(condition.Target());
+    if (!dialogue) return;
+    Options endings;
+    for (const DialogueNode& node : dialogue->nodes) {
+      if (node.type == DialogueNode::End && !node.outcome.empty() &&
+          !std::ranges::count(endings, node.outcome, &CreatorPick::Option::id))
+        endings.push_back({.id = node.outcome, .words = node.outcome});
+    }
+    rows.Pick("objectives.field.ending", endings, &TaskCondition::extra, "objectives.field.anyEnding");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return !condition.Target().empty() && TaskMemory::Has("end", condition.Target(), Text::Trim(condition.Extra()));
+  }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("dialogue", {Conditions::NameOf(DialoguesMine(), condition.Target())});
+  }
+  void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, DialoguesMine()); }
+};
+
+struct Tasks final : ITaskCondition {
+  std::string_view Id() const override { return "tasks"; }
+  std::string_view Icon() const override { return "check_circle"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    CreatorUI::Hint(page, "objectives.field.tasks.hint");
+    for (const QueltObjectives* list : QueltObjectives::Present()) {
+      for (const TaskDef* task : list->block().All()) {
+        const std::string reference = list->Id() + "/" + task->id;
+        Toggle& row = CreatorUI::SwitchRow(page, "", "", std::ranges::count(condition.tasks, reference) > 0,
+                                           Action<bool>([&condition, changed, reference](bool on) {
+                                             std::erase(condition.tasks, reference);
+                                             if (on) condition.tasks.push_back(reference);
+                                             changed();
+                                           }));
+        row.node().parent()->Child("Words")->Below<Label>()->SetText(list->Name() + "  ·  " + task->Title());
+      }
+    }
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override {
+    return !condition.tasks.empty() && std::ranges::all_of(condition.tasks, [&](const std::string& reference) {
+      const auto place = QueltObjectives::Split(reference);
+      const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : &check.list;
+      return list && list->Progress().IsDone(place ? place->task : std::string_view(reference));
+    });
+  }
+  std::string Summary(const TaskCondition& condition) const override {
+    const int count = static_cast<int>(condition.tasks.size());
+    return QueltLoc::Plural("objectives.sum.tasks", count, {count});
+  }
+};
+
+struct Script final : ITaskCondition {
+  std::string_view Id() const override { return TaskCondition::Script; }
+  std::string_view Icon() const override { return "bolt"; }
+  void BuildFields(Node& page, TaskCondition&, const Action<>&) const override {
+    CreatorLinks::ToFlow(page, "objectives.field.script.hint");
+  }
+  bool Met(const TaskCondition&, const ObjectiveCheck&) const override { return false; }
+  std::string Summary(const TaskCondition&) const override { return Words("script"); }
+};
+
+}  // namespace
+
+void BuiltInConditions::Register() {
+  Conditions::Register<Reach>();
+  Conditions::Register<Talk>();
+  Conditions::Register<Put>();
+  Conditions::Register<Carry>();
+  Conditions::Register<Hunt>();
+  Conditions::Register<Dialogue>();
+  Conditions::Register<Tasks>();
+  Conditions::Register<Script>();
+}
+
+void BuiltInConditions::Listen() {
+  DialogueTalk::TalkedTo->Listen(Action<QueltCharacter&>([](QueltCharacter& character) {
+    TaskMemory::Note("talk", character.Id());
+    QueltObjectives::UpdateSoon();
+  }));
+  QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
+      [](const std::string& dialogue, const std::string& outcome, bool inGroup) {
+        // Of a group's, everybody in the room hears: it counts for who takes part.
+        const DialogueRun* mine = QueltDialogues::Current();
+        if (inGroup && (!mine || mine->Def->id != dialogue)) return;
+        TaskMemory::Note("end", dialogue);
+        if (!Text::IsBlank(outcome)) TaskMemory::Note("end", dialogue, Text::Trim(outcome));
+        QueltObjectives::UpdateSoon();
+      }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,189 @@
+#include "app/activity/objectives/ObjectiveBlocks.h"
+
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/RecordLists.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Flow = CreatorFlowBlocks;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *Lists = "creator.objective_lists", *Tasks = "creator.objective_tasks", *HintNotice = "objectives.hint";
+
+// ---- what one can choose
+
+std::vector<NamedRecord> AllTasks() {
+  constexpr size_t Longest = 30;
+  std::vector<NamedRecord> lists, all;
+  for (const QueltObjectives* list : QueltObjectives::Present()) lists.push_back({list->Id(), list->Name()});
+  for (const NamedRecord& one : RecordLists::Sorted(std::move(lists))) {
+    const QueltObjectives* list = QueltObjectives::Find(one.id);
+    for (const TaskDef* task : list ? list->block().All() : std::vector<const TaskDef*>()) {
+      std::string title = task->Title();
+      if (Text::Length(title) > Longest) title = Text::Cut(title, Longest - 2) + "...";
+      all.push_back({one.id + "/" + task->id, title + " (" + one.name + ")"});
+    }
+  }
+  return all;
+}
+
+// ---- commands
+
+// None: everybody, also those who come later.
+QueltObjectives::People PeopleOf(const std::optional<Choice>& audience, const ScriptRun& run) {
+  if (ScriptAuthority::ParseAudience(audience.value_or(Choice())) == Audience::Everyone) return std::nullopt;
+  return Flow::PlayersOf(audience, run);
+}
+
+void StartList(ScriptRun run, Choice list, std::optional<Choice> audience) {
+  if (!QueltObjectives::Find(list)) return Flow::Missing("Start objectives", "no such list in this scene.");
+  QueltObjectives::StartFor(list, PeopleOf(audience, run));
+}
+
+void CompleteTask(ScriptRun run, std::optional<Choice> action, Choice task, std::optional<Choice> audience) {
+  const bool skip = Text::Lower(Text::Trim(action.value_or(Choice()))).starts_with("skip");
+  QueltObjectives::CompleteFor(task, PeopleOf(audience, run), skip, run.TriggerActor);
+}
+
+void AddTask(ScriptRun run, std::string text, Choice list, std::optional<Choice> audience) {
+  QueltObjectives::AddTaskFor(list, text, PeopleOf(audience, run));
+}
+
+void Hint(ScriptRun run, std::string text, std::optional<Choice> audience) {
+  ScriptHint::Show(text, Flow::PlayersOf(audience, run));
+}
+
+// ---- what scripts hear
+
+// The device that keeps the progress tells it, once in the room.
+class TaskTrigger : public ZoneTriggerBase {
+ protected:
+  explicit TaskTrigger(std::string what) : what_(std::move(what)) {}
+  void OnNews(const QueltObjectives::News& news) {
+    const std::string what = news.list.Id() + (news.task ? "/" + news.task->id : "");
+    if (what != what_) return;
+    if (!news.list.block().IsShared()) return Fire();
+    const RoomPlayer* by = Net::Find(news.by);
+    FireForRoom(what, by ? ScriptRun::About(by) : ScriptRun::About(news.people));
+  }
+  const std::string what_;
+};
+
+class TaskDoneTrigger final : public TaskTrigger {
+ public:
+  explicit TaskDoneTrigger(BlockParameters& inputs) : TaskTrigger(inputs.GetDropdown("task")) {}
+
+ private:
+  void Hook() override { Hear(*QueltObjectives::TaskDone, &TaskDoneTrigger::OnNews); }
+};
+class TaskMissedTrigger final : public TaskTrigger {
+ public:
+  explicit TaskMissedTrigger(BlockParameters& inputs) : TaskTrigger(inputs.GetDropdown("task")) {}
+
+ private:
+  void Hook() override { Hear(*QueltObjectives::TaskMissed, &TaskMissedTrigger::OnNews); }
+};
+class ListDoneTrigger final : public TaskTrigger {
+ public:
+  explicit ListDoneTrigger(BlockParameters& inputs) : TaskTrigger(inputs.GetDropdown("list")) {}
+
+ private:
+  void Hook() override { Hear(*QueltObjectives::ListDone, &ListDoneTrigger::OnNews); }
+};
+
+// ---- what scripts ask. Of one's own list it is one's own progress, else that of the team or of everybody.
+
+template <class F>
+float OfList(const RoomPlayer* who, const std::string& id, F value) {
+  const QueltObjectives* list = QueltObjectives::Find(id);
+  if (!list) return 0;
+  const ObjectiveProgress progress = list->ProgressOf(who);
+  return static_cast<float>(value(ObjectiveView(list->block(), progress)));
+}
+
+float CurrentTask(const RoomPlayer* who, const std::string& id) {
+  return OfList(who, id, [](const ObjectiveView& view) {
+    if (!view.Current()) return 0;
+    const auto found = std::ranges::find(view.tasks, view.ParentOf(*view.Current()));
+    return static_cast<int>(found - view.tasks.begin()) + 1;
+  });
+}
+
+float TasksDone(const RoomPlayer* who, const std::string& id) {
+  return OfList(who, id, [](const ObjectiveView& view) { return view.DoneCount(); });
+}
+
+struct OneTask {
+  const QueltObjectives* list;
+  const TaskDef* task;
+};
+std::optional<OneTask> Find(const std::string& listAndTask) {
+  const auto place = QueltObjectives::Split(listAndTask);
+  const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : nullptr;
+  const TaskDef* task = list ? list->block().Find(place->task) : nullptr;
+  return task ? std::optional(OneTask{list, task}) : std::nullopt;
+}
+
+float TimeLeft(const RoomPlayer* who, const std::string& id) {
+  const auto found = Find(id);
+  if (!found || found->task->time.limit <= 0) return 0;
+  const ObjectiveProgress progress = found->list->ProgressOf(who);
+  const float limit = found->task->time.limit;
+  if (progress.IsClosed(found->task->id)) return 0;
+  const bool runs = progress.Started() && (!found->list->block().IsOneAtATime() || progress.since.contains(found->task->id));
+  if (!runs) return limit;
+  const auto passed = static_cast<float>(QueltObjectives::Now() - progress.Began(found->task->id)) / 1000;
+  return std::max(limit - passed, 0.0f);
+}
+
+bool TaskIsDone(const RoomPlayer* who, const std::string& id) {
+  const auto found = Find(id);
+  if (!found) return false;
+  const ObjectiveProgress progress = found->list->ProgressOf(who);
+  return ObjectiveView(found->list->block(), progress).StateOf(*found->task) == ObjectiveView::State::Done;
+}
+
+}  // namespace
+
+void ScriptHint::Show(std::string_view words, const std::vector<RoomPlayer*>& people) {
+  if (!Text::IsBlank(words)) Net::Notice(HintNotice, std::string(words), people);
+}
+
+void ScriptHint::Boot() {
+  Net::OnNotice(
+      HintNotice,
+      [](RoomPlayer*, const std::string& words) {
+        UI::QueltToasts::ShowIcon(UI::QueltLoc::Get("objectives.hint.toast", {words}), "lightbulb");
+      },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"objectives_hint"}); });
+}
+
+void RegisterObjectiveBlocks() {
+  RecordLists::AddByName(Lists, +[]() -> const std::vector<QueltObjectives*>& { return QueltObjectives::Present(); },
+                         "flow.objectives.unknown");
+  RecordLists::Add(Tasks, &AllTasks, "flow.objectives.unknownTask");
+  QueltObjectives::Changed->Listen(Action<>([] {
+    for (const char* list : {Lists, Tasks}) DynamicDropdownRegistry::Changed(list);
+  }));
+  using Blocks = BlockCommandRegistry;
+  Blocks::Register("objectives_start", {"list", "audience"}, &StartList);
+  Blocks::Register("objectives_complete", {"action", "task", "audience"}, &CompleteTask);
+  Blocks::Register("objectives_add_task", {"text", "list", "audience"}, &AddTask);
+  Blocks::Register("objectives_hint", {"text", "audience"}, &Hint);
+  Blocks::Register<TaskDoneTrigger>("trigger_task_done");
+  Blocks::Register<TaskMissedTrigger>("trigger_task_missed");
+  Blocks::Register<ListDoneTrigger>("trigger_list_done");
+  ValueReporters::Register("reporter_objectives_current", &CurrentTask, Lists);
+  ValueReporters::Register("reporter_objectives_done", &TasksDone, Lists);
+  ValueReporters::Register("reporter_task_time_left", &TimeLeft, Tasks);
+  BoolReporters::Register("reporter_task_is_done", &TaskIsDone, Tasks);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,154 @@
+// What a device looks after four times a second: whether its player has done what tasks ask for, hints, and the way.
+#include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectivesNews.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/interface/notices/QueltNotices.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/players/MyFeet.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
+
+namespace {
+constexpr double Every = 0.25, AskAgain = 3;  // seconds
+}
+
+void QueltObjectives::UpdateAll() {
+  const double now = Clock::RealTime();
+  bool looked = false;
+  // One after another, so that no frame has to look after all of them.
+  const size_t most = present_->size() / 8 + 1;
+  size_t done = 0;
+  for (size_t i = 0; i < present_->size() && done < most; ++i) {
+    QueltObjectives& list = *(*present_)[i];
+    if (now < list.nextUpdate_) continue;
+    list.nextUpdate_ = now + Every;
+    list.Update();
+    looked = true;
+    ++done;
+  }
+  if (looked) ChoosePinned();
+}
+
+void QueltObjectives::UpdateSoon() {
+  for (QueltObjectives* list : present_.Get()) list->nextUpdate_ = 0;
+}
+
+bool QueltObjectives::MayAsk(const std::string& what) {
+  double& asked = asked_.try_emplace(what, -AskAgain).first->second;
+  if (Clock::RealTime() - asked < AskAgain) return false;
+  asked = Clock::RealTime();
+  return true;
+}
+
+void QueltObjectives::Update() {
+  if (CreatorMarkers::Editing())
+    hidden_->reset();
+  else if (!*hidden_ && HidesMarker())
+    *hidden_ = std::make_unique<Absence>(node());
+  ApplyDue();
+  if (!ForMe()) {
+    seen_ = Progress().Started() ? mine_->progress : nullptr;
+    feet_.reset();
+    return StopGuide();
+  }
+  if (!Progress().Started()) {
+    const std::string_view key = StartedKey;
+    const auto told = [&] {
+      const std::string started = std::string(key) + Id();
+      return Net::RoomInfo(started) == "1" || Net::Info(Net::Me(), started) == "1";
+    };
+    const bool starts = block().starts != ObjectiveBlock::StartsScript || told();
+    if (starts && !View().leaves.empty() && MayAsk("start")) Start();
+    return StopGuide();
+  }
+  ShowChanges();
+  if (Progress().finished > 0) return StopGuide();
+  CheckTasks();
+  Guide();
+}
+
+void QueltObjectives::CheckTasks() {
+  const std::optional<Vector3> feet = MyFeet();
+  const ObjectiveCheck check{*this, std::exchange(feet_, feet), feet};
+  const Shared progress = mine_->progress;  // closing a task makes another one
+  const TaskDef* met = nullptr;
+  for (const TaskDef* task : View().open) {
+    bool isMet = false;
+    try {
+      isMet = TaskConditions::Get(task->done.kind).Met(task->done, check);
+    } catch (const std::exception& failure) {
+      Log::Warning(std::string("[Objectives] condition failed: ") + failure.what());
+    }
+    if (isMet && !met && MayAsk("close:" + task->id)) met = task;
+  }
+  const int64_t now = Now();
+  for (const TaskDef* task : View().open) {
+    if (task != met) CheckClocks(*task, now);
+  }
+  if (!met) return;
+  nextUpdate_ = 0;  // there may be more
+  Request({.op = Op::Done, .task = met->id});
+}
+
+void QueltObjectives::CheckClocks(const TaskDef& task, int64_t now) {
+  const float passed = static_cast<float>(now - Progress().Began(task.id)) / 1000;
+  const auto log = [&](const char* what) {
+    QueltSessions::Record({.sys = "objectives",
+                           .type = what,
+                           .ref = Id(),
+                           .data = Json{{"task", task.id}, {"scope", block().scope}}});
+  };
+  if (task.time.limit > 0 && !task.time.Ends() && passed >= task.time.limit && !overdue_.contains(task.id)) {
+    overdue_.insert(task.id);
+    QueltNotices::Minor(QueltLoc::Get("objectives.toast.over", {task.Title()}));
+    log("overtime");
+  }
+  if (task.hint.after > 0 && passed >= task.hint.after && !hinted_.contains(task.id) && !task.hint.text.IsEmpty()) {
+    hinted_.insert(task.id);
+    QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task.hint.text.Get()}), "lightbulb");
+    log("hint");
+    (*HintShown)(*this, task);
+    (*Progressed)();  // it stays in the card
+  }
+}
+
+// ---- the way
+
+void QueltObjectives::StopGuide() {
+  *guide_ = nullptr;
+  guidedFor_ = nullptr;
+}
+
+void QueltObjectives::Guide() {
+  if (Pinned() != this || ObjectivesNews::Holds(*this)) return StopGuide();
+  const int64_t now = Now();
+  if (guidedFor_ == mine_->progress && now < guideDue_) return;
+  guidedFor_ = mine_->progress;
+  guideDue_ = std::numeric_limits<int64_t>::max();
+  for (const TaskDef* task : View().open) {
+    const TaskGuide& guide = task->guide;
+    if (guide.aids.empty()) continue;
+    const int64_t from = Progress().Began(task->id) + static_cast<int64_t>(guide.after * 1000);
+    if (guide.when == TaskGuide::AsHint && now < from) {
+      guideDue_ = std::min(guideDue_, from);
+      continue;
+    }
+    const std::string target =
+        guide.ByCondition() ? TaskConditions::Get(task->done.kind).TargetOf(task->done) : guide.target;
+    if (target.empty()) continue;
+    const Color colour = task->time.limit > 0 ? CreatorMarkers::Theme(ColorRole::Warning, {1, 0.7f, 0.2f, 1})
+                                              : CreatorMarkers::Theme(ColorRole::Accent, {0, 1, 1, 1});
+    if (*guide_ && (*guide_)->target == target && (*guide_)->aids == guide.aids && (*guide_)->colour == colour) return;
+    *guide_ = QueltGuide::Show(target, guide.aids, colour, QueltGuide::Task);
+    return;
+  }
+  *guide_ = nullptr;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,103 @@
+#include "app/activity/objectives/ObjectivesHandCard.h"
+
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+void ObjectivesHandCard::Boot() {
+  if (!DeviceManager::IsHeadset()) return;
+  Node& node = Scenes::Kept().Add("QueltHandTask");
+  node.layer = static_cast<uint8_t>(Layers::Number("UI"));
+  node.Add<ObjectivesHandCard>();
+}
+
+void ObjectivesHandCard::OnCreate() {
+  constexpr int Order = 1050;
+  node().Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(Order);
+    canvas.textSharpness = 4;
+  });
+  node().Need<Box>().SetSize({UnitsWide, 120});
+  node().SetLocalScale(One * (MetresWide / UnitsWide));
+  node().Need<Group>().SetBlocksHits(false);
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceSunken, 18, 18, 4);
+  card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({UnitsWide, 100}).SetAnchoredPosition({});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  Box& row = CreatorUI::Row(card, "Head", 6, 22);
+  CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
+  Label& head = CreatorUI::Words(row, "", TextRole::Overline, ColorRole::Accent);
+  head.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(head);
+  head_ = head;
+  Label& task = CreatorUI::Words(card, "", TextRole::BodyStrong);
+  task.SetWrap(true).SetTags(false);
+  task_ = task;
+  UI::QueltOnTop::Apply(&node());
+  card_ = card.node();
+  card_->SetActive(false);
+}
+
+std::pair<std::string, std::string> ObjectivesHandCard::Words() {
+  constexpr std::string_view Between = "  ·  ";
+  constexpr size_t Most = 3;
+  const QueltObjectives* list = QueltObjectives::Pinned();
+  if (!list) return {};
+  const ObjectiveView& view = list->View();
+  if (view.open.empty()) return {list->Title(), QueltLoc::Get("objectives.wrist.done", {list->Title()})};
+  std::string tasks;
+  for (size_t i = 0; i < std::min(view.open.size(), Most); ++i)
+    tasks.append(i == 0 ? "" : Between).append(view.open[i]->Title());
+  if (view.open.size() > Most) tasks.append(Between).append("...");
+  return {list->Title() + std::string(Between) + std::to_string(view.ShownNumber()) + " / " +
+              std::to_string(view.TaskCount()),
+          tasks};
+}
+
+void ObjectivesHandCard::Look() {
+  constexpr double Every = 0.3;
+  if (Clock::RealTime() < next_) return;
+  next_ = Clock::RealTime() + Every;
+  const auto [head, task] = Words();
+  if (std::exchange(says_, head + "\n" + task) == head + "\n" + task) return;
+  head_->SetText(Text::Upper(head));
+  task_->SetText(task);
+  Layout::Rebuild(*card_->Get<Box>());
+}
+
+bool ObjectivesHandCard::Shown() const {
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  const auto* panel = QueltVirtualScreen::Instance.Get();
+  return says_.size() > 1 && rig && rig->RightHand() && rig->RightHand()->shown() && PlayerNetworkSetup::Instance &&
+         !*UI::QueltLoadingCover::IsShowing && !(panel && panel->IsShowing()) && !QueltWristMenu::IsOpen();
+}
+
+void ObjectivesHandCard::OnLateFrame() {
+  Look();
+  const bool shown = Shown();
+  if (card_->active() != shown) card_->SetActive(shown);
+  const Node* eye = QueltViewer::Eye();
+  if (!shown || !eye) return;
+  const Node& hand = *QueltXRRig::Current->RightHand();
+  const float above = Above + (QueltBag::Hand() ? OverThings : 0);
+  const Vector3 place = hand.position() + Up * above - hand.forward() * Back, away = place - eye->position();
+  node().SetPosition(place);
+  if (away.LengthSquared() > 0.0001f) node().SetRotation(Quaternion::Looking(away));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/interface/canvas/Box.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::Creator {
+
+// A small card over the right hand of who wears a headset: which list it is, how far they are, and what to do now.
+class ObjectivesHandCard final : public Component {
+ public:
+  static constexpr float UnitsWide = 400, MetresWide = 0.15f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
+  static void Boot();  // in headsets alone
+  void OnCreate() override;
+  void OnLateFrame() override;
+  static constexpr int Order = 210;  // once the hands are where they are seen
+
+ private:
+  static std::pair<std::string, std::string> Words();  // none: there is nothing to show
+  void Look();
+  bool Shown() const;
+  Ref<Node> card_;
+  Ref<Label> head_, task_;
+  std::string says_;
+  double next_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,315 @@
+#include "app/activity/objectives/ObjectivesHud.h"
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/objectives/ObjectivesNews.h"
+#include "app/activity/objectives/ObjectivesWindows.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/people/players/MyFeet.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using State = ObjectiveView::State;
+using UI::ScreenPlaces;
+
+namespace {
+
+constexpr double Every = 0.25;
+
+size_t OthersThan(const QueltObjectives& list) {
+  return static_cast<size_t>(std::ranges::count_if(
+      QueltObjectives::Present(), [&](const QueltObjectives* one) { return one != &list && one->Showing(); }));
+}
+
+Label& OneLine(Label& label) {
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(label);
+  return label;
+}
+
+std::string OpenKey() {
+  const Key key = Keyboard::Printing("o");
+  return key == Key::None ? "O" : Keyboard::Label(key);
+}
+
+}  // namespace
+
+std::string ObjectivesHud::Duration(int64_t milliseconds) {
+  const int64_t seconds = std::max(milliseconds, int64_t{0}) / 1000, hours = seconds / 3600, minutes = seconds / 60 % 60;
+  const auto two = [](int64_t value) { return (value < 10 ? "0" : "") + std::to_string(value); };
+  return (hours > 0 ? std::to_string(hours) + ":" + two(minutes) : std::to_string(minutes)) + ":" + two(seconds % 60);
+}
+
+std::string ObjectivesHud::OnWrist() {
+  const QueltObjectives* list = QueltObjectives::Pinned();
+  if (!list) return {};
+  const TaskDef* task = list->View().Current();
+  return task ? QueltLoc::Get("objectives.wrist", {list->View().ShownNumber(), list->View().TaskCount(), task->Title()})
+              : QueltLoc::Get("objectives.wrist.done", {list->Title()});
+}
+
+void ObjectivesHud::OnCreate() {
+  for (Event<>* news : {&*QueltObjectives::Progressed, &*QueltObjectives::Changed, &QueltLoc::Changed()})
+    news->Listen(this, &ObjectivesHud::HearChange);
+}
+
+ObjectivesHud::Left ObjectivesHud::TimeLeft(const List& list, const TaskDef& task) {
+  if (task.time.limit <= 0) return {};
+  const double passed = static_cast<double>(QueltObjectives::Now() - list.Progress().Began(task.id)) / 1000;
+  const double left = task.time.limit - passed;
+  if (left <= 0) return {QueltLoc::Get("objectives.time.over"), ColorRole::Danger};
+  return {Duration(static_cast<int64_t>(std::ceil(left)) * 1000), left <= 10   ? ColorRole::Danger
+                                                                   : left <= 30 ? ColorRole::Warning
+                                                                                : ColorRole::TextSecondary};
+}
+
+void ObjectivesHud::OnFrame() {
+  QueltObjectives::UpdateAll();
+  ObjectivesNews::OnFrame();
+  HearKeys();
+  QueltObjectives* list = DeviceManager::IsHeadset() ? nullptr : QueltObjectives::Pinned();
+  if (!list) {
+    if (card_) DestroyNow(card_->node());
+    shown_ = nullptr;
+    return;
+  }
+  if (Clock::RealTime() < next_ && !stale_) return;
+  if (ObjectivesNews::Holds(*list) && card_) return;  // it changes when the news of it have been seen
+  next_ = Clock::RealTime() + Every;
+  const TaskDef* current = list->View().Current();
+  const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);
+  const size_t others = OthersThan(*list);
+  if (stale_ || !card_ || shown_ != list || fresh != fresh_ || others != others_) {
+    stale_ = false;
+    fresh_ = fresh;
+    others_ = others;
+    Redraw(*list);
+    ObjectivesWindows::Follow(*list);
+  }
+  Tick(*list);
+}
+
+void ObjectivesHud::HearKeys() {
+  if (!DeviceManager::IsDesktop() || !Keyboard::WentDown("o", Key::O) || Editing::EditTypingFocus::Active()) return;
+  ObjectivesWindows::ToggleList(QueltObjectives::Pinned());
+}
+
+// ---- the card
+
+void ObjectivesHud::Redraw(List& list) {
+  if (!card_) card_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "Objectives").FillWidth();
+  shown_ = list;
+  Node& card = card_->body();
+  for (const char* part : {"Head", "Task", "Rows", "Bar", "Foot"}) {
+    if (Node* old = card.Child(part)) DestroyNow(*old);
+  }
+  away_ = left_ = nullptr;
+  awayWords_.clear();
+  leftShown_ = {};
+  clocks_.clear();
+  target_.clear();
+
+  const ObjectiveView& view = list.View();
+  const TaskDef* current = view.Current();
+  AddHead(card, list);
+  if (current && list.block().IsOneAtATime())
+    AddTask(card, list, *current);
+  else if (list.Progress().finished > 0)
+    CreatorUI::Label(CreatorUI::Column(card, "Task", 4), "objectives.hud.allDone", TextRole::BodyStrong).SetWrap(true);
+  else
+    AddRows(card, list);
+
+  constexpr float Thick = 6;
+  Image& bar = Factory::Panel(card, "Bar", ColorRole::SurfaceSunken, Thick / 2);
+  Factory::Size(bar, -1, Thick, 1);
+  Image& fill = Factory::Panel(bar, "Fill", ColorRole::Accent, Thick / 2);
+  const float share = static_cast<float>(view.DoneCount()) / static_cast<float>(std::max(view.TaskCount(), 1));
+  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  fill.node().SetActive(share > 0);
+  AddFoot(card, list);
+}
+
+void ObjectivesHud::AddHead(Node& card, const List& list) {
+  const Color accent = CreatorUI::C(ColorRole::Accent);
+  const bool done = list.Progress().finished > 0;
+  const std::string figure = std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
+  const TaskDef* current = list.View().Current();
+  card_->SetShort(done ? "check_circle" : "flag", figure,
+                  current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
+  Box& head = CreatorUI::Row(card, "Head", 8, 24);
+  CreatorUI::Icon(head, done ? "check_circle" : "flag", 18, ColorRole::Accent);
+  OneLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
+  CreatorUI::Pill(head, figure, accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
+}
+
+void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
+  Box& column = CreatorUI::Column(card, "Task", 6);
+  Factory::FillWidth(column);
+  const TaskDef* parent = list.View().ParentOf(task);
+  if (parent != &task) OneLine(CreatorUI::Words(column, parent->Title(), TextRole::Caption, ColorRole::TextSecondary));
+  if (fresh_) {
+    CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
+                    CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
+  }
+  Label& title = CreatorUI::Words(column, task.Title(), TextRole::Subheading, fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
+  title.SetTags(false).SetWrap(true);
+  title.node().name = "Title";
+  if (const std::string detail = task.detail.Get(); !detail.empty()) {
+    CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary)
+        .SetTags(false)
+        .SetWrap(true)
+        .SetMaxLines(3)
+        .SetOverflow(Overflow::Ellipsis);
+  }
+  AddHint(column, list, task);
+
+  Box& meta = CreatorUI::Row(column, "Meta", 10, 24);
+  const auto fact = [&](const char* name, const char* icon, ColorRole colour) {
+    Box& row = CreatorUI::Row(meta, name, 5, 24);
+    CreatorUI::Icon(row, icon, 16, colour);
+    CreatorUI::Words(row, "", TextRole::BodyStrong, colour).SetWrap(false);
+    row.node().SetActive(false);
+    return Ref<Node>(row.node());
+  };
+  awayRow_ = fact("Away", "near_me", ColorRole::Accent);
+  leftRow_ = fact("Left", "timer", ColorRole::TextSecondary);
+  away_ = awayRow_->Below<Label>();
+  left_ = leftRow_->Below<Label>();
+  leftIcon_ = leftRow_->Child("Icon")->Get<Image>();
+  if (!list.View().IsOptional(task)) return;
+  CreatorUI::Spring(meta);
+  CreatorUI::Button(meta, "objectives.hud.skip", ButtonVariant::Ghost, "skip_next",
+                    {&list, [&list, id = task.id] { list.Skip(id); }}, ControlSize::Small, "objectives.hud.skip.tip")
+      .node()
+      .name = "Skip";
+}
+
+// It stays until the task is done: a notice is gone before it is read.
+void ObjectivesHud::AddHint(Node& card, const List& list, const TaskDef& task) {
+  const std::string words = list.HintSeen(task) ? task.hint.text.Get() : "";
+  if (words.empty()) return;
+  Box& row = CreatorUI::Row(card, "Hint", 6, -1, Align::UpperLeft);
+  CreatorUI::Icon(row, "lightbulb", 18, ColorRole::Warning);
+  Label& label = CreatorUI::Words(row, words, TextRole::BodySmall);
+  label.SetTags(false).SetWrap(true);
+  Factory::FillWidth(label);
+}
+
+void ObjectivesHud::AddRows(Node& card, const List& list) {
+  struct Look {
+    const char* icon;
+    ColorRole colour, words;
+  };
+  const auto lookOf = [](State state) -> Look {
+    switch (state) {
+      case State::Done: return {"check_circle", ColorRole::Success, ColorRole::TextMuted};
+      case State::Missed: return {"close", ColorRole::Danger, ColorRole::TextMuted};
+      case State::Skipped: return {"skip_next", ColorRole::TextSecondary, ColorRole::TextMuted};
+      default: return {"trip_origin", ColorRole::TextSecondary, ColorRole::TextPrimary};
+    }
+  };
+  Box& rows = CreatorUI::Column(card, "Rows", 4);
+  Factory::FillWidth(rows);
+  const auto& leaves = list.View().leaves;
+  for (size_t i = 0; i < std::min(leaves.size(), MostRows); ++i) {
+    const TaskDef& task = *leaves[i];
+    const State state = list.View().StateOf(task);
+    const Look look = lookOf(state);
+    Box& row = CreatorUI::Row(rows, "Task_" + task.id, 8, 26);
+    CreatorUI::Icon(row, look.icon, 16, look.colour);
+    OneLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words));
+    if (state != State::Open) continue;
+    if (task.time.limit > 0) {
+      Label& clock = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextMuted);
+      clock.SetWrap(false);
+      clocks_.emplace_back(task.id, clock);
+    }
+    AddHint(rows, list, task);
+  }
+  if (leaves.size() > MostRows) {
+    CreatorUI::Label(rows, "objectives.hud.more", TextRole::Caption, ColorRole::TextMuted,
+                     {static_cast<int>(leaves.size() - MostRows)});
+  }
+}
+
+void ObjectivesHud::AddFoot(Node& card, const List& list) {
+  Box& foot = CreatorUI::Row(card, "Foot", 8, 26);
+  const Ref<QueltObjectives> shown(const_cast<List&>(list));
+  QueltButton& all = CreatorUI::Button(foot, "", ButtonVariant::Ghost, "menu", {this, [shown] {
+                                                                                   if (shown) ObjectivesWindows::ShowList(*shown);
+                                                                                 }},
+                                       ControlSize::Small, "objectives.hud.list.tip");
+  all.node().name = "SeeList";
+  all.label->SetText(QueltLoc::Get("objectives.hud.list", {DeviceManager::IsDesktop() ? OpenKey() : ""}));
+  if (others_ == 0) return;
+  CreatorUI::Spring(foot);
+  const int count = static_cast<int>(others_);
+  QueltButton& others = CreatorUI::Button(foot, "", ButtonVariant::Secondary, "add", {}, ControlSize::Small,
+                                          "objectives.hud.others.tip");
+  others.node().name = "OtherLists";
+  others.label->SetText(QueltLoc::Plural("objectives.hud.others", count, {count}));
+  others.clicked.Listen(Action<>(this, [this, shown, button = &others] {
+    if (shown) OpenOthers(*shown, button->node());
+  }));
+}
+
+void ObjectivesHud::OpenOthers(const List& list, const Node& button) {
+  std::vector<QueltContextMenu::Item> items;
+  for (const QueltObjectives* one : QueltObjectives::Present()) {
+    if (one == &list || !one->Showing()) continue;
+    items.push_back(QueltContextMenu::Item::Literal(one->Title(), "flag",
+                                                    Action<>([id = one->Id()] { QueltObjectives::Pin(id); })));
+  }
+  const Vector3 corner = UI::QueltScreen::ScreenCorners(*button.Get<Box>())[0];
+  QueltContextMenu::Open({corner.x, corner.y}, items);
+}
+
+// ---- while one walks
+
+void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
+  std::string words;
+  if (current) {
+    if (target_.empty()) {
+      const TaskGuide& guide = current->guide;
+      target_ = guide.ByCondition() ? TaskConditions::Get(current->done.kind).TargetOf(current->done) : guide.target;
+      if (target_.empty()) target_ = "-";
+    }
+    const std::optional<Vector3> feet = MyFeet();
+    const auto place = feet ? GuideTargets::Resolve(target_, shape_.Get()) : std::nullopt;
+    shape_ = place ? place->shape : nullptr;
+    const float away = place ? GuideTargets::Away(*feet, place->position) : 0;
+    if (away >= 1.5f) words = QueltLoc::Get("objectives.metres", {Numbers::RoundToInt(away)});
+  }
+  if (std::exchange(awayWords_, words) == words) return;
+  away_->SetText(words);
+  awayRow_->SetActive(!words.empty());
+}
+
+void ObjectivesHud::Tick(const List& list) {
+  const TaskDef* current = list.View().Current();
+  if (away_) MeasureWay(list, current);
+  if (left_ && current && current->time.limit > 0) {
+    const Left left = TimeLeft(list, *current);
+    if (left != leftShown_) {
+      left_->SetText(left.words);
+      CreatorUI::Tone(*left_, left.colour);
+      leftIcon_->SetColor(CreatorUI::C(left.colour));
+      leftRow_->SetActive(true);
+      leftShown_ = left;
+    }
+  }
+  for (const auto& [id, label] : clocks_) {
+    const TaskDef* task = label ? list.View().Find(id) : nullptr;
+    if (!task) continue;
+    const Left left = TimeLeft(list, *task);
+    label->SetText(left.words);
+    CreatorUI::Tone(*label, left.colour);
+  }
+}
+
+}  // namespace Quelt::Creator

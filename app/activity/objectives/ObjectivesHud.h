@@ -1,0 +1,51 @@
+#pragma once
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/interface/notices/ScreenCard.h"
+
+namespace Quelt::Creator {
+
+// The card of the tasks, at the upper left of who plays: what to do now, how far it is and how long there is. Opens the
+// window with the whole list. Headsets have the ObjectivesHandCard instead.
+class ObjectivesHud final : public Component {
+ public:
+  static constexpr size_t MostRows = 6;  // of a checklist
+  static std::string Duration(int64_t milliseconds);  // "1:15", "1:02:03"
+  static std::string OnWrist();                       // of a headset
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  using List = QueltObjectives;
+  struct Left {  // of the time that a task has
+    std::string words;
+    ColorRole colour = ColorRole::TextSecondary;
+    bool operator==(const Left&) const = default;
+  };
+  static Left TimeLeft(const List& list, const TaskDef& task);
+  void HearChange() { stale_ = true; }
+  void HearKeys();
+  void Redraw(List& list);
+  void AddHead(Node& card, const List& list);
+  void AddTask(Node& card, List& list, const TaskDef& task);
+  void AddRows(Node& card, const List& list);
+  void AddHint(Node& card, const List& list, const TaskDef& task);
+  void AddFoot(Node& card, const List& list);
+  void Tick(const List& list);  // what changes while one walks, in place
+  void MeasureWay(const List& list, const TaskDef* current);
+  void OpenOthers(const List& list, const Node& button);
+
+  Ref<UI::ScreenCard> card_;
+  Ref<QueltObjectives> shown_;
+  Ref<Label> away_, left_;
+  Ref<Node> awayRow_, leftRow_;
+  Ref<Image> leftIcon_;
+  std::vector<std::pair<std::string, Ref<Label>>> clocks_;  // of a checklist, by task
+  std::string target_, awayWords_;
+  Ref<Node> shape_;
+  Left leftShown_;
+  size_t others_ = 0;
+  bool stale_ = true, fresh_ = false;
+  double next_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,142 @@
+#include "app/activity/objectives/ObjectivesNews.h"
+
+#include "app/activity/objectives/ObjectivesWindows.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenNews;
+
+namespace {
+
+struct Waiting {
+  Ref<QueltObjectives> list;
+  std::string task;  // or WholeList
+  double since = 0;
+};
+struct News {
+  std::optional<Waiting> task;  // the newest: who missed two needs only the last
+  std::vector<Ref<QueltObjectives>> finished;
+  double freeSince = -1;
+  std::string fresh;  // "17/task_1", for a while
+  double freshUntil = 0;
+};
+PerRun<News> news;
+
+const TaskDef* TaskOf(const QueltObjectives& list, const std::string& task) { return list.View().Find(task); }
+
+bool StillHolds(const Ref<QueltObjectives>& list, const std::string& task, double since) {
+  const TaskDef* current = list ? list->View().Current() : nullptr;
+  if (!current || (task != ObjectivesNews::WholeList && current->id != task)) return false;
+  const QueltObjectives* pinned = QueltObjectives::Pinned();
+  return !pinned || list == pinned || QueltObjectives::PinnedAt() <= since;
+}
+
+void MarkFresh(const QueltObjectives& list, const std::string& task) {
+  news->fresh = list.Id() + "/" + task;
+  news->freshUntil = Clock::RealTime() + ObjectivesNews::FreshSeconds;
+  if (list.Showing()) QueltObjectives::Pin(list.Id());
+}
+
+// A banner in the middle of the upper edge, which then flies to the card.
+void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) {
+  if (!list) return;
+  const TaskDef* task = TaskOf(*list, id);
+  const int count = list->View().TaskCount();
+  Box& head = CreatorUI::Row(plate, "Head", 10, 28);
+  Image& tag = Factory::Panel(head, "Tag", ColorRole::Accent, 14);
+  Factory::Row(tag.node(), 6, {10, 12, 3, 3});
+  Factory::Size(tag, -1, 28);
+  CreatorUI::Icon(tag, "flag", 18, ColorRole::TextOnAccent);
+  CreatorUI::Words(tag, Text::Upper(QueltLoc::Get(task ? "objectives.banner.new" : "objectives.banner.newList")),
+                   TextRole::Overline, ColorRole::TextOnAccent)
+      .SetWrap(false);
+  Label& beside = CreatorUI::Words(head, task ? list->Title() : QueltLoc::Plural("objectives.banner.items", count, {count}),
+                                   TextRole::Caption, ColorRole::TextSecondary);
+  beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(beside, 200, 20, 1);
+  CreatorUI::Words(plate, task ? task->Title() : list->Title(), TextRole::Title)
+      .SetTags(false)
+      .SetWrap(true)
+      .SetMaxLines(2)
+      .SetOverflow(Overflow::Ellipsis);
+  UI::QueltUISound::Play(UI::QueltUICue::Notify);
+  MarkFresh(*list, id);
+}
+
+void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce) {
+  ScreenNews::Show(
+      atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
+      [list, task, since = Clock::RealTime()] { return StillHolds(list, task, since); });
+}
+
+}  // namespace
+
+bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
+  if (DeviceManager::IsHeadset()) return false;
+  const std::string& busy = list.block().busy;
+  const std::string id = task ? task->id : WholeList;
+  const bool isBusy = ScreenBusy::Now();
+  if (busy == ObjectiveBlock::BusyAfter || (isBusy && busy != ObjectiveBlock::BusyNow && busy != ObjectiveBlock::BusySkip)) {
+    if (task && isBusy && busy == ObjectiveBlock::BusyCard) (*NextStep)(list.Title(), task->Title());
+    news->task = Waiting{Ref<QueltObjectives>(list), id, Clock::RealTime()};
+    news->freeSince = -1;
+  } else if (isBusy && busy == ObjectiveBlock::BusySkip) {
+    MarkFresh(list, id);
+  } else {
+    Play(Ref<QueltObjectives>(list), id, busy == ObjectiveBlock::BusyNow);
+  }
+  return true;
+}
+
+void ObjectivesNews::Finished(QueltObjectives& list) {
+  const std::string& ending = list.block().ending;
+  if (ending == ObjectiveBlock::EndNone) return;
+  if (DeviceManager::IsHeadset() || ending == ObjectiveBlock::EndToast)
+    return UI::QueltToasts::ShowIcon(QueltLoc::Get("objectives.finished.toast", {list.Title()}), "check_circle");
+  if (list.block().busy == ObjectiveBlock::BusyNow) return ObjectivesWindows::ShowFinished(list);
+  news->finished.emplace_back(list);
+  news->freeSince = -1;
+}
+
+bool ObjectivesNews::Holds(const QueltObjectives& list) { return news->task && news->task->list == &list; }
+
+bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
+  if (news->fresh.empty() || Clock::RealTime() >= news->freshUntil) return false;
+  const auto place = QueltObjectives::Split(news->fresh);
+  return place && place->list == list.Id() && place->task == task.id;
+}
+
+// What waits comes once the screen has been free for a moment.
+void ObjectivesNews::OnFrame() {
+  constexpr double Soon = 0.35;
+  News& now = news.Get();
+  if (!now.task && now.finished.empty()) return;
+  if (ScreenBusy::Now()) {
+    now.freeSince = -1;
+    return;
+  }
+  if (now.freeSince < 0) now.freeSince = Clock::RealTime();
+  const bool patient = now.task && now.task->list && now.task->list->block().busy == ObjectiveBlock::BusyAfter;
+  const double needed = !now.finished.empty() ? BeforeCard : patient ? AfterQuiet : Soon;
+  if (Clock::RealTime() - now.freeSince < needed) return;
+  now.freeSince = -1;
+  if (!now.finished.empty()) {
+    const Ref<QueltObjectives> list = now.finished.front();
+    now.finished.erase(now.finished.begin());
+    if (list) ObjectivesWindows::ShowFinished(*list);
+    return;
+  }
+  const Waiting waiting = *std::exchange(now.task, std::nullopt);
+  if (StillHolds(waiting.list, waiting.task, waiting.since)) Play(waiting.list, waiting.task, false);
+  (*QueltObjectives::Progressed)();
+}
+
+}  // namespace Quelt::Creator

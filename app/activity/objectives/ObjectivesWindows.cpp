@@ -1,0 +1,170 @@
+#include "app/activity/objectives/ObjectivesWindows.h"
+
+#include "app/activity/objectives/ObjectivesHud.h"
+#include "app/interface/kit/DeviceManager.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using State = ObjectiveView::State;
+
+namespace {
+
+constexpr std::string_view Between = "  ·  ";
+
+struct Windows {
+  Own<CreatorModal> list, finished;
+  Ref<QueltObjectives> shown;
+};
+PerRun<Windows> windows;
+
+struct Mark {
+  const char* icon;
+  ColorRole colour;
+};
+Mark MarkOf(State state) {
+  return state == State::Done      ? Mark{"check_circle", ColorRole::Success}
+         : state == State::Missed  ? Mark{"close", ColorRole::Danger}
+         : state == State::Skipped ? Mark{"skip_next", ColorRole::TextMuted}
+                                   : Mark{"trip_origin", ColorRole::TextMuted};
+}
+
+std::string TimeTaken(const ObjectiveProgress& progress, const std::string& task) {
+  const auto done = progress.done.find(task);
+  return done == progress.done.end() ? "" : ObjectivesHud::Duration(done->second - progress.Began(task));
+}
+
+void AddClose(CreatorModal& modal) {
+  CreatorUI::Clear(*modal.footer);
+  CreatorUI::Spring(*modal.footer);
+  CreatorUI::Button(*modal.footer, "common.close", ButtonVariant::Primary, "check",
+                    {&modal, [&modal] { modal.RaiseClosing(); }});
+}
+
+Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width, float height) {
+  Own<CreatorModal> modal = CreatorUI::MakeModal(name, titleKey, width, height);
+  modal->InPlay();
+  modal->Closing.Listen(Action<>(modal.Get(), [shown = modal.Get()] { shown->Show(false); }));
+  return modal;
+}
+
+}  // namespace
+
+// ---- all tasks of a list
+
+void ObjectivesWindows::ShowList(QueltObjectives& list) {
+  if (!windows->list) windows->list = Make("QueltObjectivesList", {}, DeviceManager::IsMobile() ? 560 : 520, 620);
+  windows->shown = list;
+  FillList(list);
+  windows->list->Show(true);
+}
+
+void ObjectivesWindows::ToggleList(QueltObjectives* list) {
+  if (windows->list && windows->list->IsShown())
+    windows->list->Show(false);
+  else if (list)
+    ShowList(*list);
+}
+
+void ObjectivesWindows::Follow(const QueltObjectives& list) {
+  if (windows->list && windows->list->IsShown() && windows->shown == &list) FillList(*windows->shown);
+}
+
+void ObjectivesWindows::FillList(QueltObjectives& list) {
+  CreatorModal& modal = *windows->list;
+  const ObjectiveView& view = list.View();
+  CreatorUI::Clear(*modal.body);
+  modal.title->SetTags(false).SetText(list.Title());
+  modal.Kicker(QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Between) +
+               QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}));
+  for (const TaskDef* task : view.tasks) {
+    AddRow(*modal.body, list, *task, false);
+    for (const TaskDef& step : task->steps) AddRow(*modal.body, list, step, true);
+  }
+  AddClose(modal);
+}
+
+void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef& task, bool isStep) {
+  const ObjectiveView& view = list.View();
+  const State state = view.StateOf(task);
+  const bool isCurrent = &task == view.Current(), isOpen = state == State::Open || state == State::Going;
+  Box& row = CreatorUI::Card(body, "Task_" + task.id, isCurrent ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken,
+                             12, 0, 0);
+  DestroyNow(*row.node().Get<ColumnLayout>());
+  Factory::Row(row, 10, {isStep ? 36.0f : 12.0f, 12, 8, 8});
+  if (isCurrent) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
+  const Mark mark = isCurrent ? Mark{"flag", ColorRole::Accent} : MarkOf(state);
+  CreatorUI::Icon(row, mark.icon, 20, mark.colour);
+  Box& words = CreatorUI::Column(row, "Words", 2);
+  Factory::Size(words, -1, -1, 1).SetMinWidth(0);
+  const std::string optional = task.optional ? "  " + QueltLoc::Get("objectives.list.optional") : "";
+  CreatorUI::Words(words, task.Title() + optional, isCurrent ? TextRole::BodyStrong : TextRole::Body,
+                   isOpen ? ColorRole::TextPrimary : ColorRole::TextSecondary)
+      .SetTags(false)
+      .SetWrap(true);
+  if (const std::string about = AboutTask(list, task, isCurrent); !about.empty())
+    CreatorUI::Words(words, about, TextRole::Caption, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
+  const bool canSkip = std::ranges::count(view.open, &task) && view.IsOptional(task);
+  if (!canSkip) return;
+  CreatorUI::Button(row, "objectives.hud.skip", ButtonVariant::Ghost, "skip_next",
+                    {&list, [&list, id = task.id] { list.Skip(id); }}, ControlSize::Small, "objectives.hud.skip.tip")
+      .node()
+      .name = "Skip";
+}
+
+std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const TaskDef& task, bool isCurrent) {
+  const ObjectiveProgress& progress = list.Progress();
+  std::string about;
+  const auto add = [&](const std::string& words) {
+    if (!words.empty()) about.append(about.empty() ? "" : Between).append(words);
+  };
+  if (isCurrent) add(task.detail.Get());
+  const auto who = progress.who.find(task.id);
+  const RoomPlayer* by = !list.block().IsShared() || who == progress.who.end() ? nullptr : Net::Find(who->second);
+  if (by) add(QueltLoc::Get("objectives.list.by", {Net::NameOf(by)}));
+  add(TimeTaken(progress, task.id));
+  if (progress.missed.contains(task.id)) add(QueltLoc::Get("objectives.list.missed"));
+  return about;
+}
+
+// ---- how it went
+
+void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
+  const ObjectiveProgress& progress = list.Progress();
+  windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 460, 0);
+  CreatorModal& modal = *windows->finished;
+  modal.Kicker(list.Title());
+  Box& hero = CreatorUI::Card(*modal.body, "Hero", ColorRole::SurfaceSunken, 16, 18, 6);
+  hero.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  CreatorUI::Icon(hero, "check_circle", 44, ColorRole::Success);
+  CreatorUI::Label(hero, "objectives.finished.total", TextRole::Subheading, ColorRole::TextPrimary,
+                   {ObjectivesHud::Duration(progress.finished - progress.started)})
+      .SetAlign(AlignX::Center, AlignY::Middle);
+  CreatorUI::Label(hero, "objectives.finished.counts", TextRole::BodySmall, ColorRole::TextSecondary,
+                   {static_cast<int>(progress.done.size()), static_cast<int>(progress.missed.size())})
+      .SetAlign(AlignX::Center, AlignY::Middle);
+  for (const TaskDef* task : list.View().leaves) {
+    const State state = list.View().StateOf(*task);
+    const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);
+    Box& row = CreatorUI::Row(*modal.body, "Task", 8, 26);
+    CreatorUI::Icon(row, mark.icon, 18, mark.colour);
+    Label& title = CreatorUI::Words(row, task->Title(), TextRole::BodySmall);
+    title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+    Factory::FillWidth(title);
+    const std::string result = state == State::Done      ? TimeTaken(progress, task->id)
+                               : state == State::Missed  ? QueltLoc::Get("objectives.list.missed")
+                               : state == State::Skipped ? QueltLoc::Get("objectives.list.skipped")
+                                                         : QueltLoc::Get("objectives.list.notDone");
+    CreatorUI::Words(row, result, TextRole::BodyStrong,
+                     state == State::Missed ? ColorRole::Danger
+                     : state == State::Done ? ColorRole::TextPrimary
+                                            : ColorRole::TextSecondary)
+        .SetWrap(false)
+        .SetAlign(AlignX::Right, AlignY::Middle);
+  }
+  AddClose(modal);
+  modal.Show(true);
+}
+
+}  // namespace Quelt::Creator

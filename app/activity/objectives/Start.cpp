@@ -1,0 +1,56 @@
+#include "app/activity/cards/QueltInfo.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/objectives/BuiltInConditions.h"
+#include "app/activity/objectives/ObjectiveBlocks.h"
+#include "app/activity/objectives/ObjectivesHandCard.h"
+#include "app/activity/objectives/ObjectivesHud.h"
+#include "app/activity/objectives/ObjectivesTab.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+std::vector<QueltSceneCheck::Unfinished> ListsWithoutTasks() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
+  }
+  return found;
+}
+
+// Things that are only offered while somebody is asked for them.
+void AnswerForTasks() {
+  QueltInfo::clueIsAsked->Add([](const std::string& clue) {
+    return QueltObjectives::AnOpenTaskAsks(
+        [&](const TaskCondition& done) { return done.kind == "clue" && done.Target() == clue; });
+  });
+  QueltItem::Asked->Add([](const ItemUnit& unit) {
+    return QueltObjectives::AnOpenTaskAsks([&](const TaskCondition& done) { return unit.Is(done.Item()); });
+  });
+}
+
+}  // namespace
+
+void StartActivityObjectives(Start& start) {
+  start.Loaded([] {
+    QueltRecords::Add<QueltObjectives>(QueltObjectives::Kind);
+    BuiltInConditions::Register();
+    RegisterObjectiveBlocks();
+    QueltInspectorTabs::Register<ObjectivesTab>();
+    QueltEditRail::Add<QueltObjectivesPanel>("objectives", "flag", "objectives.panel.title");
+    QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
+  });
+  start.BeforeFirstScene([] { QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist); });
+  start.AfterFirstScene([] {
+    QueltObjectives::Boot();
+    BuiltInConditions::Listen();
+    ScriptHint::Boot();
+    AnswerForTasks();
+    ObjectivesHandCard::Boot();
+    Scenes::Kept().Add("QueltObjectivesHud").Add<ObjectivesHud>();
+  });
+}

@@ -1,0 +1,254 @@
+#include "app/activity/objectives/TaskWindow.h"
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectivesTab.h"
+#include "base/Text.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Conditions = TaskConditions;
+
+namespace {
+
+constexpr float HintFrom = 30, LimitFrom = 60;  // seconds, when one switches it on
+
+
+template <class Words>
+int PlaceOf(const Words& words, std::string_view word) {
+  const auto found = std::ranges::find(words, word);
+  return found == std::end(words) ? 0 : static_cast<int>(found - std::begin(words));
+}
+
+}  // namespace
+
+void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
+  if (!list.block().Find(task)) return;
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltTaskWindow").Add<TaskWindow>();
+  TaskWindow& window = *instance_;
+  window.list_ = list;
+  window.task_ = task;
+  if (!window.modal_) {
+    window.modal_ = CreatorUI::MakeModal("QueltObjectiveTask", {}, 640, 720);
+    window.modal_->Closing.Listen(instance_.Get(), &TaskWindow::Close);
+  }
+  window.Fill();
+  window.modal_->Show(true);
+}
+
+void TaskWindow::Refresh() {
+  if (!instance_) return;
+  instance_->stale_ = true;
+  instance_->Wake();
+}
+
+void TaskWindow::CloseIf(const std::string& task) {
+  if (instance_ && instance_->task_ == task) Close();
+}
+
+void TaskWindow::Close() {
+  if (!instance_ || !instance_->modal_ || !instance_->modal_->IsShown()) return;
+  instance_->modal_->Show(false);
+  QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
+}
+
+// What was pressed is still at work when it asks for a new page.
+void TaskWindow::OnFrame() {
+  if (std::exchange(stale_, false) && modal_ && modal_->IsShown()) Fill();
+  Rest();
+}
+
+template <class F>
+void TaskWindow::Change(F change, bool refill) {
+  if (!list_) return Close();
+  QueltRecords::Change(*list_, [&](ObjectiveBlock& block) {
+    if (TaskDef* task = block.Edit(task_)) change(*task);
+  });
+  if (refill) Refresh();
+}
+
+void TaskWindow::Fill() {
+  const TaskDef* task = list_ ? list_->block().Find(task_) : nullptr;
+  if (!task) return Close();
+  const TaskDef* parent = list_->block().ParentOf(task_);
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::Clear(*modal_->footer);
+  modal_->title->SetText(QueltLoc::Get(parent ? "objectives.window.step" : "objectives.window.task"));
+  modal_->Kicker(list_->Name() + (parent ? "  ·  " + parent->Title() : ""));
+
+  Box& page = CreatorUI::Column(*modal_->body, "Page", 10, {0, 12, 0, 12});
+  AddWords(page, *task);
+  if (task->steps.empty()) {
+    AddCondition(page, *task);
+    AddGuide(page, *task);
+  } else {
+    Factory::Divider(page);
+    CreatorUI::Hint(page, "objectives.window.parent.hint");
+  }
+  AddHint(page, *task);
+  AddTime(page, *task);
+  Factory::Divider(page);
+  CreatorUI::SwitchRow(page, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
+                       {this, [this](bool on) { Change([&](TaskDef& changed) { changed.optional = on; }, false); }});
+
+  CreatorUI::Button(*modal_->footer, "objectives.task.delete", ButtonVariant::Ghost, "delete",
+                    {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
+  CreatorUI::Spring(*modal_->footer);
+  CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
+}
+
+void TaskWindow::Heading(Node& page, std::string_view key) {
+  Factory::Divider(page);
+  CreatorUI::Overline(page, key);
+}
+
+void TaskWindow::AddWords(Node& page, const TaskDef& task) {
+  const std::string& language = ObjectivesTab::Language();
+  ObjectivesTab::AddLanguages(page, "objectives.window.words", Action<>(&TaskWindow::Refresh));
+  CreatorUI::Field(page, "objectives.window.title.placeholder", task.title.In(language),
+                   {this, [this, language](const std::string& typed) {
+                      Change([&](TaskDef& changed) {
+                        changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle));
+                      }, false);
+                    }});
+  CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),
+                  {this,
+                   [this, language](const std::string& typed) {
+                     Change([&](TaskDef& changed) { changed.detail.Set(language, Text::Trim(typed)); }, false);
+                   }},
+                  64);
+}
+
+// ---- when it is done
+
+void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
+  Heading(page, "objectives.window.done");
+  const std::vector<const ITaskCondition*> kinds = Conditions::All();
+  std::vector<std::string> labels;
+  for (const ITaskCondition* kind : kinds) labels.push_back(kind->LabelKey());
+  const ITaskCondition& now = Conditions::Get(task.done.kind);
+  const std::vector<QueltButton*> buttons = CreatorUI::ChoiceGrid(
+      page, "Conditions", CreatorUI::Keys(labels.begin(), labels.end()), PlaceOf(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
+      {this, [this, kinds](int chosen) {
+         const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
+         Change([&](TaskDef& changed) {
+           if (changed.done.kind != id) changed.done.extra.reset();
+           changed.done.kind = id;
+           Conditions::Get(id).Defaults(changed.done);
+         });
+       }});
+  for (size_t i = 0; i < buttons.size(); ++i) {
+    Image& icon = CreatorUI::Icon(*buttons[i], kinds[i]->Icon(), 18);
+    icon.node().SetIndex(0);
+    buttons[i]->label->SetAlign(AlignX::Left, AlignY::Middle);
+    Factory::FillWidth(*buttons[i]->label);
+  }
+  done_ = task.done;
+  now.BuildFields(CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node(), done_,
+                  {this, [this] { Change([&](TaskDef& changed) { changed.done = done_; }); }});
+}
+
+// ---- the way there
+
+void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
+  const TaskGuide& guide = task.guide;
+  Heading(page, "objectives.window.guide");
+  const std::string place = Conditions::Get(task.done.kind).TargetOf(task.done);
+  GuideTargets::Options targets = GuideTargets::Everything();
+  targets.insert(targets.begin(), {.id = TaskGuide::FromCondition,
+                                   .words = place.empty() ? QueltLoc::Get("objectives.guide.fromConditionNone")
+                                                          : QueltLoc::Get("objectives.guide.fromConditionIs",
+                                                                          {GuideTargets::Say(place)})});
+  Conditions::Pick(page, "objectives.window.guide.target", std::move(targets),
+                   guide.ByCondition() ? TaskGuide::FromCondition : guide.target,
+                   {this, [this](const std::string& id) { Change([&](TaskDef& changed) { changed.guide.target = id; }); }});
+
+  Box& aids = CreatorUI::Row(page, "Aids", 6, 38);
+  for (size_t i = 0; i < QueltGuide::Aids.size(); ++i) {
+    const std::string aid = QueltGuide::Aids[i], key = "objectives.aid." + aid;
+    const bool on = std::ranges::count(guide.aids, aid) > 0;
+    QueltButton& button = CreatorUI::Button(aids, key, on ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                                            QueltGuide::AidIcons[i],
+                                            {this,
+                                             [this, aid] {
+                                               Change([&](TaskDef& changed) {
+                                                 if (std::erase(changed.guide.aids, aid) == 0)
+                                                   changed.guide.aids.push_back(aid);
+                                               });
+                                             }},
+                                            ControlSize::Small, key + ".tip");
+    button.node().name = "Aid_" + aid;
+  }
+  if (guide.aids.empty()) {
+    CreatorUI::Hint(page, "objectives.window.guide.noAids");
+    return;
+  }
+  const bool asHint = guide.when == TaskGuide::AsHint;
+  CreatorUI::Choice(page, "When", {"objectives.window.guide.when.start", "objectives.window.guide.when.hint"}, asHint,
+                    {this, [this](int chosen) {
+                       Change([&](TaskDef& changed) {
+                         changed.guide.when = chosen ? TaskGuide::AsHint : TaskGuide::Start;
+                       });
+                     }});
+  if (asHint)
+    AddSeconds(page, "objectives.window.guide.after", guide.after, {5, 3600},
+               [](TaskDef& changed) -> float& { return changed.guide.after; });
+}
+
+// ---- hint and time
+
+void TaskWindow::AddSeconds(Node& page, std::string_view key, float now, Range range,
+                            std::function<float&(TaskDef&)> field) {
+  Conditions::Number(page, key, now,
+                     {this,
+                      [this, range, field](float typed) {
+                        Change([&](TaskDef& changed) { field(changed) = std::clamp(typed, range.least, range.most); });
+                      }},
+                     "objectives.unit.seconds");
+}
+
+void TaskWindow::AddHint(Node& page, const TaskDef& task) {
+  Heading(page, "objectives.window.hint");
+  const bool on = task.hint.after > 0;
+  CreatorUI::Choice(page, "Hint", {"objectives.window.hint.none", "objectives.window.hint.after"}, on,
+                    {this, [this](int chosen) {
+                       Change([&](TaskDef& changed) {
+                         changed.hint.after = chosen ? std::max(changed.hint.after, HintFrom) : 0;
+                       });
+                     }});
+  if (!on) return;
+  AddSeconds(page, "objectives.window.hint.seconds", task.hint.after, {5, 3600},
+             [](TaskDef& changed) -> float& { return changed.hint.after; });
+  const std::string& language = ObjectivesTab::Language();
+  CreatorUI::Field(page, "objectives.window.hint.placeholder", task.hint.text.In(language),
+                   {this, [this, language](const std::string& typed) {
+                      Change([&](TaskDef& changed) { changed.hint.text.Set(language, Text::Trim(typed)); }, false);
+                    }});
+}
+
+void TaskWindow::AddTime(Node& page, const TaskDef& task) {
+  static constexpr std::array<const char*, 3> Choices{"none", TaskTime::Missed, TaskTime::Noted};
+  Heading(page, "objectives.window.time");
+  std::vector<std::string> keys, tips;
+  for (const char* choice : Choices) {
+    keys.push_back(std::string("objectives.window.time.") + choice);
+    tips.push_back(keys.back() + ".tip");
+  }
+  const int now = task.time.limit <= 0 ? 0 : task.time.Ends() ? 1 : 2;
+  CreatorUI::Choice(page, "Time", CreatorUI::Keys(keys.begin(), keys.end()), now,
+                    {this,
+                     [this](int chosen) {
+                       Change([&](TaskDef& changed) {
+                         changed.time.limit = chosen ? std::max(changed.time.limit, LimitFrom) : 0;
+                         if (chosen) changed.time.then = Choices[static_cast<size_t>(chosen)];
+                       });
+                     }},
+                    {}, CreatorUI::Keys(tips.begin(), tips.end()));
+  if (task.time.limit > 0)
+    AddSeconds(page, "objectives.window.time.seconds", task.time.limit, {5, 36000},
+               [](TaskDef& changed) -> float& { return changed.time.limit; });
+}
+
+}  // namespace Quelt::Creator

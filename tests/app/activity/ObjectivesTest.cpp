@@ -1,0 +1,243 @@
+// Lists of tasks: who keeps them, who may change them, and what people see of it.
+#include "app/activity/objectives/ObjectivesHud.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/conditions/TaskMemory.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/QueltRecords.h"
+#include "engine/interface/controls/Control.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+using Op = ObjectiveProgress::Op;
+using State = ObjectiveView::State;
+
+namespace {
+
+ObjectiveBlock Block(const char* text) { return *Record::Read<ObjectiveBlock>(text, Record::Blocks); }
+
+TEST(ObjectiveBlock, ReadsWhatIsStored) {
+  const ObjectiveBlock plain = Block(R"({"show":null,"tasks":[{"id":"t1","done":{"tasks":null}}]})");
+  EXPECT_TRUE(plain.IsOneAtATime());
+  EXPECT_FALSE(plain.IsShared());
+  EXPECT_EQ(plain.tasks[0].done.kind, "script");
+  EXPECT_TRUE(plain.tasks[0].guide.ByCondition());
+  const ObjectiveBlock steps = Block(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"}]})");
+  EXPECT_EQ(steps.All().size(), 4u);
+  EXPECT_EQ(steps.ParentOf("c")->id, "a");
+  EXPECT_EQ(steps.ParentOf("a"), nullptr);
+  EXPECT_NE(ObjectiveBlock::NewTaskId(), ObjectiveBlock::NewTaskId());
+}
+
+TEST(ObjectiveProgress, ATaskIsClosedOnce) {
+  ObjectiveProgress progress;
+  const TaskDef more{.id = "more"};
+  const struct {
+    Op op;
+    bool counts;
+  } steps[]{{{.op = Op::Done, .task = "a", .at = 5}, true},
+            {{.op = Op::Done, .task = "a", .at = 9}, false},
+            {{.op = Op::Missed, .task = "a"}, false},
+            {{.op = Op::Skip, .task = "b"}, true},
+            {{.op = Op::Done, .task = "b"}, false},
+            {{.op = Op::Done, .task = ""}, false},
+            {{.op = Op::Since, .task = "c", .at = 3}, true},
+            {{.op = Op::Since, .task = "c", .at = 4}, false},
+            {{.op = Op::Finish, .at = 7}, true},
+            {{.op = Op::Finish, .at = 8}, false},
+            {{.op = Op::Add, .added = &more}, true},
+            {{.op = Op::Add, .added = &more}, false},
+            {{.op = Op::Add}, false},
+            {{.op = "burn", .task = "d"}, false}};
+  for (const auto& [op, counts] : steps) EXPECT_EQ(progress.Apply(op), counts) << op.op << " " << op.task;
+  EXPECT_EQ(progress.finished, 0) << "an added task opens the list again";
+  const ObjectiveProgress read = ObjectiveProgress::Read(progress.Write());
+  EXPECT_EQ(read.done, progress.done);
+  EXPECT_EQ(read.added.size(), 1u);
+  EXPECT_FALSE(ObjectiveProgress::Read("{broken").Started());
+}
+
+TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
+  const ObjectiveBlock block =
+      Block(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"},{"id":"e","optional":true}]})");
+  ObjectiveProgress progress;
+  EXPECT_EQ(ObjectiveView(block, progress).Current(), nullptr) << "it hasn't started";
+  progress.started = 1;
+  const auto after = [&](const Op& op) {
+    progress.Apply(op);
+    return ObjectiveView(block, progress);
+  };
+  ObjectiveView view = after({.op = Op::Done, .task = "b"});
+  EXPECT_EQ(view.Current()->id, "c");
+  EXPECT_EQ(view.StateOf(block.tasks[0]), State::Going);
+  EXPECT_EQ(view.ShownNumber(), 1);
+  view = after({.op = Op::Missed, .task = "c"});
+  EXPECT_EQ(view.StateOf(block.tasks[0]), State::Missed);
+  EXPECT_EQ(view.DoneCount(), 0);
+  EXPECT_EQ(view.ShownNumber(), 2) << "the second one, though none is done";
+  view = after({.op = Op::Done, .task = "d"});
+  EXPECT_TRUE(view.AllDone()) << "the last one is optional";
+}
+
+// ---- in a room. The words "11" carry the list; this device decides, until somebody else does.
+
+struct ObjectivesTest : ElementsTest {
+  Ref<Node> me;
+  std::string told;  // what counts, in order
+  bool editing = false;
+
+  void Open(const std::string& block) {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    QueltPointerMode::editing->Add([this] { return editing; });
+    const auto hear = [this](auto& event, const char* what) {
+      event->Listen(Action<const QueltObjectives::News&>([this, what](const QueltObjectives::News& news) {
+        told += what + (news.task ? news.task->id : "") + (news.by ? "@" + std::to_string(news.by) : "") + " ";
+      }));
+    };
+    hear(QueltObjectives::TaskStarted, ">");
+    hear(QueltObjectives::TaskDone, "+");
+    hear(QueltObjectives::TaskMissed, "-");
+    hear(QueltObjectives::ListDone, "end");
+    Give("11", R"({"objectives":)" + block + "}");
+    ASSERT_EQ(QueltObjectives::Present().size(), 1u);
+    stage.Run(0.5);
+    CatchUp();
+  }
+  static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
+  void Appear(Vector3 place) {
+    me = stage.Add("Me");
+    me->SetPosition(place);
+    me->Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  void Ask(Guest& guest, const char* key, const char* op, const char* task) {
+    const std::string wish = R"({"l":"11","k":")" + std::string(key) + R"(","op":")" + op + R"(","t":")" + task + "\"}";
+    guest.client->post.Raise(70, RoomList{"objectives.op", wish}, Protocol::To::Master);
+    CatchUp();
+  }
+  std::string After(double seconds) {
+    stage.Run(seconds);
+    CatchUp();
+    return std::exchange(told, "");
+  }
+  static QueltObjectives& List() { return *QueltObjectives::Present()[0]; }
+  static std::string Me() { return "@" + std::to_string(Net::Me()->actor); }
+};
+
+TEST_F(ObjectivesTest, WhatOneDoesTicksOffOnesTasks) {
+  Open(R"({"tasks":[
+    {"id":"a","done":{"kind":"reach","target":"object:12","radius":1}},
+    {"id":"b","done":{"kind":"talk","target":"7"}},
+    {"id":"c","time":{"limit":0.5},"done":{"kind":"reach","target":"object:13"}}]})");
+  EXPECT_EQ(After(0.1), ">a ");
+  const Vector3 lamp = RuntimeMadeObject::WithId("12")->node().position();
+  Appear(lamp + Right * -8);
+  EXPECT_EQ(After(0.6), "");
+  me->SetPosition(lamp + Up * -3);
+  EXPECT_EQ(After(0.6), "") << "right below it is another floor";
+  me->SetPosition(lamp + Right * -8);
+  After(0.6);
+  me->SetPosition(lamp + Right * 8);
+  EXPECT_EQ(After(0.6), "+a" + Me() + " >b ") << "somebody who runs passes it between two looks";
+  TaskMemory::Note("talk", "7");
+  EXPECT_TRUE(Until([&] { return told.ends_with("end "); })) << "the room's clock ticks by itself";
+  EXPECT_EQ(std::exchange(told, ""), "+b" + Me() + " >c -c end ");
+  EXPECT_TRUE(List().Showing());
+  EXPECT_FALSE(Net::Info(Net::Me(), "ob.11").empty()) << "it is theirs, and comes back with them";
+
+  // Somebody adds a task in the editor: quick learners get it too.
+  QueltRecords::Change(List(), [](ObjectiveBlock& block) { block.tasks.push_back({.id = "d"}); });
+  EXPECT_EQ(After(0.6), ">d ");
+  ASSERT_TRUE(List().View().Current());
+  EXPECT_EQ(List().View().Current()->id, "d");
+}
+
+TEST_F(ObjectivesTest, OnlyWhoBelongsToItChangesASharedList) {
+  Open(R"({"scope":"room","show":"checklist","tasks":[{"id":"a"},{"id":"b"},{"id":"c","optional":true}]})");
+  Guest& lena = Come("lena");
+  const std::string her = "@" + std::to_string(lena.actor());
+  EXPECT_EQ(After(0.1), "");
+  Ask(lena, "ob.11", "finish", "");
+  Ask(lena, "ob.11", "done", "moon");
+  Ask(lena, "ob.11", "skip", "a");
+  Ask(lena, "ob.11.red", "done", "a");
+  Ask(lena, "zo.11", "done", "a");
+  EXPECT_EQ(std::exchange(told, ""), "") << "these aren't hers to ask";
+  Ask(lena, "ob.11", "done", "a");
+  Ask(lena, "ob.11", "done", "a");
+  Ask(lena, "ob.11", "skip", "c");
+  EXPECT_EQ(std::exchange(told, ""), "+a" + her + " ");
+  List().Complete("b");
+  EXPECT_EQ(After(0.1), "+b" + Me() + " end ");
+  EXPECT_EQ(List().Progress().who.at("a"), lena.actor());
+}
+
+TEST_F(ObjectivesTest, TheDecidingDeviceKeepsTheTimeOfAllTeamsWhileItsUserEdits) {
+  Open(R"({"scope":"team","tasks":[{"id":"a","time":{"limit":0.5}},{"id":"b"}]})");
+  Give("13", R"({"players":{"teams":[{"id":"red"}]}})");
+  Guest& lena = Come("lena");
+  After(0.1);
+  Net::SetInfo(Net::Find(lena.actor()), "tm", "red");
+  CatchUp();
+  editing = true;
+  Ask(lena, "ob.11.red", "start", "");
+  EXPECT_TRUE(Until([&] { return told.ends_with(">b "); }));
+  EXPECT_EQ(std::exchange(told, ""), ">a -a >b ");
+  editing = false;
+  EXPECT_FALSE(Net::RoomInfo("ob.11.red").empty());
+
+  // Who changes to that team isn't told what it has done.
+  Net::SetInfo(Net::Me(), "tm", "red");
+  EXPECT_EQ(After(0.5), "");
+  EXPECT_TRUE(List().Progress().missed.contains("a"));
+}
+
+TEST_F(ObjectivesTest, AListForEverybodyAlsoStartsForWhoComesLater) {
+  Open(R"({"starts":"script","tasks":[{"id":"a"}]})");
+  EXPECT_EQ(After(1), "");
+  QueltObjectives::StartFor("11", std::nullopt);
+  EXPECT_EQ(Net::RoomInfo("os.11"), "1");
+  EXPECT_EQ(After(0.5), ">a ");
+  Net::SetInfo(Net::Me(), "ob.11", {});  // as somebody new has it
+  EXPECT_EQ(After(4), ">a ");
+}
+
+TEST_F(ObjectivesTest, AStatueThatCarriesAListStaysInPlay) {
+  Open(R"({"tasks":[{"id":"a"}]})");
+  EXPECT_TRUE(Absence::Of(List().node())) << "words of its own are for its makers";
+  Give("12", R"({"objectives":{"tasks":[{"id":"a"}]}})");
+  stage.Run(0.5);
+  EXPECT_FALSE(Absence::Of(RuntimeMadeObject::WithId("12")->node()));
+}
+
+TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
+  Open(R"({"tasks":[{"id":"a","optional":true,"done":{"kind":"reach","target":"object:12"}},{"id":"b"}]})");
+  Appear({-20, 0, 0});
+  After(8);  // until it isn't new any more
+  const Ref<Node> skip(stage.Find("Skip"));
+  ASSERT_TRUE(skip);
+  const Label& away = *stage.Find("Away").Below<Label>();
+  const std::string far = away.text();
+  me->SetPosition({-10, 0, 0});
+  After(1);
+  EXPECT_NE(away.text(), far);
+  ASSERT_TRUE(skip) << "the card isn't built anew with every step";
+  skip->Get<Button>()->Press();
+  EXPECT_EQ(After(0.5), ">b ");
+}
+
+TEST(ObjectivesHud, SaysHowLongItTook) {
+  EXPECT_EQ(ObjectivesHud::Duration(75'999), "1:15");
+  EXPECT_EQ(ObjectivesHud::Duration(3'723'000), "1:02:03");
+  EXPECT_EQ(ObjectivesHud::Duration(-5), "0:00");
+}
+
+}  // namespace
