@@ -171,8 +171,8 @@ const Rights& Rights::Standard() {
       {Notice, "hunt.start", Script},
 
       // ---- tasks, and the way to them
-      {PlayerInfo, "ob.*", Own},
-      {PlayerInfo, "os.*", Own},
+      {PlayerInfo, "ob.*", Own | Lasting},
+      {PlayerInfo, "os.*", Own | Lasting},
       {Request, "objectives.*", All},  // who decides looks at what they may
       {Notice, "objectives.*", Script},
       {Notice, "guide.*", Script},

@@ -173,6 +173,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A",
               {{"item", {{"type", shelf.items.at("tomato")}}}});
   Stars(scene, shelf.items.at("star"));
+  Tasks(scene, shelf.talks);
   Lead(page, shelf.talks, shelf.finalRound);
   Reward(page, shelf.talks);
   return page;
@@ -251,6 +252,50 @@ void EightPlanets::Stars(SeedScene& scene, const std::string& star) {
                           {"scope", "team"},
                           {"means", "click"},
                           {"hintAfter", 120}}}});
+}
+
+Json EightPlanets::Task(const std::string& id, Json done, int hintAfter) const {
+  const auto words = [this](const std::string& text) { return words_.value(text, Json::object()); };
+  Json task{{"id", id}, {"title", words(id)}, {"detail", words(id + ".d")}, {"done", std::move(done)}};
+  if (hintAfter > 0) {
+    task["hint"] = {{"after", hintAfter}, {"text", words(id + ".h")}};
+    task["guide"] = {{"aids", {"arrow", "line"}}, {"when", "hint"}, {"after", hintAfter}};
+  }
+  return task;
+}
+
+// What one person does counts for all: whoever comes late sees the task of now.
+void EightPlanets::Tasks(SeedScene& scene, const Library& talks) {
+  const auto talked = [&](const char* name) {
+    const auto talk = talks.find(name);
+    return Json{{"kind", "dialogue"}, {"target", talk == talks.end() ? "" : talk->second}};
+  };
+  const auto list = [&](const char* id, const char* show, const char* starts, Json tasks) {
+    return scene.Words(Say(id), "38", {0, -500, 0},
+                       {{"objectives",
+                         {{"name", Say(id)},
+                          {"title", words_.value(id, Json::object())},
+                          {"show", show},
+                          {"scope", "room"},
+                          {"starts", starts},
+                          {"ending", "none"},
+                          {"tasks", std::move(tasks)}}}});
+  };
+  Json loose = Json::array({Task("t.ada", talked("ada"))});
+  const std::pair<const char*, int> planets[]{{"t.mars", 90}, {"t.jupiter", 120}, {"t.neptune", 150}};
+  for (size_t i = 0; i < lost_.size(); ++i) {
+    const auto& [id, hintAfter] = planets[i];
+    Json task = Task(id, {{"kind", "put"}, {"target", lost_[i].stand}}, hintAfter);
+    task["guide"]["target"] = "item:" + lost_[i].item;  // first one has to find it
+    loose.push_back(std::move(task));
+  }
+  loose.push_back(Task("t.stars", {{"kind", "hunt"}, {"target", stars_}, {"count", 0}}));
+  loose.back()["optional"] = true;
+  looseTasks_ = list("l.loose", "checklist", "room", std::move(loose));
+  truthTasks_ = list(
+      "l.truth", "oneAtATime", "script",
+      {Task("t.hugo", talked("hugo"), 30), Task("t.stairs", {{"kind", "reach"}, {"target", "zone:" + loft_}}, 45),
+       Task("t.vera", talked("vera")), Task("t.stand", {{"kind", "script"}}), Task("t.quiz", {{"kind", "script"}})});
 }
 
 // Sizes or distances: no small model can show both. People vote with their feet, and what most want appears.

@@ -36,6 +36,9 @@ class EightPlanets {
                 SeedSpot stand, double size, SeedSpot hangs);
   void Stars(SeedScene& scene, const std::string& star);
   void Characters(SeedScene& scene, const Library& cast, const std::string& tomato);
+  // When it is done: the members of its condition. Where there is a hint, the way is shown with it.
+  Json Task(const std::string& id, Json done, int hintAfter = 0) const;
+  void Tasks(SeedScene& scene, const Library& talks);
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
   Json Greeting(const std::string& zone) const;
@@ -54,7 +57,7 @@ class EightPlanets {
   std::string ada_, hugo_, vera_, first_, found_, question_, stairs_, stars_;
   std::string inside_, middle_;                           // points to walk to
   std::string forSizes_, forDistances_, loft_, neptune_;  // zones
-  std::string truthTasks_;                                // the second list of tasks
+  std::string looseTasks_, truthTasks_;                   // the two lists of tasks
   std::vector<Lost> lost_;
   std::vector<std::string> stood_, hung_, signs_, sizes_, distances_;
 };

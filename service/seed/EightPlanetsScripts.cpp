@@ -98,6 +98,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
 
   SeedPage::Blocks home = PutAway(page);
   Append(home, Show(page, stood_));
+  for (const char* task : {"t.ada", "t.mars", "t.jupiter", "t.neptune"}) home.push_back(write.Done(looseTasks_, task));
   step(420,
        {write.If(write.Compare("operators_smaller_than", page.Value("found"), 3), std::move(home)),
         Show(page, first_, false), Show(page, found_, false), write.Says(ada_, "p.ada.back"),

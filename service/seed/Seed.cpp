@@ -286,6 +286,7 @@ class Planter {
     garden.Sign("1. Look\nIs it safe to go there?", {-0.75, 1.5, 11.5, 0});
     garden.Sign("2. Speak\nDo they answer?", {-2.4, 1.5, 11.5, 0});
     garden.Sign("3. Call 112\nWhere, what, how many?", {-4.05, 1.5, 11.5, 0});
+    garden.Words("What comes first", "38", {0, -500, 0}, {{"objectives", FirstAid(garden)}});
     Save(mila, first, garden);
     SeedScene shade(files_);
     shade.Arrival({0.8, 0, 6.9, 90});
@@ -304,6 +305,31 @@ class Planter {
       if (sample) quiz.AskSample(type, ReadJson(*sample).OrDefault());
     }
     if (!quiz.empty()) Ask(token, "/Library/create/quizzes", quiz.Saved());
+  }
+
+  // Each of the three comes with its place, in this order.
+  static Json FirstAid(SeedScene& garden) {
+    const struct {
+      const char *id, *en, *fr, *more, *plus;
+      double x;
+    } steps[]{{"look", "Look around", "Regardez autour de vous", "Is it safe to go there?",
+               "Peut-on s’approcher sans danger ?", -0.75},
+              {"speak", "Speak to them", "Parlez à la personne", "Do they answer? Do they breathe?",
+               "Répond-elle ? Respire-t-elle ?", -2.4},
+              {"call", "Call 112", "Appelez le 112", "Where, what, how many? Then stay on the line.",
+               "Où, quoi, combien ? Puis restez en ligne.", -4.05}};
+    Json tasks = Json::array();
+    for (const auto& [id, en, fr, more, plus, x] : steps) {
+      const std::string place = garden.Point(en, {x, 0, 10.6, 0});
+      tasks.push_back({{"id", id},
+                       {"title", {{"en", en}, {"fr", fr}}},
+                       {"detail", {{"en", more}, {"fr", plus}}},
+                       {"done", {{"kind", "reach"}, {"target", "point:" + place}, {"radius", 0.7}}},
+                       {"guide", {{"aids", {"arrow", "line"}}}}});
+    }
+    return {{"name", "What comes first"},
+            {"title", {{"en", "What comes first"}, {"fr", "Ce qui vient d’abord"}}},
+            {"tasks", tasks}};
   }
 
   std::string AddCharacter(const std::string& token, const Json& definition) {

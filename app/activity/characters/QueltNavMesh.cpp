@@ -69,8 +69,8 @@ bool QueltNavMesh::Ready() { return instance_ && *instance_->mesh_; }
 
 bool QueltNavMesh::Needed() {
   return (*AskedFor)() || std::ranges::any_of(QueltCharacter::Present(), [](const QueltCharacter* character) {
-    return character->Def() && character->Def()->behaviour.way != CharacterBehaviour::WayStraight;
-  });
+           return character->Def() && character->Def()->behaviour.way != CharacterBehaviour::WayStraight;
+         });
 }
 
 void QueltNavMesh::Soon(float seconds) {

@@ -16,7 +16,7 @@ class QueltNavMesh final : public Component {
   static bool Ready();
   static inline PerRun<AnyOf<>> AskedFor;  // others than characters need ways: call Soon as well
   static bool Needed();                    // there is a character that walks around obstacles, or it is asked for
-  static void Soon(float seconds);  // something has changed
+  static void Soon(float seconds);         // something has changed
   // The places to walk through, without the first. Empty where the mesh knows no way.
   static std::vector<Vector3> Route(Vector3 from, Vector3 to);
   static void Boot();

@@ -112,8 +112,8 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
                        (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
   const auto touches = [&] {
     const Vector2 middle{screen.x / 2 + towards.x * out, screen.y / 2 - towards.y * out};
-    return !ScreenPlaces::IsFree({middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air,
-                                  Size.y + 2 * Air});
+    return !ScreenPlaces::IsFree(
+        {middle.x - Size.x / 2 - Air, middle.y - Plate / 2 - Air, Size.x + 2 * Air, Size.y + 2 * Air});
   };
   while (out > Least && touches()) out -= Step;
   arrow_->SetAnchoredPosition(towards * out);

@@ -39,10 +39,10 @@ std::vector<std::string> Targets() {
 }  // namespace
 
 void RegisterGuideBlocks() {
-  DynamicDropdownRegistry::Register(
-      "creator.guide_targets", {.options = &Targets, .say = [](const std::string& target, const std::string&) {
-                                  return target.empty() ? target : GuideTargets::Say(target);
-                                }});
+  DynamicDropdownRegistry::Register("creator.guide_targets",
+                                    {.options = &Targets, .say = [](const std::string& target, const std::string&) {
+                                       return target.empty() ? target : GuideTargets::Say(target);
+                                     }});
   BlockCommandRegistry::Register("guide_to", {"audience", "target", "aids"}, &Guide);
   BlockCommandRegistry::Register("guide_stop", {"audience"}, &StopGuides);
 }

@@ -16,7 +16,7 @@ class GuideTrail;
 // Draws all guides of the player here, in each frame. They fade where one has arrived, and come back when one leaves.
 class GuideRunner final : public Component {
  public:
-  static constexpr float Near = 1.5f;         // metres: there
+  static constexpr float Near = 1.5f;  // metres: there
   static constexpr float FadeSeconds = 0.4f;
   static void Ensure();
   GuideRunner();

@@ -11,7 +11,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float DotRadius = 0.08f, Raised = 0.03f;
+constexpr float DotRadius = 0.08f, Raised = 0.03f, OverTreads = 0.22f;
 constexpr int Corners = 14;
 
 // A disc that lies on the floor, on a ramp as well.
@@ -71,8 +71,9 @@ void GuideTrail::Lay() {
     const float size = std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
     // Counted from the end, so that a dot shines on in its turn while one walks.
     const size_t wave = (steps.size() - i) % Waves;
-    AddDot(*meshes[wave], triangles[wave], (floor ? floor->point : steps[i]) + normal * Raised, normal,
-           DotRadius * size);
+    // What one walks up on is mostly a ramp that runs through the treads of a stair.
+    const float raised = Raised + OverTreads * std::hypot(normal.x, normal.z);
+    AddDot(*meshes[wave], triangles[wave], (floor ? floor->point : steps[i]) + Up * raised, normal, DotRadius * size);
   }
   for (size_t i = 0; i < Waves; ++i) {
     meshes[i]->SetTriangles(std::move(triangles[i]));

@@ -38,9 +38,8 @@ Vector3 GuideWay::NextBend(const std::vector<Vector3>& way) {
 }
 
 void GuideWay::Boot() {
-  QueltNavMesh::AskedFor->Add([] {
-    return std::ranges::any_of(QueltGuide::Active(), [](const Ref<GuideHandle>& guide) { return !!guide; });
-  });
+  QueltNavMesh::AskedFor->Add(
+      [] { return std::ranges::any_of(QueltGuide::Active(), [](const Ref<GuideHandle>& guide) { return !!guide; }); });
 }
 
 }  // namespace Quelt::Creator

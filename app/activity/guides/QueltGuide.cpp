@@ -40,7 +40,9 @@ void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const 
   Net::Notice(ShowNotice, Shown{target, aids}, players);
 }
 
-void QueltGuide::StopFor(const std::vector<RoomPlayer*>& players) { Net::Notice(StopNotice, std::string("1"), players); }
+void QueltGuide::StopFor(const std::vector<RoomPlayer*>& players) {
+  Net::Notice(StopNotice, std::string("1"), players);
+}
 
 void QueltGuide::Boot() {
   for (const char* kind : {ShowNotice, StopNotice}) Net::KeepUntilHeard(kind);
@@ -50,8 +52,7 @@ void QueltGuide::Boot() {
         byScripts_->push_back(Show(shown.target, shown.aids.empty() ? AllAids() : shown.aids, {}, Script));
       },
       &MayGuide);
-  Net::OnNotice(
-      StopNotice, [](RoomPlayer*, const std::string&) { byScripts_->clear(); }, &MayGuide);
+  Net::OnNotice(StopNotice, [](RoomPlayer*, const std::string&) { byScripts_->clear(); }, &MayGuide);
   Net::InRoomChanged->Listen(Action<bool>([](bool) {
     if (!*Net::Rejoined) byScripts_->clear();
   }));

@@ -49,7 +49,8 @@ Options ItemsAndTags() {
   for (const auto& type : QueltItems::Mine()) options.push_back({.id = type.id, .words = type.Name()});
   Conditions::SortByName(options);
   for (const std::string& tag : QueltItems::AllTags())
-    options.push_back({.id = std::string(ItemUnit::TagPrefix) + tag, .words = QueltLoc::Get("items.spot.tagChip", {tag})});
+    options.push_back(
+        {.id = std::string(ItemUnit::TagPrefix) + tag, .words = QueltLoc::Get("items.spot.tagChip", {tag})});
   return options;
 }
 
@@ -118,7 +119,8 @@ struct Reach final : ITaskCondition {
     const Vector3 to = *check.to, from = check.from.value_or(to);
     if (target.starts_with("zone:")) {
       const auto& zones = QueltZone::Present();
-      const auto zone = std::ranges::find_if(zones, [&](const QueltZone* one) { return one->Id() == target.substr(5); });
+      const auto zone =
+          std::ranges::find_if(zones, [&](const QueltZone* one) { return one->Id() == target.substr(5); });
       return zone != zones.end() && ((*zone)->Contains(to) || (*zone)->Crossed(from, to));
     }
     const auto place = GuideTargets::Resolve(target);
@@ -186,9 +188,10 @@ struct Put final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("put", {std::max(condition.count, 1),
-                         condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
-                         Conditions::NameOf(Named(QueltDropSpot::Present()), condition.Target())});
+    return Words("put",
+                 {std::max(condition.count, 1),
+                  condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
+                  Conditions::NameOf(Named(QueltDropSpot::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, Named(QueltDropSpot::Present()));

@@ -15,7 +15,8 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char *Lists = "creator.objective_lists", *Tasks = "creator.objective_tasks", *HintNotice = "objectives.hint";
+constexpr const char *Lists = "creator.objective_lists", *Tasks = "creator.objective_tasks",
+                     *HintNotice = "objectives.hint";
 
 // ---- what one can choose
 
@@ -137,7 +138,8 @@ float TimeLeft(const RoomPlayer* who, const std::string& id) {
   const ObjectiveProgress progress = found->list->ProgressOf(who);
   const float limit = found->task->time.limit;
   if (progress.IsClosed(found->task->id)) return 0;
-  const bool runs = progress.Started() && (!found->list->block().IsOneAtATime() || progress.since.contains(found->task->id));
+  const bool runs =
+      progress.Started() && (!found->list->block().IsOneAtATime() || progress.since.contains(found->task->id));
   if (!runs) return limit;
   const auto passed = static_cast<float>(QueltObjectives::Now() - progress.Began(found->task->id)) / 1000;
   return std::max(limit - passed, 0.0f);
@@ -166,8 +168,9 @@ void ScriptHint::Boot() {
 }
 
 void RegisterObjectiveBlocks() {
-  RecordLists::AddByName(Lists, +[]() -> const std::vector<QueltObjectives*>& { return QueltObjectives::Present(); },
-                         "flow.objectives.unknown");
+  RecordLists::AddByName(
+      Lists, +[]() -> const std::vector<QueltObjectives*>& { return QueltObjectives::Present(); },
+      "flow.objectives.unknown");
   RecordLists::Add(Tasks, &AllTasks, "flow.objectives.unknownTask");
   QueltObjectives::Changed->Listen(Action<>([] {
     for (const char* list : {Lists, Tasks}) DynamicDropdownRegistry::Changed(list);

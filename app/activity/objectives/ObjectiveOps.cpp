@@ -17,7 +17,8 @@ constexpr int64_t OnItsWay = 1000;  // milliseconds that somebody's "done" may t
 constexpr int64_t Never = std::numeric_limits<int64_t>::max();
 
 constexpr const char *AskOp = "objectives.op", *AskStart = "objectives.begin";
-constexpr const char *TellStart = "objectives.start", *TellComplete = "objectives.complete", *TellAdd = "objectives.add";
+constexpr const char *TellStart = "objectives.start", *TellComplete = "objectives.complete",
+                     *TellAdd = "objectives.add";
 
 struct Wish {  // to the device that decides
   std::string list, key, op, task;
@@ -149,7 +150,8 @@ void QueltObjectives::ApplyDue() {
 
 // ---- telling it, once
 
-void QueltObjectives::RaiseEvents(const std::string& key, const ObjectiveProgress& progress, const std::vector<Op>& happened) {
+void QueltObjectives::RaiseEvents(const std::string& key, const ObjectiveProgress& progress,
+                                  const std::vector<Op>& happened) {
   const Ref<QueltObjectives> self(this);
   const ObjectiveBlock copy = block();  // whoever hears of it may change the list
   const ObjectiveView view(copy, progress);
@@ -185,8 +187,10 @@ void QueltObjectives::Log(const News& news, const char* state, const ObjectivePr
     const int64_t end = progress.done.contains(id) ? at(progress.done) : at(progress.missed);
     data = {{"task", id}, {"state", state}, {"ms", std::max(end - progress.Began(id), int64_t{0})}};
   } else {
-    data = {{"ms", progress.finished - progress.started}, {"done", progress.done.size()},
-            {"missed", progress.missed.size()},           {"skipped", progress.skipped.size()},
+    data = {{"ms", progress.finished - progress.started},
+            {"done", progress.done.size()},
+            {"missed", progress.missed.size()},
+            {"skipped", progress.skipped.size()},
             {"hints", news.list.hinted_.size() + news.list.overdue_.size()}};
   }
   data["scope"] = news.list.block().scope;
@@ -317,7 +321,8 @@ struct ObjectiveMessages {
   }
 
   static void OnAdd(RoomPlayer*, const Adding& adding) {
-    if (QueltObjectives* list = QueltObjectives::Find(adding.list)) list->Request({.op = Op::Add, .added = &adding.task});
+    if (QueltObjectives* list = QueltObjectives::Find(adding.list))
+      list->Request({.op = Op::Add, .added = &adding.task});
   }
 
   static void OnTeamChanged(RoomPlayer*, const std::string&) { ResetAll(); }
@@ -344,7 +349,7 @@ void QueltObjectives::Boot() {
   Net::RoomChanged->Listen(Action<const RoomTable&>(&OnRoomChanged));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&OnPlayerChanged));
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>(&M::OnTeamChanged));
-  Net::MasterChanged->Listen(Action<>(&M::ResetAll));
+  for (Event<>* news : {&*Net::MasterChanged, &*QueltPlayers::SetupChanged}) news->Listen(Action<>(&M::ResetAll));
   Net::InRoomChanged->Listen(Action<bool>([](bool) { M::ResetAll(); }));
 }
 

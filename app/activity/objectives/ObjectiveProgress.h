@@ -9,10 +9,10 @@ namespace Quelt::Creator {
 // closed once, and stays so.
 struct ObjectiveProgress {
   using Times = std::map<std::string, int64_t, std::less<>>;
-  int64_t started = 0;               // 0: it isn't
-  Times done, missed;                // by task
-  std::vector<std::string> skipped;  // in that order
-  Times since;                       // when it became the task of now, of lists that show one at a time
+  int64_t started = 0;                              // 0: it isn't
+  Times done, missed;                               // by task
+  std::vector<std::string> skipped;                 // in that order
+  Times since;                                      // when it became the task of now, of lists that show one at a time
   std::map<std::string, int32_t, std::less<>> who;  // whose device closed it: an actor number, 0 for none
   std::vector<TaskDef> added;                       // while people played
   int64_t finished = 0;

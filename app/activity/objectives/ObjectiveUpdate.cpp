@@ -99,10 +99,8 @@ void QueltObjectives::CheckTasks() {
 void QueltObjectives::CheckClocks(const TaskDef& task, int64_t now) {
   const float passed = static_cast<float>(now - Progress().Began(task.id)) / 1000;
   const auto log = [&](const char* what) {
-    QueltSessions::Record({.sys = "objectives",
-                           .type = what,
-                           .ref = Id(),
-                           .data = Json{{"task", task.id}, {"scope", block().scope}}});
+    QueltSessions::Record(
+        {.sys = "objectives", .type = what, .ref = Id(), .data = Json{{"task", task.id}, {"scope", block().scope}}});
   };
   if (task.time.limit > 0 && !task.time.Ends() && passed >= task.time.limit && !overdue_.contains(task.id)) {
     overdue_.insert(task.id);

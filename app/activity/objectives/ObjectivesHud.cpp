@@ -40,7 +40,8 @@ std::string OpenKey() {
 }  // namespace
 
 std::string ObjectivesHud::Duration(int64_t milliseconds) {
-  const int64_t seconds = std::max(milliseconds, int64_t{0}) / 1000, hours = seconds / 3600, minutes = seconds / 60 % 60;
+  const int64_t seconds = std::max(milliseconds, int64_t{0}) / 1000, hours = seconds / 3600,
+                minutes = seconds / 60 % 60;
   const auto two = [](int64_t value) { return (value < 10 ? "0" : "") + std::to_string(value); };
   return (hours > 0 ? std::to_string(hours) + ":" + two(minutes) : std::to_string(minutes)) + ":" + two(seconds % 60);
 }
@@ -64,8 +65,8 @@ ObjectivesHud::Left ObjectivesHud::TimeLeft(const List& list, const TaskDef& tas
   const double left = task.time.limit - passed;
   if (left <= 0) return {QueltLoc::Get("objectives.time.over"), ColorRole::Danger};
   return {Duration(static_cast<int64_t>(std::ceil(left)) * 1000), left <= 10   ? ColorRole::Danger
-                                                                   : left <= 30 ? ColorRole::Warning
-                                                                                : ColorRole::TextSecondary};
+                                                                  : left <= 30 ? ColorRole::Warning
+                                                                               : ColorRole::TextSecondary};
 }
 
 void ObjectivesHud::OnFrame() {
@@ -137,7 +138,8 @@ void ObjectivesHud::Redraw(List& list) {
 void ObjectivesHud::AddHead(Node& card, const List& list) {
   const Color accent = CreatorUI::C(ColorRole::Accent);
   const bool done = list.Progress().finished > 0;
-  const std::string figure = std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
+  const std::string figure =
+      std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
   const TaskDef* current = list.View().Current();
   card_->SetShort(done ? "check_circle" : "flag", figure,
                   current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
@@ -156,7 +158,8 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
                     CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
   }
-  Label& title = CreatorUI::Words(column, task.Title(), TextRole::Subheading, fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
+  Label& title =
+      CreatorUI::Words(column, task.Title(), TextRole::Subheading, fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
   if (const std::string detail = task.detail.Get(); !detail.empty()) {
@@ -240,17 +243,19 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
 void ObjectivesHud::AddFoot(Node& card, const List& list) {
   Box& foot = CreatorUI::Row(card, "Foot", 8, 26);
   const Ref<QueltObjectives> shown(const_cast<List&>(list));
-  QueltButton& all = CreatorUI::Button(foot, "", ButtonVariant::Ghost, "menu", {this, [shown] {
-                                                                                   if (shown) ObjectivesWindows::ShowList(*shown);
-                                                                                 }},
+  QueltButton& all = CreatorUI::Button(foot, "", ButtonVariant::Ghost, "menu",
+                                       {this,
+                                        [shown] {
+                                          if (shown) ObjectivesWindows::ShowList(*shown);
+                                        }},
                                        ControlSize::Small, "objectives.hud.list.tip");
   all.node().name = "SeeList";
   all.label->SetText(QueltLoc::Get("objectives.hud.list", {DeviceManager::IsDesktop() ? OpenKey() : ""}));
   if (others_ == 0) return;
   CreatorUI::Spring(foot);
   const int count = static_cast<int>(others_);
-  QueltButton& others = CreatorUI::Button(foot, "", ButtonVariant::Secondary, "add", {}, ControlSize::Small,
-                                          "objectives.hud.others.tip");
+  QueltButton& others =
+      CreatorUI::Button(foot, "", ButtonVariant::Secondary, "add", {}, ControlSize::Small, "objectives.hud.others.tip");
   others.node().name = "OtherLists";
   others.label->SetText(QueltLoc::Plural("objectives.hud.others", count, {count}));
   others.clicked.Listen(Action<>(this, [this, shown, button = &others] {

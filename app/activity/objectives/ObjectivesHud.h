@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 // window with the whole list. Headsets have the ObjectivesHandCard instead.
 class ObjectivesHud final : public Component {
  public:
-  static constexpr size_t MostRows = 6;  // of a checklist
+  static constexpr size_t MostRows = 6;               // of a checklist
   static std::string Duration(int64_t milliseconds);  // "1:15", "1:02:03"
   static std::string OnWrist();                       // of a headset
   void OnCreate() override;

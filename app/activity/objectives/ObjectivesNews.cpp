@@ -58,8 +58,9 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   CreatorUI::Words(tag, Text::Upper(QueltLoc::Get(task ? "objectives.banner.new" : "objectives.banner.newList")),
                    TextRole::Overline, ColorRole::TextOnAccent)
       .SetWrap(false);
-  Label& beside = CreatorUI::Words(head, task ? list->Title() : QueltLoc::Plural("objectives.banner.items", count, {count}),
-                                   TextRole::Caption, ColorRole::TextSecondary);
+  Label& beside =
+      CreatorUI::Words(head, task ? list->Title() : QueltLoc::Plural("objectives.banner.items", count, {count}),
+                       TextRole::Caption, ColorRole::TextSecondary);
   beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
   Factory::Size(beside, 200, 20, 1);
   CreatorUI::Words(plate, task ? task->Title() : list->Title(), TextRole::Title)
@@ -84,7 +85,8 @@ bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
   const std::string& busy = list.block().busy;
   const std::string id = task ? task->id : WholeList;
   const bool isBusy = ScreenBusy::Now();
-  if (busy == ObjectiveBlock::BusyAfter || (isBusy && busy != ObjectiveBlock::BusyNow && busy != ObjectiveBlock::BusySkip)) {
+  if (busy == ObjectiveBlock::BusyAfter ||
+      (isBusy && busy != ObjectiveBlock::BusyNow && busy != ObjectiveBlock::BusySkip)) {
     if (task && isBusy && busy == ObjectiveBlock::BusyCard) (*NextStep)(list.Title(), task->Title());
     news->task = Waiting{Ref<QueltObjectives>(list), id, Clock::RealTime()};
     news->freeSince = -1;

@@ -3,7 +3,8 @@
 
 namespace Quelt::Creator {
 
-// Tells the player here of new tasks and finished lists: at once, or when what has the screen lets it, as the list says.
+// Tells the player here of new tasks and finished lists: at once, or when what has the screen lets it, as the list
+// says.
 class ObjectivesNews {
  public:
   static constexpr const char* WholeList = "*list";

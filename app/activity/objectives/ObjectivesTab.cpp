@@ -45,7 +45,8 @@ std::string ObjectivesTab::Said(const RuntimeMadeObject& object) const {
   if (!list) return {};
   const ObjectiveBlock& block = list->block();
   std::string said = Language() + "|" + list->Name() + "|" + block.title.In(Language());
-  for (const std::string* word : {&block.show, &block.scope, &block.starts, &block.announce, &block.busy, &block.ending})
+  for (const std::string* word :
+       {&block.show, &block.scope, &block.starts, &block.announce, &block.busy, &block.ending})
     said += "|" + *word;
   for (const TaskDef* task : block.All()) said += "|" + task->id;
   return said;
@@ -64,12 +65,11 @@ void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
   PathTab::AddHead(page, list.element(), QueltObjectives::Kind, "objectives.kind", CreatorUI::C(ColorRole::Accent),
                    "objectives.namePlaceholder", list.Name());
   AddLanguages(page, "objectives.title", {this, [this] { QueltInspectorTabs::Rebuild(Id()); }});
-  CreatorUI::Field(page, "objectives.title.placeholder", list.block().title.In(Language()),
-                   {this, [this](const std::string& typed) {
-                      Edit([&](ObjectiveBlock& block) {
-                        block.title.Set(Language(), Text::Cut(Text::Trim(typed), LongestTitle));
-                      });
-                    }});
+  CreatorUI::Field(
+      page, "objectives.title.placeholder", list.block().title.In(Language()),
+      {this, [this](const std::string& typed) {
+         Edit([&](ObjectiveBlock& block) { block.title.Set(Language(), Text::Cut(Text::Trim(typed), LongestTitle)); });
+       }});
   Factory::Divider(page);
   AddTasks(page);
   AddSettings(page);
@@ -114,8 +114,8 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
     if (list) TaskWindow::Open(*list, id);
   });
   CreatorUI::IconButton(row, "Edit", "edit", "objectives.task.edit.tip", edit, ControlSize::Small);
-  CreatorUI::MoreMenu(row, [this, id, isStep = parent != nullptr] { return MenuOf(id, isStep); },
-                      "objectives.task.more.tip");
+  CreatorUI::MoreMenu(
+      row, [this, id, isStep = parent != nullptr] { return MenuOf(id, isStep); }, "objectives.task.more.tip");
   row.node()
       .Add<::Button>([&](::Button& button) {
         button.target = *row.node().Get<Image>();
@@ -153,7 +153,8 @@ void ObjectivesTab::FillRows() {
     row->number->SetText(number);
     row->title->SetText(task.Title());
     row->about->SetText(About(task));
-    const std::string icon = task.steps.empty() ? std::string(TaskConditions::Get(task.done.kind).Icon()) : "folder_open";
+    const std::string icon =
+        task.steps.empty() ? std::string(TaskConditions::Get(task.done.kind).Icon()) : "folder_open";
     if (std::exchange(row->shows, icon) != icon) UI::QueltIconSprites::Set(row->icon.Get(), icon);
   };
   for (size_t i = 0; i < block.tasks.size(); ++i) {
@@ -207,8 +208,9 @@ void ObjectivesTab::AddTask(QueltObjectives& list, const std::string& under) {
     TaskDef* parent = under.empty() ? nullptr : block.Edit(under);
     if (!under.empty() && !parent) return;  // somebody has deleted it meanwhile
     std::vector<TaskDef>& siblings = parent ? parent->steps : block.tasks;
-    task.title.Set(Language(), QueltLoc::GetIn(Language(), parent ? "objectives.task.defaultStep" : "objectives.task.defaultTitle",
-                                               {static_cast<int>(siblings.size()) + 1}));
+    task.title.Set(Language(),
+                   QueltLoc::GetIn(Language(), parent ? "objectives.task.defaultStep" : "objectives.task.defaultTitle",
+                                   {static_cast<int>(siblings.size()) + 1}));
     siblings.push_back(task);
   });
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
@@ -225,7 +227,8 @@ Task<> ObjectivesTab::Delete(Ref<QueltObjectives> list, std::string id) {
       {.title = title, .message = message, .confirm = confirm, .cancel = cancel, .destructive = true});
   if (answer != UI::Answer::Yes || !list) co_return;
   QueltRecords::Change(*list, [&](ObjectiveBlock& block) {
-    if (std::vector<TaskDef>* siblings = block.SiblingsOf(id)) std::erase_if(*siblings, [&](const TaskDef& one) { return one.id == id; });
+    if (std::vector<TaskDef>* siblings = block.SiblingsOf(id))
+      std::erase_if(*siblings, [&](const TaskDef& one) { return one.id == id; });
   });
   TaskWindow::CloseIf(id);
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);

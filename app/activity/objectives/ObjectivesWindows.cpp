@@ -83,6 +83,7 @@ void ObjectivesWindows::FillList(QueltObjectives& list) {
     for (const TaskDef& step : task->steps) AddRow(*modal.body, list, step, true);
   }
   AddClose(modal);
+  modal.Hug(260, 620);
 }
 
 void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef& task, bool isStep) {

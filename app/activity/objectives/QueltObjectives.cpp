@@ -152,7 +152,8 @@ void QueltObjectives::ShowChanges() {
     announced_.clear();
     // Whoever comes half an hour later would get all hints at once.
     for (const TaskDef* task : View().open) {
-      const bool past = task->hint.after > 0 && Now() - now->Began(task->id) >= static_cast<int64_t>(task->hint.after * 1000);
+      const bool past =
+          task->hint.after > 0 && Now() - now->Began(task->id) >= static_cast<int64_t>(task->hint.after * 1000);
       if (past && task != View().Current()) hinted_.insert(task->id);
     }
     return Announce();

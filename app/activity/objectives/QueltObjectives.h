@@ -10,8 +10,6 @@
 
 namespace Quelt::Creator {
 
-
-
 // A list of tasks that people work through in a space: each alone, as a team or all together.
 //
 // One device keeps each progress: of somebody's own tasks theirs, of a team's or everybody's the one that decides. It
@@ -76,8 +74,8 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   static std::optional<Place> Split(std::string_view listAndTask);
 
   static void Boot();
-  static void UpdateAll();  // in each frame
-  static void UpdateSoon();      // something has happened that tasks may wait for
+  static void UpdateAll();   // in each frame
+  static void UpdateSoon();  // something has happened that tasks may wait for
   void OnBlock() override;
   void OnEnable() override;
   void OnDisable() override;
@@ -139,8 +137,8 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   std::string myKey_, sortsAs_;
   const Known* mine_ = &None();
   static const Known& None();
-  Shared seen_;                                // none: it begins afresh
-  std::string announced_;                      // a task, or ObjectivesNews::WholeList
+  Shared seen_;            // none: it begins afresh
+  std::string announced_;  // a task, or ObjectivesNews::WholeList
   std::set<std::string, std::less<>> hinted_, overdue_;
   std::map<std::string, double> asked_;
   double nextUpdate_ = 0;

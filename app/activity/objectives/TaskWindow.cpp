@@ -15,7 +15,6 @@ namespace {
 
 constexpr float HintFrom = 30, LimitFrom = 60;  // seconds, when one switches it on
 
-
 template <class Words>
 int PlaceOf(const Words& words, std::string_view word) {
   const auto found = std::ranges::find(words, word);
@@ -107,12 +106,12 @@ void TaskWindow::Heading(Node& page, std::string_view key) {
 void TaskWindow::AddWords(Node& page, const TaskDef& task) {
   const std::string& language = ObjectivesTab::Language();
   ObjectivesTab::AddLanguages(page, "objectives.window.words", Action<>(&TaskWindow::Refresh));
-  CreatorUI::Field(page, "objectives.window.title.placeholder", task.title.In(language),
-                   {this, [this, language](const std::string& typed) {
-                      Change([&](TaskDef& changed) {
-                        changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle));
-                      }, false);
-                    }});
+  CreatorUI::Field(
+      page, "objectives.window.title.placeholder", task.title.In(language),
+      {this, [this, language](const std::string& typed) {
+         Change([&](TaskDef& changed) { changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle)); },
+                false);
+       }});
   CreatorUI::Area(page, "objectives.window.detail.placeholder", task.detail.In(language),
                   {this,
                    [this, language](const std::string& typed) {
@@ -129,16 +128,17 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   std::vector<std::string> labels;
   for (const ITaskCondition* kind : kinds) labels.push_back(kind->LabelKey());
   const ITaskCondition& now = Conditions::Get(task.done.kind);
-  const std::vector<QueltButton*> buttons = CreatorUI::ChoiceGrid(
-      page, "Conditions", CreatorUI::Keys(labels.begin(), labels.end()), PlaceOf(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
-      {this, [this, kinds](int chosen) {
-         const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
-         Change([&](TaskDef& changed) {
-           if (changed.done.kind != id) changed.done.extra.reset();
-           changed.done.kind = id;
-           Conditions::Get(id).Defaults(changed.done);
-         });
-       }});
+  const std::vector<QueltButton*> buttons =
+      CreatorUI::ChoiceGrid(page, "Conditions", CreatorUI::Keys(labels.begin(), labels.end()),
+                            PlaceOf(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
+                            {this, [this, kinds](int chosen) {
+                               const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
+                               Change([&](TaskDef& changed) {
+                                 if (changed.done.kind != id) changed.done.extra.reset();
+                                 changed.done.kind = id;
+                                 Conditions::Get(id).Defaults(changed.done);
+                               });
+                             }});
   for (size_t i = 0; i < buttons.size(); ++i) {
     Image& icon = CreatorUI::Icon(*buttons[i], kinds[i]->Icon(), 18);
     icon.node().SetIndex(0);
@@ -161,24 +161,24 @@ void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
                                    .words = place.empty() ? QueltLoc::Get("objectives.guide.fromConditionNone")
                                                           : QueltLoc::Get("objectives.guide.fromConditionIs",
                                                                           {GuideTargets::Say(place)})});
-  Conditions::Pick(page, "objectives.window.guide.target", std::move(targets),
-                   guide.ByCondition() ? TaskGuide::FromCondition : guide.target,
-                   {this, [this](const std::string& id) { Change([&](TaskDef& changed) { changed.guide.target = id; }); }});
+  Conditions::Pick(
+      page, "objectives.window.guide.target", std::move(targets),
+      guide.ByCondition() ? TaskGuide::FromCondition : guide.target,
+      {this, [this](const std::string& id) { Change([&](TaskDef& changed) { changed.guide.target = id; }); }});
 
   Box& aids = CreatorUI::Row(page, "Aids", 6, 38);
   for (size_t i = 0; i < QueltGuide::Aids.size(); ++i) {
     const std::string aid = QueltGuide::Aids[i], key = "objectives.aid." + aid;
     const bool on = std::ranges::count(guide.aids, aid) > 0;
-    QueltButton& button = CreatorUI::Button(aids, key, on ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                                            QueltGuide::AidIcons[i],
-                                            {this,
-                                             [this, aid] {
-                                               Change([&](TaskDef& changed) {
-                                                 if (std::erase(changed.guide.aids, aid) == 0)
-                                                   changed.guide.aids.push_back(aid);
-                                               });
-                                             }},
-                                            ControlSize::Small, key + ".tip");
+    QueltButton& button =
+        CreatorUI::Button(aids, key, on ? ButtonVariant::Primary : ButtonVariant::Secondary, QueltGuide::AidIcons[i],
+                          {this,
+                           [this, aid] {
+                             Change([&](TaskDef& changed) {
+                               if (std::erase(changed.guide.aids, aid) == 0) changed.guide.aids.push_back(aid);
+                             });
+                           }},
+                          ControlSize::Small, key + ".tip");
     button.node().name = "Aid_" + aid;
   }
   if (guide.aids.empty()) {
@@ -186,12 +186,11 @@ void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
     return;
   }
   const bool asHint = guide.when == TaskGuide::AsHint;
-  CreatorUI::Choice(page, "When", {"objectives.window.guide.when.start", "objectives.window.guide.when.hint"}, asHint,
-                    {this, [this](int chosen) {
-                       Change([&](TaskDef& changed) {
-                         changed.guide.when = chosen ? TaskGuide::AsHint : TaskGuide::Start;
-                       });
-                     }});
+  CreatorUI::Choice(
+      page, "When", {"objectives.window.guide.when.start", "objectives.window.guide.when.hint"}, asHint,
+      {this, [this](int chosen) {
+         Change([&](TaskDef& changed) { changed.guide.when = chosen ? TaskGuide::AsHint : TaskGuide::Start; });
+       }});
   if (asHint)
     AddSeconds(page, "objectives.window.guide.after", guide.after, {5, 3600},
                [](TaskDef& changed) -> float& { return changed.guide.after; });
@@ -212,12 +211,11 @@ void TaskWindow::AddSeconds(Node& page, std::string_view key, float now, Range r
 void TaskWindow::AddHint(Node& page, const TaskDef& task) {
   Heading(page, "objectives.window.hint");
   const bool on = task.hint.after > 0;
-  CreatorUI::Choice(page, "Hint", {"objectives.window.hint.none", "objectives.window.hint.after"}, on,
-                    {this, [this](int chosen) {
-                       Change([&](TaskDef& changed) {
-                         changed.hint.after = chosen ? std::max(changed.hint.after, HintFrom) : 0;
-                       });
-                     }});
+  CreatorUI::Choice(
+      page, "Hint", {"objectives.window.hint.none", "objectives.window.hint.after"}, on,
+      {this, [this](int chosen) {
+         Change([&](TaskDef& changed) { changed.hint.after = chosen ? std::max(changed.hint.after, HintFrom) : 0; });
+       }});
   if (!on) return;
   AddSeconds(page, "objectives.window.hint.seconds", task.hint.after, {5, 3600},
              [](TaskDef& changed) -> float& { return changed.hint.after; });

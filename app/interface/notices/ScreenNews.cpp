@@ -17,7 +17,8 @@ struct Rule {
   bool overTalk;
 };
 constexpr double Always = 1e9;
-constexpr Rule Rules[] = {{4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
+constexpr Rule Rules[] = {
+    {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
 bool CanShow(ScreenNews::Kind kind) {
   if (kind == ScreenNews::Barred || kind == ScreenNews::TaskNow) return true;

@@ -298,7 +298,8 @@ bool ScreenPlaces::IsFree(const Rect& area) {
     if (!place || !free) continue;
     EachCard(*place, [&](const ScreenCard& card) {
       const Rect taken = card.IsSeen() ? instance->AreaOf(*card.node().Get<Box>()) : Rect();
-      free = free && (taken.x >= area.right() || taken.right() <= area.x || taken.y >= area.top() || taken.top() <= area.y);
+      free = free &&
+             (taken.x >= area.right() || taken.right() <= area.x || taken.y >= area.top() || taken.top() <= area.y);
     });
   }
   return free;

@@ -46,7 +46,7 @@ class ScreenPlaces final : public Component {
   // How far down news reach where they get in the way of something that begins at this distance from the left.
   static float NewsReach(float from);
   static bool IsFree(const Rect& area);  // counted from the upper left corner down, as all that stands there
-  static float RightReach();  // how far cards reach into the upper right corner: nothing below a map
+  static float RightReach();             // how far cards reach into the upper right corner: nothing below a map
 
   void OnEnable() override;
   void OnDisable() override;

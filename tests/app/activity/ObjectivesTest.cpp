@@ -1,7 +1,7 @@
 // Lists of tasks: who keeps them, who may change them, and what people see of it.
+#include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
-#include "app/activity/conditions/TaskMemory.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -189,10 +189,11 @@ TEST_F(ObjectivesTest, TheDecidingDeviceKeepsTheTimeOfAllTeamsWhileItsUserEdits)
   CatchUp();
   editing = true;
   Ask(lena, "ob.11.red", "start", "");
-  EXPECT_TRUE(Until([&] { return told.ends_with(">b "); }));
-  EXPECT_EQ(std::exchange(told, ""), ">a -a >b ");
+  const auto reds = [] { return ObjectiveProgress::Read(Net::RoomInfo("ob.11.red")); };
+  EXPECT_TRUE(Until([&] { return reds().since.contains("b"); }));
+  EXPECT_TRUE(reds().missed.contains("a"));
   editing = false;
-  EXPECT_FALSE(Net::RoomInfo("ob.11.red").empty());
+  After(0.5);
 
   // Who changes to that team isn't told what it has done.
   Net::SetInfo(Net::Me(), "tm", "red");

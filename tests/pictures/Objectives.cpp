@@ -1,0 +1,112 @@
+#include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectivesTab.h"
+#include "app/activity/objectives/ObjectivesWindows.h"
+#include "app/activity/objectives/TaskWindow.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/device/Device.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& who, const std::string& name, double after = 0.8) {
+  who.Run(after);
+  Frames::Picture().SavePng(Picture::Path("objectives-" + name + ".png"));
+}
+
+void Stand(Visitor& who, Vector3 place, float heading) {
+  PlayerMovement::Instance()->changeMyPosition(place);
+  PlayerMovement::Instance()->node().SetRotation(Quaternion::Euler({0, heading, 0}));
+  if (CameraOrbit* orbit = CameraOrbit::Current()) orbit->xDeg = heading;
+  who.Run(0.5);
+}
+
+bool Visit(Visitor& who, const char* scene) {
+  who.Row(who.FindScene(scene)).startOnlineDirectly();
+  if (!who.Arrive() || !who.Appear()) std::printf("  nobody arrives in \"%s\"\n", scene);
+  const bool shown = who.Until([] { return QueltObjectives::Pinned() != nullptr; }, 20);
+  if (!shown) std::printf("  no tasks in \"%s\"\n", scene);
+  return shown;
+}
+
+}  // namespace
+
+// First aid: three things in this order, the way to each, and how its makers write them.
+PICTURE("objectives") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!Visit(mila, "What comes first")) return;
+  QueltPointerMode::SetFreeCursor(true);
+  Save(mila, "banner", 0.6);
+  Save(mila, "card", 5);
+  QueltObjectives& list = *QueltObjectives::Pinned();
+  ObjectivesWindows::ShowList(list);
+  Save(mila, "list");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  Save(mila, "list-french");
+  Quelt::UI::QueltLoc::SetLanguage("en");
+  ObjectivesWindows::ToggleList(nullptr);
+
+  // Dots that go around a corner, and up the stairs.
+  struct {
+    const char* name;
+    Vector3 from, to;
+    float heading;
+  } ways[]{{"corner", {1.5f, 0, 8}, {3, 0, -2}, 180}, {"stairs", {3.6f, 0, -1.6f}, {-4.2f, 2.55f, -3.2f}, 235}};
+  for (const auto& [name, from, to, heading] : ways) {
+    auto made = QueltRecords::Create(QueltPoint::Kind, Json{{"name", name}}, name, to);
+    if (!mila.Until([&] { return made.Done(); }, 10) || !made.Result()) continue;
+    Stand(mila, from, heading);
+    const Own<GuideHandle> guide =
+        QueltGuide::Show("point:" + made.Result()->objectApiID, {QueltGuide::Line, QueltGuide::Arrow}, {}, "picture");
+    Save(mila, name, 5);
+  }
+  for (const TaskDef* task : std::vector(list.View().leaves)) list.Complete(task->id);
+  Save(mila, "finished", 3);
+  mila.stage.Click("QueltObjectivesDone/Card/Footer/common.close");
+
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  (*CreatorEdit::choose)(list.element(), false);
+  Save(mila, "tab", 2);
+  TaskWindow::Open(list, list.block().tasks[0].id);
+  Save(mila, "task");
+}
+
+PICTURE("objectives-phone") {
+  Visitor mila;
+  Picture::SetSize({1200, 540});
+  Picture::OnDevice(mila.stage, true);
+  if (!Visit(mila, "What comes first")) return;
+  Save(mila, "phone-banner", 0.6);
+  Save(mila, "phone", 5);
+  ObjectivesWindows::ShowList(*QueltObjectives::Pinned());
+  Save(mila, "phone-list");
+}
+
+// The card over the right hand.
+PICTURE("objectives-headset") {
+  Wearer mila;
+  Picture::SetSize({1280, 720});
+  if (!Visit(mila, "What comes first")) return;
+  const Vector3 eye = QueltViewer::Eye()->position(), ahead = QueltViewer::Eye()->forward();
+  mila.Reach(Hand::Right, eye + ahead * 0.45f - Up * 0.1f, eye + ahead * 2 - Up * 0.1f);
+  mila.Run(6);
+  std::printf("  guides %zu, hand %d, panel %d, cover %d, says %d\n", QueltGuide::Active().size(),
+              int(mila.Rig().RightHand()->shown()), int(QueltVirtualScreen::Instance->IsShowing()),
+              int(*Quelt::UI::QueltLoadingCover::IsShowing), int(QueltObjectives::Pinned() != nullptr));
+  mila.headset.ShowEyes(900, 900);
+  for (int i = 0; i < 3; ++i) mila.stage.Frame();
+  Device::Read(*mila.headset.picture(0)).SavePng(Picture::Path("objectives-headset.png"));
+  mila.headset.ShowEyes(0, 0);
+}
