@@ -3,11 +3,9 @@
 #include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/paths/QueltPoint.h"
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorEdit.h"
-#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -102,9 +100,6 @@ PICTURE("objectives-headset") {
   const Vector3 eye = QueltViewer::Eye()->position(), ahead = QueltViewer::Eye()->forward();
   mila.Reach(Hand::Right, eye + ahead * 0.45f - Up * 0.1f, eye + ahead * 2 - Up * 0.1f);
   mila.Run(6);
-  std::printf("  guides %zu, hand %d, panel %d, cover %d, says %d\n", QueltGuide::Active().size(),
-              int(mila.Rig().RightHand()->shown()), int(QueltVirtualScreen::Instance->IsShowing()),
-              int(*Quelt::UI::QueltLoadingCover::IsShowing), int(QueltObjectives::Pinned() != nullptr));
   mila.headset.ShowEyes(900, 900);
   for (int i = 0; i < 3; ++i) mila.stage.Frame();
   Device::Read(*mila.headset.picture(0)).SavePng(Picture::Path("objectives-headset.png"));
