@@ -44,7 +44,8 @@ HttpResponse Events(Call& call, Database& database) {
   Json events = Json::array();
   Rows rows = database.Ask(
       "SELECT e.content, e.session, s.scene,"
-      " (SELECT trim(coalesce(first, '') || ' ' || coalesce(last, '')) FROM people"
+      " (SELECT title FROM scenes WHERE id = s.scene), (SELECT trim(coalesce(first, '') || ' ' || coalesce(last, '')) "
+      "FROM people"
       " WHERE people.id = e.content ->> 'user')" +
           std::string(OfDocument) +
           " AND s.scene IN (SELECT value FROM json_each(?3))"
@@ -54,7 +55,8 @@ HttpResponse Events(Call& call, Database& database) {
     Json event = ReadJson(rows.Text(0)).OrDefault();
     event["sessionId"] = rows.Text(1);
     event["sceneId"] = rows.Number(2);
-    if (!rows.Empty(3)) event["name"] = rows.Text(3);
+    event["sceneName"] = rows.Text(3);
+    if (!rows.Empty(4)) event["name"] = rows.Text(4);
     events.push_back(std::move(event));
   }
   return Reply::Data(std::move(events));

@@ -84,6 +84,14 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
     CreatorUI::IconButton(node, "Speak", "volume_up", "quiz.play.speak.tip", {&context, speak}, ControlSize::Small);
   }
 
+  const Json& counts = PartOf(*context.state, "counts");
+  if (context.reveal && !look.id.empty() && counts.is_object()) {
+    CreatorUI::Icon(node, "person", 16);
+    const std::string people = std::to_string(IntOf(counts, look.id));
+    ::Label& number = CreatorUI::Words(node, people, TextRole::BodySmall, ColorRole::TextSecondary);
+    number.node().name = "Count";
+    Factory::Size(number.SetWrap(false), 24, -1, 0);
+  }
   LetAnswer(button, context, look);
   return button;
 }

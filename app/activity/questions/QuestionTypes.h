@@ -2,6 +2,8 @@
 #include <functional>
 
 #include "app/activity/questions/QuestionType.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -42,10 +44,13 @@ class QuestionTypes {
     size_t least = 0, most = 8;
     std::function<void(Node& row, const QuizWord& word)> mark;  // adds controls of the type
     bool pictures = false, feedback = false;
+    bool reacts = false;  // picking one can do something: see `WordTools`
     std::string placeholderKey = "quiz.answer.placeholder";
   };
   // A card for each word of a list, and a button for one more. Enter goes to the next, and from the last to a new one.
   static void WordRows(Node& parent, QuizEditContext& context, Rows rows);
+  // For features that add a button to such rows. Text: the key of the list.
+  static inline PerRun<Event<Node&, QuizEditContext&, const std::string&, const QuizWord&>> WordTools;
   // The rows of answers to choose from, with a tick at what is right.
   static void AnswerRows(Node& parent, QuizEditContext& context, size_t most, bool onlyOneRight);
   // `only`: the others are wrong then.
@@ -57,6 +62,7 @@ class QuestionTypes {
     std::optional<bool> mark;  // right or wrong
     bool chosen = false;
     std::string picture, badge;  // badge: the letter of its place, if it names none
+    std::string id;              // under which the room counts it: then one sees how many gave it
     Action<> press;              // none: it can't be pressed
     bool lights = true;          // a press shows at once
   };

@@ -118,6 +118,13 @@ std::vector<int64_t> QuizHistory::Scenes() const {
   return {scenes.begin(), scenes.end()};
 }
 
+std::string QuizHistory::SceneName(int64_t scene) const {
+  for (const Event& event : events) {
+    if (WholeIn(event.all, "sceneId") == scene) return TextOf(event.all, "sceneName");
+  }
+  return {};
+}
+
 std::vector<std::pair<std::string, Moment>> QuizHistory::Sessions() const {
   std::map<std::string, Moment> first;
   for (const Event& event : events) {

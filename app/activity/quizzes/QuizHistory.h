@@ -50,6 +50,7 @@ class QuizHistory {
   bool IsOf(const Event& event, const QuizItem& question) const;
 
   std::vector<int64_t> Scenes() const;
+  std::string SceneName(int64_t scene) const;
   std::vector<std::pair<std::string, Moment>> Sessions() const;  // the newest first, of the chosen scene
   static std::string Duration(int64_t ms);                       // "1:05", "1:02:05"
 };

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/quizzes/QuizReader.h"
 #include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/quizzes/QuizScreenMirror.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -22,7 +23,7 @@ using Step = QuizAttempt::Step;
 
 namespace {
 constexpr int CanvasOrder = 29003;
-constexpr float Top = 20;  // from the upper edge: it grows downwards, and answers keep their place
+constexpr float Top = 20;
 }  // namespace
 
 void QuizPlayer::Boot() {
@@ -61,12 +62,13 @@ void QuizPlayer::Open() {
     modal_ = CreatorUI::MakeModal("QueltQuizCard", "", phone ? QuizLook::CardWidthPhone : QuizLook::CardWidth, 0, false,
                                   CanvasOrder);
     modal_->InPlay();
+    modal_->HangFromTop(Top);
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);
   }
   Draw();
   if (!attempt_) return;  // it ended with a score in the air
   modal_->Show(true);
-  modal_->card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -Top});
+  QuizScreenMirror::Begin(*modal_->card);
   Wake();
 }
 
@@ -83,6 +85,7 @@ void QuizPlayer::Leave() {
   nextTask_.clear();
   nextFrom_.clear();
   QuizReader::Stop();
+  QuizScreenMirror::End();
   (*QuestionLeft)();
   Rest();
   QuizTaking::Closed();

@@ -273,9 +273,12 @@ void QuizQuestionView::DrawLive() {
   const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
   if (static_cast<float>(people) <= MostDots && people > 1) {
     Box& dots = CreatorUI::Row(row, "Dots", 4, 8);
+    Factory::Size(dots, -1, 8, 0);
     for (int i = 0; i < people; ++i) dots_.emplace_back(CreatorUI::Dot(dots, CreatorUI::C(ColorRole::BorderStrong), 8));
   }
-  answered_ = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextSecondary);
+  ::Label& answered = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextSecondary);
+  Factory::Size(answered, -1, -1, 1);
+  answered_ = answered;
   const bool open = attempt_->run->phase == QuizRunState::Question;
   if (attempt_->Now() == Step::Waiting || (attempt_->Now() == Step::Revealed && open))
     CreatorUI::Label(body, "quiz.play.waiting", TextRole::BodySmall, ColorRole::TextMuted);
@@ -287,8 +290,11 @@ void QuizQuestionView::DrawFooter() {
   hint.SetWrap(true);
   Factory::Size(hint, -1, -1, 1).SetMinWidth(10);
   hint_ = hint;
-  frame_ = CreatorUI::Row(footer, "Frame", 10).node();
-  actions_ = CreatorUI::Row(footer, "Actions", 10).node();
+  for (Ref<Node>* bar : {&frame_, &actions_}) {
+    Box& row = CreatorUI::Row(footer, bar == &frame_ ? "Frame" : "Actions", 10);
+    Factory::Size(row, -1, -1, 0);
+    *bar = row.node();
+  }
 }
 
 void QuizQuestionView::AddButtons(Node& frame) {

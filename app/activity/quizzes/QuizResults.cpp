@@ -33,7 +33,6 @@ constexpr size_t MostBars = 8, MostVersions = 12;
 constexpr std::array<float, 6> Widths{2.2f, 1.0f, 1.4f, 0.8f, 0.8f, 1.1f};  // of the columns of people
 
 std::string When(Moment moment) { return Dates::ShortLocal(moment, QueltLoc::Language()); }
-std::string Scene(int64_t scene) { return QueltLoc::Get("quiz.results.scene", {scene}); }
 std::string Share(float share) { return std::to_string(Numbers::RoundToInt(share * 100)) + " %"; }
 
 std::string FileNameOf(const std::string& name) {
@@ -160,9 +159,9 @@ void QuizResults::Draw() {
   DrawTiles(body, attempts);
   Box& columns = CreatorUI::Row(body, "Columns", 16, -1, Align::UpperLeft);
   Box& left = CreatorUI::Column(columns, "ByQuestion", 6);
-  Factory::Size(left, -1, -1, 1.2f).SetMinWidth(10);
+  Factory::Size(left, 10, -1, 1.2f).SetMinWidth(10);
   Box& card = CreatorUI::Card(columns, "Picked", ColorRole::SurfaceSunken, 14, 16, 10);
-  Factory::Size(card, -1, -1, 1).SetMinWidth(10);
+  Factory::Size(card, 10, -1, 1).SetMinWidth(10);
   DrawQuestions(left.node(), attempts);
   DrawPicked(card.node());
   DrawPeople(body, attempts);
@@ -193,7 +192,7 @@ void QuizResults::DrawFilters(Node& body) {
   };
   const std::vector<int64_t> scenes = history_.Scenes();
   std::vector<std::string> names{QueltLoc::Get("quiz.results.allScenes")};
-  for (const int64_t scene : scenes) names.push_back(Scene(scene));
+  for (const int64_t scene : scenes) names.push_back(SceneOf(scene));
   const auto scene = std::ranges::find(scenes, filter.scene);
   choose(names, scene == scenes.end() ? 0 : static_cast<size_t>(scene - scenes.begin()) + 1, 200,
          [=, this](size_t index) {
@@ -222,7 +221,7 @@ void QuizResults::DrawFilters(Node& body) {
 
 void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
   Box& row = CreatorUI::Row(body, "Tiles", 10, 80);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
+  row.node().Get<RowLayout>()->SetExpand(true, true);
   int finished = 0, judged = 0, passed = 0;
   double score = 0, ms = 0;
   for (const Attempt& attempt : attempts) {
@@ -349,6 +348,11 @@ void QuizResults::DrawPicked(Node& card) {
 
 // ---- people
 
+std::string QuizResults::SceneOf(int64_t scene) const {
+  const std::string name = history_.SceneName(scene);
+  return name.empty() ? QueltLoc::Get("quiz.results.scene", {scene}) : name;
+}
+
 std::string QuizResults::PersonOf(const Attempt& attempt) const {
   if (quiz_->Anonymous() || !attempt.user) return QueltLoc::Get("quiz.anonymous");
   return attempt.name.empty() ? QueltLoc::Get("quiz.results.user", {*attempt.user}) : attempt.name;
@@ -394,7 +398,7 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
                                : *attempt.Passed() ? "quiz.end.passed"
                                                    : "quiz.end.notPassed";
     DrawCells(button.node(), false,
-              {person, Scene(attempt.scene), When(attempt.first),
+              {person, SceneOf(attempt.scene), When(attempt.first),
                quiz_->IsGraded() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
                QueltLoc::Get(result)});
   }
@@ -422,7 +426,7 @@ void QuizResults::ShowAttempt(const Attempt& attempt) {
   detail_ = CreatorUI::MakeModal("QueltQuizAttempt", "", 680, attempt.answers.size() < 7 ? 0 : 620, true, DetailOrder);
   detail_->Closing.Listen(this, [this] { detail_ = nullptr; });
   detail_->title->SetTags(false).SetText(PersonOf(attempt));
-  detail_->Kicker(Scene(attempt.scene) + "  ·  " + When(attempt.first));
+  detail_->Kicker(SceneOf(attempt.scene) + "  ·  " + When(attempt.first));
   Node &body = detail_->body->node(), &footer = detail_->footer->node();
   if (quiz_->IsGraded()) {
     CreatorUI::Label(body, "quiz.results.detail.score", TextRole::BodyStrong, ColorRole::TextPrimary,

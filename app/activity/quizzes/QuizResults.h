@@ -38,6 +38,7 @@ class QuizResults final : public Component {
   void DrawFooter(bool canExport);
   void ShowAttempt(const QuizHistory::Attempt& attempt);
   void DrawAnswer(Node& body, const QuizHistory::Attempt& attempt, const QuizHistory::Event& answer);
+  std::string SceneOf(int64_t scene) const;
   std::string PersonOf(const QuizHistory::Attempt& attempt) const;
   std::string DecisionOf(const QuizHistory& history, const QuizHistory::Attempt& attempt,
                          const std::string& question) const;

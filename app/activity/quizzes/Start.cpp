@@ -1,16 +1,21 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QuizBlocks.h"
+#include "app/activity/quizzes/QuizCrowd.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
+#include "app/activity/quizzes/QuizTask.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityQuizzes(Start& start) {
-  start.Loaded(&RegisterQuizBlocks);
+  start.Loaded([] {
+    RegisterQuizBlocks();
+    TaskConditions::Register<QuizTask>();
+  });
   start.AfterFirstScene([] {
     QuizLibrary::Boot();
     QuizRuns::Boot();  // first: the others hear of runs from it
@@ -19,5 +24,6 @@ void StartActivityQuizzes(Start& start) {
     QueltQuizReview::Boot();
     QuizPlayer::Boot();
     QuizHost::Boot();
+    QuizCrowd::Boot();
   });
 }

@@ -111,6 +111,11 @@ void CreatorModal::InPlay() {
   close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);
 }
 
+void CreatorModal::HangFromTop(float distance) {
+  below_ = distance;
+  card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -distance});
+}
+
 bool CreatorModal::AnyInPlay() { return inPlay->Any(); }
 
 void CreatorModal::Show(bool on) {
@@ -131,7 +136,7 @@ void CreatorModal::Show(bool on) {
   LieOnTop();
   // Where the screen is narrow, a small one stands in the middle between task and map.
   const bool between = inPlay_ && card->width() <= SmallWidth && canvas->node().Get<Box>()->width() < 1600;
-  card->SetAnchoredPosition({between ? 47.0f : 0, 0});
+  card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }
 

@@ -34,6 +34,7 @@ class CreatorModal final : public Object {
   // For windows that open while people play: what lies around gives way. Beside one up to 560 wide one still sees one's
   // task and clues; a larger one has the screen for itself.
   void InPlay();
+  void HangFromTop(float distance);           // it grows downwards, and what it holds keeps its place
   static inline PerRun<Event<Node&>> Covers;  // a large one is made: its head takes what has to stay at hand
   static bool AnyInPlay();
 
@@ -54,6 +55,7 @@ class CreatorModal final : public Object {
   void LieOnTop();
   int order_ = -1;  // its own, once it was shown; it lies higher while it is open over others
   bool claimed_ = false, inPlay_ = false;
+  float below_ = 0;  // the upper edge of the screen, where it hangs from there
   std::optional<Quiet> quiet_;
 };
 

@@ -1,6 +1,7 @@
 #include "app/people/arriving/Strollers.h"
 
 #include "app/network/Multiplayer.h"
+#include "base/Only.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -11,9 +12,18 @@ constexpr std::array Sentences{"Hello everybody!",    "Has anybody seen the glob
                                "On commence quand ?", "I am over here, beside the window.",
                                "👍 شكرا جزيلا"};
 constexpr float FirstWords = 6, Pause = 14;  // seconds
+Only<Strollers> here;
 }  // namespace
 
+std::vector<RoomClient*> Strollers::Clients() {
+  std::vector<RoomClient*> clients;
+  if (!here) return clients;
+  for (const Own<Stroller>& person : *here->people_) clients.push_back(&person->client());
+  return clients;
+}
+
 void Strollers::OnStart() {
+  here = this;
   silence_ = FirstWords;
   if (walks.at.empty()) OpenRing();
   for (int i = 0; i < count; ++i) {

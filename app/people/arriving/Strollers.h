@@ -10,7 +10,8 @@ class Strollers final : public Component {
   static inline bool WithHeadsets = false;  // all of them wear one
 
   int count = Wanted;
-  FurnishedSpace::Walks walks;  // none: around the middle of the open ground
+  FurnishedSpace::Walks walks;                // none: around the middle of the open ground
+  static std::vector<RoomClient*> Clients();  // of those who are here
   void OnStart() override;
   void OnFrame() override;
 

@@ -207,6 +207,7 @@ TEST_F(Sessions, GiveTheResultsOfAQuizToItsHosts) {
   const Json newest = ada.Get("/Results/events?sys=quiz&ref=q_1")["data"][0];
   EXPECT_EQ(TextOf(newest, "sessionId"), id);
   EXPECT_EQ(TextOf(newest, "sceneId"), scene);
+  EXPECT_EQ(TextOf(newest, "sceneName"), "Quay");
   EXPECT_EQ(TextOf(newest, "name"), "ada Tester");
 }
 

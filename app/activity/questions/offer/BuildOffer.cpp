@@ -105,6 +105,7 @@ void BuildOffer::BuildEditor(Node& parent, QuizEditContext& context) const {
                                  AddWorth(row, context, choice);
                                },
                            .feedback = true,
+                           .reacts = true,
                            .placeholderKey = "quiz.offer.placeholder"});
   CreatorUI::Hint(parent, "quiz.offer.hint");
   Box& row = CreatorUI::Row(parent, "Numbers", 10, 38);

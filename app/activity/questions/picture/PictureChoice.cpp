@@ -96,6 +96,7 @@ void PictureChoice::BuildEditor(Node& parent, QuizEditContext& context) const {
        .mark = [&context](Node& row,
                           const QuizWord& word) { QuestionTypes::RightTick(row, context, "choices", word, false); },
        .pictures = true,
+       .reacts = true,
        .placeholderKey = "quiz.picture.caption"});
 }
 

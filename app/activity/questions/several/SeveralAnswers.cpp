@@ -60,6 +60,7 @@ void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
                                  .mark = picks.MarkOf(words[i]),
                                  .chosen = picks.Has(id),
                                  .picture = words[i].picture.value_or(""),
+                                 .id = id,
                                  .press = {&picks, press}});
   }
   picks.AddConfirm(parent);

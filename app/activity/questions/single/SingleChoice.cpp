@@ -46,7 +46,7 @@ void SingleChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     const std::string id = word.Id();
     const bool wasWrong = std::ranges::find(tried, id) != tried.end();
     QuestionTypes::AnswerLook look{
-        .voice = &word, .chosen = !given.empty() && id == given, .picture = word.picture.value_or("")};
+        .voice = &word, .chosen = !given.empty() && id == given, .picture = word.picture.value_or(""), .id = id};
     if (context.reveal && look.chosen)
       look.mark = word.right;
     else if (context.reveal && word.right && context.showRight)

@@ -1,0 +1,17 @@
+#pragma once
+#include "app/activity/conditions/TaskConditions.h"
+
+namespace Quelt::Creator {
+
+// A task that is done by taking a quiz, perhaps with a certain score.
+class QuizTask final : public ITaskCondition {
+ public:
+  std::string_view Id() const override { return "quiz"; }
+  std::string_view Icon() const override { return "school"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override;
+  bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override;
+  std::string Summary(const TaskCondition& condition) const override;
+  void Defaults(TaskCondition& condition) const override;
+};
+
+}  // namespace Quelt::Creator

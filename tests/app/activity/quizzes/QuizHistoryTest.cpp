@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/activity/quizzes/QuizHistory.h"
+#include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizScreenMirror.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct Histories : testing::Test {
+  Stage stage{StartQuelt};
+  QuizHistory history;
+
+  void Add(const char* type, const char* who, const char* question, Json data = Json::object(), int version = 1) {
+    data["who"] = who;
+    data["q"] = question;
+    data["qtype"] = "single";
+    const std::string number = std::to_string(10 + history.events.size());
+    std::vector<QuizHistory::Event> read = QuizHistory::Read({{{"eid", number},
+                                                               {"at", "2026-01-01T10:00:" + number + "Z"},
+                                                               {"type", type},
+                                                               {"run", "r_1"},
+                                                               {"ver", version},
+                                                               {"sceneId", 7},
+                                                               {"data", data}}});
+    history.events.insert(history.events.begin(), read[0]);
+  }
+};
+
+// Nobody is named there; and yet twenty people are twenty.
+TEST_F(Histories, TellAnonymousPeopleApartAndWhatAHostSaidToEach) {
+  Add("answer", "a1", "q1", {{"points", 3}, {"ms", 1500}});
+  Add("answer", "b2", "q1", {{"points", 5}});
+  Add("answer", "a1", "q2", {{"points", 4}, {"ms", 1000}});
+  Add("review", "b2", "q1", {{"accepted", true}});
+  Add("finish", "b2", "", {{"score", 9}, {"passed", true}});
+  const std::vector<QuizHistory::Attempt> attempts = history.Attempts();
+  ASSERT_EQ(attempts.size(), 2u);
+  const QuizHistory::Attempt &b = attempts[0], &a = attempts[1];
+  EXPECT_EQ(a.answers.size(), 2u);
+  EXPECT_EQ(a.Score(), 7);
+  EXPECT_EQ(a.Ms(), 2500);
+  EXPECT_FALSE(a.Passed());
+  EXPECT_EQ(b.Score(), 9);
+  EXPECT_TRUE(history.Decision(b, "q1"));
+  EXPECT_FALSE(history.Decision(a, "q1"));
+}
+
+TEST_F(Histories, KeepAnswersToADeletedQuestionFromTheOneThatHasItsIdNow) {
+  QuizDef before = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  before.items[0].text.Set("en", "How far is Mars?");
+  QuizDef now = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  now.items[0].text.Set("en", "How large is Neptune?");
+  now.items[0].data["choices"][0]["text"] = "Large";
+  history.versions = {{1, std::make_shared<QuizDef>(before)}, {2, std::make_shared<QuizDef>(now)}};
+  Add("answer", "a1", "q1");
+  Add("answer", "b2", "q1", Json::object(), 2);
+  EXPECT_TRUE(history.IsOf(history.events[0], now.items[0]));
+  EXPECT_FALSE(history.IsOf(history.events[1], now.items[0]));
+  EXPECT_EQ(history.Asked(history.events[1])->text.In("en"), "How far is Mars?");
+}
+
+TEST_F(Histories, FindTheFlatFaceOfAScreen) {
+  const struct {
+    Vector3 size;
+    bool flat;
+  } cases[] = {
+      {{2, 1, 0.03f}, true}, {{1, 1, 0.03f}, false}, {{0.5f, 0.07f, 0.001f}, false}, {{0.02f, 0.8f, 1.4f}, true}};
+  Node& board = stage.Add("Board");
+  for (const auto& [size, flat] : cases) {
+    const auto face = QuizScreenMirror::FaceOf(board, {size * -0.5f, size * 0.5f});
+    ASSERT_EQ(face.has_value(), flat) << size.x << " " << size.y << " " << size.z;
+    if (face) EXPECT_EQ(face->up, Up);
+  }
+}
+
+}  // namespace
