@@ -112,6 +112,7 @@ Task<> HeadsetGroup::Look() {
   const auto devices = co_await Workers::Run([bridge = setup_.bridge] { return bridge.Devices(); });
   looking_ = false;
   looked_ = Now();
+  problem_ = devices.why;
   if (!devices) co_return;
   SetWays(*devices);
   for (const AdbDeviceEntry& device : *devices) {
@@ -136,7 +137,7 @@ void HeadsetGroup::SetWays(const std::vector<AdbDeviceEntry>& devices) {
     std::erase_if(headset->ways,
                   [&](const std::string& way) { return !std::ranges::count(devices, way, &AdbDeviceEntry::Serial); });
   }
-  std::erase_if(headsets_, [](const auto& one) { return one->id.empty() && one->ways.empty(); });
+  std::erase_if(headsets_, [](const auto& one) { return one->id.empty() && one->ways.empty() && !one->line; });
   for (const AdbDeviceEntry& device : devices) {
     Own<GroupHeadset> headset = Find(device.Serial);
     if (!headset) {
@@ -312,7 +313,8 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Order(Headsets who, Json 
   co_return missing;
 }
 
-Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_t scene, bool together) {
+Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_t scene, bool together,
+                                                            double seconds) {
   std::map<const GroupHeadset*, std::string> before;
   for (const auto& headset : who) before[headset.Get()] = TextOf(headset->status, "room");
   const auto check = [before](const GroupHeadset& headset) -> std::string {
@@ -321,11 +323,14 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_
     return TextOf(headset.status, "room") == before.at(&headset) ? "It is still where it was" : "";
   };
   Json order = {{"t", "quelt.join"}, {"scene", scene}, {"together", together}};
-  std::vector<Missing> missing = co_await Order(who, std::move(order), check, 60);
+  std::vector<Missing> missing = co_await Order(who, std::move(order), check, seconds);
   if (!together) co_return missing;
   // A full room sends the rest into another one.
   std::map<std::string, int> rooms;
-  for (const auto& headset : who) ++rooms[TextOf(headset->status, "room")];
+  for (const auto& headset : who) {
+    if (std::string room = TextOf(headset->status, "room"); !room.empty()) ++rooms[room];
+  }
+  if (rooms.empty()) co_return missing;
   const auto largest = std::ranges::max_element(rooms, {}, [](const auto& room) { return room.second; });
   for (const auto& headset : who) {
     const std::string title = headset->Title(), room = TextOf(headset->status, "room");

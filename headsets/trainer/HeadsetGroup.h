@@ -54,6 +54,7 @@ class HeadsetGroup final : public Object {
   void Update();
 
   const Headsets& headsets() const { return headsets_; }
+  const std::string& problem() const { return problem_; }  // why none can be found
   const Setup& setup() const { return setup_; }
   NetLoop& loop() { return loop_; }
   bool Searched() const;  // it is known which headsets are here, and whether they obey
@@ -71,7 +72,7 @@ class HeadsetGroup final : public Object {
   };
   using Check = std::function<std::string(const GroupHeadset& headset)>;
   Task<std::vector<Missing>> Order(Headsets who, Json order, Check check, double seconds);
-  Task<std::vector<Missing>> Join(Headsets who, int64_t scene, bool together);
+  Task<std::vector<Missing>> Join(Headsets who, int64_t scene, bool together, double seconds = 60);
 
   Task<bool> Until(std::function<bool()> holds, double seconds);  // false: it took too long
 
@@ -102,6 +103,7 @@ class HeadsetGroup final : public Object {
   std::map<std::string, double> tried_;  // ways, and when we last went there
   double looked_ = -1e9, probed_ = -1e9, pinged_ = -1e9, tracked_ = -1e9, written_;
   bool looking_ = false;
+  std::string problem_;
   int approaching_ = 0;
   SessionReport report_;
   std::optional<Moment> trackedAt_;

@@ -79,7 +79,6 @@ Task<std::string> HeadsetWatch::BeginMirror() {
       stream->height = height;
     };
     taker.picture = [stream = stream_](std::string_view unit, int64_t time, bool keyFrame) {
-      if (stream->width == 0) return;
       stream->Take(unit, time, keyFrame);
     };
     taker.end = [stream = stream_] {
@@ -98,7 +97,13 @@ Task<std::string> HeadsetWatch::BeginMirror() {
   };
   co_await group_.Until(sized, 10);
   mirror_->End();
-  const int width = stream_->width, height = stream_->height;
+  int width, height;
+  {
+    std::lock_guard hold(stream_->lock);
+    width = stream_->width;
+    height = stream_->height;
+  }
+  if (width == 0) co_return "The display can't be mirrored";
   stream_ = std::make_shared<Stream>();
   const auto view = LensView::Build(HeadsetLens::For(width, height), FlatPicture::HFov, FlatPicture::VFov,
                                     FlatPicture::Yaw, FlatPicture::Pitch, false);

@@ -18,6 +18,8 @@ using Headsets = HeadsetGroup::Headsets;
 
 namespace {
 
+constexpr size_t MostInRoom = 20;
+
 void Print(const std::string& line) {
   std::printf("%s\n", line.c_str());
   std::fflush(stdout);
@@ -51,6 +53,7 @@ std::string Line(const GroupHeadset& headset, double now) {
 
 Task<> HubTerminal::List(Headsets, std::string) {
   co_await group_.Until([this] { return group_.Searched(); }, 10);
+  if (!group_.problem().empty()) Print(group_.problem());
   if (group_.headsets().empty()) {
     Print("No headset is here. Plug one in, or connect to one in the network; ./run --device headset plays one.");
   }
@@ -98,7 +101,18 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
     if (error.empty()) return "It is still signing in";
     return words ? words(error) : error;
   };
-  co_await Order(std::move(who), std::move(order), check, 20);
+  // Others wouldn't even try, and look as if they had.
+  std::vector<HeadsetGroup::Missing> missing;
+  Headsets asked;
+  for (const auto& headset : who) {
+    if (!headset->open || FlagOf(headset->status, "login")) {
+      asked.push_back(headset);
+    } else {
+      missing.push_back({headset->Title(), "It shows no sign-in screen"});
+    }
+  }
+  for (auto& one : co_await group_.Order(asked, std::move(order), check, 20)) missing.push_back(std::move(one));
+  Report(missing, who.size());
 }
 
 Task<> HubTerminal::Join(Headsets who, std::string rest) {
@@ -108,6 +122,7 @@ Task<> HubTerminal::Join(Headsets who, std::string rest) {
     co_return;
   }
   const size_t all = who.size();
+  if (all >= MostInRoom) Print("A room holds 20 people: the last ones get one of their own");
   Report(co_await group_.Join(std::move(who), *scene, !rest.ends_with(" alone")), all);
 }
 

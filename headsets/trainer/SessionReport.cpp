@@ -111,8 +111,8 @@ void SessionReport::Draw(ReportPaper& paper, const std::string& title,
   const auto page = [&] {
     paper.NewPage(PageWidth, PageHeight);
     paper.Text(Left, 545, 16, true, title);
-    const std::string ended = EndedUtc ? Dates::ShortLocal(*EndedUtc) : "";
-    paper.Text(Left, 529, 9, false, Dates::ShortLocal(StartedUtc) + " - " + ended + "   " + Trainer);
+    const std::string ended = EndedUtc ? Dates::ShortLocal(*EndedUtc, Language) : "";
+    paper.Text(Left, 529, 9, false, Dates::ShortLocal(StartedUtc, Language) + " - " + ended + "   " + Trainer);
     y = 507;
     row(headers, true);
   };

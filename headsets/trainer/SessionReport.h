@@ -52,6 +52,7 @@ class SessionReport {
   Moment StartedUtc;
   std::optional<Moment> EndedUtc;
   std::string Trainer;
+  std::string Language;  // in which dates are written
 
   void Track(const Sample& sample, Moment now);
   void End(Moment now);

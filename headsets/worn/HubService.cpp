@@ -287,11 +287,15 @@ void HubService::pushFrame(std::span<const uint8_t> nv12, int64_t time) {
 }
 
 void HubService::SetDisplay(Taker taker) {
-  std::lock_guard hold(lock_);
-  const bool wanted = Wanted();
-  display_ = std::move(taker);
-  if (!wanted && Wanted()) StartCast();
-  if (wanted && !Wanted()) Order(R"({"t":"quelt.cast.stop"})");
+  const bool off = !taker;
+  {
+    std::lock_guard hold(lock_);
+    const bool wanted = Wanted();
+    display_ = std::move(taker);
+    if (!wanted && Wanted()) StartCast();
+    if (wanted && !Wanted()) Order(R"({"t":"quelt.cast.stop"})");
+  }
+  if (off) pictures_.DoAndWait([] {});
 }
 
 void HubService::EncodeWaiting() {

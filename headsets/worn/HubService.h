@@ -29,7 +29,6 @@ class HubService final : public HubBridge {
 
   int Connect();  // a socket that leads to it
   void ShowCode(const std::string& code);
-  void Check();  // what is due by the clock; it does so itself twice a second
   const Setup& setup() const { return setup_; }
 
   // Everything that the program pushes, also while no trainer casts it: for whoever plays the headset's display.
@@ -39,7 +38,7 @@ class HubService final : public HubBridge {
     int64_t time = 0;
   };
   using Taker = std::function<void(const Picture&)>;  // on a thread of its own
-  void SetDisplay(Taker taker);                       // none: it is off
+  void SetDisplay(Taker taker);                       // none: it is off, and nobody is called any more
 
   void start() override {}
   std::optional<std::string> poll() override;
@@ -50,6 +49,7 @@ class HubService final : public HubBridge {
   void pushFrame(std::span<const uint8_t> nv12, int64_t time) override;
 
  private:
+  void Check();  // twice a second: what is due by the clock
   class Line;
   struct Cast {
     int width = 960, height = 592, fps = 24;

@@ -66,6 +66,7 @@ MEASURE("group.cast", "ms") {
       std::lock_guard hold(lock);
       sent[static_cast<size_t>(i)] = NetLoop::Now();
     }
+    if (i % 24 == 0) line->Tell(R"({"t":"ping"})");  // or the headset takes the trainer for gone
     headset.service().pushFrame(nv12, int64_t{i} * Step);
     std::this_thread::sleep_for(std::chrono::microseconds(Step));
   }

@@ -20,7 +20,7 @@ struct Worn {
   PlayedHeadset headset;
   std::map<std::string, std::string> kept;
   std::vector<std::string> orders;
-  bool paused = false, casts = false, stuck = false, blind = false;
+  bool paused = false, casts = false, stuck = false, full = false;
   int width = 0, height = 0;
   int64_t pictures = 0;
   std::string room;
@@ -36,10 +36,10 @@ struct Worn {
       const std::string kind = TextOf(order, "t");
       if (kind == "quelt.pause") paused = true;
       if (kind == "quelt.resume") paused = false;
-      if (kind == "quelt.join" && !stuck) room = "room " + TextOf(order, "scene");
+      if (kind == "quelt.join" && !stuck) room = (full ? "another " : "room ") + TextOf(order, "scene");
       if (kind == "quelt.cast.stop") casts = false;
       if (kind != "quelt.cast.start") continue;
-      casts = !blind;
+      casts = true;
       width = IntOf(order, "w");
       height = IntOf(order, "h");
     }
@@ -56,10 +56,13 @@ struct Worn {
 struct Class {
   OwnBridge bridge;
   std::vector<Worn*> all;
+  Moment::duration slept{};  // by this machine, while nobody looked
   Own<HeadsetGroup> group;
   explicit Class(std::map<std::string, std::string> keys = {}) {
-    group = Make<HeadsetGroup>(
-        HeadsetGroup::Setup{.id = "desk-1", .name = "Mila", .keys = std::move(keys), .bridge = bridge.server});
+    group = Make<HeadsetGroup>(HeadsetGroup::Setup{
+        .id = "desk-1", .name = "Mila", .keys = std::move(keys), .bridge = bridge.server, .date = [this] {
+          return Dates::Now() + slept;
+        }});
   }
   ~Class() {
     group = nullptr;
@@ -125,12 +128,17 @@ TEST(HeadsetGroupTest, PairsAndLeads) {
   EXPECT_FALSE(hugo.paused);
 
   EXPECT_EQ(room.Await(room.group->Pair(room.Find("visor.2"))), "");
+  // Three go: one stays where he is, and one finds the room full.
+  Worn lena("visor.3", "Lena"), omar("visor.4", "Omar");
+  room.Seat(lena);
+  room.Seat(omar);
+  for (const char* id : {"visor.3", "visor.4"}) EXPECT_EQ(room.Await(room.group->Pair(room.Find(id))), "");
   hugo.stuck = true;
-  const auto late = room.Missing(room.Await(room.group->Order(
-      room.group->headsets(), {{"t", "quelt.join"}, {"scene", 42}},
-      [](const GroupHeadset& one) { return FlagOf(one.status, "inRoom") ? "" : "It is in no room"; }, 1.5)));
-  ASSERT_EQ(late.size(), 1u);
-  EXPECT_TRUE(late[0].ends_with("Hugo: It is in no room")) << late[0];
+  lena.full = true;
+  auto late = room.Missing(room.Await(room.group->Join(room.group->headsets(), 42, true, 3)));
+  for (std::string& line : late) line.erase(0, 2);  // its number
+  std::ranges::sort(late);
+  EXPECT_EQ(late, (std::vector<std::string>{"Hugo: It is in no room", "Lena: It is in another room than the others"}));
 }
 
 TEST(HeadsetGroupTest, KnowsAHeadsetByItsHubWhateverLeadsToIt) {
@@ -144,6 +152,32 @@ TEST(HeadsetGroupTest, KnowsAHeadsetByItsHubWhateverLeadsToIt) {
   EXPECT_TRUE(room.Until([&] { return room.Find("visor.1")->ways.size() == 2; }));
   EXPECT_EQ(std::ranges::count(room.group->headsets(), "visor.1", [](auto& one) { return one->id; }), 1);
   EXPECT_EQ(room.group->Report().Rows().size(), 1u);
+
+  // An hour with the laptop closed is no hour of wearing.
+  EXPECT_TRUE(room.Until([&] { return room.group->Report().Headsets()[0].Worn > Moment::duration{}; }));
+  room.slept = std::chrono::hours(1);
+  const auto wake = Dates::Now() + room.slept;
+  EXPECT_TRUE(room.Until([&] { return *room.group->Report().EndedUtc > wake; }));
+  EXPECT_LT(room.group->Report().Headsets()[0].Connected, std::chrono::minutes(5));
+}
+
+TEST(HeadsetGroupTest, ComesBackByTheKeptKey) {
+  Worn ada("visor.1", "Ada");
+  Class room;
+  room.Seat(ada);
+  room.Lead();
+  const Own<GroupHeadset> headset = room.Find("visor.1");
+  std::atomic<int64_t> seen = 0;
+  headset->Watch([&](std::string_view, int64_t, bool) { ++seen; });
+  EXPECT_TRUE(room.Until([&] { return seen > 3; }));
+  // The line drops, as in a network without reception.
+  ada.later += HubService::LineSilent + 1;
+  EXPECT_TRUE(room.Until([&] { return !headset->open; }));
+  EXPECT_TRUE(room.Until([&] { return headset->open; }));
+  const int64_t before = seen;
+  EXPECT_TRUE(room.Until([&] { return seen > before + 3; })) << "who watched goes on watching";
+  headset->Watch(nullptr);
+  EXPECT_TRUE(room.Until([&] { return ada.service().watchers() == 0; }));
 }
 
 TEST(HubServiceTest, EndsWhatATrainerWhoHasGoneCanNot) {

@@ -88,6 +88,9 @@ class PdfPages {
       case KitPdf::Step::Words: return DrawText(step.text, step.size, step.bold, step.grey, step.indent);
       case KitPdf::Step::Line: return DrawRule();
       case KitPdf::Step::Image: return DrawPicture(step);
+      case KitPdf::Step::Blank: return NewSheet(step.size, step.indent);
+      case KitPdf::Step::PlacedWords: return DrawTextAt(step);
+      case KitPdf::Step::PlacedLine: return DrawRuleAt(step.indent, step.size, high_ - step.y);
     }
   }
   void Finish() {
@@ -108,14 +111,33 @@ class PdfPages {
     if (y_ + height > KitPdf::Height - KitPdf::Margin) NewPage();
   }
 
-  void DrawText(const std::string& words, float size, bool bold, float grey, float indent) {
+  void NewSheet(float wide, float high) {
+    if (drawn_) cairo_show_page(page_.get());
+    cairo_pdf_surface_set_size(surface_.get(), wide, high);
+    high_ = high;
+  }
+
+  void SetFont(float size, bool bold, float grey) {
     Held<PangoFontDescription, pango_font_description_free> font(pango_font_description_new());
     pango_font_description_set_family(font.get(), "Inter");
     pango_font_description_set_absolute_size(font.get(), size * PANGO_SCALE);
     if (bold) pango_font_description_set_weight(font.get(), PANGO_WEIGHT_BOLD);
     pango_layout_set_font_description(layout_.get(), font.get());
-    pango_layout_set_width(layout_.get(), static_cast<int>((TextWidth - indent) * PANGO_SCALE));
     cairo_set_source_rgb(page_.get(), grey, grey, grey);
+    drawn_ = true;
+  }
+
+  void DrawTextAt(const KitPdf::Step& step) {
+    SetFont(step.size, step.bold, step.grey);
+    pango_layout_set_width(layout_.get(), -1);
+    pango_layout_set_text(layout_.get(), step.text.data(), static_cast<int>(step.text.size()));
+    cairo_move_to(page_.get(), step.indent, high_ - step.y);
+    pango_cairo_show_layout_line(page_.get(), pango_layout_get_line_readonly(layout_.get(), 0));
+  }
+
+  void DrawText(const std::string& words, float size, bool bold, float grey, float indent) {
+    SetFont(size, bold, grey);
+    pango_layout_set_width(layout_.get(), static_cast<int>((TextWidth - indent) * PANGO_SCALE));
     // One paragraph at a time: each has its own direction.
     for (const std::string& paragraph : Text::Split(words, "\n")) {
       pango_layout_set_text(layout_.get(), paragraph.data(), static_cast<int>(paragraph.size()));
@@ -134,12 +156,16 @@ class PdfPages {
   void DrawRule() {
     Need(10);
     y_ += 6;
+    DrawRuleAt(KitPdf::Margin, KitPdf::Width - KitPdf::Margin, y_);
+    y_ += 6;
+  }
+  void DrawRuleAt(float from, float to, float y) {
     cairo_set_source_rgb(page_.get(), 0.8, 0.8, 0.8);
     cairo_set_line_width(page_.get(), 0.5);
-    cairo_move_to(page_.get(), KitPdf::Margin, y_);
-    cairo_line_to(page_.get(), KitPdf::Width - KitPdf::Margin, y_);
+    cairo_move_to(page_.get(), from, y);
+    cairo_line_to(page_.get(), to, y);
     cairo_stroke(page_.get());
-    y_ += 6;
+    drawn_ = true;
   }
 
   void DrawPicture(const KitPdf::Step& step) {
@@ -160,6 +186,7 @@ class PdfPages {
     cairo_paint(page_.get());
     cairo_restore(page_.get());
     y_ += high;
+    drawn_ = true;
     if (!step.caption.empty()) DrawText(step.caption, CaptionSize, false, CaptionGrey, 0);
     y_ += 6;
   }
@@ -169,6 +196,8 @@ class PdfPages {
   Held<PangoContext, g_object_unref> context_;
   Held<PangoLayout, g_object_unref> layout_;
   float y_ = KitPdf::Margin;  // from the page's upper edge
+  float high_ = KitPdf::Height;
+  bool drawn_ = false;
 };
 
 void KitPdf::Text(std::string words, float size, bool bold, float grey, float indent) {
@@ -180,6 +209,17 @@ void KitPdf::Text(std::string words, float size, bool bold, float grey, float in
                     .bold = bold,
                     .grey = grey,
                     .indent = indent});
+}
+
+void KitPdf::TextAt(float x, float y, std::string words, float size, bool bold, float grey) {
+  if (words.empty()) return;
+  steps_.push_back({.kind = Step::PlacedWords,
+                    .text = ::Text::Repaired(::Text::Replace(words, "\n", " ")),
+                    .size = size,
+                    .bold = bold,
+                    .grey = grey,
+                    .indent = x,
+                    .y = y});
 }
 
 void KitPdf::Picture(std::string jpeg, int pixelsWide, int pixelsHigh, float maxWidth, std::string caption) {

@@ -27,17 +27,24 @@ class KitPdf {
   // As wide as asked, but no larger than a page. The file keeps the JPEG as it is.
   void Picture(std::string jpeg, int pixelsWide, int pixelsHigh, float maxWidth, std::string caption = {});
 
+  // For tables: a new page of any size, on which each text and rule has its place, from the lower left corner.
+  void Sheet(float width, float height) { steps_.push_back({.kind = Step::Blank, .size = width, .indent = height}); }
+  void TextAt(float x, float y, std::string words, float size, bool bold = false, float grey = 0);  // one line
+  void RuleAt(float fromX, float toX, float y) {
+    steps_.push_back({.kind = Step::PlacedLine, .size = toX, .indent = fromX, .y = y});
+  }
+
   std::string Bytes() const;  // from any thread; the same each time
   static Task<std::string> Write(KitPdf pdf);
 
  private:
   friend class PdfPages;
   struct Step {
-    enum Kind { Page, Room, Space, Words, Line, Image } kind;
+    enum Kind { Page, Room, Space, Words, Line, Image, Blank, PlacedWords, PlacedLine } kind;
     std::string text{};  // or the JPEG
     float size = 0;      // of the words, or how much
     bool bold = false;
-    float grey = 0, indent = 0;
+    float grey = 0, indent = 0, y = 0;
     int wide = 0, high = 0;
     std::string caption{};
   };

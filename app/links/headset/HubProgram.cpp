@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "app/activity/pdf/KitPdf.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/links/headset/HubKeys.h"
 #include "app/links/headset/WatchWindow.h"
@@ -13,6 +14,32 @@
 #include "headsets/trainer/HubTerminal.h"
 
 using namespace Quelt::HeadsetHub;
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+// Names may be in any script.
+struct Paper final : ReportPaper {
+  Quelt::Creator::KitPdf pdf;
+  void NewPage(float width, float height) override { pdf.Sheet(width, height); }
+  void Text(float x, float y, float size, bool bold, const std::string& text) override {
+    pdf.TextAt(x, y, text, size, bold, 0.17f);
+  }
+  void Rule(float fromX, float toX, float y) override { pdf.RuleAt(fromX, toX, y); }
+};
+
+bool WritePaper(SessionReport report, const std::string& file) {
+  report.Language = QueltLoc::Language();
+  std::vector<std::string> words;
+  for (const char* column : {"headset", "model", "connected", "worn", "start", "end", "low", "apps", "scenes"}) {
+    words.push_back(QueltLoc::Get("hub.report." + std::string(column)));
+  }
+  Paper paper;
+  report.Draw(paper, QueltLoc::Get("hub.report.title"), std::vector<std::string_view>(words.begin(), words.end()));
+  return Files::Write(file, paper.pdf.Bytes());
+}
+
+}  // namespace
 
 int HubProgram::Run() {
   Credentials::Prepare();
@@ -33,7 +60,8 @@ int HubProgram::Run() {
       *group, HubTerminal::Outside{
                   .show = [&](const VideoPicture& picture, const std::string& title) { window.Show(picture, title); },
                   .closed = [&] { return window.Closed(); },
-                  .words = [](const std::string& key) { return Quelt::UI::QueltLoc::Get(key); },
+                  .words = [](const std::string& key) { return QueltLoc::Get(key); },
+                  .paper = &WritePaper,
                   .folder = folder});
   terminal->Run();
   terminal = nullptr;

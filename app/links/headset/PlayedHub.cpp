@@ -14,9 +14,12 @@ namespace {
 HubService::Setup SetupOfThisDevice() {
   const HubKeys keys("headset");
   Credentials::Prepare();
-  return {.id = keys.Id(), .name = "Played headset", .keys = keys.All(), .keep = [keys](auto& trainer, auto& key) {
-            Workers::Post([keys, trainer, key] { keys.Keep(trainer, key); });
-          }};
+  const std::string id = keys.Id();
+  return {
+      .id = id,
+      .name = "Played headset " + id.substr(id.size() - 4),
+      .keys = keys.All(),
+      .keep = [keys](auto& trainer, auto& key) { Workers::Post([keys, trainer, key] { keys.Keep(trainer, key); }); }};
 }
 
 }  // namespace

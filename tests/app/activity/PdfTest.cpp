@@ -51,3 +51,17 @@ TEST_F(PdfTest, PagesBreakWhereTheyAreFullAndPicturesStayAsTheyAre) {
   EXPECT_TRUE(Has(about, "Pages:           3\n")) << about;
   EXPECT_TRUE(Has(about, "A4")) << about;
 }
+
+TEST_F(PdfTest, TablesHavePagesAndPlacesOfTheirOwn) {
+  KitPdf pdf;
+  for (const char* name : {"سلمى", "Ada"}) {
+    pdf.Sheet(842, 595);
+    pdf.TextAt(400, 500, "Worn", 8, KitPdf::Bold);
+    pdf.TextAt(36, 500, name, 8);
+    pdf.RuleAt(36, 806, 495);
+  }
+  const std::string about = Ask({"pdfinfo"}, pdf.Bytes()), words = Ask({"pdftotext", "-layout"}, pdf.Bytes());
+  EXPECT_TRUE(Has(about, "Pages:           2\n") && Has(about, "842 x 595")) << about;
+  EXPECT_TRUE(Has(words, "سل")) << words;
+  EXPECT_LT(words.find("Ada"), words.rfind("Worn")) << words;
+}
