@@ -51,6 +51,10 @@ int main(int count, char** values) {
     good = good && Pixels::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, picture).empty() &&
            picture.SavePng(folder + "cover-" + cover + ".png");
   }
+  for (const std::string motion : {"star_jump", "curtain_call"}) {  // as somebody brought them from another program
+    for (const char* end : {".fbx", ".vmotion"})
+      good = good && write((motion + end).c_str(), Assets::Read("catalogue/motions/" + motion + end).value_or(""));
+  }
   good = good && write("eight-planets.json", Assets::Read("lessons/eight-planets.json").value_or("")) &&
          write("people.json", Assets::Read("lessons/people.json").value_or("")) && Samples::SaveVoices(folder);
   return good && Samples::SaveCatalogue(folder) ? 0 : 1;

@@ -30,7 +30,9 @@ bool Speak(const Speaker& speaker, const std::string& language, const std::strin
 bool Samples::SaveVoices(const std::string& folder) {
   const Speaker speakers[]{{"lessons/eight-planets.json", "+f3", "52", "150", {"p.ada.up", "p.ada.time"}},
                            {"lessons/eight-planets.json", "+m3", "38", "140", {"p.hugo.none", "p.hugo.lost"}},
-                           {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}}};
+                           {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}},
+                           {"lessons/people.json", "+m1", "45", "145", {"emil.nice"}},
+                           {"lessons/people.json", "+f4", "36", "130", {"rosa.sit"}}};
   Json voices = Json::object();
   for (const Speaker& speaker : speakers) {
     const Json words = ReadJson(Assets::Read(speaker.words).value_or("")).OrDefault();

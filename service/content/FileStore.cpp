@@ -1,9 +1,9 @@
 #include "service/content/FileStore.h"
 
+#include "base/Command.h"
 #include "base/Files.h"
 #include "base/Random.h"
 #include "base/Text.h"
-#include "service/content/Command.h"
 #include "service/net/Links.h"
 #include "service/net/Reply.h"
 

@@ -46,6 +46,8 @@ class Planter {
       AddLibrary(database, "jonas");
     });
     for (const Json& character : SeedCharacter::Everybody(files_)) AddCharacter(mila, character);
+    AddMotion(mila, "star_jump", {{"en", "Star jump"}, {"fr", "Saut en étoile"}}, 1.6, true);
+    AddMotion(mila, "curtain_call", {{"en", "Curtain call"}, {"fr", "Salut final"}}, 3, false);
     AddMoreSpaces(mila, jonas);
     AddStudio(mila);
     AddNews(mila, jonas);
@@ -341,6 +343,25 @@ class Planter {
                        {"thumb", definition["thumb"]},
                        {"uses", Json::array()}})["data"],
                   "id");
+  }
+
+  // One that its owner brought from a file of another program.
+  void AddMotion(const std::string& token, const std::string& file, const Json& name, double seconds, bool loops) {
+    const std::string original = files_.Keep(file + ".fbx"), motion = files_.Keep(file + ".vmotion");
+    if (motion.empty()) return;
+    const Json content{{"v", 1},
+                       {"name", name},
+                       {"category", "gestures"},
+                       {"source",
+                        {{"kind", "upload"},
+                         {"original", original},
+                         {"format", "fbx"},
+                         {"skeleton", "mixamo"},
+                         {"motion", motion},
+                         {"length", seconds}}},
+                       {"settings", {{"loop", loops}, {"speed", 1}}}};
+    Ask(token, "/Library/create/animations",
+        {{"content", content}, {"title", name}, {"sub", "gestures"}, {"tags", Json::array()}});
   }
 
   std::string AddItem(const std::string& token, const Json& definition) {

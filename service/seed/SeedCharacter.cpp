@@ -46,9 +46,11 @@ std::vector<Json> SeedCharacter::Everybody(SeedFiles& files) {
   const auto make = [&](const std::string& who, int look, double height, std::initializer_list<const char*> phrases) {
     SeedCharacter made(files, words.value(who, Json::object()), look, height);
     made.definition["role"] = words.value(who + ".role", Json::object());
-    for (const std::string phrase : phrases)
+    for (const std::string phrase : phrases) {
       made.AddPhrase(who + "." + phrase, "hello", words.value(who + "." + phrase, Json::object()),
                      phrase == "hello" ? "anim:wave" : "");
+      made.definition["phrases"].back()["id"] = phrase;
+    }
     made.Greets("hello", 60);
     return made;
   };

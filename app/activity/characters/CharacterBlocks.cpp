@@ -217,6 +217,7 @@ void RegisterLists() {
   DynamicDropdownRegistry::Register("creator.poses",
                                     {.options =
                                          [] {
+                                           QueltAnimations::Library().LoadMine().Forget();
                                            Options poses = QueltAnimations::Poses();
                                            poses.insert(poses.begin(), Stand);
                                            return poses;
@@ -227,6 +228,8 @@ void RegisterLists() {
                                                                 : sayMotion(pose, block);
                                          }});
   DynamicDropdownRegistry::Register("creator.character_targets", {.options = &AllTargets, .say = &SayTarget});
+  QueltAnimations::Library().MineChanged.Listen(&QueltAnimations::Library(),
+                                                [] { DynamicDropdownRegistry::Changed("creator.poses"); });
   const auto changed = [] {
     for (const char* list :
          {"creator.characters", "creator.character_phrases", "creator.character_gestures", "creator.character_targets"})

@@ -8,8 +8,9 @@ namespace Quelt::Creator {
 
 std::string_view CharacterPresets::UrlOf(std::string_view) { return QueltAvatarDefaults::AvatarUrl; }
 
+// While there is no model yet, it keeps a body that others can see.
 std::string CharacterBody::File() const {
-  return source == Platform ? std::string(CharacterPresets::UrlOf(preset)) : url;
+  return source == Platform || url.empty() ? std::string(CharacterPresets::UrlOf(preset)) : url;
 }
 
 std::vector<std::string> Distinct::Of(const std::vector<std::string>& ids) {

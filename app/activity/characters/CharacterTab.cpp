@@ -1,6 +1,8 @@
 #include "app/activity/characters/CharacterTab.h"
 
+#include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
+#include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
@@ -45,6 +47,7 @@ void CharacterTab::Show(Node& page, QueltCharacter& character) {
     CreatorUI::Hint(page, "characters.tab.loading");
     return;
   }
+  AddEdit(page);
   AddVersion(page);
   AddPlace(page);
   AddPose(page);
@@ -86,6 +89,21 @@ void CharacterTab::AddHead(Node& page) {
   Label& who = CreatorUI::Words(words, def->Name(), TextRole::BodyStrong);
   who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   CreatorUI::Label(words, "characters.version", TextRole::Caption, ColorRole::TextMuted, {def->version});
+}
+
+void CharacterTab::AddEdit(Node& page) {
+  const std::string id = feature()->block().libraryId;
+  const bool mine = bool(QueltCharacters::Library().FindMine(id));
+  QueltButton& edit =
+      CreatorUI::Button(page, "characters.tab.edit", ButtonVariant::Secondary, "tune", Action<>([id] {
+                          const auto character = QueltCharacters::Library().FindMine(id);
+                          if (!character) return;
+                          QueltLibrary::Open(CharacterDef::Kind);
+                          CharactersSection::Current().Open(*character);
+                        }),
+                        ControlSize::Small, mine ? "characters.tab.edit.tip" : "characters.tab.edit.notYours");
+  edit.SetInteractable(mine);
+  Factory::FillWidth(edit);
 }
 
 void CharacterTab::AddVersion(Node& page) {

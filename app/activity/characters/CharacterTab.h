@@ -23,6 +23,7 @@ class CharacterTab final : public FeatureTab<QueltCharacter> {
   template <class F>
   void Change(F change, bool rebuild = false);
   void AddHead(Node& page);
+  void AddEdit(Node& page);
   void AddVersion(Node& page);
   void AddPlace(Node& page);
   void AddPose(Node& page);

@@ -1,6 +1,7 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 
 #include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/characters/studio/CharactersSection.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -15,7 +16,23 @@ using Factory = UI::QueltUIFactory;
 using UI::QueltToasts;
 using UI::ToastKind;
 
-void QueltCharactersPanel::Build(Node&) { QueltCharacters::Library().LoadMine().Forget(); }
+void QueltCharactersPanel::Build(Node& card) {
+  QueltCharacters::Library().LoadMine().Forget();
+  Box& row = CreatorUI::Row(card, "Actions", 8, 42);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  const auto button = [&](const std::string& key, ButtonVariant variant, const char* icon, Action<> open) {
+    Factory::FillWidth(CreatorUI::Button(row, key, variant, icon,
+                                         {this,
+                                          [this, open] {
+                                            Close();
+                                            open();
+                                          }},
+                                         ControlSize::Small, key + ".tip"));
+  };
+  button("characters.panel.new", ButtonVariant::Primary, "person_add", Action<>(&CharactersSection::StartNew));
+  button("characters.panel.library", ButtonVariant::Secondary, "edit",
+         Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }));
+}
 
 std::string_view QueltCharactersPanel::EmptyKey() const {
   return QueltCharacters::Library().MineRead() ? "characters.panel.none" : "characters.library.loading";
@@ -41,6 +58,9 @@ Task<> ShowPicture(Ref<Image> picture, std::string link) {
   if (!sprite || !picture) co_return;
   picture->SetSprite(sprite);
   picture->SetEnabled(true);
+  for (Node* letters : picture->node().parent()->children()) {
+    if (letters != &picture->node()) letters->SetActive(false);
+  }
 }
 }  // namespace
 
@@ -51,7 +71,18 @@ void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& characte
   }
   Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
-  Box& box = Factory::Rect(frame, "Image");
+  FillPicture(frame, character, 0);
+}
+
+// The letters stay where the picture can't be had.
+void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character, float initials) {
+  if (initials > 0) {
+    Box& letters = CreatorUI::Initials(area, character.Name(), initials);
+    CreatorUI::Loose(letters);
+    letters.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({initials, initials});
+  }
+  if (character.thumb.empty()) return;
+  Box& box = Factory::Rect(area, "Image");
   CreatorUI::Loose(box);
   Factory::Stretch(box);
   Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });

@@ -10,6 +10,7 @@ class QueltCharactersPanel final : public CreatorPanel {
  public:
   static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character, CreatorEdit::Spot spot);
   // The picture of its card, or the first letters of its name.
+  static void FillPicture(Node& area, const CharacterDef& character, float initials);
   static void AddPicture(Node& parent, const CharacterDef& character, float size);
 
  protected:

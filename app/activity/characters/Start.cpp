@@ -5,12 +5,27 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/clues/QueltClues.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 namespace {
+
+// Whoever hears a phrase finds its clue.
+std::vector<SceneClue> CluesOf(const CharacterDef& character) {
+  std::vector<SceneClue> clues;
+  for (const CharacterPhrase& phrase : character.phrases) {
+    if (!phrase.clue) continue;
+    clues.push_back({.def = *phrase.clue,
+                     .kind = SceneClue::Phrase,
+                     .where = QueltLoc::Get("kit.source.phrase", {character.Name(), phrase.id}),
+                     .picture = character.thumb});
+  }
+  return clues;
+}
 
 std::vector<QueltSceneCheck::Unfinished> CharactersThatAreGone() {
   std::vector<QueltSceneCheck::Unfinished> found;
@@ -35,6 +50,8 @@ void StartActivityCharacters(Start& start) {
   });
   start.AfterFirstScene([] {
     QueltNavMesh::Boot();
+    QueltClues::Register(LibraryClues<CharacterDef>::In(QueltCharacters::Library(), &CluesOf));
+    CharactersSection::Boot();
     QueltEditRail::Add<QueltCharactersPanel>("characters", "person", "characters.panel.title");
   });
 }

@@ -70,16 +70,8 @@ Task<QueltItems::Typed> ItemMaking::MakeType(std::string name, Ref<RuntimeMadeOb
 
 // Others may show the old picture, copies of this kind above all: its file stays, and the backend tidies up.
 Task<ItemDef> ItemMaking::StorePicture(ItemDef def, std::string png) {
-  QueltLibraryFiles::File file{.name = "item_" + def.id + ".png",
-                               .bytes = std::move(png),
-                               .type = "DATA",
-                               .mime = "image/png",
-                               .folder = "quelt/items"};
-  QueltLibraryFiles::Stored stored = co_await QueltLibraryFiles::Store(file);
-  if (!stored) {
-    file.type = "IMG";
-    stored = co_await QueltLibraryFiles::Store(file);
-  }
+  const QueltLibraryFiles::Stored stored =
+      co_await QueltLibraryFiles::StorePicture("item_" + def.id + ".png", std::move(png), "quelt/items");
   if (!stored) co_return def;
   def.icon = TextOf(*stored, "fichier");
   def.iconId = IntOf(*stored, "id");

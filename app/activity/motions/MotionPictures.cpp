@@ -24,7 +24,7 @@ struct Studio {
 };
 PerRun<Studio> studio;
 
-Own<Sprite> Photograph(const MotionPiece& piece) {
+Pixels Photograph(const MotionPiece& piece) {
   Node& body = *studio->stage->Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   const float time = MotionPictures::Telling(piece, *person);
@@ -33,7 +33,7 @@ Own<Sprite> Photograph(const MotionPiece& piece) {
   const float hips = piece.At(time, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
   studio->stage->Draw(24, whole ? 0.9f : 1.28f, whole ? 3.4f : 2.0f);
-  return ::Make<Sprite>(::Make<Texture>(Device::Read(*studio->stage->Film())));
+  return Device::Read(*studio->stage->Film());
 }
 
 }  // namespace
@@ -59,9 +59,14 @@ Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry) {
   if (!entry->thumbUrl.empty()) co_return co_await CreatorPictures::Get(entry->thumbUrl);
   const std::string key = (entry->IsMotion() ? entry->motionUrl : entry->clip) + (entry->mirror ? "|mirrored" : "");
   if (const auto known = studio->made.find(key); known != studio->made.end()) co_return known->second;
-  const auto piece = co_await MotionPiece::Load(entry);
-  if (!piece) co_return nullptr;
+  Pixels picture = co_await Take(entry);
+  if (picture.rgba.empty()) co_return nullptr;
+  co_return studio->made[key] = ::Make<Sprite>(::Make<Texture>(std::move(picture)));
+}
 
+Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry) {
+  const auto piece = co_await MotionPiece::Load(std::move(entry));
+  if (!piece) co_return Pixels();
   ++studio->waiting;
   if (!studio->stage) {
     studio->stage = ::Make<MotionStage>();
@@ -70,8 +75,8 @@ Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry) {
   const bool ready = co_await Task(studio->ready);
   while (ready && studio->frame == Clock::Frame()) co_await NextFrame();
   studio->frame = Clock::Frame();
-  Own<Sprite> picture;
-  if (ready) picture = studio->made[key] = Photograph(*piece);
+  Pixels picture;
+  if (ready) picture = Photograph(*piece);
   if (--studio->waiting == 0) studio->stage = nullptr;  // nobody waits for another: the stage is cleared
   co_return picture;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/motions/QueltAnimations.h"
 #include "engine/animation/Humanoid.h"
+#include "engine/files/Pixels.h"
 #include "engine/interface/graphics/Sprite.h"
 
 namespace Quelt::Creator {
@@ -12,6 +13,7 @@ class MotionPictures {
  public:
   static constexpr int Size = 128;                            // pixels
   static Task<Own<Sprite>> Of(QueltAnimations::Entry entry);  // none if it can't be had
+  static Task<Pixels> Take(QueltAnimations::Entry entry);     // for a file; empty if it can't be had
   // When that is, in seconds of the motion.
   static float Telling(const MotionPiece& piece, const Humanoid& body);
 };

@@ -27,4 +27,14 @@ void MotionStage::Draw(float yaw, float height, float distance) {
                    32, {0, 0, 0, 0});
 }
 
+Pixels MotionStage::Photograph(int width, int height, float yaw, float above, float distance) {
+  if (!Body()) return {};
+  const int usualWidth = Film()->width(), usualHeight = Film()->height();
+  stage_->Resize(width, height);
+  Draw(yaw, above, distance);
+  Pixels picture = stage_->Taken();
+  stage_->Resize(usualWidth, usualHeight);
+  return picture;
+}
+
 }  // namespace Quelt::Creator

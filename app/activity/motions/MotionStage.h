@@ -12,6 +12,9 @@ class MotionStage final : public Object {
   const Own<RenderTarget>& Film() const { return stage_->Film(); }
   // From so far away, in front of them and `yaw` degrees to their side, at that height.
   void Draw(float yaw, float height, float distance);
+  void Resize(int width, int height) { stage_->Resize(width, height); }
+  // The same as a picture of that size, for a file.
+  Pixels Photograph(int width, int height, float yaw, float above, float distance);
 
  private:
   Own<QueltModelStage> stage_;

@@ -1,14 +1,13 @@
 #include "app/activity/motions/MotionsSection.h"
 
+#include "app/activity/motions/MotionForm.h"
 #include "app/activity/motions/MotionPictures.h"
 #include "app/activity/motions/QueltTrimBar.h"
+#include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
-#include "engine/interface/controls/DropDown.h"
-#include "engine/interface/controls/Slider.h"
-#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -28,10 +27,6 @@ QueltAnimations::Entry EntryOf(const std::string& id) {
 
 std::string Seconds(float seconds) { return QueltLoc::Get("motions.seconds", {Numbers::Format(seconds, "0.#")}); }
 
-std::string CategoryName(std::string_view category) {
-  return QueltLoc::Get("motions.category." + std::string(category));
-}
-
 Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
   const Own<Sprite> picture = co_await MotionPictures::Of(entry);
   if (!picture || !into) co_return;
@@ -40,6 +35,8 @@ Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
 }
 
 }  // namespace
+
+MotionsSection::~MotionsSection() = default;
 
 void MotionsSection::Boot() {
   auto section = ::Make<MotionsSection>();
@@ -51,8 +48,25 @@ int MotionsSection::Count() const {
   return Library().MineRead() ? static_cast<int>(QueltAnimations::BuiltIn().size() + Library().Mine().size()) : -1;
 }
 
+void MotionsSection::StartUpload() {
+  SaveNow().Forget();
+  open_.clear();
+  editing_.reset();
+  if (!upload_) upload_ = ::Make<MotionUpload>();
+  upload_->Done.Listen(this, &MotionsSection::OnUploaded);
+  QueltLibrary::Refresh();
+}
+
+void MotionsSection::OnUploaded(const std::vector<std::string>& made) {
+  upload_ = nullptr;
+  if (made.size() == 1) return Open(made.front());
+  if (!made.empty() && browser_) browser_->Reveal(made.front());
+  QueltLibrary::Refresh();
+}
+
 void MotionsSection::Build(Node& page) {
   Library().LoadMine().Forget();
+  if (upload_) return upload_->Build(page);
   const bool known = !open_.empty() && (editing_ || EntryOf(open_));
   known ? Details(page) : List(page);
 }
@@ -68,7 +82,7 @@ void MotionsSection::OnMine() {
       if (!same && QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
     }
   }
-  if (!open_.empty() || !QueltLibrary::IsOpenOn(Id())) return;
+  if (upload_ || !open_.empty() || !QueltLibrary::IsOpenOn(Id())) return;
   if (!browser_ || !browser_->Renew()) QueltLibrary::Refresh();
 }
 
@@ -87,6 +101,10 @@ void MotionsSection::List(Node& page) {
     browser_ = ::Make<LibraryBrowser>(
         LibraryBrowser::Setup{.kind = MotionDef::Kind,
                               .titleKey = "motions.title",
+                              .newKey = "anim.library.upload",
+                              .newTipKey = "anim.library.upload.tip",
+                              .newIcon = "cloud_upload",
+                              .make = {this, &MotionsSection::StartUpload},
                               .scoped = false,
                               .emptyIcon = "directions_run",
                               .emptyTitleKey = "motions.title",
@@ -121,10 +139,10 @@ Box& MotionsSection::Card(Node& place, const std::string& id) const {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 22, 1);
   const std::string length = entry->loop ? QueltLoc::Get("motions.goesOn") : Seconds(entry->PlayLength());
-  CreatorUI::Words(
-      card,
-      CategoryName(entry->category) + " · " + length + (entry->IsMine() ? " · " + QueltLoc::Get("motions.yours") : ""),
-      TextRole::Caption, ColorRole::TextMuted)
+  CreatorUI::Words(card,
+                   MotionForm::CategoryName(entry->category) + " · " + length +
+                       (entry->IsMine() ? " · " + QueltLoc::Get("motions.yours") : ""),
+                   TextRole::Caption, ColorRole::TextMuted)
       .SetWrap(false)
       .SetOverflow(Overflow::Ellipsis);
   return card;
@@ -187,6 +205,7 @@ Task<> MotionsSection::DeleteOpen() {
 
 void MotionsSection::Open(const std::string& id) {
   SaveNow().Forget();
+  upload_ = nullptr;
   open_ = id;
   editing_.reset();
   if (const auto mine = Library().FindMine(id)) editing_ = *mine;
@@ -228,7 +247,7 @@ void MotionsSection::Details(Node& page) {
   Box& left = CreatorUI::Column(row, "Left", 10);
   Factory::Size(left, 520, 600);
   Box& stage = CreatorUI::Card(left, "Stage", ColorRole::SurfaceSunken, 14, 0, 0);
-  Factory::Size(stage, -1, editing_ ? 534.0f : 600.0f, 1);
+  Factory::Size(stage, -1, editing_ ? 490.0f : 600.0f, 1);
   preview_ = QueltMotionPreview::Make(stage, 1040, editing_ ? 1068 : 1200);
   preview_->Play(entry);
   if (editing_) {
@@ -241,10 +260,10 @@ void MotionsSection::Details(Node& page) {
   Box& right = CreatorUI::Column(row, "Right", 10);
   Factory::Size(right, -1, 600, 1);
   if (editing_) {
-    Settings(right);
+    MotionForm::Add(right, [this] { return editing_ ? &*editing_ : nullptr; }, {this, &MotionsSection::Changed});
   } else {
     CreatorUI::Words(right, entry->Name(), TextRole::Heading);
-    Fact(right, "motions.fact.category", CategoryName(entry->category));
+    Fact(right, "motions.fact.category", MotionForm::CategoryName(entry->category));
   }
   Fact(right, "motions.fact.length",
        entry->loop ? QueltLoc::Get("motions.fact.loops", {Seconds(entry->Segment())}) : Seconds(entry->PlayLength()));
@@ -252,50 +271,16 @@ void MotionsSection::Details(Node& page) {
   if (!editing_) return;
   if (editing_->source.kind == MotionSource::Platform)
     Fact(right, "motions.fact.from", QueltAnimations::NameOf(editing_->source.anim.value_or("")));
+  if (editing_->source.kind == MotionSource::Upload) {
+    const std::string family = "anim.upload.family." + editing_->source.skeleton.value_or("plain");
+    Fact(right, "motions.fact.from",
+         Text::Upper(editing_->source.format.value_or("fbx")) +
+             (QueltLoc::Exists(family) ? " · " + QueltLoc::Get(family) : ""));
+  }
   CreatorUI::Overline(right, "motions.usedIn");
   Box& uses = CreatorUI::Column(right, "UsedIn", 4);
   CreatorUI::Hint(uses, "motions.usedIn.loading");
   Uses(uses.node(), open_).Forget();
-}
-
-void MotionsSection::Settings(Node& column) {
-  MotionSettings& settings = editing_->settings;
-  CreatorUI::Field(column, "motions.name", editing_->name.Get(), {this, [this](const std::string& typed) {
-                                                                    const std::string name = Text::Trim(typed);
-                                                                    if (name.empty()) return;
-                                                                    editing_->name.Set(Text::Cut(name, LongestName));
-                                                                    Changed();
-                                                                  }});
-  std::vector<std::string> names;
-  int chosen = 0;
-  for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {
-    names.push_back(CategoryName(QueltAnimations::Categories[i]));
-    if (QueltAnimations::Categories[i] == editing_->category) chosen = static_cast<int>(i);
-  }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(column, "motions.fact.category", 130), names, chosen,
-                      {this, [this](int picked) {
-                         editing_->category = QueltAnimations::Categories[static_cast<size_t>(picked)];
-                         Changed();
-                       }});
-  CreatorUI::SliderRow(
-      column, "motions.speed", 0.25f, 2, settings.speed.value_or(1),
-      [](float speed) { return "× " + Numbers::Format(speed, "0.##"); },
-      {this,
-       [this](float speed) {
-         editing_->settings.speed = std::nearbyint(speed * 20) / 20;  // in steps of a twentieth
-         Changed();
-       }},
-      130);
-  const auto flag = [&](const char* key, const char* hint, std::optional<bool> MotionSettings::* which) {
-    CreatorUI::SwitchRow(column, key, hint, (settings.*which).value_or(false), {this, [this, which](bool on) {
-                                                                                  editing_->settings.*which = on;
-                                                                                  Changed();
-                                                                                }});
-  };
-  flag("motions.loop", "motions.loop.hint", &MotionSettings::loop);
-  flag("motions.mirror", "motions.mirror.hint", &MotionSettings::mirror);
-  if (editing_->source.kind == MotionSource::Upload)
-    flag("motions.inPlace", "motions.inPlace.hint", &MotionSettings::inPlace);
 }
 
 Task<> MotionsSection::Uses(Ref<Node> list, std::string id) {

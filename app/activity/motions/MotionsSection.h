@@ -6,12 +6,13 @@
 
 namespace Quelt::Creator {
 
+class MotionUpload;
+
 // The motions in the library window. Somebody shows the one that is open; a person's own can be trimmed, slowed down
 // and mirrored, and one that comes with the program becomes their own first. What is changed is kept by itself.
 class MotionsSection final : public ILibrarySection {
  public:
   static constexpr float SaveAfter = 1;  // seconds without a further change
-  static constexpr size_t LongestName = 80;
 
   std::string_view Id() const override { return MotionDef::Kind; }
   std::string_view TitleKey() const override { return "motions.title"; }
@@ -23,9 +24,13 @@ class MotionsSection final : public ILibrarySection {
 
   void Open(const std::string& id);                              // as the list has it: "anim:wave", or a document
   static MotionDef CopyOf(const QueltAnimations::Entry& entry);  // with a name of its own
+  void StartUpload();                                            // of motions in a file
+  MotionUpload* upload() const { return upload_.Get(); }
+  ~MotionsSection() override;
   static void Boot();
 
  private:
+  void OnUploaded(const std::vector<std::string>& made);
   void List(Node& page);
   void OnMine();
   std::vector<LibraryBrowser::Item> Items() const;
@@ -35,7 +40,6 @@ class MotionsSection final : public ILibrarySection {
   Task<> DeleteOpen();
 
   void Details(Node& page);
-  void Settings(Node& column);
   Task<> Uses(Ref<Node> list, std::string id);
   static void Fact(Node& parent, std::string_view key, const std::string& value);
   void Back();
@@ -48,6 +52,7 @@ class MotionsSection final : public ILibrarySection {
   bool dirty_ = false;
   int changes_ = 0;
   Own<LibraryBrowser> browser_;
+  Own<MotionUpload> upload_;  // while one brings motions from a file
   Ref<QueltMotionPreview> preview_;
 };
 

@@ -264,9 +264,9 @@ bool QueltAnimations::Sits(std::string_view id) {
 
 std::vector<std::string> QueltAnimations::Poses() {
   std::vector<std::string> poses;
-  for (const Entry& entry : BuiltIn()) {
+  for (const Entry& entry : All()) {
     if (entry->loop && (entry->category == "standing" || entry->category == "sitting"))
-      poses.push_back("anim:" + entry->id);
+      poses.push_back(entry->IsMine() ? entry->id : "anim:" + entry->id);
   }
   return poses;
 }

@@ -3,6 +3,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -50,7 +51,6 @@ Task<> QueltMotionPreview::Build() {
   motion_ = QueltMotion::Of(*stage->Body());
   motion_->onTheSpot = true;
   motion_->SetBase(QueltMotion::Standing, "anim:idle_relaxed");
-  view_->SetTexture(stage->Film());
   view_->SetEnabled(true);
   BodyReady();
   Restart();
@@ -58,6 +58,7 @@ Task<> QueltMotionPreview::Build() {
 
 void QueltMotionPreview::Play(const std::string& motion, float speed) {
   playing_ = motion;
+  base_ = QueltMotion::Standing;
   trying_ = nullptr;
   speed_ = speed;
   Restart();
@@ -65,25 +66,25 @@ void QueltMotionPreview::Play(const std::string& motion, float speed) {
 
 void QueltMotionPreview::Play(QueltAnimations::Entry entry) {
   playing_ = entry ? entry->id : "";
+  base_ = QueltMotion::Standing;
   trying_ = std::move(entry);
   speed_ = 1;
   Restart();
 }
 
 void QueltMotionPreview::Restart() {
-  constexpr float Pace = 1.35f, Running = 3.2f;
   again_ = 0;
   if (!motion_) return;
   motion_->StopGesture();
-  motion_->talking = false;
-  motion_->speed = 0;
+  motion_->talking = base_ == QueltMotion::Talking;
+  motion_->speed = base_ == QueltMotion::Walking ? walkSpeed : base_ == QueltMotion::Running ? runSpeed : 0;
   handle_ = nullptr;
   if (playing_.empty()) return;
   const QueltAnimations::Entry entry = trying_ ? trying_ : QueltAnimations::Get(playing_);
   if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion()) {
     motion_->SetBase(QueltMotion::Walking, playing_);
     motion_->SetBase(QueltMotion::Running, playing_);
-    motion_->speed = (entry->clip == "jog" || entry->clip == "run" ? Running : Pace) * speed_;
+    motion_->speed = (entry->clip == "jog" || entry->clip == "run" ? runSpeed : walkSpeed) * speed_;
     return;
   }
   handle_ = trying_ ? motion_->Play(trying_, {}) : motion_->Play(playing_, {.speed = speed_});
@@ -92,21 +93,46 @@ void QueltMotionPreview::Restart() {
 void QueltMotionPreview::ShowBase(QueltMotion::Slot slot) {
   playing_.clear();
   trying_ = nullptr;
+  base_ = slot;
   Restart();
-  if (!motion_) return;
-  motion_->talking = slot == QueltMotion::Talking;
-  motion_->speed = slot == QueltMotion::Walking   ? motion_->walkPace
-                   : slot == QueltMotion::Running ? motion_->runPace
-                                                  : 0;
 }
 
 void QueltMotionPreview::OnPointerScroll(PointerEvent& event) {
   distance_ = std::clamp(distance_ - 0.25f * event.scroll.y, 0.8f * tall_, 4 * tall_);
 }
 
+// As many pixels as are seen of it.
+void QueltMotionPreview::FitFilm() {
+  constexpr float Step = 16, Most = 2048;
+  const Canvas* canvas = Canvas::Of(node());
+  const Vector2 seen = node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
+  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
+    const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, Most)); };
+    (*stage_)->Resize(fit(seen.x), fit(seen.y));
+  }
+  view_->SetTexture((*stage_)->Film());
+}
+
+// By another window. A menu or a tip leaves some of it free.
+bool QueltMotionPreview::IsCovered() const {
+  const Canvas* canvas = Canvas::Of(node());
+  if (!canvas || canvas->Root().kind() != Canvas::Kind::Overlay) return false;
+  const auto corners = node().Get<Box>()->Corners();
+  for (const float share : {0.1f, 0.5f, 0.9f}) {
+    const Vector3 point = Lerp(corners[0], corners[2], share);
+    const Hit hit = Hits::First({point.x, point.y});
+    if (!hit || hit.node->IsBelow(canvas->Root().node())) return false;
+  }
+  return true;
+}
+
 void QueltMotionPreview::OnLateFrame() {
   constexpr double Pause = 0.8;
+  constexpr int LookEvery = 8;  // frames
   if (!Body()) return;
+  if (Clock::Frame() % LookEvery == 0) covered_ = IsCovered();
+  if (covered_) return;
+  FitFilm();
   if (*handle_ && (*handle_)->Finished().Done() && !held) {
     if (again_ == 0)
       again_ = Clock::RealTime() + Pause;

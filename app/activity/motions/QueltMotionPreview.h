@@ -12,7 +12,8 @@ namespace Quelt::Creator {
 //   preview.Play("anim:wave");
 class QueltMotionPreview final : public Component, public DragHandler, public ScrollHandler {
  public:
-  static QueltMotionPreview& Make(Node& parent, int width, int height);  // fills it; the size is in pixels
+  // Fills it. The size is in pixels, for panels in the world; over the screen it is as sharp as the screen.
+  static QueltMotionPreview& Make(Node& parent, int width, int height);
 
   // Without a look it is what the person here wears. Heights in metres.
   void Show(std::string look, float height = 1.78f);
@@ -21,7 +22,11 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   void Play(QueltAnimations::Entry entry);  // with settings of its own
   void ShowBase(QueltMotion::Slot slot);
   void Restart();
-  bool held = false;  // one that has ended doesn't begin again
+  bool held = false;                                               // one that has ended doesn't begin again
+  float walkSpeed = 1.35f, runSpeed = 3.2f;                        // metres a second
+  const QueltAnimations::Entry& entry() const { return trying_; }  // that plays with settings of its own
+  MotionStage* stage() const { return stage_->Get(); }             // none until somebody stands there
+  float height() const { return tall_; }
 
   Node* Body() const { return *stage_ ? (*stage_)->Body() : nullptr; }
   QueltMotion* Motion() const { return motion_.Get(); }
@@ -34,8 +39,11 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
 
  private:
   Task<> Build();
+  void FitFilm();
+  bool IsCovered() const;
   int width_ = 0, height_ = 0;
   std::string look_, playing_;
+  QueltMotion::Slot base_ = QueltMotion::Standing;  // while nothing plays
   QueltAnimations::Entry trying_;
   Live<Own<MotionStage>> stage_;
   Ref<QueltMotion> motion_;
@@ -44,6 +52,7 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   float tall_ = 1.78f, distance_ = 4.4f, yaw_ = 20, speed_ = 1;
   double again_ = 0;
   int builds_ = 0;
+  bool covered_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "base/Numbers.h"
 
 namespace Quelt::Creator {
 
@@ -10,6 +11,7 @@ using Factory = UI::QueltUIFactory;
 
 QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMotionPreview& preview,
                                  Action<Part> changed) {
+  Box& controls = CreatorUI::Row(parent, "Controls", 10, 34);
   Image& panel = Factory::Panel(parent, "Timeline", ColorRole::SurfaceRaised, 8);
   Factory::Size(panel.node(), -1, 56, 1);
   UI::QueltTooltipTarget::Explain(&panel, "motions.trim.tip");
@@ -32,7 +34,36 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
   bar.changed_ = std::move(changed);
   bar.length_ = std::max(length, 0.01f);
   bar.part_ = part;
+  bar.AddControls(controls);
   return bar;
+}
+
+void QueltTrimBar::AddControls(Node& parent) {
+  play_ = CreatorUI::IconButton(parent, "Play", "pause", "anim.adjust.play.tip", {this, &QueltTrimBar::TogglePlay},
+                                ControlSize::Small);
+  time_ = CreatorUI::Words(parent, "", TextRole::Body, ColorRole::TextSecondary).SetEvenDigits(true);
+  CreatorUI::Spring(parent);
+  keeps_ = CreatorUI::Words(parent, "", TextRole::BodySmall, ColorRole::TextMuted).SetEvenDigits(true);
+}
+
+void QueltTrimBar::TogglePlay() {
+  if (!preview_) return;
+  preview_->held = !preview_->held;
+  if (QueltMotion* motion = preview_->Motion()) motion->Hold(preview_->held);
+  play_->ShowPicture(preview_->held ? "play_arrow" : "pause");
+}
+
+// In real seconds: a slower motion takes longer.
+void QueltTrimBar::ShowTimes() {
+  const auto say = [](float seconds) { return Numbers::Format(seconds, "0.0"); };
+  keeps_->SetText(QueltLoc::Get("anim.adjust.keep", {say(part_.from), say(part_.to)}));
+  const QueltAnimations::Entry entry = preview_ ? preview_->entry() : nullptr;
+  const QueltMotion* motion = preview_ ? preview_->Motion() : nullptr;
+  const float played = motion ? motion->GesturePlayed() : -1;
+  if (!entry || played < 0) return;
+  const float speed = std::max(entry->speed, 0.05f), whole = entry->PlayLength();
+  const float now = entry->loop ? std::fmod(played, entry->Segment()) : played;
+  time_->SetText(QueltLoc::Get("anim.adjust.time", {say(std::min(now / speed, whole)), say(whole)}));
 }
 
 void QueltTrimBar::OnLateFrame() {
@@ -45,6 +76,7 @@ void QueltTrimBar::OnLateFrame() {
   place(*end_, at(part_.to), 10);
   const QueltMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float time = motion ? motion->GestureTime() : -1;
+  ShowTimes();
   now_->node().SetActive(time >= 0);
   place(*now_, at(std::clamp(time, part_.from, part_.to)), 3);
 }

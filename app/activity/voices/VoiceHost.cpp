@@ -190,11 +190,10 @@ Task<> VoiceHost::ReadFile(Voice voice, std::string path) {
   sending_ = voice;
   Redraw();
   File file{.name = path.substr(path.rfind('/') + 1)};
-  const bool mp3 = Text::Lower(file.name).ends_with(".mp3");
-  file.mime = mp3 ? "audio/mpeg" : "audio/wav";
+  file.mime = Text::Lower(file.name).ends_with(".mp3") ? "audio/mpeg" : "audio/wav";
   file.bytes = (co_await Workers::Run([path] { return Files::Read(path, LargestFile); })).value_or("");
   QueltWav::Sound sound = co_await QueltVoices::Decode(file.bytes);
-  if (sound.samples.empty() && !mp3) co_return Refuse("characters.voice.unreadable");
+  if (sound.samples.empty()) co_return Refuse("characters.voice.unreadable");
   if (sound.samples.size() > static_cast<size_t>(sound.rate) * (QueltVoices::MaxSeconds + 1))
     co_return Refuse("characters.voice.uploadTooLong", {QueltVoices::MaxSeconds});
   file.samples = std::move(sound.samples);
@@ -211,10 +210,9 @@ void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& argument
 Task<> VoiceHost::Send(Voice voice, File file) {
   sending_ = voice;
   Redraw();
-  QueltVoiceTrack track;
-  if (!file.samples.empty())
-    track = co_await Workers::Run([&file] { return QueltVoiceTrack::FromSamples(file.samples, file.rate); });
-  float seconds = file.rate > 0 ? static_cast<float>(file.samples.size()) / static_cast<float>(file.rate) : 0;
+  const QueltVoiceTrack track =
+      co_await Workers::Run([&file] { return QueltVoiceTrack::FromSamples(file.samples, file.rate); });
+  const float seconds = static_cast<float>(file.samples.size()) / static_cast<float>(file.rate);
   const QueltLibraryFiles::Stored stored =
       co_await QueltVoices::Store(file.name, file.bytes, file.mime, seconds, track);
   if (!stored) {
@@ -222,12 +220,7 @@ Task<> VoiceHost::Send(Voice voice, File file) {
     co_return Refuse("characters.voice.failed");
   }
   const std::string link = TextOf(*stored, "fichier");
-  Own<SoundClip> clip = file.samples.empty() ? nullptr : QueltVoices::Clip(std::move(file.samples), file.rate);
-  QueltVoices::Keep(link, clip, file.bytes);
-  if (seconds <= 0) {  // only playing it tells
-    clip = co_await QueltVoices::Load(link);
-    seconds = QueltVoices::Length(clip.Get(), nullptr, voice.language, 0);
-  }
+  QueltVoices::Keep(link, QueltVoices::Clip(std::move(file.samples), file.rate), file.bytes);
   const int id = IntOf(*stored, "id");
   setup_.change(voice.place, [&](IVoiced& said) {
     said.sound[voice.language] = link;

@@ -35,6 +35,7 @@ class VoiceHost final : public Object {
 
   // ---- how it stands
   bool Busy() const { return !recording_.place.empty() || !sending_.place.empty(); }
+  bool IsRecording() const { return !recording_.place.empty(); }
   bool IsRecording(const std::string& place, const std::string& language) const {
     return recording_ == Voice{place, language};
   }

@@ -28,6 +28,7 @@ namespace {
 
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
 constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they slide over the stage
+constexpr float LeastBesidePortrait = 640;                  // whoever makes a body has to see it
 
 // What a phone's rim and the fingers at it leave free.
 float Margin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
@@ -395,14 +396,28 @@ void Studio::BuildDetails() {
   detailsHead_->node().SetActive(false);
 }
 
-Box& Studio::Page(float width) {
-  CreatorUI::List list = CreatorUI::Scroll(*stage_, "Page");
+Box& Studio::Page(float width, std::string name) {
+  CreatorUI::List list = CreatorUI::Scroll(*stage_, std::move(name));
   Factory::Stretch(list.view.node().Need<Box>());
   Factory::Column(list.content, 0, {24, 24, 28, 28}, Align::UpperCenter).SetExpand(false, false);
   Box& page = Factory::Rect(list.content, "Content").node().Need<Box>();
   Factory::Column(page, 14);
   page.node().Need<LayoutSize>().SetPreferredWidth(width).SetFlexibleWidth(0).SetPriority(2);
   return page;
+}
+
+void Studio::ShowPage(std::string_view name) {
+  for (Node* page : stage_->node().children()) page->SetActive(page->name == name);
+}
+
+Box& Studio::Portrait() {
+  for (Node* child : detailsPanel_->node().children()) child->SetActive(child->name == "Line");
+  portrait_ = true;
+  Box& whole = Factory::Rect(*detailsPanel_, "Portrait");
+  CreatorUI::Loose(whole);
+  Factory::Stretch(whole);
+  whole.node().SetIndex(0);
+  return whole;
 }
 
 void Studio::Choose(std::string_view icon, std::string_view words, Action<> remove) {
@@ -430,7 +445,9 @@ void Studio::Fit() {
   if (DeviceManager::IsMobile())
     window_->canvas->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Screen::Size().y / PhoneHeight});
   const float width = window_->card->width(), side = DeviceManager::IsMobile() ? PhoneSide : 0;
-  const bool roomy = width >= RoomForDetails, listFits = width >= RoomForList || !listShown_;
+  const bool listFits = width >= RoomForList || !listShown_;
+  const float besides = (listPanel_ && listShown_ && listFits ? ListWidth : 0) + setup_.detailsWidth;
+  const bool roomy = width >= RoomForDetails || (portrait_ && width - besides >= LeastBesidePortrait);
   if (detailsPanel_) {  // what comes first needs its distance from the bar
     auto& details = *detailsPanel_->node().Get<ColumnLayout>();
     details.SetPadding({16, std::max(Margin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});

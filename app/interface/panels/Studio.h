@@ -57,10 +57,14 @@ class Studio final : public Object {
   void ShowList(bool on);                       // a map needs its room
   Box& listFoot() const { return *listFoot_; }  // stays in sight: for the button that adds something
   TextField& search() const { return *search_; }
-  Box& stage() const { return *stage_; }      // empty; grows with the window
-  Box& Page(float width);                     // a column in the middle of the stage that scrolls: 720 for forms
+  Box& stage() const { return *stage_; }  // empty; grows with the window
+  // A column in the middle of the stage that scrolls: 720 for forms. Tabs that stay as one left them have one each, and
+  // show one at a time.
+  Box& Page(float width, std::string name = "Page");
+  void ShowPage(std::string_view name);
   Box& details() const { return *details_; }  // a column that scrolls
   Box& detailsFoot() const { return *detailsFoot_; }
+  Box& Portrait();  // all of the details' column, for a body or a thing that one makes
   // What they are about. Where the window is small they come with it and go when nothing is chosen.
   void Choose(std::string_view icon, std::string_view words, Action<> remove = {});
   void ChooseNothing();
@@ -106,7 +110,7 @@ class Studio final : public Object {
   Action<> again_;
   Action<const std::string&> renamed_;
   double savingSince_ = 0;  // 0: the mark says it already, or nothing is on its way
-  bool chosen_ = false, listOpen_ = false, listShown_ = true;
+  bool chosen_ = false, listOpen_ = false, listShown_ = true, portrait_ = false;
   float width_ = 0;
 };
 

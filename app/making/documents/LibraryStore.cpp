@@ -238,7 +238,9 @@ void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
 
 Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
   const int run = run_;
-  Reply reply = co_await sort_->Create(document, Secure::HexId());
+  // Whoever may have to try again calls the draft "new:" and a key: then it is made once, though an answer was lost.
+  const std::string key = document->id.starts_with("new:") ? document->id.substr(4) : Secure::HexId();
+  Reply reply = co_await sort_->Create(document, key);
   if (!reply.ok || run != run_) co_return Made{nullptr, std::move(reply)};
   Put(document);
   QueltOrganizer::Made(Kind(), document->id);

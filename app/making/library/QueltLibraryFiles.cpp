@@ -60,6 +60,21 @@ Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Store(File file, Action<float
   return Send("POST", "/libraries", PartsOf(std::move(file)), std::move(progress));
 }
 
+// Backends differ in what they call a hidden picture.
+Task<QueltLibraryFiles::Stored> QueltLibraryFiles::StorePicture(std::string name, std::string png, std::string folder) {
+  File file{.name = std::move(name),
+            .bytes = std::move(png),
+            .type = "DATA",
+            .mime = "image/png",
+            .folder = std::move(folder)};
+  Stored stored = co_await Store(file);
+  if (!stored) {
+    file.type = "IMG";
+    stored = co_await Store(std::move(file));
+  }
+  co_return stored;
+}
+
 Task<QueltLibraryFiles::Stored> QueltLibraryFiles::Replace(int64_t id, std::string readLink, File file) {
   return Send("PUT", "/libraries/" + std::to_string(id), PartsOf(std::move(file), std::move(readLink)));
 }

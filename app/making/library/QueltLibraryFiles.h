@@ -17,6 +17,8 @@ class QueltLibraryFiles {
   };
   using Stored = Reading<Json>;  // with its "id", and its link as "fichier"
   static Task<Stored> Store(File file, Action<float> progress = {});
+  // A PNG that belongs to a document, such as the picture on its card.
+  static Task<Stored> StorePicture(std::string name, std::string png, std::string folder);
   // In place of an earlier one, unless somebody has replaced that since its link was read. `Refused` then.
   static Task<Stored> Replace(int64_t id, std::string readLink, File file);
   static constexpr std::string_view Refused = "stale_version";

@@ -8,6 +8,7 @@
 #include "app/files/models/QueltMeshLods.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/avatars/QueltSkeletons.h"
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Log.h"
@@ -15,6 +16,7 @@
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "content/people/PersonModel.h"
+#include "engine/files/ModelData.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "rooms/web/WebRequest.h"
 
@@ -66,6 +68,20 @@ Task<Ref<Node>> QueltAvatarLoader::LoadAsync(std::string url, Ref<Node> parent) 
   if (!QueltHumanoid::Build(*root)) Warn(link + " is not a humanoid avatar this project can animate.");
   root->SetActive(true);
   co_return root;
+}
+
+Task<bool> QueltAvatarLoader::IsPerson(std::string file) {
+  const QueltSkeletons::Tree tree = co_await Workers::Run([file = std::move(file)] {
+    ModelData model;
+    const bool read = ModelData::Read({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, model).empty();
+    const bool seen = std::ranges::any_of(model.nodes, [](const ModelData::Node& node) { return node.mesh >= 0; });
+    return read && seen ? QueltSkeletons::TreeOf(model) : QueltSkeletons::Tree{{{}}, {-1}};
+  });
+  co_return bool(Humanoid::Build(tree.joints, QueltHumanoid::Bones(tree.Names()), "The file"));
+}
+
+void QueltAvatarLoader::Keep(const std::string& link, std::string_view file) {
+  if (IsGlb(file)) Store(CachePath(link), file);
 }
 
 Task<Own<Model>> QueltAvatarLoader::Acquire(std::string link) {

@@ -23,6 +23,8 @@ class QueltAvatarLoader {
   static constexpr int TimeoutSeconds = 120, DiskCacheFiles = 24;
   // Below the parent, at its place, and shown. None, with a line in the log, where it can't be had.
   static Task<Ref<Node>> LoadAsync(std::string url, Ref<Node> parent);
+  static Task<bool> IsPerson(std::string file);                      // whether that model can be worn
+  static void Keep(const std::string& link, std::string_view file);  // just uploaded: it needs no download
 
  private:
   static Task<Own<Model>> Acquire(std::string link);

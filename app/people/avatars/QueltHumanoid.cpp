@@ -1,64 +1,33 @@
 #include "app/people/avatars/QueltHumanoid.h"
 
-#include <map>
-
+#include "app/people/avatars/QueltSkeletons.h"
 #include "engine/animation/Animator.h"
 
 namespace {
 
-using BoneNames = std::map<std::string, std::string, std::less<>>;  // as files call them: as we do
-
-const BoneNames& Names() {
-  static const BoneNames names = [] {
-    BoneNames made{{"Hips", "Hips"}, {"Spine", "Spine"}, {"Spine1", "Chest"},    {"Spine2", "UpperChest"},
-                   {"Neck", "Neck"}, {"Head", "Head"},   {"LeftEye", "LeftEye"}, {"RightEye", "RightEye"}};
-    for (std::string side : {"Left", "Right"}) {
-      for (auto [file, own] : {std::pair{"Shoulder", "Shoulder"},
-                               {"Arm", "UpperArm"},
-                               {"ForeArm", "LowerArm"},
-                               {"Hand", "Hand"},
-                               {"UpLeg", "UpperLeg"},
-                               {"Leg", "LowerLeg"},
-                               {"Foot", "Foot"},
-                               {"ToeBase", "Toes"}}) {
-        made[side + file] = side + own;
-      }
-      for (auto [file, own] : {std::pair{"Thumb", "Thumb"},
-                               {"Index", "Index"},
-                               {"Middle", "Middle"},
-                               {"Ring", "Ring"},
-                               {"Pinky", "Little"}}) {
-        int joint = 1;
-        for (const char* part : {" Proximal", " Intermediate", " Distal"}) {
-          made[side + "Hand" + file + std::to_string(joint++)] = side + " " + own + part;
-        }
-      }
-    }
-    return made;
-  }();
-  return names;
-}
-
-void Collect(const Node& node, std::vector<NamedBone>& bones) {
+void Collect(const Node& node, std::vector<std::string>& names) {
   for (const Node* child : node.children()) {
-    auto known = Names().find(QueltHumanoid::Plain(child->name));
-    bool taken = known != Names().end() && std::ranges::find(bones, known->second, &NamedBone::bone) != bones.end();
-    if (known != Names().end() && !taken) bones.push_back({child->name, known->second});
-    Collect(*child, bones);
+    names.push_back(child->name);
+    Collect(*child, names);
   }
 }
 
 }  // namespace
 
-std::string_view QueltHumanoid::Plain(std::string_view bone) {
-  size_t colon = bone.rfind(':');
-  return colon == bone.npos || colon + 1 == bone.size() ? bone : bone.substr(colon + 1);
+std::vector<NamedBone> QueltHumanoid::Bones(std::span<const std::string> joints) {
+  const QueltSkeletons::Found found = QueltSkeletons::Recognise(joints);
+  std::vector<NamedBone> bones;
+  for (size_t bone = 0; bone < HumanBoneCount; ++bone) {
+    if (found.joints[bone] >= 0)
+      bones.push_back({joints[static_cast<size_t>(found.joints[bone])], NameOf(static_cast<HumanBone>(bone))});
+  }
+  return bones;
 }
 
 bool QueltHumanoid::Build(Node& root) {
-  std::vector<NamedBone> bones;
-  Collect(root, bones);
-  Own<Humanoid> body = Humanoid::Build(root, bones);
+  std::vector<std::string> joints;
+  Collect(root, joints);
+  Own<Humanoid> body = Humanoid::Build(root, Bones(joints));
   if (!body) return false;
   body->name = root.name + "Humanoid";
   root.Need<Animator>().SetBody(body);

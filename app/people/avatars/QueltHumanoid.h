@@ -1,7 +1,10 @@
 #pragma once
-#include <string_view>
+#include <span>
+#include <string>
+#include <vector>
 
 class Animator;
+struct NamedBone;
 class Node;
 
 // Makes a model that names its bones in the usual way move like a person.
@@ -9,5 +12,5 @@ class QueltHumanoid {
  public:
   static bool Build(Node& root);  // false: it is no person
   static Node* HeadTop(const Animator* animator);
-  static std::string_view Plain(std::string_view bone);  // without what stands before a colon
+  static std::vector<NamedBone> Bones(std::span<const std::string> joints);  // those that it knows by their names
 };

@@ -1,9 +1,9 @@
 // Pages that people take home.
 #include "app/activity/pdf/KitPdf.h"
+#include "base/Command.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "engine/files/Pixels.h"
-#include "service/content/Command.h"
 
 using Quelt::Creator::KitPdf;
 

@@ -1,7 +1,6 @@
 #pragma once
-#include "app/activity/dialogues/studio/DialogueHistory.h"
 #include "app/activity/lines/DialogueLibrary.h"
-#include "app/interface/panels/Studio.h"
+#include "app/making/documents/OpenDocument.h"
 
 namespace Quelt::Creator {
 
@@ -17,16 +16,15 @@ class VoiceHost;
 //   studio.Type("n3", [&](DialogueDef& dialogue) { dialogue.Node("n3")->text.Set("en", typed); });
 class DialogueStudio final : public Object {
  public:
-  static constexpr float SaveAfter = 1.2f;  // seconds without a further change
   static constexpr const char *Map = "map", *Script = "script";
 
   static Own<DialogueStudio> Open(DialogueDef dialogue);
   ~DialogueStudio() override;
   Event<> Closed;
 
-  const DialogueDef& dialogue() const { return dialogue_; }
+  const DialogueDef& dialogue() const { return document_->now(); }
   const std::string& language() const { return language_; }
-  const std::string& selected() const { return selected_; }  // the step that the details show
+  const std::string& selected() const { return document_->selected; }  // the step that the details show
   const std::string& view() const { return window_->tab(); }
   Studio& window() const { return *window_; }
   VoiceHost& voices() const { return *voices_; }
@@ -36,10 +34,10 @@ class DialogueStudio final : public Object {
   using Change = std::function<void(DialogueDef&)>;
   void Do(const Change& change);
   void Type(const std::string& place, const Change& change);  // words; what is typed in one place is one change
-  void Undo();
-  void Redo();
-  bool CanUndo() const { return history_.CanUndo(); }
-  bool CanRedo() const { return history_.CanRedo(); }
+  void Undo() { document_->Undo(); }
+  void Redo() { document_->Redo(); }
+  bool CanUndo() const { return document_->CanUndo(); }
+  bool CanRedo() const { return document_->CanRedo(); }
   Event<> Rewritten;                // anything may have changed
   Event<const std::string&> Typed;  // words of this step
   Event<> Looked;                   // another step is selected, or another language
@@ -53,40 +51,31 @@ class DialogueStudio final : public Object {
   void Preview();
 
   // Done once what was written is kept, or can't be. False: it isn't.
-  Task<bool> Save();
-  void Follow();           // another device has changed it
+  Task<bool> Save() { return document_->Save(); }
   void Hide(bool hidden);  // while its author tries it out
   void Close();
 
  private:
-  void BuildWindow();
+  void BuildWindow(DialogueDef opened);
   void ShowTab(bool map);
-  void Changed();
-  void Become(const DialogueHistory::Moment& moment);
-  void Put(DialogueDef dialogue);
-  Task<> SaveSoon();
+  void OnReplaced();
   Task<> CheckSoon();
   void Check();
   void ShowLanguages();
-  void ShowSaved();
-  void OnSaving(const std::string& id);
   std::vector<QueltContextMenu::Item> More();
   Task<> Start();
   Task<> Duplicate();
   Task<> Delete();
 
-  DialogueDef dialogue_;  // a copy: the library has what is kept
-  std::string language_, selected_;
-  DialogueHistory history_;
+  std::string language_;
   Own<Studio> window_;
+  Own<OpenDocument<DialogueDef>> document_;
   Own<DialogueMap> map_;
   Own<DialogueScript> script_;
   Own<DialogueInspector> details_;
   Own<VoiceHost> voices_;
   Own<Object> dialog_;  // the one that lies over it
-  std::string user_ = LibrarySort::Who();
-  bool dirty_ = false, beside_ = false, failed_ = false;
-  int changes_ = 0, checks_ = 0;
+  int checks_ = 0;
 };
 
 }  // namespace Quelt::Creator

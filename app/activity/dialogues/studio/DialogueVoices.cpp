@@ -9,13 +9,10 @@ namespace Quelt::Creator {
 namespace {
 
 Task<> PutInLibrary(std::string dialogue, DialoguePlace place, VoiceHost::Change change) {
-  const DialogueLibrary::Typed kept = co_await DialogueLibrary::Resolve(dialogue);
-  if (!kept) co_return;
-  DialogueDef changed = *kept;
-  IVoiced* said = place.Voice(changed);
-  if (!said) co_return;
-  change(*said);
-  co_await DialogueLibrary::Library().Save(std::move(changed));
+  return OpenDocument<DialogueDef>::ChangeKept(DialogueLibrary::Library(), std::move(dialogue),
+                                               [place = std::move(place), change](DialogueDef& kept) {
+                                                 if (IVoiced* said = place.Voice(kept)) change(*said);
+                                               });
 }
 
 }  // namespace

@@ -34,13 +34,7 @@ void DialoguesSection::Boot() {
   DialoguesSection& section = Current();
   QueltLibrary::Register(*current);
   QueltLibrary::AddTool(section);
-  Library().MineChanged.Listen(&section, [&section] {
-    if (section.studio_) section.studio_->Follow();
-    section.Renew();
-  });
-  Library().SavingChanged.Listen(&section, [&section](const std::string&) {
-    if (section.studio_) section.studio_->Follow();
-  });
+  Library().MineChanged.Listen(&section, &DialoguesSection::Renew);
 }
 
 int DialoguesSection::Count() const { return Library().MineRead() ? static_cast<int>(Library().Mine().size()) : -1; }

@@ -219,11 +219,22 @@ void QueltModelStage::Count(const std::string& path) {
 
 // ---- photographing it
 
-void QueltModelStage::Open(int width, int height) {
+void QueltModelStage::Resize(int width, int height) {
+  width = std::max(width, 1);
+  height = std::max(height, 1);
+  if (film_ && film_->width() == width && film_->height() == height) return;
+  if (film_) film_->End();
   TargetOptions options;
   options.samples = 2;
-  film_ = Make<RenderTarget>(std::max(width, 1), std::max(height, 1), options);
+  film_ = Make<RenderTarget>(width, height, options);
   film_->name = "QueltModelFilm";
+  if (!eye_) return;
+  eye_->aspect = static_cast<float>(width) / static_cast<float>(height);
+  eye_->SetTarget(film_);
+}
+
+void QueltModelStage::Open(int width, int height) {
+  Resize(width, height);
   eye_ = root_->AddChild("Eye").Add<Camera>([&](Camera& made) {
     made.SetEnabled(false);
     made.layers = OwnLayer;

@@ -39,6 +39,7 @@ class QueltModelStage final : public Object {
 
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
   void DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background = SkyColour);
+  void Resize(int width, int height);  // the picture, in pixels: `Film` is another one then
   void Dispose();
 
   Node* Standing() const { return holder_ && !holder_->children().empty() ? holder_->children()[0] : nullptr; }

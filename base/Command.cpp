@@ -1,4 +1,4 @@
-#include "service/content/Command.h"
+#include "base/Command.h"
 
 #include <fcntl.h>
 #include <spawn.h>

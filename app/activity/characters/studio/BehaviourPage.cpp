@@ -1,0 +1,178 @@
+#include "app/activity/characters/studio/BehaviourPage.h"
+
+#include "app/activity/characters/studio/PhrasesPage.h"
+#include "app/activity/lines/DialogueLibrary.h"
+#include "base/Numbers.h"
+#include "engine/interface/controls/DropDown.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float LabelWidth = 170;
+
+CreatorUI::Say Metres() {
+  return [](float value) { return QueltLoc::Get("characters.metres.value", {Numbers::Format(value, "0.0")}); };
+}
+
+Box& AddCard(Node& page, const char* name, const char* key) {
+  Box& card = CreatorUI::Card(page, name, ColorRole::SurfaceRaised, 16, 18, 12);
+  CreatorUI::Label(card, key, TextRole::Subheading);
+  return card;
+}
+
+}  // namespace
+
+BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
+  page_ = studio.window().Page(720, CharacterStudio::Behaviour);
+  Rebuild();
+  ReadDialogues().Forget();
+}
+
+Task<> BehaviourPage::ReadDialogues() {
+  if (DialogueLibrary::MineRead()) co_return;
+  co_await DialogueLibrary::LoadMine();
+  if (!Ended() && talking_) BuildTalking();
+}
+
+// The groups of its phrases may be others now.
+void BehaviourPage::Show() { BuildBarks(); }
+
+void BehaviourPage::Rebuild() {
+  CreatorUI::Clear(*page_);
+  talking_ = AddCard(*page_, "Talking", "characters.talking.title");
+  talking_ = CreatorUI::Column(*talking_, "Dialogue", 10);
+  BuildTalking();
+  BuildMoving(AddCard(*page_, "Moving", "characters.moving.title"));
+  BuildIdle(AddCard(*page_, "Idle", "characters.idle.title"));
+}
+
+void BehaviourPage::Do(const Change& change) {
+  studio_->document().Do([&](CharacterDef& open) { change(open.behaviour); });
+}
+
+void BehaviourPage::Turn(Node& card, const std::string& key, bool on,
+                         std::function<void(CharacterBehaviour&, bool)> set) {
+  CreatorUI::SwitchRow(card, key, key + ".hint", on, {this, [this, set = std::move(set)](bool now) {
+                                                        Do([&](CharacterBehaviour& open) { set(open, now); });
+                                                      }});
+}
+
+void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float value, CreatorUI::Say say,
+                          std::function<void(CharacterBehaviour&, float)> set) {
+  const std::string tip = QueltLoc::Exists(key + ".tip") ? key + ".tip" : "";
+  const std::string place = card.name + key;
+  CreatorUI::SliderRow(card, key, range.least, range.most, value, std::move(say),
+                       {this,
+                        [this, place, step = range.step, set = std::move(set)](float moved) {
+                          const float rounded = std::nearbyint(moved / step) * step;
+                          studio_->document().Type(place, [&](CharacterDef& open) { set(open.behaviour, rounded); });
+                        }},
+                       LabelWidth, tip);
+}
+
+// ---- a conversation
+
+void BehaviourPage::BuildTalking() {
+  CreatorUI::Clear(*talking_);
+  const std::string& linked = behaviour().dialogue;
+  const std::string id = linked.substr(0, linked.find('@'));
+  std::vector<std::string> names{QueltLoc::Get("characters.talking.none")}, ids{""};
+  for (const DialogueDef& dialogue : DialogueLibrary::Mine()) {
+    names.push_back(dialogue.Name());
+    ids.push_back(dialogue.id);
+  }
+  auto chosen = std::ranges::find(ids, id);
+  if (chosen == ids.end()) {  // somebody else's
+    names.push_back(id);
+    ids.push_back(id);
+    chosen = std::prev(ids.end());
+  }
+  const auto place = static_cast<int>(chosen - ids.begin());
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(*talking_, "characters.talking.dialogue", LabelWidth), names, place,
+                      {this, [this, ids](int picked) {
+                         Do([&](CharacterBehaviour& open) { open.dialogue = ids[static_cast<size_t>(picked)]; });
+                       }});
+  CreatorUI::Hint(*talking_, "characters.talking.hint", {studio_->character().Name()});
+}
+
+// ---- getting about
+
+void BehaviourPage::BuildMoving(Node& card) {
+  const CreatorUI::Say speed = [](float value) {
+    return QueltLoc::Get("characters.speed.value", {Numbers::Format(value, "0.0")});
+  };
+  Slide(card, "characters.moving.walk", {0.5f, 2.5f, 0.1f}, behaviour().walkSpeed, speed,
+        [](CharacterBehaviour& open, float value) { open.walkSpeed = value; });
+  Slide(card, "characters.moving.run", {1.5f, 6, 0.1f}, behaviour().runSpeed, speed,
+        [](CharacterBehaviour& open, float value) { open.runSpeed = value; });
+  Turn(card, "characters.moving.solid", behaviour().solid, [](CharacterBehaviour& open, bool on) { open.solid = on; });
+  Turn(card, "characters.moving.around", behaviour().way != CharacterBehaviour::WayStraight,
+       [](CharacterBehaviour& open, bool on) {
+         open.way = on ? CharacterBehaviour::WayAround : CharacterBehaviour::WayStraight;
+       });
+}
+
+// ---- what it does by itself
+
+void BehaviourPage::BuildIdle(Node& card) {
+  const IdleLife& idle = behaviour().idle;
+  Turn(card, "characters.idle.look", idle.lookAt.on,
+       [](CharacterBehaviour& open, bool on) { open.idle.lookAt.on = on; });
+  Slide(card, "characters.idle.within", {1, 10, 0.5f}, idle.lookAt.radius, Metres(),
+        [](CharacterBehaviour& open, float value) { open.idle.lookAt.radius = value; });
+  Factory::Divider(card);
+  Turn(card, "characters.idle.wander", idle.wander.on,
+       [](CharacterBehaviour& open, bool on) { open.idle.wander.on = on; });
+  const auto longest = [](const WanderRule& wander) { return wander.pause.size() > 1 ? wander.pause[1] : 0; };
+  Slide(
+      card, "characters.idle.pause", {1, 30, 1}, idle.wander.pause.empty() ? 5 : idle.wander.pause[0],
+      [this, longest](float value) {
+        const float most = std::max(value, longest(behaviour().idle.wander));
+        return QueltLoc::Get("characters.pause.value", {Numbers::Format(value, "0"), Numbers::Format(most, "0")});
+      },
+      [longest](CharacterBehaviour& open, float value) {
+        open.idle.wander.pause = {value, std::max(value, longest(open.idle.wander))};
+      });
+  Factory::Divider(card);
+  Turn(card, "characters.idle.barks", idle.barks.on, [this](CharacterBehaviour& open, bool on) {
+    const std::vector<std::string> sets = PhrasesPage::Sets(studio_->character());
+    BarksRule& barks = open.idle.barks;
+    barks.on = on;
+    // What the list below shows is what it says.
+    if (on && !sets.empty() && std::ranges::find(sets, barks.set) == sets.end()) barks.set = sets.front();
+  });
+  barks_ = CreatorUI::Column(card, "Barks", 10);
+  BuildBarks();
+  Factory::Divider(card);
+  Turn(card, "characters.idle.poses", idle.poses.on,
+       [](CharacterBehaviour& open, bool on) { open.idle.poses.on = on; });
+  CreatorUI::Hint(card, "characters.idle.pointsHint");
+}
+
+void BehaviourPage::BuildBarks() {
+  CreatorUI::Clear(*barks_);
+  const BarksRule& barks = behaviour().idle.barks;
+  const std::vector<std::string> sets = PhrasesPage::Sets(studio_->character());
+  if (sets.empty()) {
+    CreatorUI::Hint(*barks_, "characters.idle.barks.noPhrases");
+  } else {
+    const auto now = std::ranges::find(sets, barks.set);
+    CreatorUI::Dropdown(
+        CreatorUI::LabelledRow(*barks_, "characters.idle.barks.set", LabelWidth), sets,
+        now == sets.end() ? 0 : static_cast<int>(now - sets.begin()),
+        {this, [this, sets](int picked) {
+           Do([&](CharacterBehaviour& open) { open.idle.barks.set = sets[static_cast<size_t>(picked)]; });
+         }});
+  }
+  Slide(*barks_, "characters.idle.within", {1, 8, 0.5f}, barks.radius, Metres(),
+        [](CharacterBehaviour& open, float value) { open.idle.barks.radius = value; });
+  Slide(
+      *barks_, "characters.idle.cooldown", {10, 120, 5}, barks.cooldown,
+      [](float value) { return QueltLoc::Get("characters.cooldown.value", {Numbers::Format(value, "0")}); },
+      [](CharacterBehaviour& open, float value) { open.idle.barks.cooldown = value; });
+}
+
+}  // namespace Quelt::Creator

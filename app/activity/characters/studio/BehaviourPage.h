@@ -1,0 +1,34 @@
+#pragma once
+#include "app/activity/characters/studio/CharacterStudio.h"
+
+namespace Quelt::Creator {
+
+// What a character does when one talks to it, how it gets about, and what it does by itself.
+class BehaviourPage final : public CharacterPage {
+ public:
+  explicit BehaviourPage(CharacterStudio& studio);
+  void Show() override;
+  void Rebuild() override;
+
+ private:
+  const CharacterBehaviour& behaviour() const { return studio_->character().behaviour; }
+  using Change = std::function<void(CharacterBehaviour&)>;
+  void Do(const Change& change);
+  void Turn(Node& card, const std::string& key, bool on, std::function<void(CharacterBehaviour&, bool)> set);
+  struct Range {
+    float least, most, step;
+  };
+  void Slide(Node& card, const std::string& key, Range range, float value, CreatorUI::Say say,
+             std::function<void(CharacterBehaviour&, float)> set);
+
+  void BuildTalking();
+  void BuildMoving(Node& card);
+  void BuildIdle(Node& card);
+  void BuildBarks();
+  Task<> ReadDialogues();
+
+  Ref<CharacterStudio> studio_;
+  Ref<Box> page_, talking_, barks_;
+};
+
+}  // namespace Quelt::Creator

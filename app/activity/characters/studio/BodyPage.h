@@ -1,0 +1,32 @@
+#pragma once
+#include "app/activity/characters/studio/CharacterStudio.h"
+
+namespace Quelt::Creator {
+
+// What a character looks like, and what it is called.
+class BodyPage final : public CharacterPage {
+ public:
+  static constexpr uint64_t LargestFile = 30 << 20;
+  explicit BodyPage(CharacterStudio& studio);
+  void Rebuild() override;
+  void OnBody() override { BuildFace(); }
+
+  // Checks the file on this device, then uploads it. Until that is done the old body stays.
+  Task<> Upload(std::string path);
+
+ private:
+  const CharacterBody& body() const { return studio_->character().body; }
+  void BuildSources();
+  void BuildModel();
+  void BuildPresets();
+  void BuildUpload();
+  void BuildNames();
+  void BuildSize();
+  void BuildFace();
+
+  Ref<CharacterStudio> studio_;
+  Ref<Box> page_, sources_, model_, face_;
+  bool uploading_ = false;
+};
+
+}  // namespace Quelt::Creator

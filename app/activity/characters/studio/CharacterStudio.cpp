@@ -1,0 +1,257 @@
+#include "app/activity/characters/studio/CharacterStudio.h"
+
+#include "app/activity/characters/studio/BehaviourPage.h"
+#include "app/activity/characters/studio/BodyPage.h"
+#include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/characters/studio/MotionsPage.h"
+#include "app/activity/characters/studio/PhrasesPage.h"
+#include "app/activity/voices/VoiceHost.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/library/QueltLibraryFiles.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+QueltCharacters::Store& Library() { return QueltCharacters::Library(); }
+
+Task<> StorePicture(Ref<CharacterStudio> studio, std::string id, std::string png) {
+  const QueltLibraryFiles::Stored stored =
+      co_await QueltLibraryFiles::StorePicture("character_" + id + ".png", png, "quelt/characters");
+  if (!stored) co_return;
+  const std::string link = TextOf(*stored, "fichier");
+  CreatorPictures::Keep(link, png);
+  co_await CharacterStudio::Change(studio, id, [link, file = IntOf(*stored, "id")](CharacterDef& character) {
+    character.thumb = link;
+    character.thumbId = file;
+  });
+}
+
+Own<VoiceHost> VoicesOf(CharacterStudio& studio) {
+  const Ref<CharacterStudio> open(studio);
+  return Make<VoiceHost>(VoiceHost::Setup{
+      .find = [open](const std::string& place) -> const IVoiced* {
+        return open ? PhrasePlace::Parse(place).Find(open->character()) : nullptr;
+      },
+      .change =
+          [open, id = studio.character().id](const std::string& place, const VoiceHost::Change& change) {
+            const auto put = [place, change](CharacterDef& character) {
+              if (PhraseVariant* said = PhrasePlace::Parse(place).Find(character)) change(*said);
+            };
+            if (open && open->character().id == id)
+              open->document().Do(put);
+            else
+              CharacterStudio::Change(nullptr, id, put).Forget();
+          },
+      .stem = [open] { return open ? open->character().Name() : std::string("voice"); }});
+}
+
+}  // namespace
+
+Own<CharacterStudio> CharacterStudio::Open(CharacterDef character) {
+  auto studio = Make<CharacterStudio>();
+  studio->BuildWindow();
+  studio->document_->Open(std::move(character));
+  studio->look_ = studio->character().thumb.empty() ? "" : studio->Look();
+  studio->voices_ = VoicesOf(*studio);
+  studio->stage_->Show(studio->character());
+  studio->ShowName();
+  studio->Check();
+  studio->window_->Show(true);
+  studio->window_->OpenTab(Body);
+  return studio;
+}
+
+CharacterStudio::~CharacterStudio() {
+  if (voices_) voices_->Cancel();
+}
+
+Task<> CharacterStudio::Change(Ref<CharacterStudio> studio, std::string id, std::function<void(CharacterDef&)> change) {
+  if (studio && studio->character().id == id)
+    studio->document().Amend(change);
+  else
+    co_await Document::ChangeKept(Library(), id, std::move(change));
+}
+
+void CharacterStudio::BuildWindow() {
+  window_ = Studio::Make("QueltCharacterStudio", {.backKey = "characters.library.title", .detailsWidth = 440});
+  window_->Closing.Listen(this, &CharacterStudio::Close);
+  document_ = Make<Document>(Library(), *window_, "characters.");
+  document_->Changed.Listen(this, &CharacterStudio::OnChanged);
+  document_->Replaced.Listen(this, &CharacterStudio::OnReplaced);
+  stage_ = Make<CharacterStage>(window_->Portrait().node());
+  stage_->Ready.Listen(this, &CharacterStudio::OnBody);
+  stage_->Failed.Listen(this, [] { QueltToasts::ShowKey("characters.body.notHuman", ToastKind::Error); });
+  language_ = QueltLoc::Language();
+  if (std::ranges::find(Languages, language_) == Languages.end()) language_ = Languages.front();
+  BuildTabs();
+  window_->SetMore([this] { return More(); });
+}
+
+void CharacterStudio::BuildTabs() {
+  constexpr std::pair<const char*, const char*> Tabs[] = {
+      {Body, "person"}, {Motions, "directions_run"}, {Phrases, "forum"}, {Behaviour, "psychology"}};
+  for (const auto& [tab, icon] : Tabs)
+    window_->AddTab(tab, icon, "characters.tab." + std::string(tab), {this, [this, tab] { OpenPage(tab); }});
+}
+
+CharacterPage* CharacterStudio::page(std::string_view tab) const {
+  const auto known = pages_.find(tab);
+  return known == pages_.end() ? nullptr : known->second.Get();
+}
+
+void CharacterStudio::OpenPage(const std::string& tab) {
+  Own<CharacterPage>& page = pages_[tab];
+  if (!page) {
+    if (tab == Motions)
+      page = Make<MotionsPage>(*this);
+    else if (tab == Phrases)
+      page = Make<PhrasesPage>(*this);
+    else if (tab == Behaviour)
+      page = Make<BehaviourPage>(*this);
+    else
+      page = Make<BodyPage>(*this);
+  }
+  window_->ShowList(tab == Phrases);
+  window_->ShowPage(tab);
+  page->Show();
+  Check();
+}
+
+void CharacterStudio::Close() {
+  voices_->Cancel();
+  if (Look() != look_) KeepPicture();
+  document_->Save().Forget();
+  window_->Show(false);
+  Closed();
+}
+
+// ---- it has changed
+
+void CharacterStudio::OnChanged() {
+  stage_->Show(character());
+  CheckSoon().Forget();
+  if (Look() != look_) PictureSoon().Forget();
+}
+
+void CharacterStudio::OnReplaced() {
+  stage_->Show(character());
+  ShowName();
+  Check();
+  for (const auto& [tab, page] : pages_) page->Rebuild();
+}
+
+void CharacterStudio::OnBody() {
+  for (const auto& [tab, page] : pages_) page->OnBody();
+  if (Look() != look_) PictureSoon().Forget();
+}
+
+void CharacterStudio::ShowName() {
+  window_->SetName(character().Name(), {this, [this](const std::string& typed) {
+                                          Rename(typed);
+                                          if (CharacterPage* body = page(Body)) body->Rebuild();
+                                        }});
+}
+
+void CharacterStudio::Rename(const std::string& name) {
+  document_->Type("name",
+                  [&](CharacterDef& open) { open.name.Set(QueltLoc::Language(), Text::Cut(name, LongestName)); });
+  ShowName();
+}
+
+void CharacterStudio::SetLanguage(const std::string& code) {
+  if (std::exchange(language_, code) == code) return;
+  document_->EndTyping();
+  Check();
+  if (CharacterPage* phrases = page(Phrases)) phrases->Rebuild();
+}
+
+// ---- what is still to do
+
+Task<> CharacterStudio::CheckSoon() {
+  constexpr float After = 0.3f;  // seconds
+  const int change = ++changes_;
+  co_await RealSeconds(After);
+  if (!Ended() && change == changes_) Check();
+}
+
+void CharacterStudio::Check() {
+  ++changes_;
+  std::vector<Studio::Language> languages;
+  std::vector<Studio::ToDo> open;
+  for (const std::string_view language : Languages) {
+    const std::string code(language);
+    const std::vector<std::string> missing = PhrasesPage::Missing(character(), code);
+    languages.push_back({code, !missing.empty()});
+    if (missing.empty()) continue;
+    const std::string words = QueltLoc::Plural("characters.check.words", static_cast<int>(missing.size()),
+                                               {missing.size(), QueltLoc::Get("characters.lang." + code)});
+    open.push_back({words, {this, [this, code, phrase = missing.front()] {
+                              SetLanguage(code);
+                              window_->OpenTab(Phrases);
+                              static_cast<PhrasesPage*>(page(Phrases))->Select(phrase);
+                            }}});
+  }
+  window_->SetToDo(std::move(open));
+  if (window_->tab() != Phrases) languages.clear();
+  window_->SetLanguages(languages, language_, {this, &CharacterStudio::SetLanguage});
+}
+
+// ---- its picture
+
+std::string CharacterStudio::Look() const {
+  const CharacterBody& body = character().body;
+  return body.File() + " " + std::to_string(body.heightM);
+}
+
+Task<> CharacterStudio::PictureSoon() {
+  const int look = ++looks_;
+  co_await RealSeconds(Document::SaveAfter);
+  if (!Ended() && look == looks_) KeepPicture();
+}
+
+void CharacterStudio::KeepPicture() {
+  std::string png = stage_->Photograph();
+  if (png.empty()) return;
+  look_ = Look();
+  StorePicture(this, character().id, std::move(png)).Forget();
+}
+
+// ---- the rest of the bar
+
+std::vector<QueltContextMenu::Item> CharacterStudio::More() {
+  using Item = QueltContextMenu::Item;
+  return {Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
+          Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
+}
+
+Task<> CharacterStudio::Duplicate() {
+  document_->Save().Forget();
+  const Ref<CharacterStudio> self(this);
+  const QueltCharacters::Store::Typed copy = co_await CharactersSection::Duplicate(character());
+  if (!copy) co_return;
+  QueltToasts::ShowKeyWith("characters.duplicate.done", ToastKind::Success, {copy->Name()});
+  if (self) CharactersSection::Current().Open(*copy);
+}
+
+Task<> CharacterStudio::Delete() {
+  const std::string name = character().Name();
+  const std::string title = QueltLoc::Get("characters.delete.title"), yes = QueltLoc::Get("common.delete"),
+                    no = QueltLoc::Get("common.cancel"), line = QueltLoc::Get("characters.delete.body", {name});
+  const UI::Answer answer = co_await UI::QueltPopup::Ask(
+      {.title = title, .message = line, .confirm = yes, .cancel = no, .destructive = true});
+  if (answer != UI::Answer::Yes || Ended()) co_return;
+  if (!co_await CharactersSection::Erase(character().id)) co_return;
+  QueltToasts::ShowKeyWith("characters.delete.done", ToastKind::Success, {name});
+  if (Ended()) co_return;
+  document_->Drop();
+  look_ = Look();  // no picture of it any more
+  Close();
+}
+
+}  // namespace Quelt::Creator

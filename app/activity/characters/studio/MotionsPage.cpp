@@ -1,0 +1,164 @@
+#include "app/activity/characters/studio/MotionsPage.h"
+
+#include "app/activity/motions/MotionPicker.h"
+#include "app/activity/motions/MotionPictures.h"
+#include "app/interface/notices/QueltTooltip.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+const std::array<MotionsPage::Slot, 4> MotionsPage::Slots{
+    {{"standing", "standing", &CharacterAnimations::standing, QueltMotion::Standing},
+     {"walking", "walking", &CharacterAnimations::walking, QueltMotion::Walking},
+     {"running", "walking", &CharacterAnimations::running, QueltMotion::Running},
+     {"talking", "talking", &CharacterAnimations::talking, QueltMotion::Talking}}};
+
+namespace {
+
+std::string NameOf(const std::string& motion) {
+  const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
+  return entry ? entry->Name() : QueltLoc::Get("characters.anim.missing");
+}
+
+Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
+  const Own<Sprite> picture = co_await MotionPictures::Of(std::move(entry));
+  if (!picture || !into) co_return;
+  into->SetSprite(picture).SetKeepsAspect(true);
+  into->SetColor({1, 1, 1, 1});
+}
+
+void OneLine(Label& label) {
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(label, -1, 20, 1).SetMinWidth(0);
+}
+
+}  // namespace
+
+MotionsPage::MotionsPage(CharacterStudio& studio) : studio_(studio) {
+  page_ = studio.window().Page(810, CharacterStudio::Motions);
+  Rebuild();
+  ReadMine().Forget();
+}
+
+// Names and pictures of one's own come with them.
+Task<> MotionsPage::ReadMine() {
+  if (QueltAnimations::Library().MineRead()) co_return;
+  co_await QueltAnimations::Library().LoadMine();
+  if (!Ended() && page_) Rebuild();
+}
+
+void MotionsPage::Rebuild() {
+  CreatorUI::Clear(*page_);
+  CreatorUI::Label(*page_, "characters.anim.base", TextRole::Subheading);
+  base_ = CreatorUI::Grid(*page_, "Base", {398, 88}, 12);
+  for (const Slot& slot : Slots) BuildSlot(slot);
+  Box& head = CreatorUI::Row(*page_, "GesturesHead", 8, 36);
+  CreatorUI::Label(head, "characters.anim.gestures", TextRole::Subheading);
+  CreatorUI::Spring(head);
+  QueltButton& add = CreatorUI::Button(head, "characters.anim.addGesture", ButtonVariant::Ghost, "add", {},
+                                       ControlSize::Small, "characters.anim.addGesture.tip");
+  add.clicked.Listen(this, [this, &add] {
+    MotionPicker::Open(
+        add.node().Need<Box>(),
+        {.category = "gestures", .pick = {this, &MotionsPage::AddGesture}, .look = studio_->character().body.File()});
+  });
+  gestures_ = CreatorUI::Column(*page_, "Gestures", 10);
+  BuildGestures();
+}
+
+void MotionsPage::AddPicture(Node& area, const std::string& motion) {
+  const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
+  if (!entry) return;
+  Image& picture = Factory::Rect(area, "Art").node().Add<Image>();
+  picture.SetColor({1, 1, 1, 0});
+  picture.pointerTarget = false;
+  CreatorUI::Loose(picture);
+  Factory::Stretch(picture.box(), 2);
+  ShowPicture(entry, picture).Forget();
+}
+
+void MotionsPage::AddSource(Node& parent, const std::string& motion) {
+  const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
+  if (!entry) return;
+  const Color colour = CreatorUI::C(entry->IsMine() ? ColorRole::Info : ColorRole::Accent);
+  CreatorUI::Pill(CreatorUI::Row(parent, "Source", 0, 20),
+                  QueltLoc::Get(entry->IsMine() ? "motions.yours" : "motions.builtIn"), colour.WithAlpha(0.16f),
+                  colour);
+}
+
+// ---- what it does all the time
+
+void MotionsPage::BuildSlot(const Slot& slot) {
+  const std::string name = "Slot_" + std::string(slot.id);
+  Node* old = base_->node().Child(name);
+  const int place = old ? old->index() : -1;
+  if (old) DestroyNow(*old);
+  const std::string& motion = motions().*slot.motion;
+  Box& card = CreatorUI::Card(*base_, name, ColorRole::SurfaceRaised, 12, 0, 0);
+  DestroyNow(*card.node().Get<ColumnLayout>());
+  Factory::Row(card, 14, {12, 12, 12, 12});
+  if (place >= 0) card.node().SetIndex(place);
+  card.node().Add<::Button>().clicked.Listen(this, [this, shows = slot.shows] { studio_->stage().ShowBase(shows); });
+  Box& thumb = CreatorUI::Card(card, "Thumb", ColorRole::SurfaceSunken, 10, 0, 0);
+  Factory::Size(thumb, 64, 64, 0);
+  AddPicture(thumb, motion);
+  Box& words = CreatorUI::Column(card, "Words", 2);
+  Factory::Size(words, -1, 64, 1).SetMinWidth(0);
+  OneLine(CreatorUI::Label(words, "characters.slot." + std::string(slot.id), TextRole::Caption, ColorRole::TextMuted));
+  OneLine(CreatorUI::Words(words, NameOf(motion), TextRole::BodyStrong));
+  AddSource(words, motion);
+  QueltButton& change = CreatorUI::Button(card, "characters.anim.change", ButtonVariant::Secondary, "", {},
+                                          ControlSize::Small, "characters.anim.change.tip");
+  change.clicked.Listen(this, [this, &slot, &change] {
+    MotionPicker::Open(change.node().Need<Box>(), {.category = slot.category,
+                                                   .chosen = motions().*slot.motion,
+                                                   .pick = {this,
+                                                            [this, &slot](const std::string& picked) {
+                                                              if (picked == motions().*slot.motion) return;
+                                                              studio_->document().Do([&](CharacterDef& open) {
+                                                                open.animations.*slot.motion = picked;
+                                                              });
+                                                              studio_->stage().ShowBase(slot.shows);
+                                                              BuildSlot(slot);
+                                                            }},
+                                                   .goesOn = true,
+                                                   .look = studio_->character().body.File()});
+  });
+}
+
+// ---- gestures
+
+void MotionsPage::AddGesture(const std::string& motion) {
+  const std::vector<std::string>& known = motions().gestures;
+  if (motion.empty() || std::ranges::find(known, motion) != known.end()) return;
+  studio_->document().Do([&](CharacterDef& open) { open.animations.gestures.push_back(motion); });
+  studio_->stage().Play(motion);
+  BuildGestures();
+}
+
+void MotionsPage::BuildGestures() {
+  CreatorUI::Clear(*gestures_);
+  if (motions().gestures.empty()) return (void)CreatorUI::Hint(*gestures_, "characters.anim.noGestures");
+  Box& grid = CreatorUI::Grid(*gestures_, "Grid", {154, 136}, 10);
+  for (const std::string& motion : motions().gestures) {
+    Box& card = CreatorUI::Card(grid, "Gesture_" + motion, ColorRole::SurfaceRaised, 12, 10, 8);
+    UI::QueltTooltipTarget::Explain(&card, "characters.anim.gesture.tip");
+    card.node().Add<::Button>().clicked.Listen(this, [this, motion] { studio_->stage().Play(motion); });
+    Box& picture = CreatorUI::Card(card, "Picture", ColorRole::SurfaceSunken, 8, 0, 0);
+    Factory::Size(picture, -1, 70, 1);
+    AddPicture(picture, motion);
+    Box& line = CreatorUI::Row(card, "Line", 4, 32);
+    OneLine(CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall));
+    CreatorUI::IconButton(
+        line, "Remove", "close", "characters.anim.removeGesture.tip",
+        {this,
+         [this, motion] {
+           studio_->document().Do([&](CharacterDef& open) { std::erase(open.animations.gestures, motion); });
+           BuildGestures();
+         }},
+        ControlSize::Small, ButtonVariant::Ghost);
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,31 @@
+#pragma once
+#include "app/activity/characters/studio/CharacterStudio.h"
+
+namespace Quelt::Creator {
+
+// How a character stands, walks, runs and talks, and which gestures it knows.
+class MotionsPage final : public CharacterPage {
+ public:
+  explicit MotionsPage(CharacterStudio& studio);
+  void Rebuild() override;
+
+ private:
+  struct Slot {
+    const char *id, *category;
+    std::string CharacterAnimations::* motion;
+    QueltMotion::Slot shows;
+  };
+  static const std::array<Slot, 4> Slots;
+  const CharacterAnimations& motions() const { return studio_->character().animations; }
+  void BuildSlot(const Slot& slot);
+  void BuildGestures();
+  void AddGesture(const std::string& motion);
+  Task<> ReadMine();
+  static void AddPicture(Node& area, const std::string& motion);
+  static void AddSource(Node& parent, const std::string& motion);
+
+  Ref<CharacterStudio> studio_;
+  Ref<Box> page_, base_, gestures_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,473 @@
+#include "app/activity/characters/studio/PhrasesPage.h"
+
+#include "app/activity/clues/ClueEditor.h"
+#include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/voices/QueltVoices.h"
+#include "app/activity/voices/VoiceHost.h"
+#include "app/activity/voices/VoiceWave.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltPrompt;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+void OneLine(Label& label, float flexible = 1) {
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(label, -1, 22, flexible).SetMinWidth(0);
+}
+
+std::string WordsOf(const CharacterPhrase& phrase, const std::string& language) {
+  for (const PhraseVariant& variant : phrase.variants) {
+    std::string words = variant.text.Get(language);
+    if (!words.empty()) return words;
+  }
+  return "";
+}
+
+Box& Labelled(Node& row, std::string_view key, std::string_view tip) {
+  Box& column = CreatorUI::Column(row, std::string(key), 4);
+  Factory::Size(column, 10, -1, 1).SetMinWidth(0);
+  CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  UI::QueltTooltipTarget::Explain(&column, tip);
+  return column;
+}
+
+}  // namespace
+
+std::vector<std::string> PhrasesPage::Sets(const CharacterDef& character) {
+  std::vector<std::string> sets;
+  for (const CharacterPhrase& phrase : character.phrases) sets.push_back(phrase.set);
+  return Distinct::Of(sets);
+}
+
+std::vector<std::string> PhrasesPage::Missing(const CharacterDef& character, std::string_view language) {
+  std::vector<std::string> missing;
+  for (const CharacterPhrase& phrase : character.phrases) {
+    if (std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
+          return !variant.text.IsEmpty() && variant.text.In(language).empty();
+        }))
+      missing.push_back(phrase.id);
+  }
+  return missing;
+}
+
+PhrasesPage::PhrasesPage(CharacterStudio& studio) : studio_(studio) {
+  Studio& window = studio.window();
+  page_ = window.Page(780, CharacterStudio::Phrases);
+  Factory::FillWidth(CreatorUI::Button(window.listFoot(), "characters.phrases.add", ButtonVariant::Secondary, "add",
+                                       {this, &PhrasesPage::Add}, ControlSize::Medium, "characters.phrases.add.tip"));
+  window.search().changed.Listen(this, [this](const std::string& typed) {
+    search_ = typed;
+    BuildList();
+  });
+  const auto chosen = [this] { return IsOpen() && Now() && !studio_->voices().Busy(); };
+  window.Let(Studio::Add, {this, &PhrasesPage::Add}, [this] { return IsOpen(); });
+  window.Let(Studio::Double, {this, &PhrasesPage::Double}, chosen);
+  window.Let(Studio::Remove, {this, [this] { Delete().Forget(); }}, chosen);
+  window.Let(Studio::Up, {this, [this] { Move(-1); }}, chosen);
+  window.Let(Studio::Down, {this, [this] { Move(1); }}, chosen);
+  window.Let(Studio::Record, {this, &PhrasesPage::Record}, [this] { return IsOpen() && Now(); });
+  studio.voices().Redraw.Listen(this, [this] {
+    studio_->document().locked = studio_->voices().Busy();  // the voice has to find its place again
+    BuildVoices();
+  });
+  Rebuild();
+}
+
+const CharacterPhrase* PhrasesPage::Now() const {
+  const auto found = std::ranges::find(phrases(), studio_->document().selected, &CharacterPhrase::id);
+  return found == phrases().end() ? nullptr : &*found;
+}
+
+CharacterPhrase& PhrasesPage::In(CharacterDef& open) const {
+  return *std::ranges::find(open.phrases, studio_->document().selected, &CharacterPhrase::id);
+}
+
+void PhrasesPage::Rebuild() {
+  if (!Now()) studio_->document().selected = phrases().empty() ? "" : phrases().front().id;
+  BuildList();
+  BuildPhrase();
+}
+
+void PhrasesPage::Select(const std::string& phrase) {
+  if (studio_->document().selected == phrase) return;
+  studio_->document().EndTyping();
+  studio_->document().selected = phrase;
+  for (const Row& row : rows_)
+    row.plate->SetColor(row.phrase == phrase ? CreatorUI::C(ColorRole::AccentSoft) : Color{0, 0, 0, 0});
+  BuildPhrase();
+}
+
+// ---- the list
+
+void PhrasesPage::BuildList() {
+  Box& list = studio_->window().list();
+  CreatorUI::Clear(list);
+  rows_.clear();
+  if (phrases().empty()) return (void)CreatorUI::Hint(list, "characters.phrases.none");
+  std::vector<std::string> sets = Sets(studio_->character());
+  const bool grouped = !sets.empty();
+  sets.insert(sets.begin(), "");
+  for (const std::string& set : sets) {
+    bool first = true;
+    for (const CharacterPhrase& phrase : phrases()) {
+      const std::string all = phrase.id + " " + phrase.set + " " + WordsOf(phrase, studio_->language());
+      if (phrase.set != set || !CreatorUI::Finds(all, search_)) continue;
+      if (std::exchange(first, false) && grouped) {
+        const std::string title = set.empty() ? QueltLoc::Get("characters.phrases.noSet") : set;
+        Label& words = CreatorUI::Words(list, Text::Upper(title), TextRole::Caption, ColorRole::TextMuted);
+        words.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+        Factory::Size(words, -1, 30);
+      }
+      AddRow(phrase);
+    }
+  }
+}
+
+void PhrasesPage::AddRow(const CharacterPhrase& phrase) {
+  const bool chosen = phrase.id == studio_->document().selected;
+  Image& plate = Factory::Panel(studio_->window().list(), "Phrase_" + phrase.id, ColorRole::AccentSoft, 8);
+  if (!chosen) plate.SetColor({0, 0, 0, 0});
+  Factory::Column(plate, 0, {10, 10, 8, 8});
+  Factory::Size(plate, -1, 62);
+  plate.node()
+      .Add<::Button>([](::Button& button) { button.tinted = false; })
+      .clicked.Listen(this, [this, id = phrase.id] { Select(id); });
+  Box& head = CreatorUI::Row(plate, "Head", 8, 23);
+  OneLine(CreatorUI::Words(head, phrase.id, TextRole::BodyStrong));
+  for (const std::string_view language : CharacterStudio::Languages) {
+    const bool missing = std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
+      return !variant.text.IsEmpty() && variant.text.In(language).empty();
+    });
+    if (missing) CreatorUI::Words(head, Text::Upper(language), TextRole::Caption, ColorRole::Warning);
+  }
+  CreatorUI::Words(head, std::to_string(phrase.variants.size()), TextRole::Caption, ColorRole::TextMuted);
+  Label& words = CreatorUI::Words(plate, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  OneLine(words);
+  rows_.push_back({phrase.id, plate, words});
+  ShowWords(phrase);
+}
+
+void PhrasesPage::ShowWords(const CharacterPhrase& phrase) {
+  const auto row = std::ranges::find(rows_, phrase.id, &Row::phrase);
+  if (row == rows_.end()) return;
+  const std::string words = WordsOf(phrase, studio_->language());
+  row->words->SetText(words.empty() ? QueltLoc::Get("characters.phrases.noWords") : words);
+}
+
+void PhrasesPage::Add() {
+  if (phrases().size() >= Most) return QueltToasts::ShowKey("characters.phrases.tooMany", ToastKind::Warning);
+  CharacterPhrase phrase;
+  if (Now()) phrase.set = Now()->set;
+  size_t number = phrases().size();
+  do phrase.id = QueltLoc::Get("characters.phrases.defaultName", {++number});
+  while (studio_->character().Phrase(phrase.id));
+  phrase.variants.emplace_back();
+  const std::string id = phrase.id;
+  studio_->document().Do([&](CharacterDef& open) { open.phrases.push_back(std::move(phrase)); });
+  studio_->document().selected = id;
+  studio_->window().search().SetQuietly("");
+  search_.clear();
+  Rebuild();
+  fields_[0]->StartTyping();
+}
+
+void PhrasesPage::Double() {
+  if (phrases().size() >= Most) return QueltToasts::ShowKey("characters.phrases.tooMany", ToastKind::Warning);
+  CharacterPhrase copy = *Now();
+  for (int number = 2; studio_->character().Phrase(copy.id); ++number) {
+    const std::string end = " " + std::to_string(number);
+    copy.id = Text::Cut(Now()->id, LongestId - end.size()) + end;
+  }
+  const std::string id = copy.id;
+  studio_->document().Do([&](CharacterDef& open) {
+    const auto after = std::ranges::find(open.phrases, studio_->document().selected, &CharacterPhrase::id);
+    open.phrases.insert(after + 1, std::move(copy));
+  });
+  studio_->document().selected = id;
+  Rebuild();
+}
+
+// Up or down within its group.
+void PhrasesPage::Move(int by) {
+  const auto step = static_cast<ptrdiff_t>(by);
+  const ptrdiff_t from = Now() - phrases().data(), end = std::ssize(phrases());
+  ptrdiff_t to = from + step;
+  while (to >= 0 && to < end && phrases()[static_cast<size_t>(to)].set != Now()->set) to += step;
+  if (to < 0 || to >= end) return;
+  studio_->document().Do([&](CharacterDef& open) {
+    std::swap(open.phrases[static_cast<size_t>(from)], open.phrases[static_cast<size_t>(to)]);
+  });
+  BuildList();
+}
+
+Task<> PhrasesPage::Delete() {
+  const std::string id = Now()->id;
+  const std::string title = QueltLoc::Get("characters.phrases.delete.title"), yes = QueltLoc::Get("common.delete"),
+                    no = QueltLoc::Get("common.cancel"), line = QueltLoc::Get("characters.phrases.delete.body", {id});
+  const UI::Answer answer = co_await UI::QueltPopup::Ask(
+      {.title = title, .message = line, .confirm = yes, .cancel = no, .destructive = true});
+  if (answer != UI::Answer::Yes || Ended() || !studio_) co_return;
+  const auto found = std::ranges::find(phrases(), id, &CharacterPhrase::id);
+  if (found == phrases().end()) co_return;
+  studio_->voices().Cancel();
+  const ptrdiff_t place = found - phrases().begin();
+  studio_->document().Do([&](CharacterDef& open) { open.phrases.erase(open.phrases.begin() + place); });
+  studio_->document().selected =
+      phrases().empty() ? "" : phrases()[static_cast<size_t>(std::max<ptrdiff_t>(place - 1, 0))].id;
+  Rebuild();
+}
+
+// ---- the phrase that is chosen
+
+void PhrasesPage::BuildPhrase() {
+  CreatorUI::Clear(*page_);
+  variants_ = nullptr;
+  const CharacterPhrase* phrase = Now();
+  if (!phrase) {
+    CreatorUI::EmptyState(*page_, "forum", "characters.phrases.empty.title", "characters.phrases.empty.hint");
+    CreatorUI::Button(*page_, "characters.phrases.add.first", ButtonVariant::Primary, "add", {this, &PhrasesPage::Add});
+    return;
+  }
+  Box& head = CreatorUI::Row(*page_, "Title", 10, 40);
+  Label& title = CreatorUI::Words(head, phrase->id, TextRole::Heading);
+  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  CreatorUI::IconButton(head, "Rename", "edit", "characters.phrases.id.tip", {this, &PhrasesPage::Rename},
+                        ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::Spring(head);
+  CreatorUI::IconButton(head, "Delete", "delete", "characters.phrases.delete.tip",
+                        {this, [this] { Delete().Forget(); }}, ControlSize::Small, ButtonVariant::Ghost);
+  BuildFields(*page_, *phrase);
+  Factory::Size(CreatorUI::Overline(*page_, "characters.phrases.variants"), -1, 28);
+  variants_ = CreatorUI::Column(*page_, "Variants", 14);
+  BuildVariants();
+}
+
+void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
+  Box& row = CreatorUI::Row(page, "Fields", 14, 66, Align::UpperLeft);
+  const std::vector<std::string> sets = Sets(studio_->character());
+  std::vector<std::string> names{QueltLoc::Get("characters.phrases.noSet")};
+  names.insert(names.end(), sets.begin(), sets.end());
+  names.push_back(QueltLoc::Get("characters.phrases.newSet"));
+  const auto set = phrase.set.empty() ? 0 : std::ranges::find(sets, phrase.set) - sets.begin() + 1;
+  CreatorUI::Dropdown(Labelled(row, "characters.phrases.set", "characters.phrases.set.tip"), names,
+                      static_cast<int>(set), {this, [this, sets](int picked) { Group(picked, sets); }});
+
+  std::vector<std::string> gestures = studio_->character().animations.gestures;
+  if (!phrase.gesture.empty() && std::ranges::find(gestures, phrase.gesture) == gestures.end())
+    gestures.push_back(phrase.gesture);
+  names = {QueltLoc::Get("characters.phrases.noGesture")};
+  for (const std::string& motion : gestures) {
+    const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
+    names.push_back(entry ? entry->Name() : QueltLoc::Get("characters.anim.missing"));
+  }
+  const auto gesture = phrase.gesture.empty() ? 0 : std::ranges::find(gestures, phrase.gesture) - gestures.begin() + 1;
+  CreatorUI::Dropdown(Labelled(row, "characters.phrases.gesture", "characters.phrases.gesture.tip"), names,
+                      static_cast<int>(gesture),
+                      {this, [this, gestures](int picked) {
+                         const std::string motion = picked ? gestures[static_cast<size_t>(picked - 1)] : "";
+                         studio_->document().Do([&](CharacterDef& open) { In(open).gesture = motion; });
+                         if (picked) studio_->stage().Play(motion);
+                       }});
+  const std::string words = studio_->character().Name() + " · " + phrase.id;
+  ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
+                     {.now = phrase.clue,
+                      .save = {this,
+                               [this](const std::optional<ClueDef>& clue) {
+                                 studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
+                               }},
+                      .redraw = {this, &PhrasesPage::BuildPhrase},
+                      .words = words,
+                      .hasPicture = true,
+                      .hintKey = "kit.clue.adds.phrase.hint"});
+  if (gestures.empty()) CreatorUI::Hint(page, "characters.phrases.gesture.none");
+}
+
+void PhrasesPage::Rename() {
+  const std::string before = Now()->id;
+  if (studio_->voices().Busy()) return;
+  QueltPrompt::Ask(QueltLoc::Get("characters.phrases.id"), QueltLoc::Get("characters.phrases.id.tip"),
+                   {{"", before, "characters.phrases.id.placeholder", false, static_cast<int>(LongestId)}}, "common.ok",
+                   [this, before](const QueltPrompt::Values& values) {
+                     const std::string id = Text::Trim(values[0]);
+                     const CharacterPhrase* other = studio_->character().Phrase(id);
+                     return other && other->id != before ? QueltLoc::Get("characters.phrases.id.taken", {id}) : "";
+                   },
+                   {this, [this, before](const QueltPrompt::Values& values) {
+                      const std::string id = Text::Cut(Text::Trim(values[0]), LongestId);
+                      if (id.empty() || id == before || !Now() || Now()->id != before) return;
+                      studio_->document().Do([&](CharacterDef& open) { In(open).id = id; });
+                      studio_->document().selected = id;
+                      Rebuild();
+                    }});
+}
+
+void PhrasesPage::Group(int picked, const std::vector<std::string>& sets) {
+  const auto put = [this](const std::string& set) {
+    studio_->document().Do([&](CharacterDef& open) { In(open).set = set; });
+    Rebuild();
+  };
+  if (picked == 0) return put("");
+  if (static_cast<size_t>(picked) <= sets.size()) return put(sets[static_cast<size_t>(picked) - 1]);
+  QueltPrompt::Ask(
+      QueltLoc::Get("characters.phrases.newSet.title"), QueltLoc::Get("characters.phrases.newSet.body"),
+      {{"characters.phrases.set", "", "characters.phrases.newSet.placeholder", false, static_cast<int>(LongestGroup)}},
+      "characters.phrases.newSet.confirm",
+      [](const QueltPrompt::Values& values) {
+        return Text::IsBlank(values[0]) ? QueltLoc::Get("characters.phrases.newSet.empty") : "";
+      },
+      {this, [put](const QueltPrompt::Values& values) { put(Text::Trim(values[0])); }},
+      {this, &PhrasesPage::BuildPhrase});
+}
+
+// ---- the ways to say it
+
+void PhrasesPage::BuildVariants() {
+  CreatorUI::Clear(*variants_);
+  voices_.clear();
+  fields_.clear();
+  const size_t count = Now()->variants.size();
+  for (size_t i = 0; i < count; ++i) BuildVariant(i);
+  CreatorUI::Button(*variants_, "characters.phrases.anotherWay", ButtonVariant::Ghost, "add",
+                    {this, &PhrasesPage::AddVariant}, ControlSize::Small, "characters.phrases.addVariant.tip")
+      .SetInteractable(count < MostVariants);
+  if (studio_->language() != QueltLoc::Language() || count == 1)
+    CreatorUI::Hint(*variants_, "characters.phrases.variants.hint");
+  VoiceHost::NoMicrophoneHint(*variants_);
+}
+
+void PhrasesPage::BuildVariant(size_t variant) {
+  Box& card = CreatorUI::Card(*variants_, "Variant" + std::to_string(variant), ColorRole::SurfaceRaised, 14, 14, 8);
+  CreatorUI::PlainEdge(card);
+  Box& row = CreatorUI::Row(card, "Top", 10, 60, Align::UpperLeft);
+  Label& number = CreatorUI::Words(row, std::to_string(variant + 1), TextRole::BodySmall, ColorRole::TextMuted);
+  Factory::Size(number, 18, 40, 0);
+  const std::string language = studio_->language();
+  TextField& field =
+      CreatorUI::Area(row, "characters.phrases.words.placeholder", Now()->variants[variant].text.In(language), {}, 60);
+  Factory::FillWidth(CreatorUI::FieldBoxOf(field));
+  field.limit = static_cast<int>(LongestWords);
+  const auto write = [this, variant, language](const std::string& words) {
+    const CharacterPhrase* phrase = Now();
+    if (!phrase || variant >= phrase->variants.size() || phrase->variants[variant].text.In(language) == words) return;
+    studio_->document().Type(PhrasePlace{phrase->id, variant}.Key() + language,
+                             [&](CharacterDef& open) { In(open).variants[variant].text.Set(language, words); });
+    ShowWords(*Now());
+  };
+  field.changed.Listen(this, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); });
+  field.ended.Listen(this, [write](const std::string& typed) { write(Text::Trim(typed)); });
+  CreatorUI::MoreMenu(row, [this, variant] { return MenuOf(variant); });
+  fields_.emplace_back(field);
+  voices_.emplace_back(CreatorUI::Row(card, "Voice", 10, 38));
+  BuildVoice(variant);
+}
+
+void PhrasesPage::BuildVoices() {
+  for (size_t i = 0; Now() && i < std::min(voices_.size(), Now()->variants.size()); ++i) BuildVoice(i);
+}
+
+void PhrasesPage::BuildVoice(size_t variant) {
+  VoiceHost& voices = studio_->voices();
+  const std::string language = studio_->language(), place = PhrasePlace{Now()->id, variant}.Key();
+  const PhraseVariant& said = Now()->variants[variant];
+  Box& row = *voices_[variant];
+  CreatorUI::Clear(row);
+  Factory::Size(Factory::Rect(row, "Gap"), 18, 1, 0);
+  if (voices.IsRecording(place, language)) {
+    CreatorUI::IconButton(row, "Stop", "stop", "characters.voice.stop.tip", {&voices, &VoiceHost::StopRecording},
+                          ControlSize::Small, ButtonVariant::Danger);
+    VoiceWave::Make(row, CreatorUI::C(ColorRole::Danger)).Record();
+    Label& clock = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Danger);
+    Factory::Size(clock, 48, 24, 0);
+    return voices.ShowClock(clock);
+  }
+  CreatorUI::IconButton(row, "Play", "play_arrow", "characters.phrases.play.tip",
+                        {this, [this, variant] { Say(variant); }}, ControlSize::Small, ButtonVariant::Primary);
+  if (voices.IsSending(place, language)) {
+    CreatorUI::Label(row, "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
+    return;
+  }
+  const Action<> record(this, [this, place, language] { studio_->voices().ToggleRecording(place, language); });
+  if (VoiceHost::Has(&said, language)) {
+    const auto track = said.lipsync.find(language);
+    VoiceWave::Make(row, CreatorUI::C(ColorRole::Accent).WithAlpha(0.6f))
+        .Show(track == said.lipsync.end() ? QueltVoiceTrack() : QueltVoiceTrack::Read(track->second));
+    const float seconds = QueltVoices::Length(nullptr, &said, language, 0);
+    Factory::Size(CreatorUI::Words(row, VoiceHost::Clock(seconds), TextRole::BodySmall, ColorRole::TextSecondary), 44,
+                  24, 0);
+    if (QueltVoices::CanRecord()) {
+      CreatorUI::IconButton(row, "Record", "mic", "characters.voice.record.tip", record, ControlSize::Small,
+                            ButtonVariant::Ghost)
+          .SetInteractable(!voices.Busy());
+    }
+    return;
+  }
+  if (QueltVoices::CanRecord()) {
+    CreatorUI::Button(row, "characters.voice.record", ButtonVariant::Ghost, "mic", record, ControlSize::Small,
+                      "characters.voice.record.tip")
+        .SetInteractable(!voices.Busy());
+  }
+  CreatorUI::Button(row, "characters.voice.upload", ButtonVariant::Ghost, "upload_file",
+                    {this, [this, place, language] { studio_->voices().PickFile(place, language); }},
+                    ControlSize::Small, "characters.voice.upload.tip")
+      .SetInteractable(!voices.Busy());
+}
+
+std::vector<QueltContextMenu::Item> PhrasesPage::MenuOf(size_t variant) {
+  using Item = QueltContextMenu::Item;
+  const std::string language = studio_->language(), place = PhrasePlace{Now()->id, variant}.Key();
+  VoiceHost& voices = studio_->voices();
+  const bool busy = voices.Busy(), has = VoiceHost::Has(&Now()->variants[variant], language);
+  return {Item::Keyed("characters.voice.upload", "upload_file",
+                      {this, [this, place, language] { studio_->voices().PickFile(place, language); }})
+              .Off(busy),
+          Item::Keyed("characters.voice.remove.tip", "mic_off",
+                      {this, [this, place, language] { studio_->voices().Remove(place, language); }})
+              .Off(busy || !has),
+          Item::Line(),
+          Item::Keyed("characters.phrases.removeVariant.tip", "delete",
+                      {this, [this, variant] { RemoveVariant(variant); }}, true)
+              .Off(busy || Now()->variants.size() < 2)};
+}
+
+void PhrasesPage::AddVariant() {
+  if (Now()->variants.size() >= MostVariants) return;
+  studio_->document().Do([&](CharacterDef& open) { In(open).variants.emplace_back(); });
+  BuildList();
+  BuildVariants();
+  fields_.back()->StartTyping();
+}
+
+void PhrasesPage::RemoveVariant(size_t variant) {
+  studio_->document().Do([&](CharacterDef& open) {
+    std::vector<PhraseVariant>& all = In(open).variants;
+    all.erase(all.begin() + static_cast<ptrdiff_t>(variant));
+  });
+  BuildList();
+  BuildVariants();
+}
+
+void PhrasesPage::Say(size_t variant) { studio_->stage().Say(*Now(), variant, studio_->language()).Forget(); }
+
+size_t PhrasesPage::Writing() const {
+  const auto writing = std::ranges::find_if(fields_, [](const Ref<TextField>& one) { return one && one->typing(); });
+  return writing == fields_.end() ? 0 : static_cast<size_t>(writing - fields_.begin());
+}
+
+void PhrasesPage::Record() {
+  VoiceHost& voices = studio_->voices();
+  if (voices.IsRecording()) return voices.StopRecording();
+  voices.ToggleRecording(PhrasePlace{Now()->id, Writing()}.Key(), studio_->language());
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,64 @@
+#pragma once
+#include "app/activity/characters/studio/CharacterStudio.h"
+#include "app/activity/characters/studio/PhrasePlace.h"
+
+namespace Quelt::Creator {
+
+// What a character can say: phrases in groups at the left, and the ways to say the one that is chosen.
+class PhrasesPage final : public CharacterPage {
+ public:
+  static constexpr size_t Most = 200, MostVariants = 12, LongestId = 40, LongestWords = 300, LongestGroup = 30;
+  explicit PhrasesPage(CharacterStudio& studio);
+  void Rebuild() override;
+
+  void Select(const std::string& phrase);
+  void Add();
+  static std::vector<std::string> Sets(const CharacterDef& character);  // the groups, in their order
+  // The phrases that have words, but not all of them in this language.
+  static std::vector<std::string> Missing(const CharacterDef& character, std::string_view language);
+
+ private:
+  struct Row {
+    std::string phrase;
+    Ref<Image> plate;
+    Ref<Label> words;
+  };
+  const std::vector<CharacterPhrase>& phrases() const { return studio_->character().phrases; }
+  const CharacterPhrase* Now() const;
+  CharacterPhrase& In(CharacterDef& open) const;  // the chosen one
+  bool IsOpen() const { return studio_->window().tab() == CharacterStudio::Phrases; }
+
+  // ---- the list
+  void BuildList();
+  void AddRow(const CharacterPhrase& phrase);
+  void ShowWords(const CharacterPhrase& phrase);
+
+  // ---- the chosen phrase
+  void BuildPhrase();
+  void BuildFields(Node& page, const CharacterPhrase& phrase);
+  void BuildVariants();
+  void BuildVariant(size_t variant);
+  void BuildVoices();
+  void BuildVoice(size_t variant);
+  std::vector<QueltContextMenu::Item> MenuOf(size_t variant);
+
+  void Rename();
+  void Group(int picked, const std::vector<std::string>& sets);
+  void Double();
+  void Move(int by);
+  Task<> Delete();
+  void AddVariant();
+  void RemoveVariant(size_t variant);
+  void Say(size_t variant);
+  void Record();
+  size_t Writing() const;  // the way in which the cursor is, else the first
+
+  Ref<CharacterStudio> studio_;
+  Ref<Box> page_, variants_;
+  std::vector<Row> rows_;
+  std::vector<Ref<Box>> voices_;  // of each variant
+  std::vector<Ref<TextField>> fields_;
+  std::string search_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,58 @@
+#include "app/activity/motions/MotionForm.h"
+
+#include "app/activity/motions/QueltAnimations.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+std::string MotionForm::CategoryName(std::string_view category) {
+  return QueltLoc::Get("motions.category." + std::string(category));
+}
+
+void MotionForm::Add(Node& column, const Find& motion, const Action<>& changed) {
+  const MotionDef now = *motion();
+  const auto change = [motion, changed](auto&& write) {
+    if (MotionDef* open = motion()) {
+      write(*open);
+      changed();
+    }
+  };
+  CreatorUI::Field(column, "motions.name", now.name.Get(),
+                   Action<const std::string&>([change](const std::string& typed) {
+                     const std::string name = Text::Trim(typed);
+                     if (!name.empty()) change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
+                   }));
+  std::vector<std::string> names;
+  int chosen = 0;
+  for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {
+    names.push_back(CategoryName(QueltAnimations::Categories[i]));
+    if (QueltAnimations::Categories[i] == now.category) chosen = static_cast<int>(i);
+  }
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(column, "motions.fact.category", LabelWidth), names, chosen,
+      Action<int>([change](int picked) {
+        change([&](MotionDef& open) { open.category = QueltAnimations::Categories[static_cast<size_t>(picked)]; });
+      }));
+  CreatorUI::SliderRow(
+      column, "motions.speed", 0.25f, 2, now.settings.speed.value_or(1),
+      [](float speed) { return "× " + Numbers::Format(speed, "0.##"); }, Action<float>([change](float speed) {
+        // In steps of a twentieth.
+        change([&](MotionDef& open) { open.settings.speed = std::nearbyint(speed * 20) / 20; });
+      }),
+      LabelWidth);
+  const auto flag = [&](const char* key, const char* hint, std::optional<bool> MotionSettings::* which) {
+    CreatorUI::SwitchRow(
+        column, key, hint, (now.settings.*which).value_or(false),
+        Action<bool>([change, which](bool on) { change([&](MotionDef& open) { open.settings.*which = on; }); }));
+  };
+  flag("motions.loop", "motions.loop.hint", &MotionSettings::loop);
+  flag("motions.mirror", "motions.mirror.hint", &MotionSettings::mirror);
+  if (now.source.kind == MotionSource::Upload)
+    flag("motions.inPlace", "motions.inPlace.hint", &MotionSettings::inPlace);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,17 @@
+#pragma once
+#include "app/activity/motions/MotionDef.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// The fields with which somebody adjusts a motion of theirs.
+class MotionForm {
+ public:
+  static constexpr size_t LongestName = 80;
+  static constexpr float LabelWidth = 130;
+  using Find = std::function<MotionDef*()>;  // the one that is open; none if it is gone
+  static void Add(Node& column, const Find& motion, const Action<>& changed);
+  static std::string CategoryName(std::string_view category);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,207 @@
+#pragma once
+#include <deque>
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/Studio.h"
+#include "app/making/documents/QueltLibraryStore.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+// The document that a studio has open. What one changes is saved by itself and can be taken back. What another device
+// changes appears here while nobody writes. The studio's mark says how saving stands.
+//
+//   document_ = Make<OpenDocument<QuizDef>>(QueltQuizzes::Library(), *window_, "quiz.");
+//   document_->Replaced.Listen(this, &QuizStudio::Rebuild);
+//   document_->Open(quiz);
+//   document_->Do([](QuizDef& quiz) { quiz.sections.emplace_back(); });
+//   document_->Type("title", [&](QuizDef& quiz) { quiz.title.Set("en", typed); });
+//
+// Its texts stand behind the prefix: "quiz.saveFailed", "quiz.notReady" and "quiz.beside".
+template <std::derived_from<ILibraryDoc> T>
+class OpenDocument final : public Object {
+ public:
+  using Store = QueltLibraryStore<T>;
+  static constexpr float SaveAfter = 1.2f;  // seconds without a further change
+  static constexpr size_t Longest = 100;    // changes that can be taken back
+
+  OpenDocument(Store& store, Studio& window, std::string texts)
+      : store_(store), window_(window), texts_(std::move(texts)) {
+    store.MineChanged.Listen(this, &OpenDocument::Follow);
+    store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
+    window.Let(Studio::Undo, {this, &OpenDocument::Undo}, [this] { return CanUndo(); });
+    window.Let(Studio::Redo, {this, &OpenDocument::Redo}, [this] { return CanRedo(); });
+  }
+
+  void Open(T document) {
+    now_ = std::move(document);
+    past_.clear();
+    future_.clear();
+    EndTyping();
+    ShowSaved();
+  }
+  const T& now() const { return now_; }
+  const T* operator->() const { return &now_; }
+  std::string selected;  // what the studio shows of it; comes back with a change that is taken back
+
+  Event<> Changed;   // by Do or Type
+  Event<> Replaced;  // another text took its place: a change was taken back, or another device has saved one
+
+  // ---- changing it
+  template <class F>
+  void Do(F&& change) {
+    Keep({});
+    change(now_);
+    Touch();
+  }
+  // What is typed in one place is one change.
+  template <class F>
+  void Type(const std::string& place, F&& change) {
+    Keep(place);
+    change(now_);
+    Touch();
+  }
+  // What no one would want to take back: the link of a picture that was made by itself.
+  template <class F>
+  void Amend(F&& change) {
+    change(now_);
+    Touch();
+  }
+  void EndTyping() { place_.clear(); }  // what is typed next is another change
+
+  bool CanUndo() const { return !past_.empty() && !locked; }
+  bool CanRedo() const { return !future_.empty() && !locked; }
+  void Undo() { Turn(past_, future_); }
+  void Redo() { Turn(future_, past_); }
+  bool locked = false;  // something on its way belongs to a place that must stay
+
+  // ---- keeping it
+  // Done once what was written is kept, or can't be. False: it isn't.
+  Task<bool> Save() {
+    if (user_ != LibrarySort::Who()) co_return false;
+    if (!std::exchange(dirty_, false) && store_->SavingOf(now_.id) == Store::State::Done) co_return !failed_;
+    const std::string id = now_.id;
+    const typename Store::Saved saved = co_await store_->Save(now_);
+    if (saved.beside) UI::QueltToasts::ShowKey(texts_ + "beside", UI::ToastKind::Warning, 8);
+    if (Ended() || now_.id != id) co_return saved.document != nullptr;
+    if (saved.document) {
+      now_.id = saved.document->id;
+      now_.version = saved.document->version;
+      if (saved.beside) {
+        beside_ = true;
+        Rename(*saved.document);
+      }
+    } else if (saved.reply.reason != "deleted") {
+      if (!std::exchange(failed_, true))
+        UI::QueltToasts::ShowKey(texts_ + (saved.reply.NotReady() ? "notReady" : "saveFailed"), UI::ToastKind::Error);
+      dirty_ = true;
+    }
+    ShowSaved();
+    co_return saved.document != nullptr;
+  }
+  void Drop() { dirty_ = false; }  // it was deleted
+  // Changes one that is open no more: for what was still on its way when its studio closed.
+  static Task<> ChangeKept(Ref<Store> store, std::string id, std::function<void(T&)> change) {
+    while (store && store->SavingOf(id) != Store::State::Done) co_await NextFrame();  // the last words come first
+    if (!store) co_return;
+    const typename Store::Typed kept = co_await store->Resolve(id);
+    if (!kept || !store) co_return;
+    T changed = *kept;
+    change(changed);
+    co_await store->Save(std::move(changed));
+  }
+  bool IsDirty() const { return dirty_; }
+
+  void Follow() {
+    ShowSaved();
+    if (now_.id.empty() || dirty_ || Editing::EditTypingFocus::Active() ||
+        store_->SavingOf(now_.id) != Store::State::Done)
+      return;
+    const auto latest = store_->FindMine(now_.id);
+    if (!latest || latest->version <= now_.version) return;
+    now_.version = latest->version;
+    if (Record::Write(now_) == Record::Write(*latest)) return;  // it was ours
+    Keep({});
+    now_ = T(*latest);
+    Replaced();
+  }
+
+ private:
+  struct Moment {
+    std::shared_ptr<const T> document;
+    std::string selected;
+  };
+  using Moments = std::deque<Moment>;
+
+  // A copy is called as the library calls it.
+  void Rename(const T& copy) {
+    if constexpr (requires { now_.title = copy.title; }) {
+      now_.title = copy.title;
+    } else {
+      now_.name = copy.name;
+    }
+    Replaced();
+  }
+  void Keep(const std::string& place) {
+    future_.clear();
+    if (!place.empty() && place == place_) return;
+    place_ = place;
+    past_.push_back({std::make_shared<const T>(now_), selected});
+    if (past_.size() > Longest) past_.pop_front();
+  }
+  void Turn(Moments& from, Moments& to) {
+    place_.clear();
+    const Json written = Record::ToTree(now_);
+    while (!from.empty()) {
+      const Moment moment = std::move(from.back());
+      from.pop_back();
+      // Saving gives it another version, and sometimes another id: that stays.
+      T then = *moment.document;
+      then.id = now_.id;
+      then.version = now_.version;
+      if (Record::ToTree(then) == written) continue;  // somebody has typed, and taken it back in the field
+      to.push_back({std::make_shared<const T>(std::move(now_)), selected});
+      now_ = std::move(then);
+      selected = moment.selected;
+      Replaced();
+      return Touch();
+    }
+  }
+  void Touch() {
+    dirty_ = true;
+    beside_ = failed_ = false;
+    ShowSaved();
+    SaveSoon().Forget();
+    Changed();
+  }
+  Task<> SaveSoon() {
+    const int change = ++changes_;
+    co_await RealSeconds(SaveAfter);
+    if (!Ended() && change == changes_) co_await Save();
+  }
+  void OnSaving(const std::string& id) {
+    if (id == now_.id) Follow();
+  }
+  void ShowSaved() {
+    if (!window_) return;
+    using State = typename Store::State;
+    const State state = store_->SavingOf(now_.id);
+    if (failed_) return window_->SetSaved(Studio::NotSaved, {this, [this] { Save().Forget(); }});
+    window_->SetSaved(state == State::Waiting          ? Studio::KeptHere
+                      : dirty_ || state != State::Done ? Studio::Saving
+                      : beside_                        ? Studio::NowACopy
+                                                       : Studio::Saved);
+  }
+
+  Ref<Store> store_;
+  Ref<Studio> window_;
+  std::string texts_, place_;
+  std::string user_ = LibrarySort::Who();
+  T now_;
+  Moments past_, future_;
+  bool dirty_ = false, beside_ = false, failed_ = false;
+  int changes_ = 0;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,149 @@
+// Making a character: what one writes is kept, whatever happens on the way, and nothing else can become its body.
+#include "app/activity/characters/studio/BodyPage.h"
+#include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/characters/studio/PhrasesPage.h"
+#include "app/activity/voices/VoiceHost.h"
+#include "app/people/voice/QueltMicrophone.h"
+#include "base/Files.h"
+#include "content/people/PersonModel.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/sound/Microphone.h"
+#include "tests/support/app/SignedIn.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+QueltCharacters::Store& Library() { return QueltCharacters::Library(); }
+
+struct CharacterStudioTest : SignedIn {
+  CharacterStudio* studio = nullptr;
+  CharacterStudioTest() {
+    QueltLibrary::Open("characters");
+    EXPECT_TRUE(Until([] { return Library().MineRead(); }));
+  }
+  void Open(CharacterDef character = {}) {
+    character.name = LocText("Ada");
+    CharactersSection::Current().Open(*Wait(Library().Create(character)).document);
+    studio = CharactersSection::Current().studio();
+    stage->Run(0.6);
+  }
+  PhrasesPage& Phrases() {
+    studio->window().OpenTab(CharacterStudio::Phrases);
+    stage->Run(0.2);
+    return static_cast<PhrasesPage&>(*studio->page(CharacterStudio::Phrases));
+  }
+  const CharacterDef& Kept() { return *Library().FindMine(id()); }
+  std::string id() const { return studio->character().id; }
+  static std::string Model(const char* name, std::string_view bone, std::string_view instead) {
+    const std::vector<uint8_t> glb = PersonModel(PersonLook{}).Glb();
+    std::string file(glb.begin(), glb.end());
+    for (size_t at = 0; (at = file.find(bone, at)) != file.npos; at += bone.size())
+      file.replace(at, bone.size(), instead);
+    const std::string path = Files::Data() + "/" + name;
+    Files::Write(path, file);
+    return path;
+  }
+};
+
+TEST_F(CharacterStudioTest, OneMakesSomebodyAndHearsThemSpeak) {
+  stage->Click("characters.new");
+  stage->Run(0.3);
+  stage->Type("Nora");
+  stage->Click("characters.new.create");
+  ASSERT_TRUE(Until([] { return CharactersSection::Current().studio(); }));
+  studio = CharactersSection::Current().studio();
+  ASSERT_TRUE(Until([&] { return studio->stage().support().has_value(); })) << "a body stands there";
+  Phrases();
+  stage->Press(Key::LeftControl, Key::N);
+  stage->Type("Good morning!");
+  stage->Run(0.1);
+  ASSERT_EQ(studio->character().phrases.size(), 1u);
+  stage->Click("Variant0/Voice/Play");
+  stage->Run(0.3);
+  EXPECT_TRUE(stage->Has("Saying"));
+  ASSERT_TRUE(Until([&] { return !Kept().phrases.empty() && !Kept().thumb.empty(); })) << "with a picture for its card";
+  EXPECT_EQ(Kept().phrases[0].variants[0].text.Get(), "Good morning!");
+  EXPECT_EQ(Kept().Name(), "Nora");
+}
+
+// A save is on its way when somebody writes the last words and leaves.
+TEST_F(CharacterStudioTest, TheLastWordsAreKept) {
+  Open();
+  service.When("/Library/save", MoodyService::Silent);
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Guide"); });
+  Task<bool> first = studio->document().Save();
+  stage->Run(0.3);
+  const std::string id = studio->character().id;
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Director"); });
+  studio->Close();
+  service.When("/Library/save", MoodyService::Well);
+  EXPECT_TRUE(Until([&] { return Library().SavingOf(id) == QueltCharacters::Store::State::Done; }));
+  Library().Reset();
+  Wait(Library().LoadMine(true));
+  EXPECT_EQ(Library().FindMine(id)->role.Get(), "Director");
+}
+
+TEST_F(CharacterStudioTest, AChairIsNoBody) {
+  CharacterDef character;
+  character.body.source = CharacterBody::Upload;
+  Open(character);
+  auto& page = static_cast<BodyPage&>(*studio->page(CharacterStudio::Body));
+  ASSERT_TRUE(Until([&] { return !studio->character().thumb.empty(); })) << "its picture is stored first";
+  const int asked = service.Asked("/libraries");
+  Wait(page.Upload(Model("chair.glb", "LeftUpLeg", "LeftChair")));
+  EXPECT_EQ(studio->character().body.url, "");
+  EXPECT_EQ(service.Asked("/libraries"), asked) << "it was never sent";
+  Wait(page.Upload(Model("person.glb", "LeftUpLeg", "LeftUpLeg")));
+  EXPECT_NE(studio->character().body.url, "");
+  EXPECT_EQ(studio->character().body.fileName, "person.glb");
+  EXPECT_TRUE(Until([&] { return studio->stage().support().has_value(); }));
+}
+
+TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
+  CharacterDef character;
+  character.phrases.resize(2);
+  character.phrases[0].id = "Hello";
+  character.phrases[1].id = "Goodbye";
+  for (CharacterPhrase& phrase : character.phrases) phrase.variants.resize(2);
+  Open(character);
+  Phrases().Select("Goodbye");
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+  Microphones::Play("Desk", std::vector<float>(10), 48000);
+  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+  studio->voices().ToggleRecording("Goodbye#1", "en");
+  EXPECT_FALSE(studio->document().CanUndo()) << "the place of the voice has to stay";
+  Microphones::Play("Desk", tone, 48000);
+  studio->voices().StopRecording();
+  const std::string id = studio->character().id;
+  studio->Close();
+  ASSERT_TRUE(Until([&] { return VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[1], "en"); }));
+  EXPECT_FALSE(VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[0], "en"));
+}
+
+TEST_F(CharacterStudioTest, PhrasesHaveNamesOfTheirOwnAndCanComeBack) {
+  Open();
+  PhrasesPage& page = Phrases();
+  page.Add();
+  page.Add();
+  const auto& phrases = studio->character().phrases;
+  ASSERT_EQ(phrases.size(), 2u);
+  EXPECT_NE(phrases[0].id, phrases[1].id);
+  studio->document().Do([](CharacterDef& ada) {
+    ada.phrases[0].variants[0].text.Set("en", "Hello");
+    ada.phrases[0].variants[0].sound["en"] = "https://x/hello.wav";
+  });
+  EXPECT_EQ(PhrasesPage::Missing(studio->character(), "fr"), std::vector<std::string>{phrases[0].id});
+  page.Select(phrases[0].id);
+  stage->Press(Key::Delete);
+  stage->Run(0.3);
+  stage->Click("ConfirmButton");
+  ASSERT_TRUE(Until([&] { return phrases.size() == 1; }, 3));
+  stage->Run(0.3);
+  stage->Press(Key::LeftControl, Key::Z);
+  ASSERT_EQ(phrases.size(), 2u);
+  EXPECT_EQ(phrases[0].variants[0].sound.size(), 1u) << "with its voice";
+}
+
+}  // namespace
