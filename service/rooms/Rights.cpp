@@ -177,6 +177,16 @@ const Rights& Rights::Standard() {
       {Notice, "objectives.*", Script},
       {Notice, "guide.*", Script},
 
+      // ---- controls. Scripts set and allow them, whoever runs them
+      {RoomInfo, "ct.*", All},
+      {RoomInfo, "ca.*", All},
+      {PlayerInfo, "cp", Own},
+      {Request, "control.code", All},
+      {Notice, "control.used", All},
+      {Notice, "control.codeAnswer", Master},
+      {Notice, "control.personal", Script},
+      {Notice, "control.allow", Script},
+
       // ---- dialogues
       {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
       {Request, "dialogue.stop", All},

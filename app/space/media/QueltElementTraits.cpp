@@ -99,10 +99,14 @@ void QueltElementTraits::WearPicture() {
   if (element && parts.picture->node().Get<Collider>()) element->ChildRec().Forget();
 }
 
+void QueltElementTraits::Light(std::optional<bool> on) {
+  if (std::exchange(*lit_, on) != on) WearLamps();
+}
+
 void QueltElementTraits::WearLamps() {
   for (const auto& light : Content().lamps) {
     if (Props.lightRange > 0) light->range = Props.lightRange;
-    light->SetEnabled(!Props.lightOff);
+    light->SetEnabled(lit_->value_or(!Props.lightOff));
     if (light->kind == Light::Kind::Spot) light->inner = light->angle * (1 - std::clamp(Props.lightSoft, 0.0f, 1.0f));
   }
 }

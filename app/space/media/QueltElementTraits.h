@@ -12,6 +12,7 @@ class QueltElementTraits final : public ElementMedia {
   static inline PerRun<Event<QueltElementTraits&>> Adopted;  // one has other properties, or may have
   void Adopt(QueltElementProps props);
   void Wear();
+  void Light(std::optional<bool> on);  // its lamps, while people play; none: as its makers have set them
 
   void OnCreate() override;
   void OnLateFrame() override;
@@ -23,6 +24,7 @@ class QueltElementTraits final : public ElementMedia {
   void WearWords();
   void WearPicture();
   void WearLamps();
+  Live<std::optional<bool>> lit_;
   void WearDetail();
   void WearFacing();
   Live<PictureFrame> frame_;

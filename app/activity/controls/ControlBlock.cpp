@@ -1,0 +1,76 @@
+#include "app/activity/controls/ControlBlock.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Hash.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltLoc;
+
+bool StateLook::LightsConverter::Read(Lights& lights, const Json& from, JsonRules&) {
+  lights.clear();
+  if (!from.is_object()) return true;
+  for (const auto& [element, on] : from.items()) {
+    if (on.is_boolean()) lights[element] = on.get<bool>();
+  }
+  return true;
+}
+
+void StateLook::LightsConverter::Write(const Lights& lights, Json& to, JsonRules&) {
+  to = Json::object();
+  for (const auto& [element, on] : lights) to[element] = on;
+}
+
+std::string KeypadRules::Fingerprint(std::string_view code) {
+  return Text::Hex(Hash::Sha256("lumix.tapcd9:" + Text::Upper(Text::Trim(code))));
+}
+
+float DialRules::Snap(float value) const {
+  const float steps = std::nearbyint((value - from) / Step());
+  return std::clamp(from + Step() * steps, std::min(from, to), std::max(from, to));
+}
+
+float DialRules::ShareOf(float value) const {
+  return from == to ? 0 : std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+}
+
+bool DialRules::IsRight(float value) const {
+  return hasRight && value >= std::min(rightFrom, rightTo) && value <= std::max(rightFrom, rightTo);
+}
+
+const ControlState* ControlBlock::State(std::string_view name) const {
+  const auto found = std::ranges::find_if(
+      states, [&](const ControlState& state) { return Text::EqualIgnoringCase(state.name, name); });
+  return found == states.end() ? nullptr : &*found;
+}
+
+std::string ControlBlock::Start() const {
+  if (kind == Dial) return Numbers::Shortest(dial.start);
+  if (!HasStates() || states.empty()) return {};
+  const ControlState* first = starts ? State(*starts) : nullptr;
+  return first ? first->name : states.front().name;
+}
+
+// No other state has it, whatever was removed before.
+std::string ControlBlock::FreeName() const {
+  for (size_t number = states.size() + 1;; ++number) {
+    std::string name = QueltLoc::Get("objects.state.default") + " " + std::to_string(number);
+    if (!State(name)) return name;
+  }
+}
+
+void ControlBlock::EnsureStates() {
+  if (kind == Switch && states.size() != 2) {
+    states = {{.name = QueltLoc::Get("objects.state.off")}, {.name = QueltLoc::Get("objects.state.on")}};
+    states[1].look.glow = "#34D399";
+  } else if (kind == Selector && states.size() < 2) {
+    while (states.size() < 3) states.push_back({.name = FreeName()});
+  } else {
+    return;
+  }
+  starts = states.front().name;
+}
+
+}  // namespace Quelt::Creator

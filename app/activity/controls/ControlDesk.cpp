@@ -1,0 +1,124 @@
+#include "app/activity/controls/ControlDesk.h"
+
+#include "app/activity/dialogues/DialogueVariables.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+Only<ControlDesk> desk;
+
+QueltControl* WithId(std::string_view id) {
+  QueltControl* found = QueltControl::Find(id);
+  return found && found->Id() == id ? found : nullptr;
+}
+
+}  // namespace
+
+void ControlDesk::Boot() { desk = Scenes::Kept().Add("QueltControlDesk").Add<ControlDesk>(); }
+
+void ControlDesk::OnCreate() {
+  Net::OnRequest(AskTry, this, &ControlDesk::Check);
+  Net::OnNotice(SayUsed, [](RoomPlayer* by, const Use& use) {
+    QueltControl* control = WithId(use.id);
+    if (control && by != Net::Me()) control->Feedback();
+  });
+  Net::OnNotice(
+      SayAnswer,
+      [](RoomPlayer*, const Answer& answer) {
+        if (QueltControl* control = WithId(answer.id)) control->Answered(answer.ok, answer.wait);
+      },
+      &Net::IsDecider);
+  const auto byScript = [](const RoomPlayer* by) {
+    return QueltPlayers::ByScript(by, {"objects_set_state", "objects_set_dial", "objects_allow"});
+  };
+  Net::OnNotice(
+      SayPersonal, [](RoomPlayer*, const Personal& one) { QueltControl::HearPersonal(one.id, one.state); }, byScript);
+  Net::OnNotice(
+      SayAllowed, [](RoomPlayer*, const Allowed& one) { QueltControl::HearAllowed(one.id, one.allow); }, byScript);
+  for (const char* kind : {SayPersonal, SayAllowed, SayAnswer}) Net::KeepUntilHeard(kind);
+  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [](const RoomTable& changes) {
+    for (const auto& [key, value] : changes) {
+      const std::string* name = key.text();
+      if (!name || !name->starts_with(QueltControl::StateKey)) continue;
+      if (QueltControl* control = WithId(std::string_view(*name).substr(3))) control->Refresh();
+    }
+  }));
+  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) {
+    if (*Net::Rejoined) return;
+    QueltControl::Forget();
+    attempts_.clear();
+  }));
+}
+
+void ControlDesk::Follow(QueltControl& control) {
+  if (desk && std::ranges::find(desk->moving_, &control, &Ref<QueltControl>::Get) == desk->moving_.end())
+    desk->moving_.emplace_back(control);
+}
+
+// Lamps and models may come after the state that they show; and its makers see each thing as they have put it.
+void ControlDesk::OnLateFrame() {
+  const bool editing = CreatorMarkers::Editing();
+  const int content = *RuntimeMadeObject::ContentVersion;
+  if (std::exchange(editing_, editing) != editing || std::exchange(content_, content) != content) {
+    for (QueltControl* control : std::vector<QueltControl*>(QueltControl::Present())) control->Refresh(true);
+  }
+  if (moving_.empty()) return;
+  std::vector<Ref<QueltControl>> moving = std::exchange(moving_, {});
+  std::erase_if(moving,
+                [](const Ref<QueltControl>& one) { return !one || !one->ActiveAndEnabled() || !one->Advance(); });
+  for (const Ref<QueltControl>& one : moving) {
+    if (one) Follow(*one);
+  }
+}
+
+void ControlDesk::TellUse(const QueltControl& control, const std::string& item) {
+  if (!Net::Online()) return;
+  std::vector<RoomPlayer*> others = Net::Everyone();
+  std::erase(others, Net::Me());
+  Net::Notice(SayUsed, Use{control.Id(), item.empty() ? std::nullopt : std::optional(item)}, others);
+}
+
+// ---- codes
+
+void ControlDesk::AskCode(const QueltControl& control, const std::string& code) {
+  Net::Request(AskTry, Code{control.Id(), code});
+}
+
+// An empty code is never right, whatever the variable holds.
+bool ControlDesk::IsRight(const QueltControl& control, const std::string& typed) {
+  const KeypadRules& rules = control.block().keypad;
+  const std::string code = Text::Trim(typed);
+  if (code.empty()) return false;
+  if (rules.variable)
+    return Text::EqualIgnoringCase(Text::Trim(DialogueVariables::Read(*rules.variable).value_or("")), code);
+  return rules.hash && !rules.hash->empty() && KeypadRules::Fingerprint(code) == *rules.hash;
+}
+
+void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
+  QueltControl* control = WithId(ask.id);
+  if (!control || control->block().kind != ControlBlock::Keypad) return;
+  Attempt& attempt = attempts_[{ask.id, by ? by->actor : 0}];
+  const double now = Clock::RealTime();
+  Answer answer{.id = ask.id};
+  if (now < attempt.until) {
+    answer.wait = static_cast<float>(attempt.until - now);
+  } else if (IsRight(*control, ask.code)) {
+    answer.ok = true;
+    attempt = {};
+    if (!control->block().IsPersonal()) control->SetState(QueltControl::Open);
+  } else if (++attempt.wrong >= Tries && control->block().keypad.wait) {
+    attempt = {0, now + Wait};
+    answer.wait = Wait;
+  }
+  Net::Notice(SayAnswer, answer, by);
+}
+
+}  // namespace Quelt::Creator

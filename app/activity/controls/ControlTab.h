@@ -1,0 +1,42 @@
+#pragma once
+#include "app/activity/controls/QueltControl.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/FeatureTab.h"
+
+namespace Quelt::Creator {
+
+// Where a creator says what kind of control a thing is, how one uses it, and how each of its states looks.
+class ControlTab final : public FeatureTab<QueltControl> {
+ public:
+  ControlTab() : FeatureTab(QueltControl::Kind, "objects.tab.use") {}
+  std::string_view Id() const override { return "use"; }
+  std::string Said(const RuntimeMadeObject& object) const override;
+  static void Register();
+
+ protected:
+  void Show(Node& page, QueltControl& control) override;
+
+ private:
+  using Values = std::vector<std::pair<std::string, std::string>>;  // with what people read
+  // A row with a list: `set` gets the chosen value.
+  template <class F>
+  void AddList(Node& page, const char* key, float width, const Values& values, const std::string& now, F set,
+               bool rebuild = false);
+  template <class F>
+  void AddWords(Node& page, const char* placeholder, const LocText& words, int longest, F of);
+  template <class F>
+  void AddNumber(Node& row, const char* key, float value, F set);
+  void AddStates(Node& page);
+  void AddState(Node& page, const ControlState& state);
+  void AddLamps(Node& card, const ControlState& state);
+  void AddKeypad(Node& page);
+  void SetCode();
+  void AddDial(Node& page);
+  void AddUse(Node& page);
+  template <class F>
+  void EditState(const std::string& name, F change, bool rebuild = false);
+
+  std::string language_, code_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,414 @@
+#include "app/activity/controls/QueltControl.h"
+
+#include "app/activity/controls/ControlDesk.h"
+#include "app/activity/controls/ControlPanels.h"
+#include "app/activity/hands/QueltItemInput.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/making/library/CreatorSounds.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorHoldRing.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltOutlineShell.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/EditBounds.h"
+#include "app/space/elements/QueltUsable.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound;
+
+namespace {
+
+constexpr double FlashSeconds = 0.25, PressSeconds = 0.15;
+constexpr float PressDepth = 0.015f, LeastHold = 0.2f, TurnSeconds = 0.18f;
+constexpr std::string_view Role = "role:";
+
+std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(typeOrTag); }
+
+}  // namespace
+
+QueltControl* QueltControl::Find(std::string_view nameOrId) {
+  const std::string wanted = Text::Trim(nameOrId);
+  if (wanted.empty()) return nullptr;
+  const auto& all = Present();
+  auto found = std::ranges::find_if(all, [&](const QueltControl* one) { return one->Id() == wanted; });
+  if (found == all.end()) {
+    found = std::ranges::find_if(all, [&](const QueltControl* one) {
+      return Text::EqualIgnoringCase(one->Name(), wanted) || Text::EqualIgnoringCase(one->Label(), wanted);
+    });
+  }
+  return found == all.end() ? nullptr : *found;
+}
+
+std::string QueltControl::Name() const { return element().myName.empty() ? node().name : element().myName; }
+
+std::string QueltControl::Label() const {
+  return block().label.IsEmpty() ? QueltLoc::Get("objects.kind." + block().kind) : block().label.Get();
+}
+
+// ---- its state
+
+// As it is kept, if it still fits what the control is now.
+std::optional<std::string> QueltControl::Raw(const RoomPlayer* player) const {
+  std::string raw;
+  if (!block().IsPersonal()) {
+    raw = Net::RoomInfo(StateKey + Id());
+  } else if (!player || player == Net::Me()) {
+    const auto mine = mine_->find(Id());
+    if (mine != mine_->end()) raw = mine->second;
+  } else {
+    const Reading<Json> all = ReadJson(Net::Info(player, PersonalKey));
+    if (all && all->is_object()) raw = TextOf(*all, Id());
+  }
+  if (raw.empty()) return {};
+  if (block().HasStates()) {
+    const ControlState* state = block().State(raw);
+    return state ? std::optional(state->name) : std::nullopt;
+  }
+  const bool fits = block().kind == ControlBlock::Dial     ? Numbers::ParseFloat(raw).has_value()
+                    : block().kind == ControlBlock::Keypad ? raw == Open
+                                                           : false;
+  return fits ? std::optional(raw) : std::nullopt;
+}
+
+std::string QueltControl::StateFor(const RoomPlayer* player) const {
+  if (std::optional<std::string> raw = Raw(player)) return *raw;
+  return block().Start();
+}
+
+float QueltControl::Value() const { return Numbers::ParseFloat(State()).value_or(block().dial.start); }
+
+std::string QueltControl::ValueWords(float value) const {
+  const std::string number = Numbers::Format(value, "0.##", UI::QueltNumbers::Shown());
+  const std::string unit = block().dial.unit.value_or("");
+  return unit.empty() ? number : number + " " + unit;
+}
+
+std::string QueltControl::Written(float value) const { return Numbers::Format(block().dial.Snap(value), "0.####"); }
+
+void QueltControl::SetState(const std::string& state) {
+  if (block().IsPersonal()) return SetMine(state);
+  Net::SetRoomInfo(StateKey + Id(), state);
+  Refresh();
+}
+
+void QueltControl::SetStateFor(RoomPlayer* player, const std::string& state) {
+  if (block().IsPersonal() && player && player != Net::Me())
+    Net::Notice(ControlDesk::SayPersonal, ControlDesk::Personal{Id(), state}, player);
+  else
+    SetState(state);
+}
+
+void QueltControl::SetMine(const std::string& state) {
+  mine_.Get()[Id()] = state;
+  Json all = Json::object();
+  for (const auto& [id, value] : *mine_) all[id] = value;
+  Net::SetInfo(Net::Me(), PersonalKey, WriteJson(all));
+  Refresh();
+}
+
+void QueltControl::HearPersonal(const std::string& id, const std::string& state) {
+  if (QueltControl* control = Find(id); control && control->Id() == id) control->SetMine(state);
+}
+
+void QueltControl::Forget() {
+  mine_->clear();
+  allowed_->clear();
+}
+
+// ---- who may use it
+
+bool QueltControl::MayUse() const {
+  const auto mine = allowed_->find(Id());
+  if (mine != allowed_->end() && !mine->second) return false;
+  if (mine == allowed_->end() && Net::RoomInfo(AllowKey + Id()) == "0") return false;
+  if (!QueltUsable::Allowed(Id())) return false;
+  if (QueltPlayers::HostsHere()) return true;
+  if (!QueltPlayers::MayUse(Id()) || block().who == ControlBlock::Hosts) return false;
+  return !block().who.starts_with(Role) || QueltPlayers::RoleOf() == block().who.substr(Role.size());
+}
+
+void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
+  if (!people) return Net::SetRoomInfo(AllowKey + Id(), allow ? RoomValue() : RoomValue("0"));
+  for (RoomPlayer* player : *people) {
+    if (!player || player == Net::Me())
+      HearAllowed(Id(), allow);
+    else
+      Net::Notice(ControlDesk::SayAllowed, ControlDesk::Allowed{Id(), allow}, player);
+  }
+}
+
+// ---- using it
+
+Bounds QueltControl::Seen() const {
+  Bounds seen;
+  for (const Renderer* part : node().AllBelow<Renderer>()) {
+    if (part->ActiveAndEnabled() && part->mesh() && !part->node().Get<EditExcludeFromBounds>() &&
+        RuntimeMadeObject::Holds(node(), *part))
+      seen.Add(part->WorldBounds());
+  }
+  return seen.Empty() ? Bounds{node().position() - One * 0.1f, node().position() + One * 0.1f} : seen;
+}
+
+// Beside it, at the viewer's right, a little before it and above it.
+Vector3 QueltControl::PromptSpot(const Bounds& seen) const {
+  const Vector3 middle = seen.center(), half = seen.size() / 2;
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 from = eye ? eye->position() : middle - Forward * 3;
+  Vector3 to{from.x - middle.x, 0, from.z - middle.z};
+  to = to.Length() < 0.01f ? -Forward : to.Unit();
+  const Vector3 aside = Cross(to, Up);
+  const float wide = QueltWorldPrompt::WidthAt(Distance(from, middle));
+  const float ahead = half.x * std::abs(to.x) + half.z * std::abs(to.z) + 0.25f;
+  const float beside = half.x * std::abs(aside.x) + half.z * std::abs(aside.z) + wide / 2 + 0.08f;
+  const float high = std::min(middle.y + half.y + 0.15f, from.y + 0.1f);
+  return Vector3{middle.x, high, middle.z} + to * ahead + aside * beside;
+}
+
+void QueltControl::OnStart() {
+  spot_ = node().AddChild("ControlPromptSpot");
+  use_ = node().Add<QueltInteractable>([this](QueltInteractable& made) {
+    made.promptKey = "objects.prompt.words";
+    made.anchor = spot_;
+    made.height = 0;
+    made.targetArea = {this, [this](Bounds& area) { area = Seen(); }};
+    made.available = {this, &QueltControl::Available};
+    made.Interacted.Listen(this, &QueltControl::Pressed);
+  });
+  Refresh(true);
+}
+
+void QueltControl::Available(bool& may) {
+  using Offer = QueltItemInput::Offer;
+  const Offer offer = QueltItemInput::Offered();
+  may = Net::Online() && !CreatorEdit::Editing() && !ControlPanels::Showing() && offer != Offer::PutOn &&
+        offer != Offer::GiveTo;
+  if (!may) return;
+  use_->distance = std::max(block().reach, 1.0f);
+  spot_->SetPosition(PromptSpot(Seen()));
+  // Who may not is told why when they try.
+  if (!MayUse()) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
+  const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
+  const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
+  use_->SetPrompt(block().use.hold > 0 ? "objects.prompt.hold" : "objects.prompt.words",
+                  block().use.item ? "front_hand" : "touch_app", {words});
+}
+
+bool QueltControl::HandFits() const {
+  const std::string item = block().use.item.value_or("");
+  return item.empty() || (QueltBag::Hand() && QueltBag::Hand()->Is(item));
+}
+
+void QueltControl::Pressed() {
+  if (!MayUse()) return QueltToasts::ShowKey("objects.notForYou.toast");
+  if (const double left = lockedUntil_ - Clock::RealTime(); left > 0)
+    return QueltToasts::ShowKeyWith("objects.keypad.wait", UI::ToastKind::Info, {static_cast<int>(std::ceil(left))});
+  if (!HandFits()) {
+    const std::string message = block().use.message.Get();
+    QueltUISound::Play(QueltUICue::Warning);
+    return QueltToasts::Show(message.empty() ? QueltLoc::Get("objects.needItem", {ItemWords(*block().use.item)})
+                                             : message);
+  }
+  if (block().use.hold <= 0) return Complete();
+  holding_ = 0;
+  Wake();
+}
+
+// What was needed may have been given away while the key was held.
+void QueltControl::Complete() {
+  if (!MayUse() || !HandFits()) return;
+  std::optional<ItemUnit> with;
+  if (const std::string item = block().use.item.value_or(""); !item.empty()) {
+    with = *QueltBag::Hand();
+    if (block().use.useUp) QueltItems::Take({Net::Me()}, item, 1);
+  }
+  ++uses_;
+  Feedback();
+  (*Used)(*this, with ? &*with : nullptr);
+  if (!block().IsPersonal()) ControlDesk::TellUse(*this, with ? with->type : "");
+  if (block().kind == ControlBlock::Switch || (block().HasStates() && block().advance != ControlBlock::Pick))
+    Advanced();
+  else if (block().kind == ControlBlock::Selector)
+    ControlPanels::Pick(*this);
+  else if (block().kind == ControlBlock::Keypad)
+    ControlPanels::Keypad(*this);
+  else if (block().kind == ControlBlock::Dial)
+    ControlPanels::Dial(*this);
+}
+
+void QueltControl::Advanced() {
+  const auto& states = block().states;
+  if (states.empty()) return;
+  const auto now = std::ranges::find(states, State(), &ControlState::name);
+  const size_t next = now == states.end() ? 0 : static_cast<size_t>(now - states.begin() + 1) % states.size();
+  SetState(states[next].name);
+}
+
+void QueltControl::EnterCode(const std::string& code) {
+  if (!block().IsPersonal() || !block().keypad.variable) return ControlDesk::AskCode(*this, code);
+  Answered(ControlDesk::IsRight(*this, code), 0);  // the variable may be one's own
+}
+
+void QueltControl::Answered(bool right, float wait) {
+  if (wait > 0) lockedUntil_ = Clock::RealTime() + wait;
+  if (right && block().IsPersonal()) SetMine(Open);
+  QueltUISound::Play(right ? QueltUICue::Success : QueltUICue::Error);
+  (*CodeEntered)(*this, right, wait);
+}
+
+void QueltControl::Feedback() {
+  const ControlFeedback& feedback = block().feedback;
+  if (feedback.sound)
+    CreatorSounds::PlayAt(*feedback.sound, node().position());
+  else
+    QueltUISound::Play(QueltUICue::Click);
+  if (feedback.flash) flashUntil_ = Clock::RealTime() + FlashSeconds;
+  if (feedback.press) pressUntil_ = Clock::RealTime() + PressSeconds;
+  Wake();
+}
+
+// ---- as it shows
+
+void QueltControl::OnBlock() {
+  Refresh(true);
+  (*Changed)();
+}
+
+void QueltControl::OnEnable() {
+  present_->push_back(this);
+  (*Changed)();
+}
+
+void QueltControl::OnDisable() {
+  std::erase(present_.Get(), this);
+  holding_ = -1;
+  (*Changed)();
+}
+
+void QueltControl::OnDestroy() {
+  if (*outline_) Destroy((*outline_)->node());
+  if (use_) Destroy(*use_);
+  for (const Part& part : *parts_) {
+    if (part.node) part.node->SetLocalPose(part.place, part.turn, part.node->localScale());
+  }
+}
+
+// While its makers are at work, it stands as they have put it.
+void QueltControl::Refresh(bool quietly) {
+  const bool editing = CreatorMarkers::Editing();
+  const std::optional<std::string> now = editing ? std::nullopt : std::optional(State());
+  if (!quietly && now == *shown_) return;
+  const std::optional<std::string> before = std::exchange(*shown_, now);
+  const bool tells = !quietly && before && now;
+  const ControlState* state = now ? block().State(*now) : nullptr;
+  if (editing) {
+    for (const ControlState& one : block().states) Switch(one.look);
+  } else if (state) {
+    Switch(state->look);
+    if (tells && state->look.sound) CreatorSounds::PlayAt(*state->look.sound, node().position());
+  }
+  if (!tells) Pose(state ? &state->look : nullptr, 1);
+  Wake();
+  if (block().kind == ControlBlock::Dial && !editing) {
+    const bool right = block().dial.IsRight(Value());
+    const std::optional<bool> was = std::exchange(*wasRight_, right);
+    if (tells && was && right && !*was) {
+      QueltUISound::Play(QueltUICue::Success);
+      (*DialRight)(*this);
+    }
+  }
+  if (tells) (*StateChanged)(*this, *now);
+}
+
+void QueltControl::Switch(const StateLook& look) {
+  for (const auto& [id, on] : look.light) {
+    const RuntimeMadeObject* lamp = RuntimeMadeObject::WithId(id);
+    if (auto* traits = lamp ? lamp->node().Get<QueltElementTraits>() : nullptr)
+      traits->Light(CreatorMarkers::Editing() ? std::nullopt : std::optional(on));
+  }
+}
+
+// What it draws itself; other things that hang under it stay where they are.
+void QueltControl::CollectParts() {
+  if (!parts_->empty()) return;
+  for (Node* child : node().children()) {
+    if (child == spot_.Get() || child->Get<RuntimeMadeObject>() || child->name.starts_with("Screen") ||
+        child->name == "Label" || child->name == "Focus" || child->name == "InfoBadge")
+      continue;
+    parts_->push_back({*child, child->localPosition(), child->localRotation()});
+  }
+}
+
+void QueltControl::Pose(const StateLook* look, float share) {
+  const Vector3 turn = look ? look->Turned() : Vector3{}, move = look ? look->Moved() : Vector3{};
+  if (turn == turned_ && move == moved_ && push_ == Vector3{} && parts_->empty()) return;
+  CollectParts();
+  turned_ = Lerp(turned_, turn, share);
+  moved_ = Lerp(moved_, move, share);
+  for (const Part& part : *parts_) {
+    if (part.node)
+      part.node->SetLocalPose(part.place + moved_ + push_, Quaternion::Euler(turned_) * part.turn,
+                              part.node->localScale());
+  }
+}
+
+void QueltControl::Glow() {
+  std::optional<Color> colour;
+  const ControlState* state = *shown_ ? block().State(**shown_) : nullptr;
+  if (Clock::RealTime() < flashUntil_)
+    colour = CreatorUI::C(ColorRole::Accent);
+  else if (state && state->look.glow)
+    colour = UI::QueltTheme::TryHex(*state->look.glow);
+  if (!colour) {
+    if (*outline_) Destroy((*outline_)->node());
+    *outline_ = nullptr;
+    return;
+  }
+  if (!*outline_) *outline_ = Ref<QueltOutlineShell>(QueltOutlineShell::Build(node()));
+  (*outline_)->Paint(*colour);
+}
+
+void QueltControl::Wake() { ControlDesk::Follow(*this); }
+
+bool QueltControl::Advance() {
+  const double now = Clock::RealTime();
+  if (holding_ >= 0) {
+    const bool held = use_ && use_->IsShowing() && use_->UseHeld();
+    holding_ = held ? holding_ + static_cast<float>(Clock::RealDelta()) / std::max(block().use.hold, LeastHold) : -1;
+    if (holding_ < 0 || holding_ >= 1) {
+      const bool whole = std::exchange(holding_, -1.0f) >= 1;
+      CreatorHoldRing::Hide();
+      if (whole) Complete();
+    } else {
+      CreatorHoldRing::Show(use_->PromptTransform() ? use_->PromptTransform() : spot_.Get(), holding_);
+    }
+  }
+  const bool pressed = block().feedback.press && now < pressUntil_;
+  push_ = {};
+  if (pressed) {
+    const Node* eye = QueltViewer::Eye();
+    const Vector3 to = eye ? (eye->position() - node().position()).Unit() : -Forward;
+    push_ = node().rotation().Inverse() * to * -PressDepth;
+  }
+  const ControlState* state = *shown_ ? block().State(**shown_) : nullptr;
+  const StateLook* look = state ? &state->look : nullptr;
+  const Vector3 turn = look ? look->Turned() : Vector3{}, move = look ? look->Moved() : Vector3{};
+  const bool arrives = Distance(turned_, turn) < 0.5f && Distance(moved_, move) < 0.001f;
+  Pose(look, arrives ? 1 : std::min(static_cast<float>(Clock::RealDelta()) / TurnSeconds * 2, 1.0f));
+  Glow();
+  return holding_ >= 0 || pressed || now < flashUntil_ || !arrives;
+}
+
+}  // namespace Quelt::Creator

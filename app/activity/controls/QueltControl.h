@@ -1,0 +1,103 @@
+#pragma once
+#include "app/activity/controls/ControlBlock.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Only.h"
+
+class QueltInteractable;
+class QueltOutlineShell;
+
+namespace Quelt::Creator {
+
+struct ItemUnit;
+
+// A thing that people use: a button, a switch, a selector, a keypad or a dial. Its state belongs to the room, or to
+// each person. It offers itself to who is near, and shows its state by a glow, by lamps, and by how its parts stand.
+class QueltControl final : public ElementFeature<ControlBlock> {
+ public:
+  static constexpr const char *Kind = "control", *StateKey = "ct.", *AllowKey = "ca.", *PersonalKey = "cp",
+                              *Open = "open";
+  static const std::vector<QueltControl*>& Present() { return present_.Get(); }  // to be read at once
+  static QueltControl* Find(std::string_view nameOrId);
+
+  const std::string& Id() const { return element().objectApiID; }
+  std::string Name() const;
+  std::string Label() const;  // what people read
+
+  // ---- its state. Of a dial it is a number, of an opened keypad "open", of a button nothing.
+  std::string State() const { return StateFor(nullptr); }
+  std::string StateFor(const RoomPlayer* player) const;  // none: who plays here
+  float Value() const;
+  bool IsOpen() const { return State() == Open; }
+  std::string ValueWords(float value) const;
+  void SetState(const std::string& state);
+  void SetStateFor(RoomPlayer* player, const std::string& state);
+  void SetValue(float value) { SetState(Written(value)); }
+  std::string Written(float value) const;  // on the dial's grid
+
+  // ---- who may use it
+  bool MayUse() const;
+  void Allow(bool allow, const std::vector<RoomPlayer*>* people);  // none: everybody
+  int TimesUsed() const { return uses_; }
+
+  void Pressed();                           // its prompt was used
+  void EnterCode(const std::string& code);  // the answer comes to `CodeEntered`
+
+  static inline PerRun<Event<QueltControl&, const ItemUnit*>> Used;             // by who plays here, and with what
+  static inline PerRun<Event<QueltControl&, const std::string&>> StateChanged;  // as this device shows it
+  static inline PerRun<Event<QueltControl&, bool, float>> CodeEntered;          // here: right? seconds to wait
+  static inline PerRun<Event<QueltControl&>> DialRight;                         // it came into its right range
+  static inline PerRun<Event<>> Changed;
+
+  void OnStart() override;
+  void OnBlock() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+  // ---- for the desk
+  void Refresh(bool quietly = false);  // its state may be another one
+  bool Advance();                      // a frame; false: it rests
+  void Answered(bool right, float wait);
+  void Feedback();       // somebody has used it
+  static void Forget();  // what was personal in the last room
+  static void HearPersonal(const std::string& id, const std::string& state);
+  static void HearAllowed(const std::string& id, bool allow) { allowed_.Get()[id] = allow; }
+
+ private:
+  struct Part {
+    Ref<Node> node;
+    Vector3 place;
+    Quaternion turn;
+  };
+  std::optional<std::string> Raw(const RoomPlayer* player) const;
+  void SetMine(const std::string& state);
+  void Available(bool& may);
+  bool HandFits() const;
+  void Complete();
+  void Advanced();  // to the next state
+  Bounds Seen() const;
+  Vector3 PromptSpot(const Bounds& seen) const;
+  void Wake();
+  void CollectParts();
+  void Pose(const StateLook* look, float share);
+  void Glow();
+  static void Switch(const StateLook& look);
+
+  static inline PerRun<std::vector<QueltControl*>> present_;
+  static inline PerRun<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
+  static inline PerRun<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
+  Ref<QueltInteractable> use_;
+  Ref<Node> spot_;
+  Live<Ref<QueltOutlineShell>> outline_;
+  Live<std::vector<Part>> parts_;
+  Live<std::optional<std::string>> shown_;
+  Live<std::optional<bool>> wasRight_;
+  Vector3 turned_, moved_, push_;  // of its parts, now
+  float holding_ = -1;             // how far, while the key is held
+  double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
+  int uses_ = 0;
+};
+
+}  // namespace Quelt::Creator

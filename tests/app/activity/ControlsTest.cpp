@@ -1,0 +1,160 @@
+// Buttons, switches, keypads and dials: who may use them, and what everybody sees of it.
+#include "app/activity/controls/ControlPanels.h"
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/render/Light.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(ControlBlock, StatesFitTheKind) {
+  ControlBlock block;
+  block.kind = ControlBlock::Selector;
+  block.states = {{.name = "Cold"}};
+  block.EnsureStates();
+  ASSERT_EQ(block.states.size(), 3);
+  EXPECT_EQ(block.states[0].name, "Cold");
+  EXPECT_EQ(block.Start(), "Cold");
+  std::erase_if(block.states, [](const ControlState& one) { return one.name == "State 2"; });
+  EXPECT_FALSE(block.State(block.FreeName())) << "also after one was removed";
+  block.kind = ControlBlock::Switch;
+  block.states.resize(1);
+  block.EnsureStates();
+  EXPECT_EQ(block.states.size(), 2);
+  EXPECT_TRUE(block.State("ON"));
+  const StateLook look = *Record::Read<StateLook>(R"({"light":[],"turn":[1,2]})", Record::Blocks);
+  EXPECT_TRUE(look.light.empty());
+  EXPECT_EQ(look.Turned(), Vector3{});
+}
+
+TEST(DialRules, ValuesStandOnTheGrid) {
+  struct Case {
+    float from, to, step, value, snapped;
+  };
+  for (const Case& is :
+       {Case{0, 10, 1, 2.5f, 2}, Case{0, 10, 1, 3.5f, 4}, Case{0, 10, 1, 11, 10}, Case{0, 10, 1, -3, 0},
+        Case{10, 0, 1, 12, 10}, Case{0, 10, 0, 2.5f, 2.5f}, Case{0, 10, 2, 5, 4}}) {
+    const DialRules rules{.from = is.from, .to = is.to, .step = is.step};
+    EXPECT_NEAR(rules.Snap(is.value), is.snapped, 1e-4f) << is.value;
+  }
+  EXPECT_EQ(DialRules({.from = 3, .to = 3}).ShareOf(3), 0);
+}
+
+// "13" is a picture that people use, "12" a lamp.
+struct ControlsTest : ElementsTest {
+  void Open(const std::string& block) {
+    TP level = Level();
+    level.Documents[0].properties = R"({"control":)" + block + "}";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltControl::Present().empty(); }));
+    stage.Run(0.2);
+  }
+  static QueltControl& It() { return *QueltControl::Present()[0]; }
+  void Use() {
+    It().Pressed();
+    CatchUp();
+    stage.Run(0.3);
+  }
+  std::string Shown(const char* name) { return stage.Shown(name).Below<Label>()->text(); }
+};
+
+TEST_F(ControlsTest, ASwitchChangesForEverybodyWithItsLamp) {
+  Open(R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
+           {"name":"On","look":{"light":{"12":true},"move":[0,0.1,0]}}]})");
+  std::vector<std::string> seen;
+  int uses = 0;
+  QueltControl::StateChanged->Listen(Action<QueltControl&, const std::string&>(
+      [&](QueltControl&, const std::string& state) { seen.push_back(state); }));
+  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([&](auto&, auto*) { ++uses; }));
+  const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
+  EXPECT_FALSE(lit()) << "as its first state says, whenever the lamp came";
+  Use();
+  EXPECT_TRUE(lit());
+  EXPECT_EQ(Net::RoomInfo("ct.13"), "On");
+  Net::SetRoomInfo("ct.13", "Gone");  // a state that was removed
+  CatchUp();
+  stage.Run(0.2);
+  EXPECT_FALSE(lit());
+  EXPECT_EQ(seen, (std::vector<std::string>{"On", "Off"}));
+  EXPECT_EQ(uses, 1);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  stage.Run(0.2);
+  EXPECT_TRUE(lit()) << "as its makers have set it, while they are at work";
+  EXPECT_EQ(seen.size(), 2);
+}
+
+TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
+  Open(R"({"kind":"keypad","keypad":{"length":3,"hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
+  float wait = 0;
+  QueltControl::CodeEntered->Listen(
+      Action<QueltControl&, bool, float>([&](QueltControl&, bool, float seconds) { wait = seconds; }));
+  for (const char* opens : {"person", "room"}) {
+    QueltRecords::Change(It(), [&](ControlBlock& block) { block.keypad.opens = opens; });
+    wait = 0;
+    Use();
+    ASSERT_TRUE(ControlPanels::Showing());
+    for (int time = 0; time < 3; ++time) {
+      EXPECT_EQ(wait, 0);
+      stage.Type("12");
+      EXPECT_EQ(Shown("QueltControlPanel/Card/Body/Display"), "1 2 _");
+      stage.Type("39");  // a fourth has no place
+      stage.Press(Key::Enter);
+      CatchUp();
+    }
+    EXPECT_EQ(wait, 10);
+    stage.Run(10.5);
+    stage.Type("458");
+    stage.Press(Key::Enter);
+    CatchUp();
+    EXPECT_TRUE(It().IsOpen()) << opens;
+    EXPECT_EQ(Net::RoomInfo("ct.13"), opens == std::string("room") ? "open" : "");
+    stage.Run(1);
+    EXPECT_FALSE(ControlPanels::Showing()) << opens;
+  }
+}
+
+TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {
+  Open(R"({"use":{"item":"item_key","useUp":true}})");
+  int uses = 0;
+  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([&](auto&, const ItemUnit* with) {
+    EXPECT_TRUE(with && with->type == "item_key");
+    ++uses;
+  }));
+  Use();
+  EXPECT_EQ(uses, 0);
+  ItemUnit key;
+  key.type = "item_key";
+  ASSERT_TRUE(QueltBag::Hold(key));
+  Use();
+  EXPECT_EQ(uses, 1);
+  EXPECT_TRUE(Until([] { return !QueltBag::Carries("item_key"); }));
+}
+
+TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
+  Open(R"({"kind":"dial","dial":{"to":10,"step":1,"hasRight":true,"rightFrom":6,"rightTo":4}})");
+  int right = 0;
+  QueltControl::DialRight->Listen(Action<QueltControl&>([&](QueltControl&) { ++right; }));
+  Use();
+  ASSERT_TRUE(ControlPanels::Showing());
+  for (int i = 0; i < 3; ++i) stage.Press(Key::Right);
+  stage.Run(0.2);
+  CatchUp();
+  EXPECT_EQ(It().Value(), 3);
+  Net::SetRoomInfo("ct.13", "5");  // another hand
+  CatchUp();
+  stage.Run(0.2);
+  EXPECT_EQ(right, 1);
+  stage.Press(Key::Right);
+  stage.Run(0.2);
+  CatchUp();
+  EXPECT_EQ(It().Value(), 6);
+  EXPECT_EQ(right, 1);
+}
+
+}  // namespace
