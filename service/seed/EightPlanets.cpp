@@ -143,9 +143,6 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
     page.When(std::move(when), {page.Block("variables_set_variable",
                                            {{"variable", "people"}, {"value", page.Block("reporter_player_count")}})});
   };
-  page.When(page.Block("events_when_page_starts"),
-            {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
-             page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
   count(page.Block("events_when_page_starts"));
   for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
   scene.Arrival({-2.6, 0, 0.3, 90});
@@ -165,6 +162,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   }
   Sides(scene);
   Places(scene);
+  Controls(scene);
   Characters(scene, shelf.cast, shelf.items.at("tomato"));
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
   LostBall(scene, page, shelf.items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, {1.83, 2.8, 0.26});
@@ -174,6 +172,10 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
               {{"item", {{"type", shelf.items.at("tomato")}}}});
   Stars(scene, shelf.items.at("star"));
   Tasks(scene, shelf.talks);
+  page.When(page.Block("events_when_page_starts"),
+            {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
+             AllowUse(page, lock_, false), AllowUse(page, sky_, false),
+             page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
   Lead(page, shelf.talks, shelf.finalRound);
   Reward(page, shelf.talks);
   return page;

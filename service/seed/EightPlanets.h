@@ -41,6 +41,7 @@ class EightPlanets {
   void Tasks(SeedScene& scene, const Library& talks);
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
+  void Controls(SeedScene& scene);
   Json Greeting(const std::string& zone) const;
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
   Json Players() const;  // roles and teams
@@ -48,13 +49,14 @@ class EightPlanets {
   // ---- scripts
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);
   static SeedPage::Blocks Show(SeedPage& page, const std::vector<std::string>& things, bool on = true);
+  static Json AllowUse(SeedPage& page, const std::string& control, bool allow);
   SeedPage::Blocks PutAway(SeedPage& page) const;
   void Lead(SeedPage& page, const Library& talks, const std::string& finalRound) const;
   void Reward(SeedPage& page, const Library& talks) const;
 
   Json words_;
   // What scripts speak of, by its id.
-  std::string ada_, hugo_, vera_, first_, found_, question_, stairs_, stars_;
+  std::string ada_, hugo_, vera_, first_, found_, question_, stairs_, stars_, lock_, sky_;
   std::string inside_, middle_;                           // points to walk to
   std::string forSizes_, forDistances_, loft_, neptune_;  // zones
   std::string looseTasks_, truthTasks_;                   // the two lists of tasks

@@ -63,6 +63,10 @@ SeedPage::Blocks EightPlanets::Show(SeedPage& page, const std::vector<std::strin
   return blocks;
 }
 
+Json EightPlanets::AllowUse(SeedPage& page, const std::string& control, bool allow) {
+  return page.Block("objects_allow", {{"action", allow ? "Allow" : "Block"}, {"control", control}, {"audience", All}});
+}
+
 // What people have carried about makes room for what is fixed.
 SeedPage::Blocks EightPlanets::PutAway(SeedPage& page) const {
   SeedPage::Blocks blocks;
@@ -105,13 +109,17 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
         page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
         page.Block("characters_go_to", {{"character", hugo_}, {"point", inside_}, {"audience", All}, {"wait", GoOn}})});
   step(75, {write.Talk(talk("hugo"), hugo_)});
-  step(90, {stop("hugo"), page.Block("present_call", {{"caller", "V."},
-                                                      {"line1", "n.1"},
-                                                      {"line2", "n.2"},
-                                                      {"line3", "n.3"},
-                                                      {"audience", All},
-                                                      {"wait", GoOn}})});
-  step(15, {write.Says(vera_, "p.vera.open"), page.Block("zones_open_gate", {{"gate", stairs_}, {"audience", All}})});
+  step(90, {stop("hugo"), AllowUse(page, lock_, true),
+            page.Block("present_call", {{"caller", "V."},
+                                        {"line1", "n.1"},
+                                        {"line2", "n.2"},
+                                        {"line3", "n.3"},
+                                        {"audience", All},
+                                        {"wait", GoOn}})});
+  // Whoever finds the code needs nobody to open for them.
+  step(150,
+       {write.If(write.Compare("operators_smaller_than", page.Value("done"), 4), {write.Says(vera_, "p.vera.open")}),
+        page.Block("zones_open_gate", {{"gate", stairs_}, {"audience", All}})});
   step(40, {write.Done(truthTasks_, "t.stairs"), write.Talk(talk("vera"), vera_)});
 
   SeedPage::Blocks sides{
@@ -153,9 +161,11 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   Append(sky, PutAway(page));
   Append(sky, Show(page, stood_, false));
   Append(sky, Show(page, hung_));
+  sky.push_back(AllowUse(page, sky_, true));
   sky.push_back(write.Says(ada_, "p.ada.sky"));
   step(360, std::move(sky));
-  step(30, {page.Block("present_card", {{"card", "f.next"}, {"audience", All}, {"wait", GoOn}}),
+  step(30, {page.Block("objects_set_state", {{"state", sky_ + "|On"}, {"audience", All}}),
+            page.Block("present_card", {{"card", "f.next"}, {"audience", All}, {"wait", GoOn}}),
             write.Says(vera_, "p.vera.thanks"), page.Block("score_end")});
   page.When(page.Block("events_every_seconds", {{"seconds", 1}}), std::move(steps));
 
@@ -167,9 +177,11 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
             {write.If(write.Is("stage", 2), {write.Set("done", 2)}),
              write.If(write.Is("stage", 1), {write.Says(hugo_, "p.hugo.none", Me)})});
   done(page.Block("trigger_dialogue_ends", {{"dialogue", talk("hugo")}, {"outcome", "*"}}), 3);
+  done(page.Block("trigger_keypad_code", {{"keypad", lock_}, {"which", "Right"}}), 4);
   done(page.Block("trigger_zone_first", {{"zone", loft_}}), 5);
   done(page.Block("trigger_dialogue_ends", {{"dialogue", talk("vera")}, {"outcome", "*"}}), 6);
   done(page.Block("trigger_quiz_all_finished", {{"quiz", finalRound}}), 11);
+  done(page.Block("trigger_control_state", {{"state", sky_ + "|On"}}), 12);
 }
 
 // What each of them gets for themselves.

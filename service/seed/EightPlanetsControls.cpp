@@ -1,0 +1,26 @@
+// What people press in the lesson: the lock of the stairs, and the switch that lights the sky.
+#include "base/Hash.h"
+#include "base/Text.h"
+#include "service/seed/EightPlanets.h"
+
+void EightPlanets::Controls(SeedScene& scene) {
+  const auto words = [this](const char* id) { return words_.value(id, Json::object()); };
+  // Only the fingerprint of a code is kept, as the program makes it.
+  const std::string places = "458";
+  lock_ = scene.Shape("cube", Say("c.lock"), {-2.05, 1.35, -4.48}, {0.16, 0.24, 0.05}, "#2B3A4C",
+                      {{"control",
+                        {{"kind", "keypad"},
+                         {"label", words("c.lock")},
+                         {"keypad",
+                          {{"hash", Text::Hex(Hash::Sha256("lumix.tapcd9:" + places))},
+                           {"length", static_cast<int>(places.size())},
+                           {"wait", false}}}}}});
+  const std::string sun = scene.Lamp("Sun of the model", {1.15, 3.05, 0.1});
+  const auto state = [&](const char* name, bool on) {
+    return Json{{"name", name}, {"look", {{"light", {{sun, on}}}}}};
+  };
+  Json states{state("Off", false), state("On", true)};
+  states[1]["look"]["glow"] = "#FBBF24";
+  sky_ = scene.Shape("cube", Say("c.sky"), {4.75, 1.16, 0.35}, {0.12, 0.12, 0.12}, "#F5C542",
+                     {{"control", {{"kind", "switch"}, {"label", words("c.sky")}, {"states", std::move(states)}}}});
+}
