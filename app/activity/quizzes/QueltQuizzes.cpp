@@ -63,7 +63,10 @@ bool AllOf(const QuizRunState& run, F is) {
 Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, LaunchOptions options) {
   if (!MineRead()) co_await LoadMine();
   Quiz quiz = co_await Resolve(nameOrId);
-  if (quiz && FindMine(quiz->id)) quiz = co_await Saved(quiz->id);
+  if (quiz && FindMine(quiz->id) && !(quiz = co_await Saved(quiz->id))) {
+    QueltToasts::ShowKey("quiz.launch.notSaved", ToastKind::Warning);
+    co_return std::nullopt;
+  }
   if (!quiz) {
     Log::Warning("[Quizzes] no quiz " + nameOrId);
     co_return std::nullopt;

@@ -37,7 +37,8 @@ void Count(Json& counts, const std::string& question, const std::vector<std::str
 bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
   if (player.userId.empty()) return false;
   const std::string now = std::to_string(player.actor);
-  for (const auto& [before, account] : Json(PartIn(scores, Who)).items()) {
+  const Json accounts = PartIn(scores, Who);
+  for (const auto& [before, account] : accounts.items()) {
     if (before == now || account != player.userId || Net::Find(Numbers::ParseInt(before).value_or(0))) continue;
     if (scores.contains(now)) return false;
     scores[now] = PartOf(scores, before);
@@ -239,7 +240,9 @@ void QuizDesk::OnFrame() {
   if (!Net::Decides()) return Rest();  // until it does
   const bool look = std::exchange(look_, false);
   bool waits = false;
-  for (const QuizRunState& run : std::vector(QuizRuns::All())) {
+  const std::vector<QuizRunState>& runs = QuizRuns::All();
+  for (size_t i = 0; i < runs.size(); ++i) {  // what is written changes them in place
+    const QuizRunState& run = runs[i];
     if (run.Over() && run.allDone) continue;
     const int64_t since = QuizRunState::ServerMs() - run.startedAt;
     const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;

@@ -34,7 +34,7 @@ const RoomPlayer* QuizRunState::Runner() const {
   return host ? host : decider;
 }
 
-bool QuizRunState::IsMine() const { return Net::Online() && Runner() == Net::Me(); }
+bool QuizRunState::IsMine() const { return !Net::Online() || Runner() == Net::Me(); }
 
 int64_t QuizRunState::ServerMs() { return static_cast<int64_t>(Multiplayer::Client().Seconds() * 1000); }
 

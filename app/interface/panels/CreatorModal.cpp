@@ -113,6 +113,7 @@ void CreatorModal::InPlay() {
 
 void CreatorModal::HangFromTop(float distance) {
   below_ = distance;
+  Tween::StopAll(*card);  // it would come in to where it was made
   card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -distance});
 }
 
