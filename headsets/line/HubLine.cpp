@@ -2,18 +2,16 @@
 
 #include <fcntl.h>
 
+#include "headsets/BigEndian.h"
+
 namespace Quelt::HeadsetHub {
 
 namespace {
 
 constexpr char IsText = 'T', IsPicture = 'P';
 
-void AddNumber(std::string& to, uint64_t value, int bytes) {
-  for (int shift = bytes * 8 - 8; shift >= 0; shift -= 8) to += static_cast<char>(value >> shift & 255);
-}
-uint64_t ReadNumber(std::string_view& from, size_t bytes) {
-  uint64_t value = 0;
-  for (char one : from.substr(0, bytes)) value = value << 8 | static_cast<uint8_t>(one);
+uint64_t TakeNumber(std::string_view& from, size_t bytes) {
+  const uint64_t value = BigEndian::Read(from.substr(0, bytes));
   from.remove_prefix(std::min(bytes, from.size()));
   return value;
 }
@@ -41,12 +39,9 @@ void HubLine::Cut() {
 void HubLine::Say(HubWord word, std::initializer_list<std::string_view> fields) {
   std::string message(1, static_cast<char>(word));
   for (std::string_view field : fields) {
-    AddNumber(message, field.size(), 4);
-    message += field;
+    message.append(BigEndian::Write(field.size(), 4)).append(field);
   }
-  std::string length;
-  AddNumber(length, message.size(), 4);
-  line_.Write(length + message);
+  line_.Write(BigEndian::Write(message.size(), 4) + message);
 }
 
 void HubLine::SendText(std::string_view text) {
@@ -60,8 +55,7 @@ bool HubLine::SendPicture(std::string_view accessUnit, int64_t time, bool keyFra
   std::string plain(1, IsPicture);
   plain.reserve(accessUnit.size() + 10);
   plain += static_cast<char>(keyFrame);
-  AddNumber(plain, static_cast<uint64_t>(time), 8);
-  plain += accessUnit;
+  plain.append(BigEndian::Write(static_cast<uint64_t>(time), 8)).append(accessUnit);
   Say(HubWord::Sealed, {send_->Seal(plain)});
   return true;
 }
@@ -77,7 +71,7 @@ void HubLine::OnData(std::span<char> bytes) {
   size_t used = 0;
   while (!over_ && kept_.size() - used >= 4) {
     std::string_view rest = std::string_view(kept_).substr(used);
-    const size_t length = ReadNumber(rest, 4);
+    const size_t length = TakeNumber(rest, 4);
     if (length < 1 || length > (receive_ ? MostSealed : MostOpen)) return Lose("It sent a message of a wrong length");
     if (rest.size() < length) break;
     used += 4 + length;
@@ -87,10 +81,10 @@ void HubLine::OnData(std::span<char> bytes) {
 }
 
 bool HubLine::Take(std::string_view message) {
-  const auto word = static_cast<HubWord>(ReadNumber(message, 1));
+  const auto word = static_cast<HubWord>(TakeNumber(message, 1));
   Fields fields;
   while (!message.empty()) {
-    const size_t length = ReadNumber(message, 4);
+    const size_t length = TakeNumber(message, 4);
     if (length > message.size()) return false;
     fields.push_back(message.substr(0, length));
     message.remove_prefix(length);
@@ -112,8 +106,8 @@ void HubLine::TakeSealed(std::string_view frame) {
   plain.remove_prefix(1);
   if (kind == IsText) OnText(plain);
   if (kind != IsPicture || plain.size() < 9) return;
-  const bool keyFrame = ReadNumber(plain, 1);
-  const auto time = static_cast<int64_t>(ReadNumber(plain, 8));
+  const bool keyFrame = TakeNumber(plain, 1);
+  const auto time = static_cast<int64_t>(TakeNumber(plain, 8));
   OnPicture(plain, time, keyFrame);
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "headsets/BigEndian.h"
+
 namespace Quelt::HeadsetHub {
 
 namespace {
@@ -37,9 +39,11 @@ int H264Nal::ToAvcc(std::string_view bytes, std::span<const Unit> units, std::sp
   for (const Unit& unit : units) {
     if (unit.Type == TypeSps || unit.Type == TypePps || unit.Type == TypeAud) continue;
     if (target.size() - written < static_cast<size_t>(unit.Length) + 4) return -1;
-    for (int shift = 24; shift >= 0; shift -= 8) target[written++] = static_cast<char>(unit.Length >> shift & 255);
-    std::ranges::copy(BytesOf(bytes, unit), target.begin() + static_cast<ptrdiff_t>(written));
-    written += static_cast<size_t>(unit.Length);
+    const std::string length = BigEndian::Write(static_cast<uint64_t>(unit.Length), 4);
+    for (std::string_view part : {std::string_view(length), BytesOf(bytes, unit)}) {
+      std::ranges::copy(part, target.begin() + static_cast<ptrdiff_t>(written));
+      written += part.size();
+    }
   }
   return static_cast<int>(written);
 }

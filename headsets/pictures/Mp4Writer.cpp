@@ -202,21 +202,7 @@ void Mp4Writer::WritePending(int64_t duration) {
 
 // ---- boxes
 
-void Mp4Writer::Box::U16(int value) {
-  U8(value >> 8);
-  U8(value);
-}
-void Mp4Writer::Box::U32(uint32_t value) {
-  U16(static_cast<int>(value >> 16));
-  U16(static_cast<int>(value & 0xFFFF));
-}
-void Mp4Writer::Box::U64(uint64_t value) {
-  U32(static_cast<uint32_t>(value >> 32));
-  U32(static_cast<uint32_t>(value));
-}
-void Mp4Writer::Box::PatchU32(size_t at, uint32_t value) {
-  for (size_t i = 0; i < 4; ++i) bytes_[at + i] = static_cast<char>(value >> (24 - 8 * i) & 255);
-}
+void Mp4Writer::Box::PatchU32(size_t at, uint32_t value) { bytes_.replace(at, 4, BigEndian::Write(value, 4)); }
 size_t Mp4Writer::Box::Begin(std::string_view type) {
   const size_t start = Length();
   U32(0);

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "headsets/BigEndian.h"
 #include "headsets/pictures/H264Nal.h"
 
 namespace Quelt::HeadsetHub {
@@ -25,9 +26,9 @@ class Mp4Writer {
   class Box {
    public:
     void U8(int value) { bytes_ += static_cast<char>(value); }
-    void U16(int value);
-    void U32(uint32_t value);
-    void U64(uint64_t value);
+    void U16(int value) { bytes_ += BigEndian::Write(static_cast<uint64_t>(value), 2); }
+    void U32(uint32_t value) { bytes_ += BigEndian::Write(value, 4); }
+    void U64(uint64_t value) { bytes_ += BigEndian::Write(value, 8); }
     void Zero(size_t count) { bytes_.append(count, '\0'); }
     void Bytes(std::string_view bytes) { bytes_ += bytes; }
     void PatchU32(size_t at, uint32_t value);

@@ -6,6 +6,7 @@
 #include "base/Random.h"
 #include "base/Text.h"
 #include "headsets/ArgumentError.h"
+#include "headsets/BigEndian.h"
 
 namespace Quelt::HeadsetHub {
 
@@ -14,12 +15,6 @@ namespace {
 constexpr int LargestSide = 16384;
 
 int Down(int value, int step) { return value / step * step; }
-
-uint64_t BigEndian(std::string_view bytes) {
-  uint64_t value = 0;
-  for (char one : bytes) value = value << 8 | static_cast<uint8_t>(one);
-  return value;
-}
 
 }  // namespace
 
@@ -42,10 +37,7 @@ CropRect CropRect::LeftEyeCentre(int displayWidth, int displayHeight) {
 }
 
 std::string ScrcpyProtocol::NewScid(Random& random) {
-  const uint32_t number = random.Next() & 0x7FFFFFFF;
-  std::string bytes;
-  for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(number >> shift & 255);
-  return Text::Hex(bytes);
+  return Text::Hex(BigEndian::Write(random.Next() & 0x7FFFFFFF, 4));
 }
 
 bool ScrcpyProtocol::IsValidScid(std::string_view text) {
@@ -78,7 +70,7 @@ std::string ScrcpyProtocol::ServerCommand(std::string_view scid, const StreamSet
 bool ScrcpyProtocol::TryParseHeader(std::string_view bytes, Header& header) {
   header = {};
   if (bytes.size() < HeaderLength) return false;
-  const uint64_t first = BigEndian(bytes.substr(0, 8)), last = BigEndian(bytes.substr(8, 4));
+  const uint64_t first = BigEndian::Read(bytes.substr(0, 8)), last = BigEndian::Read(bytes.substr(8, 4));
   if (first >> 63) {
     const uint64_t width = first & 0xFFFFFFFF;
     if (width < 1 || width > LargestSide || last < 1 || last > LargestSide) return false;

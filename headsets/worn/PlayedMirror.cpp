@@ -9,6 +9,7 @@
 
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "headsets/BigEndian.h"
 #include "headsets/pictures/H264Nal.h"
 #include "headsets/pictures/VideoEncoder.h"
 #include "headsets/worn/HeadsetDisplay.h"
@@ -17,12 +18,6 @@
 namespace Quelt::HeadsetHub {
 
 namespace {
-
-std::string BigEndian(uint64_t value, int bytes) {
-  std::string text;
-  for (int shift = bytes * 8 - 8; shift >= 0; shift -= 8) text += static_cast<char>(value >> shift & 255);
-  return text;
-}
 
 std::string Option(const std::string& command, const std::string& name) {
   for (const std::string& word : Text::Split(command, " ")) {
@@ -45,9 +40,9 @@ class PlayedMirror::Stream final : public NetLine::Owner, public std::enable_sha
     line_.Join(mirror_.loop_, *this);
     std::string name = "Played headset";
     name.resize(ScrcpyProtocol::DeviceNameLength);
-    line_.Write(std::string(1, '\0') + name + BigEndian(ScrcpyProtocol::CodecH264, 4) + BigEndian(1u << 31, 4) +
-                BigEndian(static_cast<uint64_t>(display_.width()), 4) +
-                BigEndian(static_cast<uint64_t>(display_.height()), 4));
+    line_.Write(std::string(1, '\0') + name + BigEndian::Write(ScrcpyProtocol::CodecH264, 4) +
+                BigEndian::Write(1u << 31, 4) + BigEndian::Write(static_cast<uint64_t>(display_.width()), 4) +
+                BigEndian::Write(static_cast<uint64_t>(display_.height()), 4));
   }
   void Cut() { line_.Cut(); }
 
@@ -77,11 +72,12 @@ class PlayedMirror::Stream final : public NetLine::Owner, public std::enable_sha
       H264Nal::Split(unit, units);
       std::string sequence, picture;
       if (H264Nal::TryGetParameterSets(unit, units, sequence, picture)) {
-        const std::string code = BigEndian(1, 4), sets = code + sequence + code + picture;
-        packets = BigEndian(uint64_t{1} << 62, 8) + BigEndian(sets.size(), 4) + sets;
+        const std::string code = BigEndian::Write(1, 4), sets = code + sequence + code + picture;
+        packets = BigEndian::Write(uint64_t{1} << 62, 8) + BigEndian::Write(sets.size(), 4) + sets;
       }
     }
-    packets += BigEndian(static_cast<uint64_t>(time) | uint64_t{key} << 61, 8) + BigEndian(unit.size(), 4) + unit;
+    packets += BigEndian::Write(static_cast<uint64_t>(time) | uint64_t{key} << 61, 8) +
+               BigEndian::Write(unit.size(), 4) + unit;
     mirror_.loop_.Do([self = shared_from_this(), packets = std::move(packets)] { self->line_.Write(packets); });
   }
 
