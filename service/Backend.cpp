@@ -53,6 +53,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddEvents(*this);
   AddSessions(*this);
   AddResults(*this);
+  AddNotebooks(*this);
   AddShownDocuments(*this);
   fileUses.Watch();
 }

@@ -209,6 +209,7 @@ const Rights& Rights::Standard() {
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},
       {Notice, "info.open", Script},
+      {Notice, "kit.*", Script},
       {Notice, "session.ended", Hosts},
   };
   return rights;

@@ -37,6 +37,10 @@ constexpr const char* DeciderTables[] = {
     "CREATE TABLE sessionDeciders (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
     " person INTEGER NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID"};
 
+constexpr const char* TeamTables[] = {
+    "CREATE TABLE sessionTeams (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " person INTEGER NOT NULL, team TEXT NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID"};
+
 struct Session {
   std::string id, room;
   int64_t scene = 0;
@@ -180,6 +184,12 @@ void KeepSetup(const Call& call, Database& database, const Session& session) {
   database.Run("UPDATE sessions SET setup = ? WHERE id = ?", text, session.id);
 }
 
+// Nobody puts himself into a team, since its people read what the others noted.
+void KeepTeam(Database& database, const std::string& session, int64_t person, const std::string& team) {
+  database.Run("DELETE FROM sessionTeams WHERE session = ? AND person = ?", session, person);
+  if (!team.empty()) database.Run("INSERT INTO sessionTeams VALUES (?, ?, ?)", session, person, team);
+}
+
 HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
@@ -189,6 +199,7 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
     const int64_t person = WholeOf(state, "user");
     if ((person != call.person.id && !tellsOfOthers) || !Took(database, session.id, person)) continue;
     if (!FlagOf(state, "host")) state["host"] = Hosts(database, person, session.scene);
+    if (tellsOfOthers) KeepTeam(database, session.id, person, TextOf(state, "team"));
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);
   }
@@ -337,9 +348,23 @@ void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, 
   });
 }
 
+SessionPlace SessionToAddTo(const Call& call, Database& database) {
+  const Session session = FindToAdd(call, database);
+  return {session.id, session.scene, Hosts(database, call.person.id, session.scene)};
+}
+
+SessionPlace SessionToRead(const Call& call, Database& database) {
+  const Session session = Find(call, database);
+  const bool hosts = Hosts(database, call.person.id, session.scene);
+  if (!hosts && !Took(database, session.id, call.person.id))
+    throw Refusal{403, "forbidden", "You were not in this session."};
+  return {session.id, session.scene, hosts};
+}
+
 void AddSessions(Backend& backend) {
   backend.storage.Keep("sessions", Tables);
   backend.storage.Keep("sessionDeciders", DeciderTables);
+  backend.storage.Keep("sessionTeams", TeamTables);
   backend.routes.Writes("POST /Sessions/open", Open);
   backend.routes.Writes("POST /Sessions/events/{}", KeepEvents);
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);

@@ -3,12 +3,25 @@
 #include <string>
 
 class Backend;
+class Database;
 class RoomTable;
 class Storage;
+struct Call;
 
-void AddSessions(Backend& backend);  // what people do in rooms, for reports
-void AddResults(Backend& backend);   // the same by what it is about: the answers to a quiz in all its sessions
+void AddSessions(Backend& backend);   // what people do in rooms, for reports
+void AddResults(Backend& backend);    // the same by what it is about: the answers to a quiz in all its sessions
+void AddNotebooks(Backend& backend);  // what they find and note there
 
 // Somebody has left a room and had these values there; none once he is back. Reports need them: what those say who stay
 // may be some seconds old.
 void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, const RoomTable& values);
+
+// The session that the first part of a route names, for other features that keep something with it. These throw a
+// Refusal where the asker may not.
+struct SessionPlace {
+  std::string id;
+  int64_t scene = 0;
+  bool hosts = false;  // the asker hosts its scene
+};
+SessionPlace SessionToAddTo(const Call& call, Database& database);  // for those who take part
+SessionPlace SessionToRead(const Call& call, Database& database);   // for them, and for hosts

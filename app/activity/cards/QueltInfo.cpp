@@ -1,5 +1,6 @@
 #include "app/activity/cards/QueltInfo.h"
 
+#include "app/activity/cards/CardFilm.h"
 #include "app/activity/cards/InfoBadge.h"
 #include "app/activity/cards/InfoCard.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -155,7 +156,10 @@ void QueltInfo::OpenForEveryone() { OpenFor(QueltCreatorNet::Everyone()); }
 
 // ---- the badge
 
-void QueltInfo::OnBlock() { InfoCard::Changed(*this); }
+void QueltInfo::OnBlock() {
+  InfoCard::Changed(*this);
+  if (block().clue) node().Need<CardFilm>();
+}
 
 void QueltInfo::PreviewHint(float size) {
   previewSize_ = size;

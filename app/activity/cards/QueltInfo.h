@@ -23,7 +23,8 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   static inline PerRun<AnyOf<const std::string&>> hasClue;         // the player here has the clue of this id
   static inline PerRun<AnyOf<const std::string&>> clueIsAsked;     // an open task of theirs asks for it
 
-  static inline PerRun<Event<QueltInfo&>> Looked;  // the player here has opened it
+  static inline PerRun<Event<QueltInfo&>> Looked;       // the player here has opened it
+  static inline PerRun<Event<QueltInfo&>> FilmWatched;  // and this one the film of the thing, see CardFilm
 
   static std::vector<QueltInfo*> Present() { return QueltRecords::All<QueltInfo>(Kind); }
   const std::string& Id() const;

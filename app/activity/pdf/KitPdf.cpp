@@ -232,6 +232,20 @@ void KitPdf::Picture(std::string jpeg, int pixelsWide, int pixelsHigh, float max
                     .caption = std::move(caption)});
 }
 
+// A JPEG is a row of segments; the one that begins the picture says how large it is.
+std::pair<int, int> KitPdf::SizeOf(std::string_view jpeg) {
+  const auto number = [&](size_t at) {
+    return static_cast<uint8_t>(jpeg[at]) << 8 | static_cast<uint8_t>(jpeg[at + 1]);
+  };
+  for (size_t at = 2; at + 9 < jpeg.size() && number(at) >= 0xFF00;) {
+    const int kind = number(at) & 0xFF;
+    const bool begins = kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC;
+    if (begins) return {number(at + 7), number(at + 5)};
+    at += 2 + static_cast<size_t>(number(at + 2));
+  }
+  return {0, 0};
+}
+
 std::string KitPdf::Bytes() const {
   std::string file;
   std::lock_guard one(fontsInUse);

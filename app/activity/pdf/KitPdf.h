@@ -27,6 +27,8 @@ class KitPdf {
   // As wide as asked, but no larger than a page. The file keeps the JPEG as it is.
   void Picture(std::string jpeg, int pixelsWide, int pixelsHigh, float maxWidth, std::string caption = {});
 
+  static std::pair<int, int> SizeOf(std::string_view jpeg);  // in pixels; 0, 0 if it is none
+
   // For tables: a new page of any size, on which each text and rule has its place, from the lower left corner.
   void Sheet(float width, float height) { steps_.push_back({.kind = Step::Blank, .size = width, .indent = height}); }
   void TextAt(float x, float y, std::string words, float size, bool bold = false, float grey = 0);  // one line

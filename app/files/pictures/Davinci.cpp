@@ -165,6 +165,19 @@ void Davinci::Keep(std::string_view link, std::string file) {
     Log::Warning("[Davinci] Could not keep " + normal + " on this device: " + Files::WhyNot());
 }
 
+namespace {
+
+PerRun<std::vector<std::pair<std::string, Davinci::Source>>> sources;
+
+Davinci::Source SourceOf(std::string_view link) {
+  const auto found = std::ranges::find_if(*sources, [&](const auto& one) { return link.starts_with(one.first); });
+  return found == sources->end() ? nullptr : found->second;
+}
+
+}  // namespace
+
+void Davinci::Serve(std::string beginning, Source source) { sources->emplace_back(std::move(beginning), source); }
+
 // ---- whose picture a target shows
 
 void Davinci::Claim() {
@@ -279,7 +292,12 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
   const int thumbnail = first->thumbnail;
   const MemoryOptimizer::ImageRules rules = MemoryOptimizer::Images();
   std::shared_ptr<Made> made;
-  if (fromDisk) {
+  if (const Source source = SourceOf(link)) {
+    std::string bytes = co_await source(link);
+    if (bytes.empty()) throw std::runtime_error("there is no such picture yet");
+    made = co_await Workers::Run([thumbnail, rules, bytes = std::move(bytes)] { return Read(bytes, thumbnail, rules); });
+    if (!made->upload) throw std::runtime_error(made->problem);
+  } else if (fromDisk) {
     made = co_await Workers::Run([file, thumbnail, rules] {
       if (!Files::Exists(file)) {
         auto none = std::make_shared<Made>();

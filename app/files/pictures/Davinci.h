@@ -57,6 +57,11 @@ class Davinci final : public Object {
   static Task<Own<Sprite>> Picture(std::string link);
   static void Keep(std::string_view link, std::string file);  // as if it had been downloaded from there
 
+  // Links that begin so don't lead into the web: a feature brings their files itself, an empty one where it can't.
+  // Nothing of them stays on this device.
+  using Source = Task<std::string> (*)(std::string link);
+  static void Serve(std::string beginning, Source source);
+
   static void release(const Node& target);  // it wants no picture any more
   static void ClearCache(std::string_view link);
   static void ClearAllCachedFiles();

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/files/pictures/ReadBack.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -56,6 +57,8 @@ Own<RenderTarget> Drawn(const Texture& texture, int width, int height) {
   }
 }
 
+}  // namespace
+
 Task<std::shared_ptr<Pixels>> ReadBack(Own<RenderTarget> target) {
   struct Answer {
     TaskSource<> done;
@@ -69,8 +72,6 @@ Task<std::shared_ptr<Pixels>> ReadBack(Own<RenderTarget> target) {
   co_await answer->done.task();
   co_return answer->pixels;
 }
-
-}  // namespace
 
 // ---- pictures
 

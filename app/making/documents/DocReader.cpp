@@ -52,6 +52,9 @@ void DocReader::BuildWindow() {
   after_ = CreatorUI::IconButton(footer, "Next", "arrow_forward", "docs.reader.next.tip",
                                  {this, [this] { Turn(page_ + 1); }}, ControlSize::Medium, ButtonVariant::Secondary);
   CreatorUI::Spring(footer);
+  keep_ = CreatorUI::Button(footer, "kit.keep", ButtonVariant::Secondary, "flag",
+                            {this, [this] { (*Keep)(reference_, page_); }}, ControlSize::Medium, "kit.keep.tip");
+  keep_->node().name = "Keep";
 }
 
 void DocReader::Say(const char* icon, const char* titleKey, const char* lineKey) {
@@ -100,6 +103,7 @@ void DocReader::Draw() {
   pageLabel_->SetText(std::to_string(page_) + " / " + std::to_string(view_->PageCount()));
   before_->SetInteractable(page_ > 1);
   after_->SetInteractable(page_ < view_->PageCount());
+  keep_->node().SetActive(bool(*Keep));
 }
 
 void DocReader::OnFrame() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/interface/panels/CreatorModal.h"
 #include "app/making/documents/DocPages.h"
+#include "base/PerRun.h"
 
 class Image;
 
@@ -12,6 +13,8 @@ class DocReader final : public Component {
   static void Open(const std::string& reference, int page = 1);
   static void Close();
   static bool IsOpen();
+  // Puts a page into the player's notebook, while they have one: its button shows then.
+  static inline PerRun<Action<const std::string&, int>> Keep;
   static std::string Showing();  // the reference; empty when nothing is open
 
   void OnFrame() override;
@@ -26,7 +29,7 @@ class DocReader final : public Component {
   Own<CreatorModal> modal_;
   Ref<Box> paper_;
   Ref<Label> pageLabel_;
-  Ref<UI::QueltButton> before_, after_;
+  Ref<UI::QueltButton> before_, after_, keep_;
   DocPages::View view_;
   std::string reference_;
   int page_ = 1, opened_ = 0;

@@ -63,6 +63,19 @@ void QueltSessions::OnCreate() {
 
 std::string QueltSessions::Current() { return Instance && Instance->here_ ? Instance->here_->id : ""; }
 
+std::string QueltSessions::InRoute() {
+  if (!Instance || !Instance->here_) return {};
+  Instance->here_->Begin();
+  Instance->Wake();
+  return Instance->here_->InRoute();
+}
+
+void QueltSessions::Session::Begin() {
+  if (!id.empty()) return;
+  if (begin.empty()) begin = std::to_string(Dates::WholeSeconds(Dates::Now()));
+  openAt = std::max(openAt, 0.0);
+}
+
 void QueltSessions::HearRoom(bool in) {
   if (in && *Net::Rejoined && here_) return;  // it goes on
   if (here_) SendEvents(*here_).Forget();
@@ -109,10 +122,7 @@ void QueltSessions::Record(const Happening& happening) {
     if (!team.empty()) event["team"] = team;
   }
   Session& session = *Instance->here_;
-  if (session.id.empty()) {
-    if (session.begin.empty()) session.begin = std::to_string(Dates::WholeSeconds(Dates::Now()));
-    session.openAt = std::max(session.openAt, 0.0);
-  }
+  session.Begin();
   Outbox::Add(session.Route(), "events", std::move(event));
   Instance->Wake();
 }

@@ -25,6 +25,8 @@ class QueltSessions final : public Component {
 
   static void Record(const Happening& happening);  // only in rooms of a scene
   static std::string Current();                    // the id of the session that one is in; empty: none
+  // The same as part of a route for the Outbox, also while the session is only opening. Empty outside of sessions.
+  static std::string InRoute();
   static bool Ending() { return Instance && Instance->ending_; }
   static void End(Action<bool> done = {});  // for everybody in the room
   static inline PerRun<Event<>> Changed;
@@ -50,7 +52,9 @@ class QueltSessions final : public Component {
     std::map<std::string, std::string> known;  // what the backend knows of its players, by account
 
     std::string Place() const { return room + "@" + begin; }  // by which it can be found later
-    std::string Route() const { return "Sessions/events/" + (id.empty() ? "{session:" + Place() + "}" : id); }
+    std::string InRoute() const { return id.empty() ? "{session:" + Place() + "}" : id; }
+    std::string Route() const { return "Sessions/events/" + InRoute(); }
+    void Begin();  // something happens in it
   };
   using Shared = std::shared_ptr<Session>;
 

@@ -1,5 +1,6 @@
 #include "app/activity/questions/number/NumberAnswer.h"
 
+#include "app/activity/clues/KitTools.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/TypedAnswer.h"
 #include "app/activity/questions/number/TypedNumber.h"
@@ -89,12 +90,33 @@ void NumberAnswer::BuildEditor(Node& parent, QuizEditContext& context) const {
                    {&context, write}, -1, false, 36);
 }
 
+namespace {
+
+// Learners who have a calculator can work it out, and take over what it says.
+void AddCalculator(Node& parent, TextField& field) {
+  if (!(*KitTools::Has)("calculator")) return;
+  Box& row = CreatorUI::Row(parent, "Calc", 8, 40);
+  CreatorUI::Button(row, "quiz.play.calculator", ButtonVariant::Secondary, "calculate",
+                    Action<>([] { (*KitTools::OpenBeside)("calculator"); }), ControlSize::Small);
+  CreatorUI::Button(row, "quiz.play.useResult", ButtonVariant::Ghost, "arrow_downward",
+                    Action<>(&field,
+                             [&field] {
+                               const std::string result = Numbers::Format(KitTools::result->value_or(0), "0.########");
+                               if (*KitTools::result)
+                                 field.SetText(QueltLoc::Language() == "fr" ? Text::Replace(result, ".", ",") : result);
+                             }),
+                    ControlSize::Small, "quiz.play.useResult.tip");
+}
+
+}  // namespace
+
 void NumberAnswer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   auto reads = [language = context.language](const std::string& typed) {
     return !ReadTypedNumber(typed, language).empty();
   };
   TextField& field = TypedAnswer::Build(
       parent, context, {.placeholderKey = "quiz.play.typeNumber", .size = 20, .ready = std::move(reads)});
+  AddCalculator(parent, field);
   const std::string unit = Unit(context.item);
   if (unit.empty()) return;
   ::Label& label = CreatorUI::Words(field, unit, TextRole::Subheading, ColorRole::TextSecondary);

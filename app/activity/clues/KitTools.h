@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "app/backend/session/PersonMemory.h"
+#include "base/AnyOf.h"
+
+namespace Quelt::Creator {
+
+// The tools of the learner here, for windows of features that come before the kit:
+// `if ((*KitTools::Has)("calculator")) ...`
+struct KitTools {
+  static inline PerRun<AnyOf<const std::string&>> Has;
+  static inline PerRun<Event<const std::string&>> OpenBeside;  // the window that is open
+  static inline PerPerson<std::optional<double>> result;       // of the calculator; none yet
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,239 @@
+// The blocks with which scripts give clues and tools and hear what learners find, and tasks that are done by finding it.
+#include "app/activity/clues/QueltClues.h"
+#include "app/activity/conditions/TaskConditions.h"
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/RecordLists.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr const char* AnyCategory = "any";
+
+std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const ScriptRun& run) {
+  return CreatorFlowBlocks::PlayersOf(audience, run);
+}
+
+GuideTargets::Options Subjects() {
+  GuideTargets::Options subjects = GuideTargets::Everything();
+  std::erase_if(subjects, [](const auto& one) { return !one.id.starts_with("object:") && !one.id.starts_with("char:"); });
+  return subjects;
+}
+
+// Whether the player here has found every clue of a category.
+bool AllOf(std::string_view category) {
+  int all = 0;
+  for (const SceneClue& clue : QueltClues::All()) {
+    if (clue.def.category != category) continue;
+    if (!QueltKit::Has(nullptr, clue.def.id)) return false;
+    ++all;
+  }
+  return all > 0;
+}
+
+// ---- what they do
+
+void AddClue(ScriptRun run, Choice clue, std::optional<Choice> audience) {
+  if (!clue.empty()) QueltKit::AddClue(clue, PlayersOf(audience, run));
+}
+void RemoveClue(ScriptRun run, Choice clue, std::optional<Choice> audience) {
+  if (!clue.empty()) QueltKit::RemoveClue(clue, PlayersOf(audience, run));
+}
+void GiveTool(ScriptRun run, std::optional<Choice> action, Choice tool, std::optional<Choice> audience) {
+  if (tool.empty() || tool == KitWindow::Documents) return;
+  QueltKit::Enable(tool, PlayersOf(audience, run), !Text::EqualIgnoringCase(action.value_or(Choice()), "Take"));
+}
+void OpenKit(ScriptRun run, std::optional<Choice> tool, std::optional<Choice> audience) {
+  QueltKit::Open(tool.value_or(Choice(KitSettings::Notebook)), PlayersOf(audience, run));
+}
+
+// ---- what they hear of: on the device of who found it
+
+class ClueFound final : public ZoneTriggerBase {
+ public:
+  explicit ClueFound(BlockParameters& inputs) : clue_(inputs.GetDropdown("clue")) {}
+
+ private:
+  void Hook() override { Hear(*QueltKit::ClueAdded, &ClueFound::OnFound); }
+  void OnFound(const std::string& clue) {
+    if (clue == clue_) Fire();
+  }
+  std::string clue_;
+};
+
+class PhotoTaken final : public ZoneTriggerBase {
+ public:
+  explicit PhotoTaken(BlockParameters& inputs) : subject_(inputs.GetDropdown("object")) {}
+
+ private:
+  void Hook() override { Hear(*QueltKit::PhotoTaken, &PhotoTaken::OnPhoto); }
+  void OnPhoto(const NotePhoto& photo) {
+    if (std::ranges::count(photo.subjects, subject_)) Fire();
+  }
+  std::string subject_;
+};
+
+class ThingScanned final : public ZoneTriggerBase {
+ public:
+  explicit ThingScanned(BlockParameters& inputs) : subject_(inputs.GetDropdown("object")) {}
+
+ private:
+  void Hook() override { Hear(*QueltKit::Scanned, &ThingScanned::OnScan); }
+  void OnScan(const std::string& subject, const std::string&) {
+    if (subject == subject_) Fire();
+  }
+  std::string subject_;
+};
+
+class CategoryComplete final : public ZoneTriggerBase {
+ public:
+  explicit CategoryComplete(BlockParameters& inputs) : category_(inputs.GetDropdown("category")) {}
+
+ private:
+  void Hook() override { Hear(*QueltKit::ClueAdded, &CategoryComplete::OnFound); }
+  void OnFound(const std::string& id) {
+    const std::optional<SceneClue> clue = QueltClues::Find(id);
+    if (!clue || category_.empty()) return;
+    const std::string& category = clue->def.category;
+    if ((category_ == AnyCategory || category_ == category) && AllOf(category)) Fire();
+  }
+  std::string category_;
+};
+
+// ---- lists
+
+std::vector<NamedRecord> Clues() {
+  std::vector<NamedRecord> clues;
+  for (const SceneClue& clue : QueltClues::All(QueltClues::Editing)) clues.push_back({clue.def.id, clue.def.Title()});
+  return clues;
+}
+
+std::vector<NamedRecord> Tools() {
+  std::vector<NamedRecord> tools;
+  for (const std::string_view tool : KitSettings::Tools)
+    tools.push_back({std::string(tool), UI::QueltLoc::Get("kit.tool." + std::string(tool))});
+  tools.push_back({KitWindow::Documents, UI::QueltLoc::Get("kit.tab.documents")});
+  return tools;
+}
+
+std::vector<NamedRecord> Categories() {
+  std::vector<NamedRecord> categories{{AnyCategory, UI::QueltLoc::Get("flow.kit.anyCategory")}};
+  if (const KitSettings* kit = KitSettings::Now()) {
+    for (const ClueCategory& category : kit->categories) categories.push_back({category.id, category.name.Get()});
+  }
+  return categories;
+}
+
+std::vector<NamedRecord> NamedSubjects() {
+  std::vector<NamedRecord> subjects;
+  for (const auto& one : Subjects()) subjects.push_back({one.id, one.words});
+  return subjects;
+}
+
+// ---- tasks
+
+class ClueCondition final : public ITaskCondition {
+  std::string_view Id() const override { return "clue"; }
+  std::string_view Icon() const override { return "lightbulb"; }
+  static TaskConditions::Options All() {
+    TaskConditions::Options clues;
+    for (const NamedRecord& clue : Clues()) clues.push_back({clue.id, clue.name});
+    return clues;
+  }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const TaskConditions::Options clues = All();
+    TaskConditions::Pick(page, "objectives.field.clue", clues, condition.target.value_or(""),
+                         Action<const std::string&>([&condition, changed](const std::string& chosen) {
+                           condition.target = chosen;
+                           changed();
+                         }));
+    if (clues.empty()) CreatorUI::Hint(page, "objectives.field.noClues");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return QueltKit::Has(nullptr, condition.target.value_or(""));
+  }
+  std::string Summary(const TaskCondition& condition) const override {
+    return UI::QueltLoc::Get("objectives.sum.clue", {TaskConditions::NameOf(All(), condition.target.value_or(""))});
+  }
+  void Defaults(TaskCondition& condition) const override { TaskConditions::Choose(condition.target, All()); }
+};
+
+// Something of the space was photographed, or scanned.
+class SubjectCondition : public ITaskCondition {
+ public:
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    TaskConditions::Pick(page, "objectives.field.subject", Subjects(), condition.target.value_or(""),
+                         Action<const std::string&>([&condition, changed](const std::string& chosen) {
+                           condition.target = chosen;
+                           changed();
+                         }));
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return condition.target.value_or(""); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return UI::QueltLoc::Get("objectives.sum." + std::string(Id()),
+                             {TaskConditions::NameOf(Subjects(), condition.target.value_or(""))});
+  }
+  void Defaults(TaskCondition& condition) const override { TaskConditions::Choose(condition.target, Subjects()); }
+};
+
+class PhotoCondition final : public SubjectCondition {
+  std::string_view Id() const override { return "photo"; }
+  std::string_view Icon() const override { return "photo_camera_lg"; }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return QueltKit::PhotosOf(condition.target.value_or("")) > 0;
+  }
+};
+
+class ScanCondition final : public SubjectCondition {
+  std::string_view Id() const override { return "scan"; }
+  std::string_view Icon() const override { return "center_focus_strong"; }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return QueltKit::HasScanned(condition.target.value_or(""));
+  }
+};
+
+}  // namespace
+
+void KitParts::AddBlocks() {
+  RecordLists::Add("creator.clues", &Clues, "flow.kit.unknownClue");
+  RecordLists::Add("creator.kit_tools", &Tools, "flow.kit.unknownTool");
+  RecordLists::Add("creator.clue_categories", &Categories, "flow.kit.unknownCategory");
+  RecordLists::Add("creator.kit_subjects", &NamedSubjects, "flow.kit.unknownSubject");
+  BlockCommandRegistry::Register("kit_add_clue", {"clue", "audience"}, &AddClue);
+  BlockCommandRegistry::Register("kit_remove_clue", {"clue", "audience"}, &RemoveClue);
+  BlockCommandRegistry::Register("kit_tool", {"action", "tool", "audience"}, &GiveTool);
+  BlockCommandRegistry::Register("kit_open", {"tool", "audience"}, &OpenKit);
+  BlockCommandRegistry::Register<ClueFound>("trigger_kit_clue");
+  BlockCommandRegistry::Register<PhotoTaken>("trigger_kit_photo");
+  BlockCommandRegistry::Register<ThingScanned>("trigger_kit_scan");
+  BlockCommandRegistry::Register<CategoryComplete>("trigger_kit_category");
+  BoolReporters::Register(
+      "reporter_kit_has_clue",
+      [](const RoomPlayer* who, const std::string& clue) { return QueltKit::Has(who, clue); }, "creator.clues");
+  ValueReporters::Register(
+      "reporter_kit_clues",
+      [](const RoomPlayer* who, const std::string& category) {
+        return static_cast<float>(QueltKit::Count(category == AnyCategory ? "" : category, who));
+      },
+      "creator.clue_categories");
+  ValueReporters::Register(
+      "reporter_kit_photos",
+      [](ExecutableContext*, const std::string& subject) { return static_cast<float>(QueltKit::PhotosOf(subject)); },
+      "creator.kit_subjects");
+  ValueReporters::Register("reporter_kit_calc", [](ExecutableContext*, const std::string&) {
+    return static_cast<float>(QueltKit::LastResult().value_or(0));
+  });
+  TaskConditions::Register<ClueCondition>();
+  TaskConditions::Register<PhotoCondition>();
+  TaskConditions::Register<ScanCondition>();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,162 @@
+#include "app/activity/kit/KitCalculator.h"
+
+#include "app/activity/clues/KitTools.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr int OverWindows = CreatorUI::ModalOrder + 20;
+
+PerPerson<Sum> sum;
+
+// Nobody else hears it: digits choose things in the bag too.
+bool Struck(Key key) {
+  if (!Keyboard::WentDown(key)) return false;
+  Keyboard::Take(key);
+  return true;
+}
+
+char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
+
+}  // namespace
+
+void KitCalculator::Boot() { Scenes::Kept().Add("QueltKitCalculator").Add<KitCalculator>(); }
+
+void KitCalculator::OnCreate() {
+  instance_ = this;
+  QueltLoc::Changed().Listen(Action<>(this, [this] {  // its comma too
+    if (!card_) return;
+    Node& body = *screen_->node().Above<Group>()->node().parent();
+    CreatorUI::Clear(body);
+    Build(body);
+  }));
+}
+
+void KitCalculator::Open() {
+  if (!instance_ || !QueltKit::HasTool(KitSettings::Calculator)) return;
+  KitWindow::Close();
+  Close();
+  UI::ScreenCard& card = UI::ScreenPlaces::Add(UI::ScreenPlace::RightAlone, "QueltKitCalculator");
+  instance_->card_ = card.node();
+  instance_->Build(card.body());
+}
+
+void KitCalculator::OpenOverWindow() {
+  if (!instance_ || !QueltKit::HasTool(KitSettings::Calculator)) return;
+  Close();
+  Canvas& canvas = CreatorUI::Canvas("QueltKitCalculator", OverWindows);
+  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 18, 16, 10);
+  card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
+  card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  instance_->card_ = canvas.node();
+  instance_->Build(card);
+}
+
+void KitCalculator::Close() {
+  if (!IsOpen()) return;
+  instance_->card_->SetActive(false);
+  Destroy(*instance_->card_);
+  instance_->card_ = nullptr;
+}
+
+void KitCalculator::Build(Node& parent) {
+  Node& body = CreatorUI::Column(parent, "Calculator", 10).node();
+  body.Add<Group>();
+  Box& head = CreatorUI::Row(body, "Head", 8, 30);
+  Factory::Size(CreatorUI::Overline(head, "kit.tool.calculator"), -1, 24, 1);
+  CreatorUI::IconButton(head, "Close", "close", "kit.calc.close.tip", &KitCalculator::Close, ControlSize::Small);
+
+  Box& display = CreatorUI::Card(body, "Display", ColorRole::SurfaceSunken, 10, 12, 0);
+  Factory::Size(display, -1, 76, 1);
+  above_ = CreatorUI::Words(display, "", TextRole::Caption, ColorRole::TextMuted);
+  screen_ = CreatorUI::Words(display, "0", TextRole::Title);
+  for (Label* line : {above_.Get(), screen_.Get()})
+    line->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+
+  Box& keys = CreatorUI::Grid(body, "Keys", {64, 48}, 6);
+  const std::string comma(1, Comma());
+  for (const std::string& key : {std::string("C"), std::string("back"), std::string("÷"), std::string("×"),
+                                 std::string("7"), std::string("8"), std::string("9"), std::string("−"),
+                                 std::string("4"), std::string("5"), std::string("6"), std::string("+"),
+                                 std::string("1"), std::string("2"), std::string("3"), std::string("="),
+                                 std::string("0"), comma, std::string("%")}) {
+    const Action<> press{this, [this, key] { Press(key); }};
+    if (key == "back") {
+      CreatorUI::IconButton(keys, "Key_back", "backspace", "kit.calc.back.tip", press, ControlSize::Medium,
+                            ButtonVariant::Secondary);
+      continue;
+    }
+    QueltButton& button =
+        CreatorUI::Button(keys, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
+    button.node().name = "Key_" + key;
+    button.label->SetText(key).SetSize(22);
+    if (key != "=" && (key[0] < '0' || key[0] > '9') && key != comma)
+      KitParts::Tint(*button.label, CreatorUI::C(ColorRole::Accent));
+  }
+  if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
+  Show();
+}
+
+void KitCalculator::Show() {
+  screen_->SetText(sum->typed().empty() ? "0" : sum->typed());
+  above_->SetText(sum->failed()          ? QueltLoc::Get("kit.calc.error")
+                  : sum->above().empty() ? ""
+                                         : sum->above() + " =");
+}
+
+void KitCalculator::Press(const std::string& key) {
+  if (const std::optional<double> result = sum->Press(key, Comma())) {
+    QueltKit::SetResult(*result);
+    QueltSessions::Record(
+        {.sys = "kit", .type = "calc", .data = Json{{"sum", sum->above()}, {"value", *result}}});
+  }
+  if (card_) Show();
+}
+
+void KitCalculator::OnFrame() {
+  if (!IsOpen()) return;
+  if (CreatorEdit::Editing() || !QueltKit::HasTool(KitSettings::Calculator)) return Close();
+  if (!DeviceManager::IsMobile() && !Editing::EditTypingFocus::Active()) ReadKeys();
+}
+
+void KitCalculator::ReadKeys() {
+  if (Keyboard::WentDown(Key::Escape)) {
+    Keyboard::Take(Key::Escape);
+    return Close();
+  }
+  struct Typed {
+    const char* key;
+    std::initializer_list<Key> by;
+  };
+  const std::string comma(1, Comma());
+  for (const Typed& typed : {Typed{"+", {Key::PadPlus}}, {"−", {Key::PadMinus, Key::Minus}}, {"×", {Key::PadMultiply}},
+                             {"÷", {Key::PadDivide, Key::Slash}}, {"=", {Key::PadEnter, Key::Enter, Key::Equals}},
+                             {"back", {Key::Backspace}}, {"C", {Key::Delete}},
+                             {comma.c_str(), {Key::Comma, Key::Period, Key::PadPeriod}}}) {
+    for (const Key key : typed.by) {
+      if (Struck(key)) Press(typed.key);
+    }
+  }
+  for (int digit = 0; digit < 10; ++digit) {
+    const int from = (digit + 9) % 10;  // the nought comes last on a keyboard
+    if (Struck(static_cast<Key>(static_cast<int>(Key::Digit1) + from)) ||
+        Struck(static_cast<Key>(static_cast<int>(Key::Pad1) + from)))
+      Press(std::to_string(digit));
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,283 @@
+#include "app/activity/kit/KitCamera.h"
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitPhotos.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/files/pictures/ReadBack.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1}, AmberWords{0.99f, 0.9f, 0.54f, 1};
+constexpr int AllWindows = 30000;  // toasts are above
+constexpr double FindEvery = 0.2, SavedSeconds = 3.5;
+constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share of the picture
+
+PerRun<Ref<KitCamera>> instance;
+
+// What is before the eye; nothing where all of it is behind.
+Rect AreaOf(const Camera& eye, const Bounds& box) {
+  const Vector2 screen = eye.PixelSize();
+  Vector2 least{screen}, most{};
+  bool any = false;
+  for (int corner = 0; corner < 8; ++corner) {
+    const Vector3 point = eye.ToScreen({corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                        corner & 4 ? box.max.z : box.min.z});
+    if (point.z <= 0) continue;
+    any = true;
+    least = {std::min(least.x, point.x), std::min(least.y, point.y)};
+    most = {std::max(most.x, point.x), std::max(most.y, point.y)};
+  }
+  if (!any) return {};
+  least = {std::max(least.x, 0.0f), std::max(least.y, 0.0f)};
+  most = {std::min(most.x, screen.x), std::min(most.y, screen.y)};
+  return {least.x, least.y, std::max(most.x - least.x, 0.0f), std::max(most.y - least.y, 0.0f)};
+}
+
+std::string Encode(const Pixels& picture) {
+  for (const int quality : {82, 70, 55, 40}) {
+    const std::vector<uint8_t> jpeg = picture.EncodeJpeg(quality);
+    if (jpeg.size() <= KitCamera::LargestFile || quality == 40) return {jpeg.begin(), jpeg.end()};
+  }
+  return {};
+}
+
+}  // namespace
+
+void KitCamera::Open() {
+  if (!QueltKit::HasTool(KitSettings::Camera)) return;
+  if (!*instance) instance = Ref<KitCamera>(Make<KitCamera>("QueltKitCamera"));
+  (*instance)->Begin();
+}
+
+std::string_view KitCamera::Tool() const { return KitSettings::Camera; }
+
+void KitCamera::OnCreate() {
+  Build();
+  UI::QueltLoc::Changed().Listen(Action<>(this, [this] {
+    CreatorUI::Clear(node());
+    Build();
+  }));
+}
+
+void KitCamera::Opened() {
+  quiet_->emplace(AllWindows);
+  Quiet::Spare(*node().Get<::Canvas>());
+  CameraOrbit* orbit = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current();
+  if (orbit) {
+    distance_ = orbit->DesiredDistance();
+    orbit->SetDesiredDistance(0);  // from the eyes
+  }
+  subjects_.clear();
+  nextFind_ = 0;
+  Count();
+}
+
+void KitCamera::OnDisable() {
+  KitFinder::OnDisable();
+  quiet_->reset();
+  if (distance_ && CameraOrbit::Current()) CameraOrbit::Current()->SetDesiredDistance(*distance_);
+  distance_.reset();
+  saved_->node().SetActive(false);
+}
+
+// ---- its screen
+
+void KitCamera::Build() {
+  marks_.clear();
+  Box& frame = Factory::Rect(node(), "Frame");
+  frame.Fill(120, 60, 120, 60);
+  Border(frame, White.WithAlpha(0.7f), 2);
+  layer_ = Factory::Rect(node(), "Marks");
+  Factory::Stretch(*layer_);
+  BuildBar();
+  QueltButton& close = CreatorUI::IconButton(node(), "Close", "close", "kit.camera.close.tip",
+                                             {this, [this] { Close(); }}, ControlSize::Large, ButtonVariant::Secondary);
+  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -80});
+  BuildSaved();
+  flash_ = Factory::Rect(node(), "Flash").node().Add<Image>([](Image& image) {
+    image.SetColor({1, 1, 1, 0});
+    image.pointerTarget = false;
+  });
+  Factory::Stretch(flash_->box());
+  Count();
+}
+
+void KitCamera::BuildBar() {
+  Image& plate = Factory::Panel(node(), "Bottom", ColorRole::Surface, 20);
+  plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
+  plate.SetColor({0.03f, 0.04f, 0.06f, 0.6f});
+  plate.pointerTarget = false;
+  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 36}).SetSizeDelta({900, 96});
+  Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
+  auto words = [&](TextRole role, AlignX align) -> Label& {
+    Label& label = CreatorUI::Words(plate, "", role);
+    KitParts::Tint(label, White);
+    label.SetWrap(false).SetAlign(align, AlignY::Middle).pointerTarget = false;
+    Factory::Size(label, 260, 30, 0);
+    return label;
+  };
+  count_ = words(TextRole::BodyStrong, AlignX::Right);
+  count_->node().name = "Count";
+  shutter_ = CreatorUI::IconButton(plate, "Shutter", "photo_camera_lg", "kit.camera.shutter.tip",
+                                   {this, &KitCamera::Shoot}, ControlSize::Large, ButtonVariant::Primary);
+  Factory::Size(*shutter_, 76, 76, 0, 0);
+  words(TextRole::BodySmall, AlignX::Left).SetText(QueltLoc::Get(DeviceKey("kit.camera.keys")));
+}
+
+void KitCamera::BuildSaved() {
+  saved_ = CreatorUI::Card(node(), "Saved", ColorRole::Surface, 14, 12, 8);
+  saved_->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-150, -150}).SetSizeDelta({320, 100});
+  saved_->node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  CreatorUI::Edge(*saved_, CreatorUI::C(ColorRole::Success));
+  savedPicture_ = CreatorUI::Column(*saved_, "Picture", 0);
+  Factory::Size(*savedPicture_, -1, 166, 1, 0);
+  CreatorUI::Label(*saved_, "kit.camera.saved", TextRole::BodyStrong);
+  savedWords_ = CreatorUI::Words(*saved_, "", TextRole::Caption, ColorRole::TextSecondary);
+  savedWords_->SetTags(false).SetWrap(true);
+  saved_->node().SetActive(false);
+}
+
+void KitCamera::Count() {
+  const int taken = QueltKit::PhotosTaken(), limit = QueltKit::PhotoLimit();
+  const bool full = taken >= limit;
+  count_->SetText(QueltLoc::Get(full ? "kit.camera.full" : "kit.camera.count", {taken, limit}));
+  KitParts::Tint(*count_, full ? CreatorUI::C(ColorRole::Warning) : White);
+  shutter_->SetInteractable(!full);
+}
+
+// ---- what is before it
+
+std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
+  std::vector<Subject> found;
+  const Vector3 from = eye.node().position();
+  const Vector2 screen = eye.PixelSize();
+  for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+    if (!thing || thing->objectApiID.empty() || !thing->node().shown()) continue;
+    const QueltCharacter* character = thing->node().Get<QueltCharacter>();
+    if (!character && GuideTargets::IsRecord(*thing)) continue;
+    const Bounds area = QueltSight::DrawnArea(&thing->node());
+    if (area.size().Length() < 1e-5f) continue;
+    if ((Min(Max(from, area.min), area.max) - from).Length() > Reach) continue;
+    const Vector3 middle = eye.ToScreen(area.center());
+    const Vector2 at{middle.x / screen.x, middle.y / screen.y};
+    if (middle.z <= 0 || at.x < Inner || at.x > 1 - Inner || at.y < Inner || at.y > 1 - Inner) continue;
+    if (!QueltSight::Visible(const_cast<Node*>(&thing->node()), area)) continue;
+    found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : thing->myName, AreaOf(eye, area)});
+  }
+  std::ranges::stable_sort(found, std::greater(),
+                           [](const Subject& one) { return one.area.width * one.area.height; });
+  if (found.size() > MostSubjects) found.resize(MostSubjects);
+  return found;
+}
+
+void KitCamera::Watch() {
+  const double now = Clock::RealTime();
+  const Camera* eye = QueltViewer::Camera();
+  if (eye && now >= nextFind_) {
+    nextFind_ = now + FindEvery;
+    subjects_ = Find(*eye);
+  }
+  Mark();
+  if (saved_->node().active() && now > savedUntil_) saved_->node().SetActive(false);
+  if (light_ > 0) {
+    light_ = std::max(light_ - 4 * Clock::RealDelta(), 0.0f);
+    flash_->SetColor({1, 1, 1, light_});
+  }
+}
+
+void KitCamera::Mark() {
+  const float scale = std::max(node().Get<::Canvas>()->Scale(), 0.01f);
+  while (marks_.size() < subjects_.size()) {
+    Box& mark = Factory::Rect(*layer_, "Subject");
+    mark.SetAnchors({0, 0}).SetPivot({0, 0});
+    Border(mark, Amber, 3);
+    Box& plate = *Plate(mark, AmberWords).node().parent()->Get<Box>();
+    plate.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({0, 34});
+    marks_.emplace_back(mark);
+  }
+  for (size_t i = 0; i < marks_.size(); ++i) {
+    Box& mark = *marks_[i];
+    mark.node().SetActive(i < subjects_.size());
+    if (i >= subjects_.size()) continue;
+    const Rect& area = subjects_[i].area;
+    mark.SetAnchoredPosition({area.x / scale, area.y / scale}).SetSizeDelta({area.width / scale, area.height / scale});
+    mark.node().Below<Label>()->SetText(QueltLoc::Get("kit.camera.inFrame", {subjects_[i].name}));
+  }
+}
+
+// ---- a photo
+
+void KitCamera::Shoot() {
+  if (taking_) return;
+  if (QueltKit::PhotosTaken() >= QueltKit::PhotoLimit())
+    return UI::QueltToasts::ShowKey("kit.camera.fullToast", UI::ToastKind::Warning);
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye) return;
+  subjects_ = Find(*eye);  // what is there now, not a moment ago
+  Take(subjects_).Forget();
+}
+
+Task<> KitCamera::Take(std::vector<Subject> subjects) {
+  taking_ = true;
+  const Camera& eye = *QueltViewer::Camera();
+  const Vector2 screen = eye.PixelSize();
+  const int height = Numbers::RoundToInt(screen.y * Width / std::max(screen.x, 1.0f));
+  auto target = ::Make<RenderTarget>(Width, height, TargetOptions{.samples = 4});
+  Node& place = Scenes::Kept().Add("Photo");
+  place.SetLocalPose(eye.node().position(), eye.node().rotation(), One);
+  place.SetActive(false);
+  Camera& shot = place.Add<Camera>([&](Camera& made) {
+    made.CopyFrom(eye);
+    made.SetTarget(target);
+  });
+  shot.Render();
+  Destroy(place);
+  light_ = 0.8f;
+  const std::shared_ptr<Pixels> pixels = co_await ReadBack(target);
+  std::string jpeg;
+  if (pixels) jpeg = co_await Workers::Run([pixels] { return Encode(*pixels); });
+  taking_ = false;
+  if (jpeg.empty()) co_return;
+  NotePhoto photo{.id = QueltKit::NewId("p")};
+  for (const Subject& subject : subjects) {
+    photo.subjects.push_back(subject.id);
+    photo.names.push_back(subject.name);
+  }
+  KitPhotos::Keep(photo.id, jpeg);
+  QueltKit::AddPhoto(photo, std::move(jpeg));
+  ShowSaved(photo.names.empty() ? QueltLoc::Get("kit.photo.nothing")
+                                : QueltLoc::Get("kit.photo.shows", {Text::Join(photo.names, "  ·  ")}),
+            KitPhotos::Link(photo));
+  Count();
+}
+
+void KitCamera::ShowSaved(const std::string& words, const std::string& link) {
+  if (!node().shown()) return;
+  CreatorUI::Clear(*savedPicture_);
+  Image& frame = Factory::Panel(*savedPicture_, "Frame", ColorRole::SurfaceSunken, 8);
+  Factory::Size(frame, -1, 166, 1, 0);
+  CreatorPicture::Show(frame, link, {.longest = 640});
+  savedWords_->SetText(words);
+  saved_->node().SetActive(true);
+  savedUntil_ = Clock::RealTime() + SavedSeconds;
+}
+
+}  // namespace Quelt::Creator

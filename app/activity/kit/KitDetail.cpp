@@ -1,0 +1,175 @@
+// The right side of the notebook: one clue, pin or photo.
+#include "app/activity/kit/KitNotebookPage.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitPhotos.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr const char* Between = "  ·  ";
+constexpr float PictureHigh = 160, PhotoHigh = 360;
+
+template <class T>
+const T* Find(const std::vector<T>& list, std::string_view key, std::string_view beginning) {
+  if (!key.starts_with(beginning)) return nullptr;
+  const auto found = std::ranges::find(list, key.substr(beginning.size()), &T::id);
+  return found == list.end() ? nullptr : &*found;
+}
+
+void Picture(Node& page, const std::string& link, float height) {
+  if (link.empty()) return;
+  Image& frame = Factory::Panel(page, "Picture", ColorRole::SurfaceSunken, 12);
+  Factory::Size(frame, -1, height, 1, 0);
+  CreatorPicture::Show(frame, link, {.inset = 6, .icon = 40, .longest = 0});
+}
+
+void Words(Node& page, const std::string& words, TextRole role, ColorRole colour = ColorRole::TextPrimary) {
+  if (!words.empty()) CreatorUI::Words(page, words, role, colour).SetTags(false).SetWrap(true);
+}
+
+void LeftAligned(QueltButton& button, const std::string& words) {
+  Factory::FillWidth(button);
+  button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  button.label->SetAlign(AlignX::Left, AlignY::Middle);
+}
+
+}  // namespace
+
+void KitNotebookPage::BuildDetail() {
+  const Notebook& book = QueltKit::Book();
+  const auto entry = std::ranges::find_if(entries_, [&](const Entry& one) { return one.key == Selected(); });
+  const NoteClue* clue = Find(book.clues, Selected(), "clue:");
+  const NotePin* pin = Find(book.pinned, Selected(), "pin:");
+  const NotePhoto* photo = Find(book.photos, Selected(), "photo:");
+  std::string said = Selected();
+  if (entry != entries_.end()) said += entry->title + entry->line + entry->picture + entry->icon;
+  if (clue) said += Record::Write(*clue) + book.NoteOn(clue->id) + std::to_string(book.clues.size());
+  // What is being written there isn't disturbed.
+  if (said == detailSaid_ || (detailKey_ == Selected() && Editing::EditTypingFocus::Active())) return;
+  const bool same = std::exchange(detailKey_, Selected()) == Selected();
+  const Vector2 place = detailView_->position();
+  detailSaid_ = said;
+  CreatorUI::Clear(*detail_);
+  if (clue) Clue(*detail_, *clue);
+  if (pin) Pin(*detail_, *pin);
+  if (photo) Photo(*detail_, *photo);
+  detailView_->SetPosition(same ? place : Vector2{0, 1});
+}
+
+void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
+  const KitSettings* kit = KitSettings::Now();
+  const ClueCategory* category = kit ? kit->Category(clue.category) : nullptr;
+  Box& meta = CreatorUI::Row(page, "Meta", 8, 22);
+  std::string about;
+  auto add = [&](const std::string& words) {
+    if (!words.empty()) about += (about.empty() ? "" : Between) + words;
+  };
+  if (category) add(category->name.Get());
+  add(clue.source);
+  add(QueltKit::Clock(clue.at));
+  if (QueltKit::TeamBook() && !clue.byName.empty()) add(QueltLoc::Get("kit.detail.foundBy", {clue.byName}));
+  if (category) CreatorUI::Dot(meta, KitParts::ColourOf(category->color), 10);
+  Label& caption = CreatorUI::Words(meta, about, TextRole::Caption, ColorRole::TextSecondary);
+  caption.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  if (category) KitParts::Tint(caption, Lerp(KitParts::ColourOf(category->color), {1, 1, 1, 1}, 0.35f));
+  Words(page, clue.title, TextRole::Title);
+  Picture(page, clue.picture, PictureHigh);
+  Words(page, clue.text, TextRole::Body, ColorRole::TextSecondary);
+
+  if (!clue.links.empty()) CreatorUI::Overline(page, "kit.detail.linked");
+  for (const std::string& id : clue.links) {
+    const NoteClue* linked = QueltKit::Book().Clue(id);
+    if (!linked) continue;
+    LeftAligned(CreatorUI::Button(page, "", ButtonVariant::Ghost, "link",
+                                  {this, [this, id] { Select("clue:" + id); }}, ControlSize::Small),
+                linked->title);
+  }
+
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "kit.detail.myNote");
+  TextField& note = CreatorUI::Area(
+      page, "kit.detail.note.placeholder", QueltKit::Book().NoteOn(clue.id),
+      Action<const std::string&>([id = clue.id](const std::string& typed) { QueltKit::SetNote(id, typed); }), 120);
+  note.node().name = "Note";
+  note.limit = 2000;
+
+  Box& actions = CreatorUI::Row(page, "Actions", 10, 40);
+  QueltButton& link = CreatorUI::Button(actions, "kit.detail.link", ButtonVariant::Secondary, "link",
+                                        {this, [this, id = clue.id] { PickLink(id); }}, ControlSize::Medium,
+                                        "kit.detail.link.tip");
+  link.node().name = "Link";
+  link.SetInteractable(QueltKit::Book().clues.size() > 1);
+  QueltButton& important =
+      CreatorUI::Button(actions, clue.important ? "kit.detail.important.on" : "kit.detail.important",
+                        ButtonVariant::Secondary, "flag",
+                        Action<>([id = clue.id, on = !clue.important] { QueltKit::MarkImportant(id, on); }),
+                        ControlSize::Medium, "kit.detail.important.tip");
+  important.node().name = "Important";
+  important.SetSelected(clue.important);
+}
+
+void KitNotebookPage::Pin(Node& page, const NotePin& pin) {
+  Words(page, QueltLoc::Get("kit.pin.kind." + pin.kind) + Between + QueltKit::Clock(pin.at), TextRole::Caption,
+        ColorRole::TextSecondary);
+  Words(page, pin.title, TextRole::Title);
+  Picture(page, pin.picture, PictureHigh);
+  Words(page, pin.text, TextRole::Body, ColorRole::TextSecondary);
+  Box& actions = CreatorUI::Row(page, "Actions", 10, 40);
+  if (pin.kind == NotePin::Doc && KitWindow::documents->open) {
+    CreatorUI::Button(actions, "kit.pin.open", ButtonVariant::Primary, "open_in_new",
+                      Action<>([reference = pin.reference, at = std::max(pin.page, 1)] {
+                        KitWindow::Close();
+                        KitWindow::documents->open(reference, at);
+                      }));
+  }
+  CreatorUI::Button(actions, "kit.pin.remove", ButtonVariant::Ghost, "delete",
+                    Action<>([id = pin.id] { QueltKit::Unpin(id); }));
+}
+
+void KitNotebookPage::Photo(Node& page, const NotePhoto& photo) {
+  Words(page, QueltLoc::Get("kit.photo.meta", {QueltKit::Clock(photo.at)}), TextRole::Caption,
+        ColorRole::TextSecondary);
+  if (KitPhotos::Has(photo))
+    Picture(page, KitPhotos::Link(photo), PhotoHigh);
+  else
+    CreatorUI::Hint(page, "kit.photo.uploading");
+  std::string names;
+  for (const std::string& name : photo.names) names += (names.empty() ? "" : Between) + name;
+  Words(page, names.empty() ? QueltLoc::Get("kit.photo.nothing") : QueltLoc::Get("kit.photo.shows", {names}),
+        TextRole::Body);
+}
+
+// ---- connecting clues
+
+void KitNotebookPage::PickLink(const std::string& clue) {
+  constexpr int Order = CreatorUI::ModalOrder + 7;
+  const Notebook& book = QueltKit::Book();
+  const float height = std::clamp(50 * static_cast<float>(book.clues.size()) + 150, 260.0f, 600.0f);
+  links_ = CreatorUI::MakeModal("QueltKitLink", "kit.detail.link", 520, height, true, Order);
+  links_->Closing.Listen(Action<>(this, [this] { links_ = nullptr; }));
+  const NoteClue* from = book.Clue(clue);
+  for (const NoteClue& other : book.clues) {
+    if (other.id == clue || !from) continue;
+    const bool linked = std::ranges::count(from->links, other.id) > 0;
+    LeftAligned(CreatorUI::Button(*links_->body, "", linked ? ButtonVariant::Primary : ButtonVariant::Secondary,
+                                  linked ? "check" : "link",
+                                  {this,
+                                   [this, clue, id = other.id] {
+                                     QueltKit::Link(clue, id);
+                                     links_ = nullptr;
+                                   }}),
+                other.title);
+  }
+  links_->Show(true);
+}
+
+}  // namespace Quelt::Creator

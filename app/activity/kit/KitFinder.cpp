@@ -1,0 +1,103 @@
+#include "app/activity/kit/KitFinder.h"
+
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/moving/QueltInput.h"
+#include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+void KitFinder::CloseAny() {
+  if (KitFinder* finder = open_->Get()) finder->Close();
+}
+
+void KitFinder::Begin() {
+  KitWindow::Close();
+  CloseAny();
+  open_ = Ref<KitFinder>(*this);
+  openedAt_ = Clock::RealTime();
+  node().SetActive(true);
+  QueltMoveLock::Hold(this);
+  if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) QueltPointerMode::Capture();
+  Opened();
+}
+
+void KitFinder::Close() { node().SetActive(false); }
+
+void KitFinder::OnDisable() {
+  if (open_->Get() == this) open_ = Ref<KitFinder>();
+  QueltMoveLock::Drop(this);
+}
+
+void KitFinder::OnFrame() {
+  if (CreatorEdit::Editing() || !QueltKit::HasTool(Tool())) return Close();
+  if (Keyboard::WentDown(Key::Escape)) {
+    Keyboard::Take(Key::Escape);
+    return Escape();
+  }
+  Watch();
+  if (Listens() && Pressed() && Clock::RealTime() > openedAt_ + Calm) Press();
+}
+
+bool KitFinder::Pressed() const {
+  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Trigger)) return true;
+  if (Keyboard::WentDown(Key::Space) && !Editing::EditTypingFocus::Active()) {
+    QueltKeyClaims::UsedSpace();
+    return true;
+  }
+  const Mouse* mouse = DeviceManager::IsMobile() ? nullptr : Mouse::Current();
+  if (!mouse || !mouse->WentDown()) return false;
+  const Hit hit = Hits::First(Mouse::Pointer());
+  return !hit || !hit.node->Above<::Button>();
+}
+
+// ---- its look
+
+Label& KitFinder::Plate(Node& parent, Color colour) {
+  Image& plate = Factory::Panel(parent, "Plate", ColorRole::Surface, 12);
+  plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
+  plate.SetColor({0.03f, 0.04f, 0.06f, 0.85f});
+  plate.pointerTarget = false;
+  Factory::Row(plate, 0, {12, 12, 5, 5});
+  plate.node().Add<ContentFitter>([](ContentFitter& fit) {
+    fit.SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  });
+  Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong);
+  words.SetTags(false).SetWrap(false).pointerTarget = false;
+  KitParts::Tint(words, colour);
+  return words;
+}
+
+void KitFinder::Border(Node& box, Color colour, float width) {
+  struct Line {
+    const char* name;
+    Vector2 from, to, size;
+  };
+  for (const Line& line : {Line{"Below", {0, 0}, {1, 0}, {0, width}}, {"Above", {0, 1}, {1, 1}, {0, width}},
+                           {"Left", {0, 0}, {0, 1}, {width, 0}}, {"Right", {1, 0}, {1, 1}, {width, 0}}}) {
+    Box& side = Factory::Rect(box, line.name);
+    side.SetAnchors(line.from, line.to).SetAnchoredPosition({}).SetSizeDelta(line.size);
+    side.node().Add<Image>([&](Image& image) {
+      image.SetColor(colour);
+      image.pointerTarget = false;
+    });
+  }
+}
+
+std::string KitFinder::DeviceKey(std::string_view key) {
+  return std::string(key) + (DeviceManager::IsHeadset() ? ".headset" : DeviceManager::IsMobile() ? ".touch" : "");
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,44 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// What the camera and the scanner have in common: the player stands still, looks around, and presses. One of them is
+// open at a time. It stands on its canvas.
+class KitFinder : public Component {
+ public:
+  static constexpr int CanvasOrder = 28998;
+  static constexpr double Calm = 0.4;  // seconds after the opening in which no press counts: it was meant for a button
+  static bool AnyOpen() { return open_->Get() != nullptr; }
+  static void CloseAny();
+
+  void Begin();
+  void Close();
+  void OnFrame() override;
+  void OnDisable() override;
+
+ protected:
+  virtual std::string_view Tool() const = 0;
+  virtual void Opened() {}
+  virtual void Watch() = 0;            // in each frame
+  virtual void Press() = 0;            // space, a click, a finger's button or the trigger
+  virtual void Escape() { Close(); }
+  virtual bool Listens() const { return true; }  // to presses
+
+  template <class T>
+  static T& Make(const char* name) {
+    ::Canvas& canvas = CreatorUI::Canvas(name, CanvasOrder);
+    canvas.node().SetActive(false);
+    return canvas.node().Add<T>();
+  }
+  static Label& Plate(Node& parent, Color words);  // a dark one, as wide as its words
+  static void Border(Node& box, Color colour, float width);
+  static std::string DeviceKey(std::string_view key);  // "….touch" on phones, "….headset" in a headset
+
+ private:
+  bool Pressed() const;
+  static inline PerRun<Ref<KitFinder>> open_;
+  double openedAt_ = 0;
+};
+
+}  // namespace Quelt::Creator

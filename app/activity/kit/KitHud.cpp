@@ -1,0 +1,104 @@
+// The ways to the kit's window.
+#include "app/activity/clues/KitTools.h"
+#include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitFinder.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/documents/DocReader.h"
+#include "app/making/documents/QueltDocs.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/moving/QueltInput.h"
+#include "app/room/QueltSharedHud.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltSharedHud;
+
+namespace {
+
+constexpr const char* ButtonName = "Kit";
+
+bool Offered() { return QueltCreatorNet::Online() && KitWindow::CanOpen(); }
+
+std::string KeyName() {
+  const Key key = Keyboard::Printing("k");
+  const std::string label = Keyboard::Label(key == Key::None ? Key::K : key);
+  return label.empty() ? "K" : label;
+}
+
+void ToggleOnDocuments() {
+  if (KitWindow::IsOpen()) return KitWindow::Close();
+  KitWindow::Open(KitWindow::HasDocuments() ? KitWindow::Documents : "");
+}
+
+void KeepPage(const std::string& document, int page) {
+  QueltKit::Pin({.kind = NotePin::Doc,
+                 .reference = document,
+                 .page = page,
+                 .title = QueltDocs::NameOf(document) + "  ·  " + QueltLoc::Get("kit.pin.page", {page})});
+}
+
+class KitHud final : public Component {
+ public:
+  void OnFrame() override {
+    ReadKeys();
+    if (Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + 0.3;
+    if (KitWindow::IsOpen() && !KitWindow::CanOpen()) KitWindow::Close();
+    LendPage();
+    if (Node* button = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, ButtonName)) {
+      if (auto* tip = button->Get<UI::QueltTooltipTarget>()) tip->SetKey("kit.button.tip", {KeyName()});
+    }
+  }
+
+ private:
+  static void ReadKeys() {
+    if (KitFinder::AnyOpen() || Editing::EditTypingFocus::Active()) return;
+    if (DeviceManager::IsHeadset()) {
+      if (QueltInput::ControllerPressed(QueltHand::Left, QueltControllerButton::Secondary) && KitWindow::CanOpen())
+        ToggleOnDocuments();
+    } else if (!DeviceManager::IsMobile() && Keyboard::WentDown("k", Key::K) && KitWindow::CanOpen()) {
+      KitWindow::Toggle();
+    }
+  }
+  static void LendPage() {
+    const Action<const std::string&, int> keep(&KeepPage);
+    const bool may = QueltKit::HasTool(KitSettings::Notebook) && !CreatorEdit::Editing();
+    if (may && !*DocReader::Keep) DocReader::Keep = keep;
+    if (!may && *DocReader::Keep == keep) DocReader::Keep = Action<const std::string&, int>();
+  }
+  double nextLook_ = 0;
+};
+
+}  // namespace
+
+void KitParts::AddHud() {
+  Scenes::Kept().Add("QueltKitHud").Add<KitHud>();
+  QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = ButtonName,
+                                                  .icon = "description",
+                                                  .tipKey = "kit.button.tip",
+                                                  .press = Action<>(&KitWindow::Toggle),
+                                                  .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
+                                                  .lit = [] { return KitWindow::IsOpen(); }});
+  QueltWristMenu::AddTile({.id = "kit",
+                           .icon = "folder_open",
+                           .label = "kit.tab.notebook",
+                           .offered = &Offered,
+                           .press = Action<>(&ToggleOnDocuments),
+                           .first = true});
+  // For windows of features that come before the kit.
+  KitTools::Has->Add([](const std::string& tool) { return QueltKit::HasTool(tool); });
+  KitTools::OpenBeside->Listen(Action<const std::string&>([](const std::string& tool) {
+    tool == KitSettings::Calculator ? KitCalculator::OpenOverWindow() : KitWindow::UseTool(tool);
+  }));
+}
+
+}  // namespace Quelt::Creator

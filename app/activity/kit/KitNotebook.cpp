@@ -1,0 +1,212 @@
+#include "app/activity/kit/KitNotebook.h"
+
+#include "app/activity/kit/QueltKit.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/backend/client/Outbox.h"
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/client/QueltRealtime.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/HubRoom.h"
+#include "base/Base64.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "base/Workers.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char* TeamNotice = "kit.team";
+constexpr double LongestPause = 60;
+
+PerPerson<Notebook> book;
+
+}  // namespace
+
+const Notebook& KitNotebook::Now() { return *book; }
+Notebook& KitNotebook::Edit() { return *book; }
+
+void KitNotebook::Boot() { Scenes::Kept().Add("QueltKit").Add<KitNotebook>(); }
+
+void KitNotebook::OnCreate() {
+  instance_ = this;
+  QueltSessions::Changed->Listen(this, &KitNotebook::LookAgain);
+  QueltPlayers::SetupChanged->Listen(this, &KitNotebook::LookAgain);
+  QueltPlayers::TeamChanged->Listen(
+      Action<RoomPlayer*, const std::string&>(this, [this](RoomPlayer*, const std::string&) { LookAgain(); }));
+  // While the line was down, others may have written.
+  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) {
+    loaded_ = false;
+    LookAgain();
+  }));
+  Realtime::QueltRealtime::Connected->Listen(Action<>(this, [this] { loaded_ = false; }));
+  Realtime::QueltRealtime::On<News>("notebook.changed", this, &KitNotebook::HearDevice);
+  Net::KeepUntilHeard(TeamNotice);
+  Net::OnNotice(TeamNotice, this, &KitNotebook::HearTeam, [](const RoomPlayer* by) {
+    return by && QueltKit::TeamBook() && QueltPlayers::TeamOf(by) == QueltPlayers::TeamOf();
+  });
+}
+
+// ---- where it is kept
+
+std::string KitNotebook::Place::Name() const {
+  return (kept ? std::to_string(QueltSessions::SceneOf(room)) : session) + "/" + owner;
+}
+std::string KitNotebook::Place::Route() const {
+  return (kept ? "Sessions/keptNotebook/" : "Sessions/notebook/") + Name();
+}
+
+KitNotebook::Place KitNotebook::PlaceNow() {
+  const JoinedRoom* room = Net::Online() ? HubRoom::Now().Here() : nullptr;
+  const std::string owner = QueltKit::Owner();
+  if (!room || owner.empty() || QueltSessions::SceneOf(room->name) <= 0) return {};
+  const KitSettings* kit = KitSettings::Now();
+  const bool kept = kit && kit->keep && !QueltKit::TeamBook();
+  return {room->name, kept ? "" : QueltSessions::Current(), owner, kept};
+}
+
+// The session may just be opening: the Outbox finds its id later.
+std::string KitNotebook::RouteToWrite(const Place& place) {
+  return place.kept ? place.Route() : "Sessions/notebook/" + QueltSessions::InRoute() + "/" + place.owner;
+}
+
+void KitNotebook::LookAgain() {
+  look_ = true;
+}
+
+void KitNotebook::OnFrame() {
+  if (std::exchange(look_, false)) {
+    const Place place = PlaceNow();
+    if (place != place_.value_or(Place())) Follow(place);
+  }
+  if (!place_ || loaded_ || loading_ || !place_->IsKnown() || Clock::RealTime() < loadAt_) return;
+  Load(*place_).Forget();
+}
+
+// Into another notebook one takes along only the clues that one has found oneself.
+void KitNotebook::Follow(const Place& place) {
+  const std::optional<Place> before = std::exchange(place_, place.room.empty() ? std::nullopt : std::optional(place));
+  loaded_ = false;
+  failures_ = 0;
+  loadAt_ = 0;
+  if (!place_) {
+    if (before) *book = {};
+    (*QueltKit::Changed)();
+    return;
+  }
+  // It only got its id now.
+  if (before && before->room == place.room && before->owner == place.owner && before->kept == place.kept &&
+      before->session.empty())
+    return;
+  if (before) {
+    Notebook own;
+    const std::string me = Net::AccountOf(nullptr);
+    if (before->room == place.room) {
+      for (NoteClue& clue : book->clues) {
+        if (clue.by != me) continue;
+        clue.links.clear();
+        clue.important = false;
+        own.clues.push_back(std::move(clue));
+      }
+    }
+    *book = std::move(own);
+  }
+  if (!book->IsEmpty()) Outbox::Add(RouteToWrite(place), "changes", Record::ToTree(*book));
+  Publish();
+  (*QueltKit::Changed)();
+}
+
+// ---- the backend
+
+Task<> KitNotebook::Load(Place place) {
+  loading_ = loaded_ = true;  // what comes meanwhile asks for another look
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get(place.Route());
+  loading_ = false;
+  if (place_ != place) co_return;
+  const Reading<Notebook> read = Record::Read<Notebook>(PartOf(reply.data, "notebook"));
+  if (!reply.ok || !read) {
+    // The backend hears a moment later than we do who is in which team.
+    loaded_ = false;
+    loadAt_ = Clock::RealTime() + std::min<double>(1 << std::min(failures_++, 6), LongestPause);
+    if (failures_ == 4) Log::Warning("[Kit] notebook not read: " + std::to_string(reply.status) + " " + reply.reason);
+    co_return;
+  }
+  book->Merge(*read);
+  Publish();
+  (*QueltKit::Changed)();
+}
+
+Task<std::optional<Notebook>> KitNotebook::Read(std::string owner) {
+  Place place = PlaceNow();
+  if (place.room.empty()) co_return std::nullopt;
+  const KitSettings* kit = KitSettings::Now();
+  place.kept = kit && kit->keep && !owner.starts_with("team-");
+  place.session = QueltSessions::Current();
+  place.owner = std::move(owner);
+  if (!place.IsKnown()) co_return std::nullopt;
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist(place.Route());
+  const Reading<Notebook> read = Record::Read<Notebook>(PartOf(reply.data, "notebook"));
+  co_return reply.ok && read ? std::optional(*read) : std::nullopt;
+}
+
+// ---- those who share it
+
+void KitNotebook::Publish() {
+  std::vector<std::string> ids;
+  for (const NoteClue& clue : book->clues) ids.push_back(clue.id);
+  const std::string now = Text::Join(ids, ",");
+  if (Net::Info(Net::Me(), QueltKit::CluesKey) != now) Net::SetInfo(Net::Me(), QueltKit::CluesKey, now);
+}
+
+void KitNotebook::Share(const Notebook& change) {
+  Publish();
+  if (instance_) {
+    // The role or the session may have changed in this very frame.
+    if (const Place place = PlaceNow(); place != instance_->place_.value_or(Place())) instance_->Follow(place);
+    if (instance_->place_)
+      Outbox::Add(RouteToWrite(*instance_->place_), "changes", Record::ToTree(change));
+  }
+  if (QueltKit::TeamBook() && Net::Online()) {
+    std::vector<RoomPlayer*> mates = QueltPlayers::InTeam(QueltPlayers::TeamOf());
+    std::erase(mates, Net::Me());
+    Net::Notice(TeamNotice, Shared{QueltKit::Owner(), change}, mates);
+  }
+  (*QueltKit::Changed)();
+}
+
+void KitNotebook::SharePhoto(const std::string& photo, std::string jpeg) {
+  if (!instance_ || !instance_->place_) return;
+  Outbox::Post(RouteToWrite(*instance_->place_), {{"photo", photo}, {"jpeg", std::move(jpeg)}});
+}
+
+void KitNotebook::HearTeam(RoomPlayer*, const Shared& shared) {
+  if (shared.owner == QueltKit::Owner()) Take(shared.add);
+}
+
+void KitNotebook::HearDevice(const News& news) {
+  if (place_ && place_->IsKnown() && news.place == place_->Name()) Take(news.change);
+}
+
+// Somebody else's change, or one from another device of the player here.
+void KitNotebook::Take(const Notebook& change) {
+  std::vector<std::string> had;
+  for (const NoteClue& clue : book->clues) had.push_back(clue.id);
+  book->Merge(change);
+  Publish();
+  (*QueltKit::Changed)();
+  const std::vector<NoteClue> clues = book->clues;  // listeners may change it
+  for (const NoteClue& clue : clues) {
+    if (std::ranges::find(had, clue.id) != had.end()) continue;
+    if (clue.by != Net::AccountOf(nullptr))
+      UI::QueltToasts::ShowIcon(UI::QueltLoc::Get("kit.toast.teamClue", {clue.byName, clue.title}), "lightbulb",
+                                UI::ToastKind::Info, QueltKit::ToastSeconds);
+    (*QueltKit::ClueAdded)(clue.id);
+  }
+}
+
+}  // namespace Quelt::Creator

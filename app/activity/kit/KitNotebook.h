@@ -1,0 +1,63 @@
+#pragma once
+#include "base/Event.h"
+#include "base/Only.h"
+#include "base/Task.h"
+#include "engine/scene/Component.h"
+#include "rooms/notebooks/Notebook.h"
+#include "rooms/RoomPlayer.h"
+
+namespace Quelt::Creator {
+
+// The notebook of the player here, and its way to the backend and to all who share it. Each change goes out at once;
+// what can't is kept by the Outbox, and a notebook that was left still gets what was written in it.
+class KitNotebook final : public Component {
+ public:
+  static const Notebook& Now();
+  static Notebook& Edit();
+  static void Share(const Notebook& change);  // which was just made in the notebook
+  static void SharePhoto(const std::string& photo, std::string jpeg);
+  // That of another person or team, for hosts. None if it can't be had.
+  static Task<std::optional<Notebook>> Read(std::string owner);
+
+  static void Boot();
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  // Where a notebook is kept: "session/owner", or "scene/account" for one that goes on with the next session.
+  struct Place {
+    std::string room, session, owner;
+    bool kept = false;
+    bool operator==(const Place&) const = default;
+    std::string Name() const;
+    std::string Route() const;
+    bool IsKnown() const { return kept || !session.empty(); }  // the session has an id
+  };
+  struct Shared {
+    std::string owner;
+    Notebook add;
+    FIELDS(owner, add)
+  };
+  struct News {
+    std::string place;
+    Notebook change;
+    FIELDS(place, change)
+  };
+  static Place PlaceNow();
+  static std::string RouteToWrite(const Place& place);
+  void LookAgain();
+  void Follow(const Place& place);
+  Task<> Load(Place place);
+  void HearTeam(RoomPlayer* by, const Shared& shared);
+  void HearDevice(const News& news);
+  static void Take(const Notebook& change);
+  static void Publish();
+
+  static inline Only<KitNotebook> instance_;
+  std::optional<Place> place_;
+  bool look_ = true, loaded_ = false, loading_ = false;
+  double loadAt_ = 0;
+  int failures_ = 0;
+};
+
+}  // namespace Quelt::Creator

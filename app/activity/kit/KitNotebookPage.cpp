@@ -1,0 +1,267 @@
+#include "app/activity/kit/KitNotebookPage.h"
+
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitPhotos.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/widgets/QueltLazyList.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "base/Text.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr const char* Between = "  ·  ";
+constexpr float LeftWide = 390, LeftPhone = 360, RowHigh = 60;
+constexpr size_t AtOnce = 14;
+
+struct Looking {
+  std::string filter = KitNotebookPage::All, search, selected;
+};
+PerPerson<Looking> looking;  // goes on when the window is opened again
+
+const KitSettings& Settings() {
+  static const KitSettings none;
+  const KitSettings* kit = KitSettings::Now();
+  return kit ? *kit : none;
+}
+
+std::string Joined(std::initializer_list<std::string> parts) {
+  std::string all;
+  for (const std::string& part : parts) {
+    if (!part.empty()) all += (all.empty() ? "" : Between) + part;
+  }
+  return all;
+}
+
+bool Matches(std::string_view search, std::initializer_list<std::string_view> words) {
+  return search.empty() ||
+         std::ranges::any_of(words, [&](std::string_view text) { return Text::ContainsIgnoringCase(text, search); });
+}
+
+float LeftWidth() { return DeviceManager::IsMobile() ? LeftPhone : LeftWide; }
+
+Label& OneLine(Label& label) { return label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis); }
+
+}  // namespace
+
+// ---- what is listed
+
+std::vector<KitNotebookPage::Entry> KitNotebookPage::Entries(const Notebook& book, std::string_view filter,
+                                                             std::string_view search) {
+  std::vector<Entry> entries;
+  const Color muted = CreatorUI::C(ColorRole::TextMuted);
+  if (filter != Pinned && filter != Photos) {
+    for (const NoteClue& clue : book.clues) {
+      if (filter != All && clue.category != filter) continue;
+      const std::string note = search.empty() ? "" : book.NoteOn(clue.id);
+      if (!Matches(search, {clue.title, clue.text, clue.source, note})) continue;
+      const ClueCategory* category = Settings().Category(clue.category);
+      entries.push_back({.key = "clue:" + clue.id,
+                         .at = clue.at,
+                         .title = clue.title,
+                         .line = Joined({category ? category->name.Get() : "", clue.source}),
+                         .picture = clue.picture,
+                         .icon = clue.important ? "flag" : "lightbulb",
+                         .tone = category ? KitParts::ColourOf(category->color) : muted,
+                         .important = clue.important});
+    }
+  }
+  if (filter == All || filter == Pinned) {
+    for (const NotePin& pin : book.pinned) {
+      if (!Matches(search, {pin.title, pin.text})) continue;
+      entries.push_back({.key = "pin:" + pin.id,
+                         .at = pin.at,
+                         .title = pin.title,
+                         .line = QueltLoc::Get("kit.pin.kind." + pin.kind),
+                         .picture = pin.picture,
+                         .icon = "flag",
+                         .tone = muted});
+    }
+  }
+  if (filter == All || filter == Photos) {
+    for (const NotePhoto& photo : book.photos) {
+      const std::vector<std::string> first(photo.names.begin(),
+                                           photo.names.begin() + std::min<ptrdiff_t>(std::ssize(photo.names), 2));
+      if (!Matches(search, {Text::Join(photo.names, "\n")})) continue;
+      entries.push_back({.key = "photo:" + photo.id,
+                         .at = photo.at,
+                         .title = first.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(first, ", "),
+                         .line = QueltLoc::Get("kit.photo.meta", {QueltKit::Clock(photo.at)}),
+                         .picture = KitPhotos::Has(photo) ? KitPhotos::Link(photo) : "",
+                         .icon = "photo_camera_lg",
+                         .tone = muted});
+    }
+  }
+  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
+    return a.important != b.important ? a.important : a.at > b.at;
+  });
+  return entries;
+}
+
+// ---- the page
+
+KitNotebookPage::KitNotebookPage(Node& page) {
+  Box& book = CreatorUI::Row(page, "Book", 16, -1, Align::UpperLeft);
+  book.node().Get<RowLayout>()->SetExpand(false, true);
+  Factory::Size(book, -1, -1, 1, 1);
+  Box& left = CreatorUI::Column(book, "Left", 8);
+  Factory::Size(left, LeftWidth(), -1, 0, 1);
+  TextField& search = CreatorUI::SearchBox(left, {this, [this](const std::string& typed) {
+                                                    looking->search = Text::Trim(typed);
+                                                    BuildRows();
+                                                  }});
+  search.SetQuietly(looking->search);
+  chips_ = CreatorUI::Column(left, "Chips", 6);
+  const CreatorUI::List list = CreatorUI::Scroll(left, "List");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  list_ = list.view;
+  UI::QueltLazyList::Drive(&list.view, {this, &KitNotebookPage::More});
+  const CreatorUI::List detail = CreatorUI::Scroll(book, "Detail");
+  detail.content.node().Get<ColumnLayout>()->SetSpacing(12).SetPadding({8, 16, 4, 16});
+  detailView_ = detail.view;
+  detail_ = detail.content;
+  Refresh();
+}
+
+void KitNotebookPage::Refresh() {
+  BuildChips();
+  BuildRows();
+}
+
+void KitNotebookPage::BuildChips() {
+  const Notebook& book = QueltKit::Book();
+  std::string said = looking->filter;
+  struct Chip {
+    std::string id, words;
+    std::optional<Color> dot;
+  };
+  std::vector<Chip> chips{
+      {All, QueltLoc::Get("kit.filter.all", {book.clues.size() + book.pinned.size() + book.photos.size()}), {}}};
+  for (const ClueCategory& category : Settings().categories) {
+    const auto count = std::ranges::count(book.clues, category.id, &NoteClue::category);
+    if (count > 0 || Settings().emptyCategories)
+      chips.push_back({category.id, QueltLoc::Get("kit.filter.category", {category.name.Get(), count}),
+                       KitParts::ColourOf(category.color)});
+  }
+  if (!book.pinned.empty()) chips.push_back({Pinned, QueltLoc::Get("kit.filter.pinned", {book.pinned.size()}), {}});
+  if (!book.photos.empty()) chips.push_back({Photos, QueltLoc::Get("kit.filter.photos", {book.photos.size()}), {}});
+  for (const Chip& chip : chips) said += "|" + chip.words;
+  if (std::exchange(chipsSaid_, said) == said) return;
+  CreatorUI::Clear(*chips_);
+  lineUsed_ = 0;
+  for (const Chip& chip : chips) AddChip(chip.id, chip.words, chip.dot);
+}
+
+// Into the last line, as long as it has room.
+void KitNotebookPage::AddChip(const std::string& id, const std::string& words, std::optional<Color> dot) {
+  constexpr float Gap = 6, Slack = 4;
+  Node* line = lineUsed_ > 0 ? chips_->node().children().back() : nullptr;
+  if (!line) line = &CreatorUI::Row(*chips_, "ChipRow", Gap, 32).node();
+  QueltButton& chip = CreatorUI::Button(*line, "", ButtonVariant::Secondary, "", {this, [this, id] {
+                                                                                    looking->filter = id;
+                                                                                    looking->selected.clear();
+                                                                                    Refresh();
+                                                                                  }},
+                                        ControlSize::Small);
+  chip.node().name = "Chip_" + id;
+  chip.label->SetTags(false).SetText(words);
+  if (dot) CreatorUI::Dot(chip.node(), *dot, 10).node().SetIndex(0);
+  chip.SetSelected(looking->filter == id);
+  const float width = Layout::Preferred(*chip.node().Get<Box>(), 0);
+  if (lineUsed_ > 0 && lineUsed_ + Gap + width > LeftWidth() - Slack) {
+    chip.node().SetParent(&CreatorUI::Row(*chips_, "ChipRow", Gap, 32).node(), Keep::Local);
+    lineUsed_ = 0;
+  }
+  lineUsed_ += width + (lineUsed_ > 0 ? Gap : 0);
+}
+
+// ---- the list
+
+void KitNotebookPage::BuildRows() {
+  entries_ = Entries(QueltKit::Book(), looking->filter, looking->search);
+  if (!std::ranges::count(entries_, looking->selected, &Entry::key))
+    looking->selected = entries_.empty() ? "" : entries_.front().key;
+  wanted_ = std::clamp(wanted_, std::min(AtOnce, entries_.size()), entries_.size());
+  std::vector<Row> before = std::exchange(rows_, {});
+  for (size_t i = 0; i < wanted_; ++i) {
+    const Entry& entry = entries_[i];
+    const std::string said = entry.title + "\n" + entry.line + "\n" + entry.picture + "\n" + entry.icon +
+                             (entry.key == looking->selected ? "\n!" : "\n");
+    const auto same = std::ranges::find_if(before, [&](const Row& row) { return row.key == entry.key; });
+    const bool keeps = same != before.end() && same->said == said && same->node;
+    rows_.push_back({entry.key, said, keeps ? same->node : Ref<Node>(BuildRow(entry))});
+    if (keeps) before.erase(same);
+    rows_.back().node->SetIndex(static_cast<int>(i));
+  }
+  for (const Row& row : before) {
+    if (!row.node) continue;
+    row.node->SetActive(false);
+    Destroy(*row.node);
+  }
+  if (empty_) Destroy(*empty_);
+  if (entries_.empty()) {
+    const Notebook& book = QueltKit::Book();
+    const std::string key = book.clues.empty() && book.pinned.empty() && book.photos.empty() ? "kit.empty" : "kit.noMatch";
+    empty_ = CreatorUI::EmptyState(list_->content()->node(), "lightbulb", key, key + ".line", 300).node();
+  }
+  if (auto* lazy = list_->node().Get<UI::QueltLazyList>()) lazy->hasMore = wanted_ < entries_.size();
+  BuildDetail();
+}
+
+void KitNotebookPage::More() {
+  wanted_ = std::min(wanted_ + AtOnce, entries_.size());
+  BuildRows();
+}
+
+const std::string& KitNotebookPage::Selected() { return looking->selected; }
+
+void KitNotebookPage::Select(const std::string& key) {
+  looking->selected = key;
+  if (std::ranges::count(entries_, key, &Entry::key)) return BuildRows();
+  looking->filter = All;
+  looking->search.clear();
+  Refresh();
+}
+
+Node& KitNotebookPage::BuildRow(const Entry& entry) {
+  const bool selected = entry.key == looking->selected;
+  Box& card = CreatorUI::Card(list_->content()->node(), "Entry_" + entry.key,
+                              selected ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
+  Factory::Size(card, -1, RowHigh, 1);
+  if (selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  card.node()
+      .Add<::Button>([](::Button& button) { button.tinted = false; })
+      .clicked.Listen(Action<>(this, [this, key = entry.key] { Select(key); }));
+  Box& row = CreatorUI::Row(card, "Row", 10, RowHigh);
+  row.node().Get<RowLayout>()->SetPadding({10, 10, 8, 8});
+  Image& thumb = Factory::Panel(row, "Thumb", ColorRole::Surface, 8);
+  thumb.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
+  thumb.SetColor(entry.tone.WithAlpha(0.22f));
+  thumb.pointerTarget = false;
+  Factory::Size(thumb, 44, 44, 0, 0);
+  if (entry.picture.empty()) {
+    Image& icon = CreatorUI::Icon(thumb, entry.icon, 22);
+    icon.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
+    icon.SetColor(entry.tone);
+    icon.pointerTarget = false;
+    CreatorUI::Loose(icon);
+    icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  } else {
+    CreatorPicture::Show(thumb, entry.picture, {.icon = 22, .longest = 160, .covers = true});
+  }
+  Box& words = CreatorUI::Column(row, "Words", 2);
+  Factory::FillWidth(words);
+  OneLine(CreatorUI::Words(words, entry.title.empty() ? "-" : entry.title, TextRole::BodyStrong)).pointerTarget = false;
+  OneLine(CreatorUI::Words(words, entry.line, TextRole::Caption, ColorRole::TextMuted)).pointerTarget = false;
+  return card.node();
+}
+
+}  // namespace Quelt::Creator

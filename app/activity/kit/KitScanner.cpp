@@ -1,0 +1,211 @@
+#include "app/activity/kit/KitScanner.h"
+
+#include <numbers>
+
+#include "app/activity/cards/QueltInfo.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/panels/CreatorPicture.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr Color Plain{0.95f, 0.97f, 0.98f, 0.7f};
+
+PerRun<Ref<KitScanner>> instance;
+
+bool Crosses(const Ray& ray, const Bounds& box) {
+  float from = 0, to = std::numeric_limits<float>::max();
+  for (int axis = 0; axis < 3; ++axis) {
+    const float way = ray.direction[axis], start = ray.origin[axis];
+    if (std::abs(way) < 1e-6f) {
+      if (start < box.min[axis] || start > box.max[axis]) return false;
+      continue;
+    }
+    const float a = (box.min[axis] - start) / way, b = (box.max[axis] - start) / way;
+    from = std::max(from, std::min(a, b));
+    to = std::min(to, std::max(a, b));
+  }
+  return from <= to;
+}
+
+float Between(Vector3 a, Vector3 b) {  // degrees
+  return std::atan2(Cross(a, b).Length(), Dot(a, b)) * 180 / std::numbers::pi_v<float>;
+}
+
+// Things that the view passes through come before those beside it, and of these the nearest to its middle.
+Component* Aim() {
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye) return nullptr;
+  const Ray ray = eye->Through(eye->PixelSize() / 2);
+  std::vector<Component*> things;
+  for (QueltItem* item : QueltItem::Present()) things.push_back(item);
+  for (QueltInfo* info : QueltInfo::Present()) things.push_back(info);
+  Component* best = nullptr;
+  float bestAngle = KitScanner::Angle;
+  for (Component* thing : things) {
+    if (!thing->node().shown()) continue;
+    const Bounds area = QueltSight::DrawnArea(&thing->node());
+    if (area.size().Length() < 1e-5f) continue;
+    if ((Min(Max(ray.origin, area.min), area.max) - ray.origin).Length() > KitScanner::Reach) continue;
+    const float angle = Crosses(ray, area) ? 0 : Between(ray.direction, area.center() - ray.origin);
+    if (angle >= bestAngle || !QueltSight::Visible(&thing->node(), area)) continue;
+    best = thing;
+    bestAngle = angle;
+  }
+  return best;
+}
+
+std::string NameOf(const Component& thing) {
+  if (const auto* item = dynamic_cast<const QueltItem*>(&thing)) return item->Name();
+  return dynamic_cast<const QueltInfo&>(thing).Title();
+}
+
+}  // namespace
+
+void KitScanner::Open() {
+  if (!QueltKit::HasTool(KitSettings::Scanner)) return;
+  if (!*instance) instance = Ref<KitScanner>(Make<KitScanner>("QueltKitScanner"));
+  (*instance)->Begin();
+}
+
+std::string_view KitScanner::Tool() const { return KitSettings::Scanner; }
+
+void KitScanner::OnCreate() {
+  Build();
+  UI::QueltLoc::Changed().Listen(Action<>(this, [this] {
+    CreatorUI::Clear(node());
+    Build();
+  }));
+}
+
+void KitScanner::OnDisable() {
+  KitFinder::OnDisable();
+  Hide();
+}
+
+void KitScanner::Build() {
+  const auto middle = [](Box& box) -> Box& { return box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}); };
+  ring_ = Factory::Rect(node(), "Aim");
+  middle(*ring_).SetAnchoredPosition({}).SetSizeDelta({76, 76});
+  Border(*ring_, Plain, 3);
+  Image& dot = CreatorUI::Dot(node(), CreatorUI::C(ColorRole::Accent), 8);
+  dot.pointerTarget = false;
+  middle(dot.box()).SetAnchoredPosition({}).SetSizeDelta({8, 8});
+  plate_ = Plate(node(), {0.4f, 0.91f, 0.98f, 1});
+  middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
+
+  Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
+  bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta({760, 64});
+  Factory::Row(bar, 14, {18, 12, 10, 10});
+  CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
+  Factory::Size(CreatorUI::Hint(bar, DeviceKey("kit.scanner.keys")).SetWrap(true), 10, 40, 1);
+  CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "center_focus_strong", {this, &KitScanner::Scan})
+      .node()
+      .name = "Scan";
+  CreatorUI::IconButton(bar, "Close", "close", "kit.scanner.close.tip", {this, [this] { Close(); }},
+                        ControlSize::Medium, ButtonVariant::Secondary);
+}
+
+void KitScanner::Watch() {
+  aimed_ = Ref<Component>(Aim());
+  plate_->SetText(aimed_ ? QueltLoc::Get("kit.scanner.aimed", {NameOf(*aimed_)}) : QueltLoc::Get("kit.scanner.nothing"));
+  const Color colour = aimed_ ? CreatorUI::C(ColorRole::Accent) : Plain;
+  for (Node* side : ring_->node().children()) side->Get<Image>()->SetColor(colour);
+}
+
+void KitScanner::Escape() { card_ && card_->IsShown() ? Hide() : Close(); }
+
+void KitScanner::Hide() {
+  if (card_) card_->Show(false);
+}
+
+// ---- a reading
+
+void KitScanner::Scan() {
+  if (!aimed_) return UI::QueltToasts::ShowKey("kit.scanner.missed");
+  if (!card_) {
+    card_ = CreatorUI::MakeModal("QueltKitScanned", "", 440, 0, true, CreatorUI::ModalOrder + 2);
+    card_->InPlay();
+    card_->Closing.Listen(this, &KitScanner::Hide);
+  }
+  CreatorUI::Clear(*card_->body);
+  CreatorUI::Clear(*card_->footer);
+  card_->Kicker(QueltLoc::Get("kit.scanner.kicker"));
+  reading_ = {.kind = NotePin::Scan};
+  if (const auto* item = dynamic_cast<const QueltItem*>(aimed_.Get()))
+    ShowItem(*item);
+  else
+    ShowCard(dynamic_cast<const QueltInfo&>(*aimed_));
+  ShowReading();
+}
+
+void KitScanner::ShowItem(const QueltItem& item) {
+  reading_.reference = KitParts::SubjectOf(item.element());
+  reading_.title = item.Name();
+  const std::shared_ptr<const ItemDef> def = item.Def();
+  if (!def) return;
+  Box& body = *card_->body;
+  reading_.picture = def->icon;
+  const std::string description = def->description.Get();
+  if (!description.empty())
+    CreatorUI::Words(body, description, TextRole::Body, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
+  for (const ItemProperty& property : def->properties) {
+    const std::optional<Json> value = item.Value(property.key);
+    if (!value) continue;
+    const std::string name = property.name.Get(), label = name.empty() ? property.key : name,
+                      words = property.Words(*value);
+    Box& row = CreatorUI::Row(body, "Property", 12, 30);
+    Factory::Size(CreatorUI::Words(row, label, TextRole::Body, ColorRole::TextSecondary).SetTags(false), 10, 28, 1);
+    Label& said = CreatorUI::Words(row, words, TextRole::BodyStrong);
+    Factory::Size(said.SetTags(false).SetAlign(AlignX::Right, AlignY::Middle), 180, 28, 0);
+    reading_.text += (reading_.text.empty() ? "" : "\n") + label + ": " + words;
+  }
+  if (def->properties.empty() && description.empty()) CreatorUI::Hint(body, "kit.scanner.noProperties");
+}
+
+void KitScanner::ShowCard(const QueltInfo& info) {
+  const InfoBlock& block = info.block();
+  reading_.reference = KitParts::SubjectOf(info.element());
+  reading_.title = info.Title();
+  reading_.text = block.text.Get();
+  Box& body = *card_->body;
+  if (!block.pictures.empty()) {
+    reading_.picture = block.pictures.front();
+    Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 12);
+    Factory::Size(frame, -1, 170, 1, 0);
+    CreatorPicture::Show(frame, reading_.picture, {.inset = 6, .icon = 40});
+  }
+  if (!reading_.text.empty())
+    CreatorUI::Words(body, reading_.text, TextRole::Body, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
+}
+
+void KitScanner::ShowReading() {
+  card_->title->SetTags(false).SetText(reading_.title);
+  QueltKit::RaiseScanned(reading_.reference, reading_.title);
+  CreatorUI::Spring(*card_->footer);
+  if (QueltKit::HasTool(KitSettings::Notebook)) {
+    CreatorUI::Button(*card_->footer, "kit.keep", ButtonVariant::Secondary, "flag",
+                      {this,
+                       [this] {
+                         QueltKit::Pin(reading_);
+                         Hide();
+                       }},
+                      ControlSize::Medium, "kit.keep.tip")
+        .node()
+        .name = "Keep";
+  }
+  CreatorUI::Button(*card_->footer, "common.close", ButtonVariant::Primary, "check", {this, &KitScanner::Hide});
+  card_->Show(true);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,134 @@
+// Notices when the player here meets something that gives a clue.
+#include "app/activity/cards/InfoCard.h"
+#include "app/activity/characters/QueltCharacterSpeech.h"
+#include "app/activity/dialogues/DialogueRun.h"
+#include "app/activity/hands/ItemLookCloser.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Hearing = 15;  // metres within which one hears a character
+
+void FoundCard(QueltInfo& card, const char* how) {
+  if (card.block().clue) QueltKit::Found(card.Clue(), QueltLoc::Get(how, {card.PlainName()}));
+}
+
+void FoundItem(const ItemDef& item, const char* when, const char* how) {
+  if (!item.clue || item.clueWhen != when) return;
+  QueltKit::Found({.def = *item.clue,
+                   .kind = SceneClue::Item,
+                   .where = QueltLoc::Get("kit.source.item", {item.Name()}),
+                   .picture = item.icon},
+                  QueltLoc::Get(how, {item.Name()}));
+}
+
+void HearTaken(QueltItem* item, const ItemUnit& unit, bool) {
+  std::shared_ptr<const ItemDef> def = unit.Def();
+  if (!def && item) def = item->Def();
+  if (def) FoundItem(*def, ItemDef::ClueOnTake, "kit.source.pickedUp");
+}
+
+void HearLook(const ItemDef& item) { FoundItem(item, ItemDef::ClueOnLook, "kit.source.lookedAt"); }
+
+void HearPhrase(QueltCharacter& character, const CharacterPhrase& phrase) {
+  if (!phrase.clue) return;
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  if (player && (player->node().position() - character.node().position()).Length() > Hearing) return;
+  QueltKit::Found({.def = *phrase.clue,
+                   .kind = SceneClue::Phrase,
+                   .where = character.Name(),
+                   .picture = character.Def() ? character.Def()->thumb : ""});
+}
+
+void HearLine(const DialogueDef& dialogue, const DialogueNode& node) {
+  if (!node.clue) return;
+  const DialogueSpeaker* speaker = dialogue.Speaker(node.speaker);
+  QueltKit::Found(
+      {.def = *node.clue, .kind = SceneClue::Line, .where = speaker ? speaker->Name() : dialogue.Name()});
+}
+
+void HearReply(const DialogueDef& dialogue, const DialogueReply& reply) {
+  if (!reply.clue) return;
+  QueltKit::Found({.def = *reply.clue,
+                   .kind = SceneClue::Reply,
+                   .where = QueltLoc::Get("kit.source.reply", {dialogue.Name()})});
+}
+
+// ---- the card's button
+
+void KeepCard(QueltInfo& card) {
+  const InfoBlock& block = card.block();
+  QueltKit::Pin({.kind = NotePin::Info,
+                 .reference = KitParts::SubjectOf(card.element()),
+                 .title = card.Title(),
+                 .text = block.text.Get(),
+                 .picture = block.pictures.empty() ? "" : block.pictures.front()});
+}
+
+void Lend() {
+  if (QueltKit::HasTool(KitSettings::Notebook))
+    InfoCard::Keep = Action<QueltInfo&>(&KeepCard);
+  else if (*InfoCard::Keep == Action<QueltInfo&>(&KeepCard))
+    InfoCard::Keep = Action<QueltInfo&>();
+}
+
+// A card can close, or open, with its clue.
+void RefreshCards() {
+  if (!InfoCard::IsOpen()) return;
+  for (const QueltInfo* card : QueltInfo::Present()) {
+    if (card->block().clue) InfoCard::Changed(*card);
+  }
+}
+
+// ---- with which clues a role begins
+
+void BuildStart(Node& section, QueltPlayerSetupPanel& panel) {
+  CreatorUI::Label(section, "kit.role.clues");
+  const std::vector<SceneClue> clues = QueltClues::All(QueltClues::Editing);
+  if (clues.empty()) {
+    CreatorUI::Hint(section, "kit.role.clues.none");
+    return;
+  }
+  CreatorUI::Hint(section, "kit.role.clues.hint");
+  Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
+  for (const SceneClue& clue : clues) {
+    QueltButton& chip = CreatorUI::Button(chips, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
+    chip.label->SetTags(false).SetText(clue.def.Title()).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    chip.SetSelected(std::ranges::count(panel.Role()->does.clues, clue.def.id) > 0);
+    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, id = clue.def.id] {
+      RoleDef* role = panel.Role();
+      if (!role) return;
+      const bool chosen = std::erase(role->does.clues, id) == 0;
+      if (chosen) role->does.clues.push_back(id);
+      chip.SetSelected(chosen);
+      panel.Changed();
+    }));
+  }
+}
+
+}  // namespace
+
+void KitParts::ListenToSources() {
+  QueltInfo::Looked->Listen(Action<QueltInfo&>([](QueltInfo& card) { FoundCard(card, "kit.source.looked"); }));
+  QueltInfo::FilmWatched->Listen(Action<QueltInfo&>([](QueltInfo& card) { FoundCard(card, "kit.source.watched"); }));
+  QueltItemRoom::Taken->Listen(Action<QueltItem*, const ItemUnit&, bool>(&HearTaken));
+  ItemLookCloser::Shown->Listen(Action<const ItemDef&>(&HearLook));
+  QueltCharacterSpeech::Said->Listen(Action<QueltCharacter&, const CharacterPhrase&>(&HearPhrase));
+  DialogueRun::LineHeard->Listen(Action<const DialogueDef&, const DialogueNode&>(&HearLine));
+  DialogueRun::ReplyChosen->Listen(Action<const DialogueDef&, const DialogueReply&>(&HearReply));
+  QueltKit::ToolsChanged->Listen(Action<>(&Lend));
+  QueltKit::Changed->Listen(Action<>(&RefreshCards));
+  Lend();
+  QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildStart);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,222 @@
+#include "app/activity/kit/KitWindow.h"
+
+#include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitCamera.h"
+#include "app/activity/kit/KitScanner.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/network/hub/HubRoom.h"
+#include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr int WindowOrder = CreatorUI::ModalOrder + 5;
+constexpr size_t LongestNote = 4000;
+
+PerPerson<std::string> tabNow;
+
+// People are told once in each scene who reads along.
+std::string ToldKey() {
+  const JoinedRoom* room = QueltCreatorNet::Online() ? HubRoom::Now().Here() : nullptr;
+  return "quelt.kit.told." + std::to_string(room ? QueltSessions::SceneOf(room->name) : 0);
+}
+
+}  // namespace
+
+void KitWindow::Boot() { Scenes::Kept().Add("QueltKitWindow").Add<KitWindow>(); }
+
+void KitWindow::OnCreate() {
+  instance_ = this;
+  QueltKit::Changed->Listen(Action<>(this, [this] { changed_ = true; }));
+  QueltKit::ToolsChanged->Listen(Action<>(this, [this] {
+    if (IsOpen()) Build();
+  }));
+  QueltKit::OpenAsked->Listen(Action<const std::string&>(&KitWindow::UseTool));
+}
+
+bool KitWindow::CanOpen() { return !CreatorEdit::Editing() && (QueltKit::Available() || HasDocuments()); }
+
+void KitWindow::Open(std::string tab) {
+  if (instance_ && (QueltKit::Available() || HasDocuments())) instance_->Show(tab);
+}
+
+void KitWindow::Close() {
+  if (IsOpen()) instance_->modal_->Show(false);
+}
+
+void KitWindow::Toggle() { IsOpen() ? Close() : Open(); }
+
+void KitWindow::UseTool(const std::string& tool) {
+  if (tool == KitSettings::Camera) return KitCamera::Open();
+  if (tool == KitSettings::Scanner) return KitScanner::Open();
+  if (tool == KitSettings::Calculator) return KitCalculator::Open();
+  Open(tool == Documents ? Documents : NotebookTab);
+}
+
+void KitWindow::OnFrame() {
+  // Who types isn't disturbed: the page follows afterwards.
+  if (!changed_ || !IsOpen() || Editing::EditTypingFocus::Active()) return;
+  changed_ = false;
+  Refresh();
+}
+
+// ---- the window
+
+void KitWindow::Show(const std::string& tab) {
+  if (!tab.empty()) *tabNow = tab;
+  if (!modal_) {
+    const bool phone = DeviceManager::IsMobile();
+    modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1240 : 1120, phone ? 740 : 700, true, WindowOrder);
+    modal_->FillWindow();
+    modal_->InPlay();
+    modal_->Closing.Listen(Action<>(&KitWindow::Close));
+  }
+  KitCalculator::Close();
+  Build();
+  modal_->Show(true);
+  QueltSessions::Record({.sys = "kit", .type = "open", .ref = *tabNow});
+}
+
+void KitWindow::Build() {
+  changed_ = false;
+  notebook_ = nullptr;
+  Box& body = *modal_->body;
+  CreatorUI::Clear(body);
+  modal_->Kicker(QueltKit::TeamBook() ? QueltLoc::Get("kit.kicker.team") : "");
+  BuildTabs(body);
+  BuildPrivacy(body);
+  page_ = CreatorUI::Column(body, "Page", 8);
+  Factory::Size(*page_, -1, -1, 1, 1);
+  BuildPage();
+}
+
+void KitWindow::BuildTabs(Node& body) {
+  struct Tab {
+    const char *id, *key, *icon;
+    bool offered;
+  };
+  const bool notebook = QueltKit::HasTool(KitSettings::Notebook);
+  const Tab all[] = {{NotebookTab, "kit.tab.notebook", "description", notebook},
+                     {Documents, "kit.tab.documents", "folder_open", HasDocuments()},
+                     {Notes, "kit.tab.notes", "edit", notebook}};
+  std::vector<Tab> tabs;
+  std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
+  if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
+  Box& row = CreatorUI::Row(body, "Tabs", 8, 42);
+  for (const Tab& tab : tabs) {
+    QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
+                                                                                            *tabNow = id;
+                                                                                            Build();
+                                                                                          }});
+    button.node().name = std::string("Tab_") + tab.id;
+    button.SetSelected(*tabNow == tab.id);
+  }
+  CreatorUI::Spring(row);
+  for (const char* tool : {KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator}) {
+    if (QueltKit::HasTool(tool)) BuildTool(row, tool);
+  }
+}
+
+void KitWindow::BuildTool(Node& row, const std::string& tool) {
+  QueltButton& button = CreatorUI::Button(row, "kit.tool." + tool, ButtonVariant::Secondary, QueltKit::IconOf(tool),
+                                          {this, [tool] { UseTool(tool); }}, ControlSize::Medium,
+                                          "kit.tool." + tool + ".tip");
+  button.node().name = "Tool_" + tool;
+}
+
+void KitWindow::BuildPrivacy(Node& body) {
+  if (!QueltKit::HasTool(KitSettings::Notebook) || PersonMemory::Int(ToldKey())) return;
+  Box& card = CreatorUI::Card(body, "Privacy", ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& row = CreatorUI::Row(card, "Row", 10, 40);
+  row.node().Get<RowLayout>()->SetPadding({14, 8, 0, 0});
+  CreatorUI::Icon(row, "visibility", 20, ColorRole::Accent);
+  Label& words =
+      CreatorUI::Label(row, "kit.privacy", TextRole::BodySmall, ColorRole::TextSecondary, {QueltPlayers::HostWord()});
+  Factory::Size(words.SetWrap(true), 10, 22, 1);
+  CreatorUI::Button(row, "kit.privacy.ok", ButtonVariant::Ghost, "",
+                    {this,
+                     [this] {
+                       PersonMemory::SetInt(ToldKey(), 1);
+                       Build();
+                     }},
+                    ControlSize::Small);
+}
+
+void KitWindow::BuildPage() {
+  if (*tabNow == Documents && HasDocuments())
+    documents->build(*page_);
+  else if (*tabNow == Notes)
+    BuildNotes(*page_);
+  else
+    notebook_ = Make<KitNotebookPage>(*page_);
+}
+
+void KitWindow::Refresh() {
+  if (notebook_) return notebook_->Refresh();
+  if (*tabNow != Notes || !notes_) return;
+  const ScrollView* list = notes_->Above<ScrollView>();
+  const Vector2 place = list ? list->position() : Vector2{0, 1};
+  CreatorUI::Clear(*page_);
+  BuildNotes(*page_);
+  if (ScrollView* now = notes_->Above<ScrollView>()) now->SetPosition(place);
+}
+
+// ---- notes of one's own
+
+void KitWindow::BuildNotes(Node& page) {
+  Box& head = CreatorUI::Row(page, "NotesHead", 8, 40);
+  CreatorUI::Hint(head, "kit.notes.hint", {QueltPlayers::HostWord()});
+  CreatorUI::Spring(head);
+  CreatorUI::Button(head, "kit.notes.new", ButtonVariant::Primary, "add", {this, &KitWindow::AddNote}).node().name =
+      "NewNote";
+  const CreatorUI::List list = CreatorUI::Scroll(page, "Notes");
+  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 0, 12});
+  notes_ = list.content.node();
+  std::vector<NoteText> notes;
+  std::ranges::copy_if(QueltKit::Book().notes, std::back_inserter(notes), [&](const NoteText& note) {
+    return note.clue.empty() && (!note.text.empty() || note.id == newNote_);
+  });
+  std::ranges::stable_sort(notes, std::greater(), &NoteText::at);
+  if (notes.empty()) CreatorUI::EmptyState(*notes_, "edit", "kit.notes.empty", "kit.notes.empty.line", 320);
+  for (const NoteText& note : notes) BuildNote(*notes_, note);
+}
+
+void KitWindow::BuildNote(Node& list, const NoteText& note) {
+  Box& card = CreatorUI::Card(list, "Note_" + note.id, ColorRole::SurfaceSunken, 12, 12, 6);
+  Box& top = CreatorUI::Row(card, "Top", 8, 26);
+  CreatorUI::Words(top, QueltKit::Clock(note.at), TextRole::Caption, ColorRole::TextMuted);
+  CreatorUI::Spring(top);
+  CreatorUI::IconButton(top, "Delete", "delete", "kit.notes.delete.tip",
+                        {this,
+                         [this, id = note.id] {
+                           QueltKit::DeleteNote(id);
+                           Refresh();
+                         }},
+                        ControlSize::Small);
+  TextField& field = CreatorUI::Area(
+      card, "kit.notes.placeholder", note.text,
+      Action<const std::string&>(this, [id = note.id](const std::string& typed) { QueltKit::WriteNote(id, typed); }),
+      90);
+  field.limit = LongestNote;
+  if (newNote_ == note.id) field.StartTyping();
+}
+
+void KitWindow::AddNote() {
+  newNote_ = QueltKit::WriteNote("", "").id;
+  Refresh();
+  newNote_.clear();
+}
+
+}  // namespace Quelt::Creator

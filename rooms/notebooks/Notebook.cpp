@@ -1,0 +1,177 @@
+#include "rooms/notebooks/Notebook.h"
+
+#include <algorithm>
+
+#include "base/Dates.h"
+
+namespace {
+
+constexpr const char *ClueKey = "clue:", *PinKey = "pin:", *LinkKey = "link:", *ImportantKey = "important:";
+
+template <class T>
+T* Find(std::vector<T>& list, std::string_view id) {
+  const auto found = std::ranges::find(list, id, &T::id);
+  return found == list.end() ? nullptr : &*found;
+}
+
+std::string PairOf(const std::string& a, const std::string& b) { return std::min(a, b) + "|" + std::max(a, b); }
+
+void SetIn(std::vector<std::string>& list, const std::string& id, bool on) {
+  const bool there = std::ranges::find(list, id) != list.end();
+  if (on && !there) list.push_back(id);
+  if (!on) std::erase(list, id);
+}
+
+// Clocks differ, and much happens within a second: a later change needs a later time all the same.
+std::string Later(const std::string& now, const std::string& than) {
+  if (now > than) return now;
+  const std::optional<Moment> moment = Dates::Parse(than);
+  return moment ? Dates::Utc(*moment + std::chrono::seconds(1)) : now;
+}
+
+std::string_view TimeOf(std::string_view change) { return change.substr(0, change.empty() ? 0 : change.size() - 1); }
+
+void MergeClue(NoteClue& clue, const NoteClue& other) {
+  if (!other.at.empty() && other.at < clue.at) {
+    clue.at = other.at;
+    clue.by = other.by;
+  }
+  clue.important |= other.important;
+  for (const std::string& link : other.links) SetIn(clue.links, link, true);
+}
+
+void MergePhoto(NotePhoto& photo, const NotePhoto& other) {
+  const std::string file = photo.file.empty() ? other.file : photo.file;
+  if (photo.at.empty()) photo = other;  // only its file was known yet
+  photo.file = file;
+}
+
+}  // namespace
+
+const NoteClue* Notebook::Clue(std::string_view id) const { return const_cast<Notebook*>(this)->Clue(id); }
+NoteClue* Notebook::Clue(std::string_view id) { return Find(clues, id); }
+
+std::string Notebook::NoteOn(std::string_view clue) const {
+  std::vector<const NoteText*> about;
+  for (const NoteText& note : notes) {
+    if (!clue.empty() && note.clue == clue && !note.text.empty()) about.push_back(&note);
+  }
+  std::ranges::sort(about, {}, &NoteText::id);
+  std::string all;
+  for (const NoteText* note : about) all += (all.empty() ? "" : "\n") + note->text;
+  return all;
+}
+
+// ---- changes
+
+std::string Notebook::TimeToAdd(const std::string& key, const std::string& now) const {
+  const auto change = changes.find(key);
+  return change == changes.end() ? now : Later(now, std::string(TimeOf(change->second)));
+}
+
+Notebook Notebook::Switch(const std::string& key, bool on, const std::string& now) {
+  Notebook change;
+  change.changes[key] = TimeToAdd(key, now) + (on ? "+" : "-");
+  Merge(change);
+  return change;
+}
+
+Notebook Notebook::RemoveClue(const std::string& id, const std::string& now) {
+  const NoteClue* clue = Clue(id);
+  return clue ? Switch(ClueKey + id, false, std::max(now, clue->at)) : Notebook();
+}
+
+Notebook Notebook::RemovePin(const std::string& id, const std::string& now) {
+  const NotePin* pin = Find(pinned, id);
+  return pin ? Switch(PinKey + id, false, std::max(now, pin->at)) : Notebook();
+}
+
+Notebook Notebook::SetImportant(const std::string& id, bool on, const std::string& now) {
+  return Switch(ImportantKey + id, on, now);
+}
+
+Notebook Notebook::SetLinked(const std::string& a, const std::string& b, bool on, const std::string& now) {
+  return Switch(LinkKey + PairOf(a, b), on, now);
+}
+
+// Several people may have written about it. Whoever edits that edits all of it: it becomes one note.
+Notebook Notebook::SetNoteOn(const std::string& clue, const std::string& text, const std::string& newId,
+                             const std::string& now) {
+  Notebook change;
+  for (const NoteText& note : notes) {
+    if (note.clue == clue && (!note.text.empty() || !text.empty())) change.notes.push_back(note);
+  }
+  std::ranges::sort(change.notes, {}, &NoteText::id);
+  if (change.notes.empty() && !text.empty()) change.notes.push_back({.id = newId, .clue = clue});
+  for (NoteText& note : change.notes) {
+    note.text = &note == &change.notes.front() ? text : "";
+    note.at = Later(now, note.at);
+  }
+  Merge(change);
+  return change;
+}
+
+Notebook Notebook::Write(NoteText note, const std::string& text, const std::string& now) {
+  note.text = text;
+  note.at = Later(now, note.at);
+  Notebook change;
+  change.notes.push_back(std::move(note));
+  Merge(change);
+  return change;
+}
+
+// ---- merging
+
+void Notebook::Merge(const Notebook& other) {
+  for (const auto& [key, change] : other.changes) changes[key] = std::max(changes[key], change);
+  // What was taken away before this time doesn't count, so that a clue that was found again keeps its new time.
+  std::erase_if(clues, [&](const NoteClue& clue) { return IsGone(ClueKey + clue.id, clue.at); });
+  std::erase_if(pinned, [&](const NotePin& pin) { return IsGone(PinKey + pin.id, pin.at); });
+  for (const NoteClue& clue : other.clues) {
+    if (IsGone(ClueKey + clue.id, clue.at)) continue;
+    if (NoteClue* mine = Clue(clue.id))
+      MergeClue(*mine, clue);
+    else
+      clues.push_back(clue);
+  }
+  for (const NotePin& pin : other.pinned) {
+    if (!Find(pinned, pin.id) && !IsGone(PinKey + pin.id, pin.at)) pinned.push_back(pin);
+  }
+  for (const NoteText& note : other.notes) {
+    NoteText* mine = Find(notes, note.id);
+    if (!mine)
+      notes.push_back(note);
+    else if (std::tie(note.at, note.text) > std::tie(mine->at, mine->text))
+      *mine = note;
+  }
+  for (const NotePhoto& photo : other.photos) {
+    if (NotePhoto* mine = Find(photos, photo.id))
+      MergePhoto(*mine, photo);
+    else
+      photos.push_back(photo);
+  }
+  ApplyChanges();
+  std::ranges::stable_sort(clues, [](const NoteClue& a, const NoteClue& b) {
+    return std::tie(a.at, a.id) < std::tie(b.at, b.id);
+  });
+}
+
+bool Notebook::IsGone(const std::string& key, const std::string& at) const {
+  const auto change = changes.find(key);
+  return change != changes.end() && change->second.ends_with('-') && at <= TimeOf(change->second);
+}
+
+void Notebook::ApplyChanges() {
+  for (const auto& [key, change] : changes) {
+    const std::string what = key.substr(key.find(':') + 1), at(TimeOf(change));
+    bool on = change.ends_with('+');
+    if (key.starts_with(ImportantKey)) {
+      if (NoteClue* clue = Clue(what)) clue->important = on;
+    } else if (key.starts_with(LinkKey)) {
+      const std::string a = what.substr(0, what.find('|')), b = what.substr(what.find('|') + 1);
+      on = on && !IsGone(ClueKey + a, at) && !IsGone(ClueKey + b, at);
+      if (NoteClue* clue = Clue(a)) SetIn(clue->links, b, on);
+      if (NoteClue* clue = Clue(b)) SetIn(clue->links, a, on);
+    }
+  }
+}

@@ -1,0 +1,157 @@
+// What learners find and note, and the tools that they do it with.
+#include "app/activity/cards/QueltInfo.h"
+#include "app/activity/kit/KitNotebook.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/activity/kit/Sum.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+struct KitTest : ElementsTest {
+  void Open(const std::string& kit, const std::string& more = R"("roles":[],"teams":[])") {
+    TP level = Level();
+    level.Textes[0].properties = R"({"players":{)" + more + R"(,"kit":)" + kit + "}}";
+    level.Lumieres[0].properties =
+        R"({"info":{"title":{"en":"Lamp"},"text":{"en":"It was lit."},"clue":{"id":"lamp","title":{"en":"The lamp"}}}})";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && KitSettings::Now(); }));
+  }
+  static void FindLamp() { QueltInfo::Present().front()->Open(); }
+  Guest& Come(const char* name) {
+    Guest& guest = Meet(name);
+    EXPECT_TRUE(Until([&] { return guest.In() && Net::Find(guest.actor()); }));
+    return guest;
+  }
+  void Tell(Guest& guest, const char* kind, const std::string& what) {
+    guest.client->post.RaiseTo(Net::Me()->actor, 71, RoomList{kind, what});
+    CatchUp();
+  }
+};
+
+}  // namespace
+
+TEST_F(KitTest, AClueIsFoundOnceAndIsThereAgainNextTime) {
+  Open(R"({"tools":["notebook"],"keep":true})");
+  std::vector<std::string> added;
+  QueltKit::ClueAdded->Listen(Action<const std::string&>([&](const std::string& clue) { added.push_back(clue); }));
+  FindLamp();
+  FindLamp();
+  EXPECT_EQ(added, std::vector<std::string>{"lamp"});
+  EXPECT_EQ(QueltKit::Book().clues[0].source, "Read on Lamp");
+  EXPECT_EQ(Net::Info(Net::Me(), QueltKit::CluesKey), "lamp");
+  QueltKit::SetNote("lamp", "Who lit it?");
+  Scenes::Load("HomeScene");  // in a hurry
+  ASSERT_TRUE(Until([&] { return !Net::Online() && QueltKit::Book().IsEmpty(); }));
+  Open(R"({"tools":["notebook"],"keep":true})");
+  EXPECT_TRUE(Until([&] { return QueltKit::Has(nullptr, "lamp") && QueltKit::Book().NoteOn("lamp") == "Who lit it?"; }));
+}
+
+TEST_F(KitTest, OnlyHostsScriptsAndTeammatesGiveAndTake) {
+  Open(R"({"tools":["notebook","camera"],"notebook":"team"})",
+       R"("roles":[],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"})");
+  ASSERT_TRUE(Until([&] { return !QueltPlayers::TeamOf().empty(); }));
+  Guest &lena = Come("lena"), &ben = Come("ben");
+  ASSERT_TRUE(Until([&] {
+    return !QueltPlayers::TeamOf(Net::Find(lena.actor())).empty() && !QueltPlayers::TeamOf(Net::Find(ben.actor())).empty();
+  }));
+  const bool lenaIsMate = QueltPlayers::TeamOf(Net::Find(lena.actor())) == QueltPlayers::TeamOf();
+  Guest &mate = lenaIsMate ? lena : ben, &other = lenaIsMate ? ben : lena;
+  const std::string found =
+      R"({"owner":")" + QueltKit::Owner() + R"(","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z","title":"Key"}]}})";
+  Tell(other, "kit.team", found);
+  EXPECT_FALSE(QueltKit::Has(nullptr, "key"));
+  Tell(mate, "kit.team", found);
+  EXPECT_TRUE(QueltKit::Has(nullptr, "key"));
+  Tell(other, "kit.unclue", "key");
+  Tell(other, "kit.tool", R"({"tool":"camera","on":false})");
+  EXPECT_TRUE(QueltKit::Has(nullptr, "key"));
+  EXPECT_TRUE(QueltKit::HasTool("camera"));
+
+  // The other team's finds stay there; one's own come along.
+  FindLamp();
+  const std::string next = QueltPlayers::TeamOf() == "red" ? "blue" : "red";
+  QueltPlayers::Assign(Net::Me(), std::nullopt, next, false);
+  ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf() == next && !QueltKit::Has(nullptr, "key"); }));
+  EXPECT_TRUE(QueltKit::Has(nullptr, "lamp"));
+}
+
+TEST_F(KitTest, ToolsFollowTheSceneTheRoleAndScripts) {
+  Open(R"({"tools":["scanner","notebook","calculator"]})",
+       R"("roles":[{"id":"r","can":{"tools":["calculator","notebook"]}}],"teams":[],"assign":{"roles":"auto"})");
+  ASSERT_TRUE(Until([&] { return QueltPlayers::RoleOf() == "r"; }));
+  using Tools = std::vector<std::string>;
+  EXPECT_EQ(QueltKit::Tools(), (Tools{"notebook", "calculator"}));
+  QueltKit::SetToolHere("camera", true);  // the scene has none
+  QueltKit::SetToolHere("notebook", false);
+  QueltKit::SetToolHere("calculator", false);
+  EXPECT_EQ(Net::Info(Net::Me(), QueltKit::ToolsKey), "-");
+  EXPECT_EQ(QueltKit::Tools(), Tools{});
+  Net::SetInfo(Net::Me(), QueltKit::ToolsKey, std::string("scanner,scanner,hammer"));
+  EXPECT_EQ(QueltKit::Tools(), Tools{"scanner"});
+}
+
+TEST_F(KitTest, TheWindowFindsNotesAndKeepsItsPlace) {
+  Open(R"({"tools":["notebook"]})");
+  Notebook book;
+  for (int i = 0; i < 300; ++i) {
+    const std::string id = "c" + std::to_string(i);
+    book.clues.push_back({.id = id, .at = "2026-01-01T10:00:00Z", .title = "Clue " + std::to_string(i)});
+  }
+  KitNotebook::Edit().Merge(book);
+  QueltKit::SetNote("c7", "Ask HUGO");
+  KitWindow::Open();
+  stage.Run(0.5);
+  const auto rows = [&] {
+    size_t all = 0;
+    for (Node* row : stage.Find("QueltKit").Find("List")->Below<ScrollView>()->content()->node().children()) all += row->active();
+    return all;
+  };
+  EXPECT_LT(rows(), 60u);
+  stage.Click("QueltKit/Card/Body/Page/Book/Left/Search");
+  stage.Type("hugo");
+  stage.Run(0.5);
+  EXPECT_EQ(rows(), 1u);
+  ASSERT_TRUE(stage.Has("Entry_clue:c7"));
+  stage.Click("Important");
+  stage.Run(0.3);
+  EXPECT_TRUE(QueltKit::Book().Clue("c7")->important);
+}
+
+TEST(Calculator, ComputesAsOneTypes) {
+  const struct {
+    const char *keys, *typed, *above;
+  } cases[]{{"2 + 3 × 4 =", "14", "2+3×4"},
+            {"1 0 ÷ 4 =", "2.5", "10÷4"},
+            {"1 ÷ 3 =", "0.33333333", "1÷3"},
+            {"0 . 1 + 0 . 2 =", "0.3", "0.1+0.2"},
+            {"5 + ×", "5×", ""},
+            {"× −", "−", ""},
+            {"− 3 + 5 =", "2", "−3+5"},
+            {"2 + 3 = 4", "4", ""},
+            {"2 + 3 = +", "5+", "2+3"},
+            {"2 + 3 = back", "", "2+3"},
+            {"3 . 5 . + 2 . 1 .", "3.5+2.1", ""},
+            {"2 0 0 + 1 0 %", "200+20", ""},
+            {"2 0 0 − 1 0 %", "200−20", ""},
+            {"2 0 0 × 1 0 %", "200×0.1", ""},
+            {"5 0 %", "0.5", ""},
+            {"5 + %", "5+", ""},
+            {"7 ÷ 0 =", "7÷0", ""}};
+  for (const auto& [keys, typed, above] : cases) {
+    Sum sum;
+    for (const std::string& key : Text::Split(keys, " ")) sum.Press(key, '.');
+    EXPECT_EQ(sum.typed(), typed) << keys;
+    EXPECT_EQ(sum.above(), above) << keys;
+  }
+  EXPECT_EQ(Sum::Evaluate("2,5×2", ','), 5);
+  EXPECT_EQ(Sum::Evaluate("2+", '.'), std::nullopt);
+  EXPECT_EQ(Sum::Say(-0.125, ','), "-0,125");
+}
