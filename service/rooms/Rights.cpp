@@ -210,6 +210,7 @@ const Rights& Rights::Standard() {
       {Notice, "docs.*", Script},
       {Notice, "info.open", Script},
       {Notice, "kit.*", Script},
+      {PlayerInfo, "kt", Own | Lasting},  // the tools that somebody holds
       {Notice, "session.ended", Hosts},
   };
   return rights;

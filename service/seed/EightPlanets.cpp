@@ -33,6 +33,9 @@ std::map<std::string, Json> EightPlanets::Items() const {
                    {"description", words_.value("i." + name + ".d", Json::object())},
                    {"tags", Json::array()},
                    {"properties", Json::array()}};
+    if (name == "star") continue;
+    items[name]["clue"] = Clue("i." + name, "i." + name, "i." + name + ".d");  // for who looks closely
+    items[name]["clueWhen"] = "look";
   }
   return items;
 }
@@ -63,6 +66,7 @@ std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
   SeedCharacter vera = make("vera", 12, 1.6, {"open", "talk", "move", "thanks"});
   vera.definition["body"]["nameTag"] = false;
   hugo.Strolls({});
+  hugo.definition["phrases"][1]["clue"] = Clue("p.hugo.lost", "c.hugo", "p.hugo.lost");
   return {{"ada", ada.definition}, {"hugo", hugo.definition}, {"vera", vera.definition}};
 }
 
@@ -156,7 +160,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
     along -= 0.95;
   }
   scene.Shape("sphere", Say("pea"), {-3, -0.17, Sun}, Ball(0.0074), "#F5C542");
-  scene.Shape("cube", Say("plate"), {-3, -0.177, Sun}, {0.12, 0.006, 0.12}, "#FFFFFF");
+  scene.Shape("cube", Say("plate"), {-3, -0.177, Sun}, {0.12, 0.006, 0.12}, "#FFFFFF", {{"info", Card()}});
   for (int steps : {1, 10, 20, 30}) {
     scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
   }
@@ -184,13 +188,13 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
 // People choose a role. Each has a tool that the others lack, so that they need each other.
 Json EightPlanets::Players() const {
   const struct {
-    const char *id, *colour, *tool, *wears;
-  } roles[]{{"r.lookout", "#F0B548", "scanner", "cap"},
-            {"r.pilot", "#22D3EE", "calculator", "headset"},
-            {"r.owl", "#A78BFA", "camera", "lanyard"}};
+    const char *id, *colour, *tool, *wears, *clue;
+  } roles[]{{"r.lookout", "#F0B548", "scanner", "cap", "k.looks"},
+            {"r.pilot", "#22D3EE", "calculator", "headset", "k.scale"},
+            {"r.owl", "#A78BFA", "camera", "lanyard", "k.night"}};
   const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
-  Json players{{"roles", Json::array()}, {"teams", Json::array()}};
-  for (const auto& [id, colour, tool, wears] : roles) {
+  Json players{{"roles", Json::array()}, {"teams", Json::array()}, {"kit", Kit()}};
+  for (const auto& [id, colour, tool, wears, clue] : roles) {
     const std::string name = id;
     players["roles"].push_back(
         {{"id", id},
@@ -199,7 +203,7 @@ Json EightPlanets::Players() const {
          {"desc", words(name + ".line")},
          {"outfit", {{"accessories", {wears}}}},
          {"can", {{"tools", {"notebook", tool}}}},
-         {"does", {{"briefing", {{"kind", "card"}, {"title", words(name)}, {"text", words(name + ".brief")}}}}}});
+         {"does", {{"briefing", {{"kind", "card"}, {"title", words(name)}, {"text", words(name + ".brief")}}}, {"clues", {clue}}}}});
   }
   players["teams"].push_back({{"id", "team.red"}, {"name", words("team.red")}, {"color", "#D0455F"}});
   players["teams"].push_back({{"id", "team.blue"}, {"name", words("team.blue")}, {"color", "#3F6FD8"}});

@@ -45,6 +45,9 @@ class EightPlanets {
   Json Greeting(const std::string& zone) const;
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
   Json Players() const;  // roles and teams
+  Json Kit() const;      // notebook and tools
+  Json Card() const;     // of the smallest thing
+  Json Clue(const std::string& id, const std::string& title, const std::string& text) const;
 
   // ---- scripts
   static Json Show(SeedPage& page, const std::string& thing, bool on = true);

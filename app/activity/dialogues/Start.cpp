@@ -1,4 +1,5 @@
 #include "app/activity/dialogues/DialogueBlocks.h"
+#include "app/activity/dialogues/DialogueClues.h"
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/DialogueStart.h"
@@ -20,5 +21,6 @@ void StartActivityDialogues(Start& start) {
     QueltDialogues::Started->Listen(Action<DialogueRun&>([](DialogueRun&) { ++ListenPrompt::Conversations.Get(); }));
     DialogueTalk::TalkedTo->Listen(
         Action<QueltCharacter&>([](QueltCharacter&) { ++ListenPrompt::Conversations.Get(); }));
+    RegisterDialogueClues();
   });
 }

@@ -87,28 +87,33 @@ void KitCalculator::Build(Node& parent) {
   for (Label* line : {above_.Get(), screen_.Get()})
     line->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
 
-  Box& keys = CreatorUI::Grid(body, "Keys", {64, 48}, 6);
   const std::string comma(1, Comma());
-  for (const std::string& key : {std::string("C"), std::string("back"), std::string("÷"), std::string("×"),
-                                 std::string("7"), std::string("8"), std::string("9"), std::string("−"),
-                                 std::string("4"), std::string("5"), std::string("6"), std::string("+"),
-                                 std::string("1"), std::string("2"), std::string("3"), std::string("="),
-                                 std::string("0"), comma, std::string("%")}) {
-    const Action<> press{this, [this, key] { Press(key); }};
-    if (key == "back") {
-      CreatorUI::IconButton(keys, "Key_back", "backspace", "kit.calc.back.tip", press, ControlSize::Medium,
-                            ButtonVariant::Secondary);
-      continue;
-    }
-    QueltButton& button =
-        CreatorUI::Button(keys, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
-    button.node().name = "Key_" + key;
-    button.label->SetText(key).SetSize(22);
-    if (key != "=" && (key[0] < '0' || key[0] > '9') && key != comma)
-      KitParts::Tint(*button.label, CreatorUI::C(ColorRole::Accent));
+  for (const std::initializer_list<std::string> line : {std::initializer_list<std::string>{"C", "back", "÷", "×"},
+                                                        {"7", "8", "9", "−"},
+                                                        {"4", "5", "6", "+"},
+                                                        {"1", "2", "3", "="},
+                                                        {"0", comma, "%"}}) {
+    Box& row = CreatorUI::Row(body, "Keys", 6, 48);
+    row.node().Get<RowLayout>()->SetExpand(true, false);
+    for (const std::string& key : line) BuildKey(row, key);
+    if (line.size() < 4) Factory::Size(CreatorUI::Column(row, "None", 0), 10, -1, 1);
   }
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
   Show();
+}
+
+void KitCalculator::BuildKey(Node& row, const std::string& key) {
+  const Action<> press{this, [this, key] { Press(key); }};
+  QueltButton& button =
+      key == "back" ? CreatorUI::IconButton(row, "", "backspace", "kit.calc.back.tip", press, ControlSize::Medium,
+                                            ButtonVariant::Secondary)
+                    : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
+  button.node().name = "Key_" + key;
+  Factory::FillWidth(button);
+  if (key == "back") return;
+  button.label->SetText(key).SetSize(22);
+  const bool counts = key[0] >= '0' && key[0] <= '9';
+  if (key != "=" && !counts && key[0] != Comma()) KitParts::Tint(*button.label, CreatorUI::C(ColorRole::Accent));
 }
 
 void KitCalculator::Show() {

@@ -21,6 +21,7 @@ class KitCalculator final : public Component {
 
  private:
   void Build(Node& body);
+  void BuildKey(Node& row, const std::string& key);
   void Show();
   void ReadKeys();
   static inline Only<KitCalculator> instance_;

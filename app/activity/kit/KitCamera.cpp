@@ -172,7 +172,7 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     if (!thing || thing->objectApiID.empty() || !thing->node().shown()) continue;
     const QueltCharacter* character = thing->node().Get<QueltCharacter>();
-    if (!character && GuideTargets::IsRecord(*thing)) continue;
+    if (!character && (GuideTargets::IsRecord(*thing) || thing->mytype == "mytext")) continue;
     const Bounds area = QueltSight::DrawnArea(&thing->node());
     if (area.size().Length() < 1e-5f) continue;
     if ((Min(Max(from, area.min), area.max) - from).Length() > Reach) continue;
@@ -235,27 +235,24 @@ void KitCamera::Shoot() {
   Take(subjects_).Forget();
 }
 
-Task<> KitCamera::Take(std::vector<Subject> subjects) {
-  taking_ = true;
+Task<NotePhoto> KitCamera::Photograph(std::vector<Subject> subjects) {
   const Camera& eye = *QueltViewer::Camera();
   const Vector2 screen = eye.PixelSize();
   const int height = Numbers::RoundToInt(screen.y * Width / std::max(screen.x, 1.0f));
   auto target = ::Make<RenderTarget>(Width, height, TargetOptions{.samples = 4});
   Node& place = Scenes::Kept().Add("Photo");
   place.SetLocalPose(eye.node().position(), eye.node().rotation(), One);
-  place.SetActive(false);
-  Camera& shot = place.Add<Camera>([&](Camera& made) {
-    made.CopyFrom(eye);
-    made.SetTarget(target);
+  place.Add<Camera>([&](Camera& shot) {
+    shot.CopyFrom(eye);
+    shot.SetTarget(target);
+    shot.SetEnabled(false);  // it draws only this once
   });
-  shot.Render();
-  Destroy(place);
-  light_ = 0.8f;
+  place.Get<Camera>()->Render();
+  DestroyNow(place);
   const std::shared_ptr<Pixels> pixels = co_await ReadBack(target);
   std::string jpeg;
   if (pixels) jpeg = co_await Workers::Run([pixels] { return Encode(*pixels); });
-  taking_ = false;
-  if (jpeg.empty()) co_return;
+  if (jpeg.empty()) co_return NotePhoto();
   NotePhoto photo{.id = QueltKit::NewId("p")};
   for (const Subject& subject : subjects) {
     photo.subjects.push_back(subject.id);
@@ -263,6 +260,15 @@ Task<> KitCamera::Take(std::vector<Subject> subjects) {
   }
   KitPhotos::Keep(photo.id, jpeg);
   QueltKit::AddPhoto(photo, std::move(jpeg));
+  co_return photo;
+}
+
+Task<> KitCamera::Take(std::vector<Subject> subjects) {
+  taking_ = true;
+  light_ = 0.8f;
+  const NotePhoto photo = co_await Photograph(std::move(subjects));
+  taking_ = false;
+  if (photo.id.empty()) co_return;
   ShowSaved(photo.names.empty() ? QueltLoc::Get("kit.photo.nothing")
                                 : QueltLoc::Get("kit.photo.shows", {Text::Join(photo.names, "  ·  ")}),
             KitPhotos::Link(photo));

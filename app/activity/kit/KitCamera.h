@@ -4,6 +4,7 @@
 #include "app/activity/kit/KitFinder.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
+#include "rooms/notebooks/Notebook.h"
 
 namespace Quelt::Creator {
 
@@ -23,6 +24,8 @@ class KitCamera final : public KitFinder {
     Rect area;  // on the screen, in pixels
   };
   static std::vector<Subject> Find(const Camera& eye);  // the largest first
+  // What the player sees now, into the notebook. No id: that failed.
+  static Task<NotePhoto> Photograph(std::vector<Subject> subjects = {});
 
   void OnCreate() override;
   void OnDisable() override;

@@ -31,7 +31,7 @@ PerPerson<Notebook> book;
 const Notebook& KitNotebook::Now() { return *book; }
 Notebook& KitNotebook::Edit() { return *book; }
 
-void KitNotebook::Boot() { Scenes::Kept().Add("QueltKit").Add<KitNotebook>(); }
+void KitNotebook::Boot() { Scenes::Kept().Add("QueltKitNotebook").Add<KitNotebook>(); }
 
 void KitNotebook::OnCreate() {
   instance_ = this;
@@ -179,9 +179,13 @@ void KitNotebook::Share(const Notebook& change) {
   (*QueltKit::Changed)();
 }
 
-void KitNotebook::SharePhoto(const std::string& photo, std::string jpeg) {
-  if (!instance_ || !instance_->place_) return;
-  Outbox::Post(RouteToWrite(*instance_->place_), {{"photo", photo}, {"jpeg", std::move(jpeg)}});
+Task<> KitNotebook::SharePhoto(std::string photo, std::string jpeg) {
+  if (!instance_ || !instance_->place_) co_return;
+  const std::string route = RouteToWrite(*instance_->place_);
+  const auto text = co_await Workers::Run([jpeg = std::move(jpeg)] {
+    return Base64::Encode({reinterpret_cast<const uint8_t*>(jpeg.data()), jpeg.size()});
+  });
+  Outbox::Post(route, {{"photo", photo}, {"jpeg", text}});
 }
 
 void KitNotebook::HearTeam(RoomPlayer*, const Shared& shared) {

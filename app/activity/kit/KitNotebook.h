@@ -15,7 +15,7 @@ class KitNotebook final : public Component {
   static const Notebook& Now();
   static Notebook& Edit();
   static void Share(const Notebook& change);  // which was just made in the notebook
-  static void SharePhoto(const std::string& photo, std::string jpeg);
+  static Task<> SharePhoto(std::string photo, std::string jpeg);
   // That of another person or team, for hosts. None if it can't be had.
   static Task<std::optional<Notebook>> Read(std::string owner);
 

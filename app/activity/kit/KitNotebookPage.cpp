@@ -121,10 +121,12 @@ KitNotebookPage::KitNotebookPage(Node& page) {
   search.SetQuietly(looking->search);
   chips_ = CreatorUI::Column(left, "Chips", 6);
   const CreatorUI::List list = CreatorUI::Scroll(left, "List");
+  Factory::Size(list.view, -1, -1, 1, 1);
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   list_ = list.view;
   UI::QueltLazyList::Drive(&list.view, {this, &KitNotebookPage::More});
   const CreatorUI::List detail = CreatorUI::Scroll(book, "Detail");
+  Factory::Size(detail.view, -1, -1, 1, 1);
   detail.content.node().Get<ColumnLayout>()->SetSpacing(12).SetPadding({8, 16, 4, 16});
   detailView_ = detail.view;
   detail_ = detail.content;
@@ -249,7 +251,6 @@ Node& KitNotebookPage::BuildRow(const Entry& entry) {
   Factory::Size(thumb, 44, 44, 0, 0);
   if (entry.picture.empty()) {
     Image& icon = CreatorUI::Icon(thumb, entry.icon, 22);
-    icon.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
     icon.SetColor(entry.tone);
     icon.pointerTarget = false;
     CreatorUI::Loose(icon);

@@ -78,7 +78,10 @@ Task<std::string> KitHost::Pdf(Notebook book, std::string whose) {
            0.4f);
   WriteClues(pdf, book, all);
   WriteNotes(pdf, book);
-  if (!book.photos.empty()) Section(pdf, "kit.host.photos");
+  if (!book.photos.empty()) {
+    pdf.Need(PhotoWidth);  // the heading stays with the first of them
+    Section(pdf, "kit.host.photos");
+  }
   std::vector<Task<std::string>> pictures;
   for (const NotePhoto& photo : book.photos) pictures.push_back(KitPhotos::Jpeg(photo));
   for (size_t i = 0; i < pictures.size(); ++i) {

@@ -108,7 +108,8 @@ void KitScanner::Build() {
   bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta({760, 64});
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
-  Factory::Size(CreatorUI::Hint(bar, DeviceKey("kit.scanner.keys")).SetWrap(true), 10, 40, 1);
+  Label& hint = CreatorUI::Hint(bar, DeviceKey("kit.scanner.keys"));
+  Factory::Size(hint.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle), 10, 40, 1);
   CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "center_focus_strong", {this, &KitScanner::Scan})
       .node()
       .name = "Scan";

@@ -182,6 +182,7 @@ void KitWindow::BuildNotes(Node& page) {
   CreatorUI::Button(head, "kit.notes.new", ButtonVariant::Primary, "add", {this, &KitWindow::AddNote}).node().name =
       "NewNote";
   const CreatorUI::List list = CreatorUI::Scroll(page, "Notes");
+  Factory::Size(list.view, -1, -1, 1, 1);
   list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 0, 12});
   notes_ = list.content.node();
   std::vector<NoteText> notes;

@@ -285,7 +285,7 @@ void QueltKit::AddPhoto(NotePhoto photo, std::string jpeg) {
   photo.session = QueltSessions::Current();
   Apply({.photos = {photo}});
   Record("photo", photo.id, {{"subjects", photo.subjects}});
-  KitNotebook::SharePhoto(photo.id, std::move(jpeg));
+  KitNotebook::SharePhoto(photo.id, std::move(jpeg)).Forget();
   (*PhotoTaken)(photo);
 }
 

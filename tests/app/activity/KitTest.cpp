@@ -6,7 +6,10 @@
 #include "app/activity/kit/Sum.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/network/Multiplayer.h"
 #include "engine/interface/controls/TextField.h"
+#include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -14,7 +17,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-struct KitTest : ElementsTest {
+struct InvestigationKit : ElementsTest {
   void Open(const std::string& kit, const std::string& more = R"("roles":[],"teams":[])") {
     TP level = Level();
     level.Textes[0].properties = R"({"players":{)" + more + R"(,"kit":)" + kit + "}}";
@@ -38,7 +41,7 @@ struct KitTest : ElementsTest {
 
 }  // namespace
 
-TEST_F(KitTest, AClueIsFoundOnceAndIsThereAgainNextTime) {
+TEST_F(InvestigationKit, AClueIsFoundOnceAndIsThereAgainNextTime) {
   Open(R"({"tools":["notebook"],"keep":true})");
   std::vector<std::string> added;
   QueltKit::ClueAdded->Listen(Action<const std::string&>([&](const std::string& clue) { added.push_back(clue); }));
@@ -48,22 +51,20 @@ TEST_F(KitTest, AClueIsFoundOnceAndIsThereAgainNextTime) {
   EXPECT_EQ(QueltKit::Book().clues[0].source, "Read on Lamp");
   EXPECT_EQ(Net::Info(Net::Me(), QueltKit::CluesKey), "lamp");
   QueltKit::SetNote("lamp", "Who lit it?");
-  Scenes::Load("HomeScene");  // in a hurry
-  ASSERT_TRUE(Until([&] { return !Net::Online() && QueltKit::Book().IsEmpty(); }));
+  Multiplayer::Client().Leave();  // in a hurry
+  ASSERT_TRUE(Until([&] { return !maker && QueltKit::Book().IsEmpty(); }));  // the program goes home
   Open(R"({"tools":["notebook"],"keep":true})");
   EXPECT_TRUE(Until([&] { return QueltKit::Has(nullptr, "lamp") && QueltKit::Book().NoteOn("lamp") == "Who lit it?"; }));
 }
 
-TEST_F(KitTest, OnlyHostsScriptsAndTeammatesGiveAndTake) {
+TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   Open(R"({"tools":["notebook","camera"],"notebook":"team"})",
        R"("roles":[],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"})");
-  ASSERT_TRUE(Until([&] { return !QueltPlayers::TeamOf().empty(); }));
-  Guest &lena = Come("lena"), &ben = Come("ben");
-  ASSERT_TRUE(Until([&] {
-    return !QueltPlayers::TeamOf(Net::Find(lena.actor())).empty() && !QueltPlayers::TeamOf(Net::Find(ben.actor())).empty();
-  }));
-  const bool lenaIsMate = QueltPlayers::TeamOf(Net::Find(lena.actor())) == QueltPlayers::TeamOf();
-  Guest &mate = lenaIsMate ? lena : ben, &other = lenaIsMate ? ben : lena;
+  Guest &mate = Come("lena"), &other = Come("ben");
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "red", false);
+  QueltPlayers::Assign(Net::Find(mate.actor()), std::nullopt, "red", false);
+  QueltPlayers::Assign(Net::Find(other.actor()), std::nullopt, "blue", false);
+  ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf(Net::Find(other.actor())) == "blue"; }));
   const std::string found =
       R"({"owner":")" + QueltKit::Owner() + R"(","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z","title":"Key"}]}})";
   Tell(other, "kit.team", found);
@@ -77,15 +78,15 @@ TEST_F(KitTest, OnlyHostsScriptsAndTeammatesGiveAndTake) {
 
   // The other team's finds stay there; one's own come along.
   FindLamp();
-  const std::string next = QueltPlayers::TeamOf() == "red" ? "blue" : "red";
-  QueltPlayers::Assign(Net::Me(), std::nullopt, next, false);
-  ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf() == next && !QueltKit::Has(nullptr, "key"); }));
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", false);
+  ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf() == "blue" && !QueltKit::Has(nullptr, "key"); }));
   EXPECT_TRUE(QueltKit::Has(nullptr, "lamp"));
 }
 
-TEST_F(KitTest, ToolsFollowTheSceneTheRoleAndScripts) {
+TEST_F(InvestigationKit, ToolsFollowTheSceneTheRoleAndScripts) {
   Open(R"({"tools":["scanner","notebook","calculator"]})",
        R"("roles":[{"id":"r","can":{"tools":["calculator","notebook"]}}],"teams":[],"assign":{"roles":"auto"})");
+  QueltPlayers::Assign(Net::Me(), "r", std::nullopt, false);
   ASSERT_TRUE(Until([&] { return QueltPlayers::RoleOf() == "r"; }));
   using Tools = std::vector<std::string>;
   EXPECT_EQ(QueltKit::Tools(), (Tools{"notebook", "calculator"}));
@@ -98,7 +99,7 @@ TEST_F(KitTest, ToolsFollowTheSceneTheRoleAndScripts) {
   EXPECT_EQ(QueltKit::Tools(), Tools{"scanner"});
 }
 
-TEST_F(KitTest, TheWindowFindsNotesAndKeepsItsPlace) {
+TEST_F(InvestigationKit, TheWindowFindsNotesAndKeepsItsPlace) {
   Open(R"({"tools":["notebook"]})");
   Notebook book;
   for (int i = 0; i < 300; ++i) {
@@ -111,11 +112,11 @@ TEST_F(KitTest, TheWindowFindsNotesAndKeepsItsPlace) {
   stage.Run(0.5);
   const auto rows = [&] {
     size_t all = 0;
-    for (Node* row : stage.Find("QueltKit").Find("List")->Below<ScrollView>()->content()->node().children()) all += row->active();
+    for (Node* row : stage.Shown("Left/List").Below<ScrollView>()->content()->node().children()) all += row->active();
     return all;
   };
   EXPECT_LT(rows(), 60u);
-  stage.Click("QueltKit/Card/Body/Page/Book/Left/Search");
+  stage.Click("Left/Search");
   stage.Type("hugo");
   stage.Run(0.5);
   EXPECT_EQ(rows(), 1u);

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/Random.h"
 
 namespace {
@@ -103,7 +105,12 @@ TEST(NotebookMerge, AllCopiesBecomeTheSame) {
       for (const Notebook& change : changes) book.Merge(change);
       for (NoteClue& clue : book.clues) std::ranges::sort(clue.links);
       std::ranges::sort(book.notes, {}, &NoteText::id);
-      ends.insert(Record::Write(book));
+      std::set<std::string> marks;
+      for (const auto& [key, change] : book.changes) marks.insert(key + change);
+      book.changes.clear();
+      std::string end = Record::Write(book);
+      for (const std::string& mark : marks) end += "\n" + mark;
+      ends.insert(end);
     }
     ASSERT_EQ(ends.size(), 1u) << *ends.begin() << "\n" << *ends.rbegin();
   }

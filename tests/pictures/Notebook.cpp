@@ -1,0 +1,102 @@
+#include "app/activity/cards/InfoCard.h"
+#include "app/activity/hands/ItemLookCloser.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitCamera.h"
+#include "app/activity/kit/KitHost.h"
+#include "app/activity/kit/KitNotebook.h"
+#include "app/activity/kit/KitScanner.h"
+#include "app/activity/kit/KitSettingsPanel.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/activity/kit/QueltKit.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "service/content/Command.h"
+#include "base/Files.h"
+#include "engine/input/Mouse.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+void Save(Visitor& who, const std::string& name) {
+  who.Run(1);
+  Frames::Picture().SavePng(Picture::Path("notebook-" + name + ".png"));
+}
+
+void Write() {
+  QueltKit::Found({.def = [] {
+                     ClueDef clue = ClueDef::Fresh("A lamp that nobody lit");
+                     clue.text.Set("It was still warm when Hugo came in.");
+                     return clue;
+                   }(),
+                   .where = "Info card of the lamp"});
+  for (const QueltItem* item : QueltItem::Present()) {
+    if (item->Def()) ItemLookCloser::Show(item->Unit());
+  }
+  const auto clues = QueltKit::Book().clues;
+  if (clues.size() < 2) return;
+  QueltKit::SetNote(clues[0].id, "Ask Hugo when he was here.");
+  QueltKit::MarkImportant(clues[0].id, true);
+  QueltKit::Link(clues[0].id, clues[1].id);
+  QueltKit::Pin({.kind = NotePin::Info, .reference = "object:1", .title = "The stairs", .text = "They are closed until all are back."});
+  QueltKit::WriteNote("", "مفتاح الباب القديم\n线索在书里");
+}
+
+}  // namespace
+
+// What learners find in the lesson, and what their host reads of it.
+PICTURE("notebook") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  if (!mila.Arrive() || !mila.Until([] { return KitSettings::Now() != nullptr; })) return;
+  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  mila.stage.Click("players.briefing.start");
+  mila.Until([] { return QueltKit::Has(nullptr, "k.night"); }, 20);
+  for (const char* tool : {"scanner", "calculator", "camera"}) QueltKit::SetToolHere(tool, true);
+  Write();
+  mila.stage.Press(Key::Escape);
+  mila.Run(1);
+  KitCamera::Open();
+  mila.Run(0.6);
+  mila.stage.Press(Key::Space);
+  mila.Until([] { return !QueltKit::Book().photos.empty(); }, 20);
+  Save(mila, "camera");
+  mila.stage.Press(Key::Escape);
+  KitWindow::Open();
+  Save(mila, "window");
+  KitWindow::Close();
+  KitScanner::Open();
+  Save(mila, "scanner");
+  mila.stage.Press(Key::Escape);
+  KitCalculator::Open();
+  for (const Key key : {Key::Digit1, Key::Digit2, Key::PadMultiply, Key::Digit3, Key::Enter}) mila.stage.Press(key);
+  Save(mila, "calculator");
+  KitCalculator::Close();
+  mila.Run(9);  // the backend gets it
+  KitHost::Open();
+  mila.Run(2);
+  Save(mila, "host");
+  const Task<std::string> pdf = KitHost::Pdf(QueltKit::Book(), "Mila");
+  if (!mila.Until([&] { return pdf.Done(); }, 30)) return;
+  mila.stage.Click(*mila.stage.Find("QueltKitHost").Find("Close"));
+  const std::string file = Picture::Path("notebook.pdf");
+  Files::Write(file, pdf.Result());
+  RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")}, 20);
+  Picture::OnDevice(mila.stage, true);
+  KitWindow::Open();
+  Save(mila, "window-phone");
+  KitCamera::Open();
+  Save(mila, "camera-phone");
+}
