@@ -151,9 +151,8 @@ void Notebook::Merge(const Notebook& other) {
       photos.push_back(photo);
   }
   ApplyChanges();
-  std::ranges::stable_sort(clues, [](const NoteClue& a, const NoteClue& b) {
-    return std::tie(a.at, a.id) < std::tie(b.at, b.id);
-  });
+  std::ranges::stable_sort(
+      clues, [](const NoteClue& a, const NoteClue& b) { return std::tie(a.at, a.id) < std::tie(b.at, b.id); });
 }
 
 bool Notebook::IsGone(const std::string& key, const std::string& at) const {

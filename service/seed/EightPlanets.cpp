@@ -203,7 +203,9 @@ Json EightPlanets::Players() const {
          {"desc", words(name + ".line")},
          {"outfit", {{"accessories", {wears}}}},
          {"can", {{"tools", {"notebook", tool}}}},
-         {"does", {{"briefing", {{"kind", "card"}, {"title", words(name)}, {"text", words(name + ".brief")}}}, {"clues", {clue}}}}});
+         {"does",
+          {{"briefing", {{"kind", "card"}, {"title", words(name)}, {"text", words(name + ".brief")}}},
+           {"clues", {clue}}}}});
   }
   players["teams"].push_back({{"id", "team.red"}, {"name", words("team.red")}, {"color", "#D0455F"}});
   players["teams"].push_back({{"id", "team.blue"}, {"name", words("team.blue")}, {"color", "#3F6FD8"}});

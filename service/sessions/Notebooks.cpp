@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t Largest = 2 << 20, LargestPhoto = 3 << 19, MostChanges = 200;  // bytes; of one person
-constexpr int64_t MostPhotos = 200;                                            // of one person in a notebook
+constexpr int64_t MostPhotos = 200;                                             // of one person in a notebook
 constexpr std::string_view Team = "team-";
 
 // Everybody writes only a part of his own. A team's notebook is what those wrote who are in that team: what somebody
@@ -114,12 +114,12 @@ Notebook ChangesIn(const Call& call) {
 
 // A photo comes after the notebook's entry for it, which then names the picture.
 Notebook KeepPhoto(const Call& call, Database& database, const Place& place, const std::string& link) {
-  const int64_t there =
-      [&] {
-        Rows rows = database.Ask("SELECT count(*) FROM notebookPhotos WHERE person = ? AND scene = ? AND session IS nullif(?, '')",
-                                 call.person.id, place.session.scene, place.session.id);
-        return rows.Next() ? rows.Number(0) : 0;
-      }();
+  const int64_t there = [&] {
+    Rows rows =
+        database.Ask("SELECT count(*) FROM notebookPhotos WHERE person = ? AND scene = ? AND session IS nullif(?, '')",
+                     call.person.id, place.session.scene, place.session.id);
+    return rows.Next() ? rows.Number(0) : 0;
+  }();
   if (there >= MostPhotos) throw Refusal{413, "too_many", "This notebook takes no more photos."};
   const std::string id = Secure::HexId();
   database.Run("INSERT INTO notebookPhotos VALUES (?, nullif(?, ''), ?, ?, ?, ?)", id, place.session.id,

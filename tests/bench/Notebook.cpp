@@ -108,10 +108,11 @@ MEASURE("notebook.show", "ms") {
   const Own<KitNotebookPage> page = Make<KitNotebookPage>(body);
   stage.Run(0.5);
   int chosen = 0;
-  return Quickest(40, [&] {
-           page->Select("clue:c" + std::to_string(++chosen % 12));
-           stage.Frame();
-         }) *
+  return Quickest(40,
+                  [&] {
+                    page->Select("clue:c" + std::to_string(++chosen % 12));
+                    stage.Frame();
+                  }) *
          1000;
 }
 

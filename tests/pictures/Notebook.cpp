@@ -17,9 +17,9 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "service/content/Command.h"
 #include "base/Files.h"
 #include "engine/input/Mouse.h"
+#include "service/content/Command.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -33,11 +33,12 @@ void Save(Visitor& who, const std::string& name) {
 }
 
 void Write() {
-  QueltKit::Found({.def = [] {
-                     ClueDef clue = ClueDef::Fresh("A lamp that nobody lit");
-                     clue.text.Set("It was still warm when Hugo came in.");
-                     return clue;
-                   }(),
+  QueltKit::Found({.def =
+                       [] {
+                         ClueDef clue = ClueDef::Fresh("A lamp that nobody lit");
+                         clue.text.Set("It was still warm when Hugo came in.");
+                         return clue;
+                       }(),
                    .where = "Info card of the lamp"});
   for (const QueltItem* item : QueltItem::Present()) {
     if (item->Def()) ItemLookCloser::Show(item->Unit());
@@ -47,7 +48,10 @@ void Write() {
   QueltKit::SetNote(clues[0].id, "Ask Hugo when he was here.");
   QueltKit::MarkImportant(clues[0].id, true);
   QueltKit::Link(clues[0].id, clues[1].id);
-  QueltKit::Pin({.kind = NotePin::Info, .reference = "object:1", .title = "The stairs", .text = "They are closed until all are back."});
+  QueltKit::Pin({.kind = NotePin::Info,
+                 .reference = "object:1",
+                 .title = "The stairs",
+                 .text = "They are closed until all are back."});
   QueltKit::WriteNote("", "مفتاح الباب القديم\n线索在书里");
 }
 
@@ -93,7 +97,8 @@ PICTURE("notebook") {
   mila.stage.Click(*mila.stage.Find("QueltKitHost").Find("Close"));
   const std::string file = Picture::Path("notebook.pdf");
   Files::Write(file, pdf.Result());
-  RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")}, 20);
+  RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")},
+             20);
   Picture::OnDevice(mila.stage, true);
   KitWindow::Open();
   Save(mila, "window-phone");

@@ -1,4 +1,5 @@
-// The blocks with which scripts give clues and tools and hear what learners find, and tasks that are done by finding it.
+// The blocks with which scripts give clues and tools and hear what learners find, and tasks that are done by finding
+// it.
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
@@ -24,7 +25,8 @@ std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const 
 
 GuideTargets::Options Subjects() {
   GuideTargets::Options subjects = GuideTargets::Everything();
-  std::erase_if(subjects, [](const auto& one) { return !one.id.starts_with("object:") && !one.id.starts_with("char:"); });
+  std::erase_if(subjects,
+                [](const auto& one) { return !one.id.starts_with("object:") && !one.id.starts_with("char:"); });
   return subjects;
 }
 
@@ -216,8 +218,8 @@ void KitParts::AddBlocks() {
   BlockCommandRegistry::Register<ThingScanned>("trigger_kit_scan");
   BlockCommandRegistry::Register<CategoryComplete>("trigger_kit_category");
   BoolReporters::Register(
-      "reporter_kit_has_clue",
-      [](const RoomPlayer* who, const std::string& clue) { return QueltKit::Has(who, clue); }, "creator.clues");
+      "reporter_kit_has_clue", [](const RoomPlayer* who, const std::string& clue) { return QueltKit::Has(who, clue); },
+      "creator.clues");
   ValueReporters::Register(
       "reporter_kit_clues",
       [](const RoomPlayer* who, const std::string& category) {

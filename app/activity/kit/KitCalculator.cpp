@@ -105,9 +105,10 @@ void KitCalculator::Build(Node& parent) {
 void KitCalculator::BuildKey(Node& row, const std::string& key) {
   const Action<> press{this, [this, key] { Press(key); }};
   QueltButton& button =
-      key == "back" ? CreatorUI::IconButton(row, "", "backspace", "kit.calc.back.tip", press, ControlSize::Medium,
-                                            ButtonVariant::Secondary)
-                    : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
+      key == "back"
+          ? CreatorUI::IconButton(row, "", "backspace", "kit.calc.back.tip", press, ControlSize::Medium,
+                                  ButtonVariant::Secondary)
+          : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
   button.node().name = "Key_" + key;
   Factory::FillWidth(button);
   if (key == "back") return;
@@ -118,16 +119,13 @@ void KitCalculator::BuildKey(Node& row, const std::string& key) {
 
 void KitCalculator::Show() {
   screen_->SetText(sum->typed().empty() ? "0" : sum->typed());
-  above_->SetText(sum->failed()          ? QueltLoc::Get("kit.calc.error")
-                  : sum->above().empty() ? ""
-                                         : sum->above() + " =");
+  above_->SetText(sum->failed() ? QueltLoc::Get("kit.calc.error") : sum->above().empty() ? "" : sum->above() + " =");
 }
 
 void KitCalculator::Press(const std::string& key) {
   if (const std::optional<double> result = sum->Press(key, Comma())) {
     QueltKit::SetResult(*result);
-    QueltSessions::Record(
-        {.sys = "kit", .type = "calc", .data = Json{{"sum", sum->above()}, {"value", *result}}});
+    QueltSessions::Record({.sys = "kit", .type = "calc", .data = Json{{"sum", sum->above()}, {"value", *result}}});
   }
   if (card_) Show();
 }
@@ -148,9 +146,13 @@ void KitCalculator::ReadKeys() {
     std::initializer_list<Key> by;
   };
   const std::string comma(1, Comma());
-  for (const Typed& typed : {Typed{"+", {Key::PadPlus}}, {"−", {Key::PadMinus, Key::Minus}}, {"×", {Key::PadMultiply}},
-                             {"÷", {Key::PadDivide, Key::Slash}}, {"=", {Key::PadEnter, Key::Enter, Key::Equals}},
-                             {"back", {Key::Backspace}}, {"C", {Key::Delete}},
+  for (const Typed& typed : {Typed{"+", {Key::PadPlus}},
+                             {"−", {Key::PadMinus, Key::Minus}},
+                             {"×", {Key::PadMultiply}},
+                             {"÷", {Key::PadDivide, Key::Slash}},
+                             {"=", {Key::PadEnter, Key::Enter, Key::Equals}},
+                             {"back", {Key::Backspace}},
+                             {"C", {Key::Delete}},
                              {comma.c_str(), {Key::Comma, Key::Period, Key::PadPeriod}}}) {
     for (const Key key : typed.by) {
       if (Struck(key)) Press(typed.key);

@@ -38,8 +38,8 @@ Rect AreaOf(const Camera& eye, const Bounds& box) {
   Vector2 least{screen}, most{};
   bool any = false;
   for (int corner = 0; corner < 8; ++corner) {
-    const Vector3 point = eye.ToScreen({corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                                        corner & 4 ? box.max.z : box.min.z});
+    const Vector3 point = eye.ToScreen(
+        {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
     if (point.z <= 0) continue;
     any = true;
     least = {std::min(least.x, point.x), std::min(least.y, point.y)};
@@ -182,8 +182,7 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
     if (!QueltSight::Visible(const_cast<Node*>(&thing->node()), area)) continue;
     found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : thing->myName, AreaOf(eye, area)});
   }
-  std::ranges::stable_sort(found, std::greater(),
-                           [](const Subject& one) { return one.area.width * one.area.height; });
+  std::ranges::stable_sort(found, std::greater(), [](const Subject& one) { return one.area.width * one.area.height; });
   if (found.size() > MostSubjects) found.resize(MostSubjects);
   return found;
 }

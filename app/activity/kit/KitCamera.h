@@ -13,7 +13,7 @@ class KitCamera final : public KitFinder {
  public:
   static constexpr float Reach = 6;  // metres
   static constexpr size_t MostSubjects = 5;
-  static constexpr int Width = 1280;               // pixels
+  static constexpr int Width = 1280;                // pixels
   static constexpr size_t LargestFile = 1'000'000;  // bytes
 
   static void Open();

@@ -89,8 +89,8 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   for (const std::string& id : clue.links) {
     const NoteClue* linked = QueltKit::Book().Clue(id);
     if (!linked) continue;
-    LeftAligned(CreatorUI::Button(page, "", ButtonVariant::Ghost, "link",
-                                  {this, [this, id] { Select("clue:" + id); }}, ControlSize::Small),
+    LeftAligned(CreatorUI::Button(page, "", ButtonVariant::Ghost, "link", {this, [this, id] { Select("clue:" + id); }},
+                                  ControlSize::Small),
                 linked->title);
   }
 
@@ -103,16 +103,15 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   note.limit = 2000;
 
   Box& actions = CreatorUI::Row(page, "Actions", 10, 40);
-  QueltButton& link = CreatorUI::Button(actions, "kit.detail.link", ButtonVariant::Secondary, "link",
-                                        {this, [this, id = clue.id] { PickLink(id); }}, ControlSize::Medium,
-                                        "kit.detail.link.tip");
+  QueltButton& link =
+      CreatorUI::Button(actions, "kit.detail.link", ButtonVariant::Secondary, "link",
+                        {this, [this, id = clue.id] { PickLink(id); }}, ControlSize::Medium, "kit.detail.link.tip");
   link.node().name = "Link";
   link.SetInteractable(QueltKit::Book().clues.size() > 1);
-  QueltButton& important =
-      CreatorUI::Button(actions, clue.important ? "kit.detail.important.on" : "kit.detail.important",
-                        ButtonVariant::Secondary, "flag",
-                        Action<>([id = clue.id, on = !clue.important] { QueltKit::MarkImportant(id, on); }),
-                        ControlSize::Medium, "kit.detail.important.tip");
+  QueltButton& important = CreatorUI::Button(
+      actions, clue.important ? "kit.detail.important.on" : "kit.detail.important", ButtonVariant::Secondary, "flag",
+      Action<>([id = clue.id, on = !clue.important] { QueltKit::MarkImportant(id, on); }), ControlSize::Medium,
+      "kit.detail.important.tip");
   important.node().name = "Important";
   important.SetSelected(clue.important);
 }

@@ -71,9 +71,8 @@ Label& KitFinder::Plate(Node& parent, Color colour) {
   plate.SetColor({0.03f, 0.04f, 0.06f, 0.85f});
   plate.pointerTarget = false;
   Factory::Row(plate, 0, {12, 12, 5, 5});
-  plate.node().Add<ContentFitter>([](ContentFitter& fit) {
-    fit.SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  });
+  plate.node().Add<ContentFitter>(
+      [](ContentFitter& fit) { fit.SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred); });
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong);
   words.SetTags(false).SetWrap(false).pointerTarget = false;
   KitParts::Tint(words, colour);
@@ -85,8 +84,10 @@ void KitFinder::Border(Node& box, Color colour, float width) {
     const char* name;
     Vector2 from, to, size;
   };
-  for (const Line& line : {Line{"Below", {0, 0}, {1, 0}, {0, width}}, {"Above", {0, 1}, {1, 1}, {0, width}},
-                           {"Left", {0, 0}, {0, 1}, {width, 0}}, {"Right", {1, 0}, {1, 1}, {width, 0}}}) {
+  for (const Line& line : {Line{"Below", {0, 0}, {1, 0}, {0, width}},
+                           {"Above", {0, 1}, {1, 1}, {0, width}},
+                           {"Left", {0, 0}, {0, 1}, {width, 0}},
+                           {"Right", {1, 0}, {1, 1}, {width, 0}}}) {
     Box& side = Factory::Rect(box, line.name);
     side.SetAnchors(line.from, line.to).SetAnchoredPosition({}).SetSizeDelta(line.size);
     side.node().Add<Image>([&](Image& image) {

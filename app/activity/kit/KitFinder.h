@@ -20,8 +20,8 @@ class KitFinder : public Component {
  protected:
   virtual std::string_view Tool() const = 0;
   virtual void Opened() {}
-  virtual void Watch() = 0;            // in each frame
-  virtual void Press() = 0;            // space, a click, a finger's button or the trigger
+  virtual void Watch() = 0;  // in each frame
+  virtual void Press() = 0;  // space, a click, a finger's button or the trigger
   virtual void Escape() { Close(); }
   virtual bool Listens() const { return true; }  // to presses
 

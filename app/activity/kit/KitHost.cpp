@@ -56,8 +56,7 @@ void KitHost::Register() {
                         .shown =
                             [] {
                               const KitSettings* kit = KitSettings::Now();
-                              return Net::Online() && QueltPlayers::MayHost() && kit &&
-                                     kit->Has(KitSettings::Notebook);
+                              return Net::Online() && QueltPlayers::MayHost() && kit && kit->Has(KitSettings::Notebook);
                             },
                         .isOpen = &KitHost::IsOpen});
 }
@@ -65,7 +64,8 @@ void KitHost::Register() {
 void KitHost::OnCreate() {
   instance_ = this;
   const auto look = [this] { look_ = true; };
-  Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [look](RoomPlayer*, const RoomTable&) { look(); }));
+  Net::PlayerChanged->Listen(
+      Action<RoomPlayer*, const RoomTable&>(this, [look](RoomPlayer*, const RoomTable&) { look(); }));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [look](RoomPlayer&) { look(); }));
   Net::InRoomChanged->Listen(Action<bool>(this, [this, look](bool in) {
     if (!in && studio_) studio_->Show(false);
@@ -143,8 +143,8 @@ void KitHost::DrawList() {
     CreatorUI::Dot(inside, reader.colour.WithAlpha(reader.here ? 1 : 0.4f), 26);
     Box& words = CreatorUI::Column(inside, "Words", 2);
     OneLine(CreatorUI::Words(words, reader.name, TextRole::Body));
-    const std::string count = total ? QueltLoc::Get("kit.host.count", {reader.clues, total})
-                                    : std::to_string(reader.clues);
+    const std::string count =
+        total ? QueltLoc::Get("kit.host.count", {reader.clues, total}) : std::to_string(reader.clues);
     OneLine(CreatorUI::Words(words, reader.here ? count : count + "  ·  " + QueltLoc::Get("kit.host.left"),
                              TextRole::Caption, ColorRole::TextSecondary));
   }
@@ -236,9 +236,9 @@ void KitHost::DrawPhotos(Node& card) {
     Image& frame = Factory::Panel(tile, "Picture", ColorRole::Surface, 8);
     Factory::Size(frame, -1, 110, 1, 0);
     if (KitPhotos::Has(photo)) CreatorPicture::Show(frame, KitPhotos::Link(photo), {.longest = 200, .covers = true});
-    OneLine(CreatorUI::Words(
-        tile, photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", "),
-        TextRole::Caption, ColorRole::TextSecondary));
+    OneLine(CreatorUI::Words(tile,
+                             photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", "),
+                             TextRole::Caption, ColorRole::TextSecondary));
   }
 }
 
@@ -261,11 +261,11 @@ Task<> KitHost::Export() {
   if (!book_->photos.empty()) UI::QueltToasts::ShowKey("kit.host.exporting");
   std::string pdf = co_await Pdf(*book_, whose);
   exporting_ = false;
-  UI::QueltFilePicker::SaveBytes(FileName(whose), std::move(pdf), "application/pdf", Action<const std::string&>([](const std::string& path) {
-                                   if (!path.empty())
-                                     UI::QueltToasts::ShowKeyWith("kit.host.exported", UI::ToastKind::Success,
-                                                                  {path.substr(path.rfind('/') + 1)});
-                                 }));
+  UI::QueltFilePicker::SaveBytes(
+      FileName(whose), std::move(pdf), "application/pdf", Action<const std::string&>([](const std::string& path) {
+        if (!path.empty())
+          UI::QueltToasts::ShowKeyWith("kit.host.exported", UI::ToastKind::Success, {path.substr(path.rfind('/') + 1)});
+      }));
 }
 
 }  // namespace Quelt::Creator

@@ -75,9 +75,7 @@ std::string KitNotebook::RouteToWrite(const Place& place) {
   return place.kept ? place.Route() : "Sessions/notebook/" + QueltSessions::InRoute() + "/" + place.owner;
 }
 
-void KitNotebook::LookAgain() {
-  look_ = true;
-}
+void KitNotebook::LookAgain() { look_ = true; }
 
 void KitNotebook::OnFrame() {
   if (std::exchange(look_, false)) {
@@ -151,7 +149,7 @@ Task<std::optional<Notebook>> KitNotebook::Read(std::string owner) {
   if (!place.IsKnown()) co_return std::nullopt;
   const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist(place.Route());
   const Reading<Notebook> read = Record::Read<Notebook>(PartOf(reply.data, "notebook"));
-  co_return reply.ok && read ? std::optional(*read) : std::nullopt;
+  co_return reply.ok&& read ? std::optional(*read) : std::nullopt;
 }
 
 // ---- those who share it
@@ -168,8 +166,7 @@ void KitNotebook::Share(const Notebook& change) {
   if (instance_) {
     // The role or the session may have changed in this very frame.
     if (const Place place = PlaceNow(); place != instance_->place_.value_or(Place())) instance_->Follow(place);
-    if (instance_->place_)
-      Outbox::Add(RouteToWrite(*instance_->place_), "changes", Record::ToTree(change));
+    if (instance_->place_) Outbox::Add(RouteToWrite(*instance_->place_), "changes", Record::ToTree(change));
   }
   if (QueltKit::TeamBook() && Net::Online()) {
     std::vector<RoomPlayer*> mates = QueltPlayers::InTeam(QueltPlayers::TeamOf());

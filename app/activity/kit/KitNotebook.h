@@ -3,8 +3,8 @@
 #include "base/Only.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
-#include "rooms/notebooks/Notebook.h"
 #include "rooms/RoomPlayer.h"
+#include "rooms/notebooks/Notebook.h"
 
 namespace Quelt::Creator {
 

@@ -100,9 +100,8 @@ std::vector<KitNotebookPage::Entry> KitNotebookPage::Entries(const Notebook& boo
                          .tone = muted});
     }
   }
-  std::ranges::stable_sort(entries, [](const Entry& a, const Entry& b) {
-    return a.important != b.important ? a.important : a.at > b.at;
-  });
+  std::ranges::stable_sort(
+      entries, [](const Entry& a, const Entry& b) { return a.important != b.important ? a.important : a.at > b.at; });
   return entries;
 }
 
@@ -167,11 +166,13 @@ void KitNotebookPage::AddChip(const std::string& id, const std::string& words, s
   constexpr float Gap = 6, Slack = 4;
   Node* line = lineUsed_ > 0 ? chips_->node().children().back() : nullptr;
   if (!line) line = &CreatorUI::Row(*chips_, "ChipRow", Gap, 32).node();
-  QueltButton& chip = CreatorUI::Button(*line, "", ButtonVariant::Secondary, "", {this, [this, id] {
-                                                                                    looking->filter = id;
-                                                                                    looking->selected.clear();
-                                                                                    Refresh();
-                                                                                  }},
+  QueltButton& chip = CreatorUI::Button(*line, "", ButtonVariant::Secondary, "",
+                                        {this,
+                                         [this, id] {
+                                           looking->filter = id;
+                                           looking->selected.clear();
+                                           Refresh();
+                                         }},
                                         ControlSize::Small);
   chip.node().name = "Chip_" + id;
   chip.label->SetTags(false).SetText(words);
@@ -211,7 +212,8 @@ void KitNotebookPage::BuildRows() {
   if (empty_) Destroy(*empty_);
   if (entries_.empty()) {
     const Notebook& book = QueltKit::Book();
-    const std::string key = book.clues.empty() && book.pinned.empty() && book.photos.empty() ? "kit.empty" : "kit.noMatch";
+    const std::string key =
+        book.clues.empty() && book.pinned.empty() && book.photos.empty() ? "kit.empty" : "kit.noMatch";
     empty_ = CreatorUI::EmptyState(list_->content()->node(), "lightbulb", key, key + ".line", 300).node();
   }
   if (auto* lazy = list_->node().Get<UI::QueltLazyList>()) lazy->hasMore = wanted_ < entries_.size();

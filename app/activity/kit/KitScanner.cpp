@@ -119,7 +119,8 @@ void KitScanner::Build() {
 
 void KitScanner::Watch() {
   aimed_ = Ref<Component>(Aim());
-  plate_->SetText(aimed_ ? QueltLoc::Get("kit.scanner.aimed", {NameOf(*aimed_)}) : QueltLoc::Get("kit.scanner.nothing"));
+  plate_->SetText(aimed_ ? QueltLoc::Get("kit.scanner.aimed", {NameOf(*aimed_)})
+                         : QueltLoc::Get("kit.scanner.nothing"));
   const Color colour = aimed_ ? CreatorUI::C(ColorRole::Accent) : Plain;
   for (Node* side : ring_->node().children()) side->Get<Image>()->SetColor(colour);
 }

@@ -112,7 +112,8 @@ void KitSettingsPanel::Redraw() {
     CreatorUI::Hint(page, "kit.settings.hosts", {QueltPlayers::HostWord()});
   }
   Factory::Size(CreatorUI::Hint(*modal_->footer, "kit.settings.saved"), -1, 24, 1);
-  CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&KitSettingsPanel::Close));
+  CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
+                    Action<>(&KitSettingsPanel::Close));
   modal_->Hug(360, 900);
   if (view) view->SetPosition(place);
 }
@@ -172,10 +173,12 @@ void KitSettingsPanel::BuildOptions(Node& page) {
   Choice(grid, "kit.settings.available", {"start", "script"}, draft_->available == KitSettings::ByScript,
          [](KitSettings& kit, bool later) { kit.available = later ? KitSettings::ByScript : KitSettings::FromStart; });
   if (!notebook) return;
-  CreatorUI::SwitchRow(page, "kit.settings.keep", "kit.settings.keep.hint", draft_->keep, {this, [this](bool on) {
-                                                                                            draft_->keep = on;
-                                                                                            Changed();
-                                                                                          }})
+  CreatorUI::SwitchRow(page, "kit.settings.keep", "kit.settings.keep.hint", draft_->keep,
+                       {this,
+                        [this](bool on) {
+                          draft_->keep = on;
+                          Changed();
+                        }})
       .node()
       .parent()
       ->name = "Keep";
@@ -215,7 +218,8 @@ void KitSettingsPanel::BuildCategories(Node& page) {
 
 void KitSettingsPanel::AddCategory() {
   const size_t count = draft_->categories.size();
-  ClueCategory category{.id = Merge::NewId("c"), .color = std::string(CreatorUI::Palette[count % std::size(CreatorUI::Palette)])};
+  ClueCategory category{.id = Merge::NewId("c"),
+                        .color = std::string(CreatorUI::Palette[count % std::size(CreatorUI::Palette)])};
   category.name.Set(QueltLoc::Get("kit.settings.categoryN", {count + 1}));
   category_ = category.id;
   draft_->categories.push_back(std::move(category));
@@ -239,14 +243,12 @@ void KitSettingsPanel::BuildCategory(Node& page, const ClueCategory& category) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestName);
                       if (!name.empty()) EditCategory([&](ClueCategory& open) { open.name.Set(name); });
                     }});
-  CreatorUI::Swatches(CreatorUI::LabelledRow(card, "kit.settings.category.colour", LabelWidth),
-                      {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, category.color,
-                      {this, [this](const std::string& picked) {
-                         EditCategory([&](ClueCategory& open) { open.color = picked; });
-                       }});
-  const auto used = std::ranges::count_if(QueltClues::All(QueltClues::Editing), [&](const SceneClue& clue) {
-    return clue.def.category == category.id;
-  });
+  CreatorUI::Swatches(
+      CreatorUI::LabelledRow(card, "kit.settings.category.colour", LabelWidth),
+      {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, category.color,
+      {this, [this](const std::string& picked) { EditCategory([&](ClueCategory& open) { open.color = picked; }); }});
+  const auto used = std::ranges::count_if(QueltClues::All(QueltClues::Editing),
+                                          [&](const SceneClue& clue) { return clue.def.category == category.id; });
   Box& foot = CreatorUI::Row(card, "Foot", 8, 36);
   CreatorUI::Hint(foot, used ? "kit.settings.category.used" : "kit.settings.category.unused", {used});
   CreatorUI::Spring(foot);
@@ -307,21 +309,23 @@ void KitSettingsPanel::BuildClue(Node& page, const ClueDef& clue) {
   CreatorUI::IconButton(row, "Delete", "delete", "kit.settings.clue.delete.tip", {this, remove}, ControlSize::Small);
   if (!open) return;
   Box& editor = CreatorUI::Column(page, "ClueEditor", 8, {16, 0, 0, 4});
-  ClueEditor::Build(editor, {.now = clue,
-                             .save = {this,
-                                      [this, remove, title = Ref<Label>(title), id = Ref<Label>(id)](const std::optional<ClueDef>& changed) {
-                                        if (!changed) return remove();
-                                        const auto at = std::ranges::find(draft_->clues, clue_, &ClueDef::id);
-                                        if (at == draft_->clues.end()) return;
-                                        *at = *changed;
-                                        clue_ = changed->id;
-                                        if (title) title->SetText(changed->Title());
-                                        if (id) id->SetText(changed->id);
-                                        Changed(false);
-                                      }},
-                             .redraw = {this, [this] { redraw_ = true; }},
-                             .words = clue.Title(),
-                             .hintKey = "kit.settings.clue.adds.hint"});
+  ClueEditor::Build(
+      editor,
+      {.now = clue,
+       .save = {this,
+                [this, remove, title = Ref<Label>(title), id = Ref<Label>(id)](const std::optional<ClueDef>& changed) {
+                  if (!changed) return remove();
+                  const auto at = std::ranges::find(draft_->clues, clue_, &ClueDef::id);
+                  if (at == draft_->clues.end()) return;
+                  *at = *changed;
+                  clue_ = changed->id;
+                  if (title) title->SetText(changed->Title());
+                  if (id) id->SetText(changed->id);
+                  Changed(false);
+                }},
+       .redraw = {this, [this] { redraw_ = true; }},
+       .words = clue.Title(),
+       .hintKey = "kit.settings.clue.adds.hint"});
 }
 
 }  // namespace Quelt::Creator

@@ -52,15 +52,13 @@ void HearPhrase(QueltCharacter& character, const CharacterPhrase& phrase) {
 void HearLine(const DialogueDef& dialogue, const DialogueNode& node) {
   if (!node.clue) return;
   const DialogueSpeaker* speaker = dialogue.Speaker(node.speaker);
-  QueltKit::Found(
-      {.def = *node.clue, .kind = SceneClue::Line, .where = speaker ? speaker->Name() : dialogue.Name()});
+  QueltKit::Found({.def = *node.clue, .kind = SceneClue::Line, .where = speaker ? speaker->Name() : dialogue.Name()});
 }
 
 void HearReply(const DialogueDef& dialogue, const DialogueReply& reply) {
   if (!reply.clue) return;
-  QueltKit::Found({.def = *reply.clue,
-                   .kind = SceneClue::Reply,
-                   .where = QueltLoc::Get("kit.source.reply", {dialogue.Name()})});
+  QueltKit::Found(
+      {.def = *reply.clue, .kind = SceneClue::Reply, .where = QueltLoc::Get("kit.source.reply", {dialogue.Name()})});
 }
 
 // ---- the card's button

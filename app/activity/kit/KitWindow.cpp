@@ -117,9 +117,9 @@ void KitWindow::BuildTabs(Node& body) {
   Box& row = CreatorUI::Row(body, "Tabs", 8, 42);
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
-                                                                                            *tabNow = id;
-                                                                                            Build();
-                                                                                          }});
+                                                                                             *tabNow = id;
+                                                                                             Build();
+                                                                                           }});
     button.node().name = std::string("Tab_") + tab.id;
     button.SetSelected(*tabNow == tab.id);
   }
@@ -130,9 +130,9 @@ void KitWindow::BuildTabs(Node& body) {
 }
 
 void KitWindow::BuildTool(Node& row, const std::string& tool) {
-  QueltButton& button = CreatorUI::Button(row, "kit.tool." + tool, ButtonVariant::Secondary, QueltKit::IconOf(tool),
-                                          {this, [tool] { UseTool(tool); }}, ControlSize::Medium,
-                                          "kit.tool." + tool + ".tip");
+  QueltButton& button =
+      CreatorUI::Button(row, "kit.tool." + tool, ButtonVariant::Secondary, QueltKit::IconOf(tool),
+                        {this, [tool] { UseTool(tool); }}, ControlSize::Medium, "kit.tool." + tool + ".tip");
   button.node().name = "Tool_" + tool;
 }
 

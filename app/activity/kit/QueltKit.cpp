@@ -273,10 +273,9 @@ int QueltKit::PhotosTaken() {
 
 int QueltKit::PhotosOf(std::string_view subject) {
   const std::string me = Net::AccountOf(nullptr);
-  return subject.empty() ? 0
-                         : static_cast<int>(std::ranges::count_if(Book().photos, [&](const NotePhoto& photo) {
-                             return photo.by == me && std::ranges::count(photo.subjects, subject);
-                           }));
+  return subject.empty() ? 0 : static_cast<int>(std::ranges::count_if(Book().photos, [&](const NotePhoto& photo) {
+    return photo.by == me && std::ranges::count(photo.subjects, subject);
+  }));
 }
 
 void QueltKit::AddPhoto(NotePhoto photo, std::string jpeg) {
@@ -348,8 +347,8 @@ void QueltKit::Boot() {
     if (!in) scans->clear();
   }));
   QueltPlayers::SetupChanged->Listen(Action<>([] { (*ToolsChanged)(); }));
-  QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(
-      [](RoomPlayer* player, Json& state) { state["clues"] = Count({}, player); }));
+  QueltSessions::DescribePlayer->Listen(
+      Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) { state["clues"] = Count({}, player); }));
   QueltInfo::hasClue->Add([](const std::string& clue) { return Has(nullptr, clue); });
   RoleGifts::Add(&GiveStart);
   KitNotebook::Boot();

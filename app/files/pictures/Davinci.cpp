@@ -295,7 +295,8 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
   if (const Source source = SourceOf(link)) {
     std::string bytes = co_await source(link);
     if (bytes.empty()) throw std::runtime_error("there is no such picture yet");
-    made = co_await Workers::Run([thumbnail, rules, bytes = std::move(bytes)] { return Read(bytes, thumbnail, rules); });
+    made =
+        co_await Workers::Run([thumbnail, rules, bytes = std::move(bytes)] { return Read(bytes, thumbnail, rules); });
     if (!made->upload) throw std::runtime_error(made->problem);
   } else if (fromDisk) {
     made = co_await Workers::Run([file, thumbnail, rules] {

@@ -7,9 +7,9 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/network/Multiplayer.h"
-#include "engine/interface/controls/TextField.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -51,10 +51,11 @@ TEST_F(InvestigationKit, AClueIsFoundOnceAndIsThereAgainNextTime) {
   EXPECT_EQ(QueltKit::Book().clues[0].source, "Read on Lamp");
   EXPECT_EQ(Net::Info(Net::Me(), QueltKit::CluesKey), "lamp");
   QueltKit::SetNote("lamp", "Who lit it?");
-  Multiplayer::Client().Leave();  // in a hurry
+  Multiplayer::Client().Leave();                                             // in a hurry
   ASSERT_TRUE(Until([&] { return !maker && QueltKit::Book().IsEmpty(); }));  // the program goes home
   Open(R"({"tools":["notebook"],"keep":true})");
-  EXPECT_TRUE(Until([&] { return QueltKit::Has(nullptr, "lamp") && QueltKit::Book().NoteOn("lamp") == "Who lit it?"; }));
+  EXPECT_TRUE(
+      Until([&] { return QueltKit::Has(nullptr, "lamp") && QueltKit::Book().NoteOn("lamp") == "Who lit it?"; }));
 }
 
 TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
@@ -65,8 +66,8 @@ TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   QueltPlayers::Assign(Net::Find(mate.actor()), std::nullopt, "red", false);
   QueltPlayers::Assign(Net::Find(other.actor()), std::nullopt, "blue", false);
   ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf(Net::Find(other.actor())) == "blue"; }));
-  const std::string found =
-      R"({"owner":")" + QueltKit::Owner() + R"(","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z","title":"Key"}]}})";
+  const std::string found = R"({"owner":")" + QueltKit::Owner() +
+                            R"(","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z","title":"Key"}]}})";
   Tell(other, "kit.team", found);
   EXPECT_FALSE(QueltKit::Has(nullptr, "key"));
   Tell(mate, "kit.team", found);

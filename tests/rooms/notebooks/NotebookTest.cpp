@@ -1,15 +1,16 @@
 // Notebooks that several devices write in.
-#include "rooms/notebooks/Notebook.h"
-
 #include <gtest/gtest.h>
 
 #include <set>
 
 #include "base/Random.h"
+#include "rooms/notebooks/Notebook.h"
 
 namespace {
 
-std::string At(int second) { return "2026-03-04T10:00:" + std::string(second < 10 ? "0" : "") + std::to_string(second) + "Z"; }
+std::string At(int second) {
+  return "2026-03-04T10:00:" + std::string(second < 10 ? "0" : "") + std::to_string(second) + "Z";
+}
 
 Notebook Having(std::initializer_list<const char*> clues, int second = 1) {
   Notebook book;
@@ -30,7 +31,7 @@ TEST(NotebookMerge, WhatWasTakenAwayStaysAwayUntilItIsAddedAgain) {
   mine.pinned = {{.id = "p", .at = At(1)}};
   mine.SetLinked("a", "b", true, At(2));
   mine.SetImportant("a", true, At(2));
-  const Notebook old = mine;  // another device
+  const Notebook old = mine;               // another device
   mine.SetLinked("b", "a", false, At(2));  // within the same second
   mine.SetImportant("a", false, At(2));
   mine.RemovePin("p", At(1));
@@ -51,7 +52,8 @@ TEST(NotebookMerge, WhatWasTakenAwayStaysAwayUntilItIsAddedAgain) {
 
 TEST(NotebookMerge, TwoNotesOnOneClueAreJoined) {
   Notebook ada = Having({"a"}), bob = ada;
-  const Notebook first = ada.SetNoteOn("a", "It is red.", "n2", At(3)), second = bob.SetNoteOn("a", "It is old.", "n1", At(4));
+  const Notebook first = ada.SetNoteOn("a", "It is red.", "n2", At(3)),
+                 second = bob.SetNoteOn("a", "It is old.", "n1", At(4));
   ada.Merge(second);
   bob.Merge(first);
   EXPECT_EQ(ada.NoteOn("a"), "It is old.\nIt is red.");
@@ -63,7 +65,8 @@ TEST(NotebookMerge, TwoNotesOnOneClueAreJoined) {
 }
 
 TEST(NotebookMerge, APhotoKeepsItsFileWhoeverTellsOfItFirst) {
-  const Notebook taken{.photos = {{.id = "p", .names = {"Desk"}, .at = At(1)}}}, arrived{.photos = {{.id = "p", .file = "f"}}};
+  const Notebook taken{.photos = {{.id = "p", .names = {"Desk"}, .at = At(1)}}},
+      arrived{.photos = {{.id = "p", .file = "f"}}};
   for (const auto& [first, then] : {std::pair(taken, arrived), {arrived, taken}}) {
     Notebook book = first;
     book.Merge(then);

@@ -21,8 +21,9 @@ struct Notebooks : AdaAndBob {
     };
     backend.tell = [this](int64_t person, const std::string&, const Json& data) { told.emplace_back(person, data); };
     session = TextOf(ada.Post("/Sessions/open", {{"room", room}, {"sceneId", scene}})["data"], "id");
-    ada.Post("/Sessions/players/" + session,
-             {{"players", {{{"user", bob.id}, {"team", "red"}}, {{"user", cem.id}, {"team", "red"}}, {{"user", eve.id}}}}});
+    ada.Post(
+        "/Sessions/players/" + session,
+        {{"players", {{{"user", bob.id}, {"team", "red"}}, {{"user", cem.id}, {"team", "red"}}, {{"user", eve.id}}}}});
   }
   std::string Of(const Visitor& who) const { return "/Sessions/notebook/" + session + "/" + std::to_string(who.id); }
   std::string Red() const { return "/Sessions/notebook/" + session + "/team-red"; }
