@@ -28,12 +28,6 @@ constexpr const char* ButtonName = "Kit";
 
 bool Offered() { return QueltCreatorNet::Online() && KitWindow::CanOpen(); }
 
-std::string KeyName() {
-  const Key key = Keyboard::Printing("k");
-  const std::string label = Keyboard::Label(key == Key::None ? Key::K : key);
-  return label.empty() ? "K" : label;
-}
-
 void ToggleOnDocuments() {
   if (KitWindow::IsOpen()) return KitWindow::Close();
   KitWindow::Open(KitWindow::HasDocuments() ? KitWindow::Documents : "");
@@ -55,7 +49,7 @@ class KitHud final : public Component {
     if (KitWindow::IsOpen() && !KitWindow::CanOpen()) KitWindow::Close();
     LendPage();
     if (Node* button = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, ButtonName)) {
-      if (auto* tip = button->Get<UI::QueltTooltipTarget>()) tip->SetKey("kit.button.tip", {KeyName()});
+      if (auto* tip = button->Get<UI::QueltTooltipTarget>()) tip->SetKey("kit.button.tip", {KitParts::KeyName()});
     }
   }
 
@@ -80,7 +74,20 @@ class KitHud final : public Component {
 
 }  // namespace
 
+std::string KitParts::KeyName() {
+  const Key key = Keyboard::Printing("k");
+  const std::string label = Keyboard::Label(key == Key::None ? Key::K : key);
+  return label.empty() ? "K" : label;
+}
+
 void KitParts::AddHud() {
+  // What was open belongs to the room.
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (in) return;
+    KitFinder::CloseAny();
+    KitCalculator::Close();
+    KitWindow::Close();
+  }));
   Scenes::Kept().Add("QueltKitHud").Add<KitHud>();
   QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = ButtonName,
                                                   .icon = "description",

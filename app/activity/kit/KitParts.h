@@ -10,6 +10,7 @@ struct KitParts {
   static void ListenToSources();  // of clues
   static void AddHud();           // the ways to the window: a button, a key, a tile
   static void AddBlocks();
+  static std::string KeyName();  // that opens the window, as it is written on this keyboard
   static std::string SubjectOf(const RuntimeMadeObject& thing);  // of photos and scans: "char:12", "object:7"
   static Color ColourOf(const std::string& hex);                 // cyan, if that is none
   static void Tint(Label& words, Color colour);                  // one of its own, whatever the theme says

@@ -2,6 +2,7 @@
 
 #include "app/activity/kit/KitCalculator.h"
 #include "app/activity/kit/KitCamera.h"
+#include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -127,6 +128,10 @@ void KitWindow::BuildTabs(Node& body) {
   for (const char* tool : {KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator}) {
     if (QueltKit::HasTool(tool)) BuildTool(row, tool);
   }
+  if (DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
+  Label& key = CreatorUI::Words(row, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
+                                ColorRole::TextMuted);
+  Factory::Size(key.SetWrap(false), -1, 22);
 }
 
 void KitWindow::BuildTool(Node& row, const std::string& tool) {
