@@ -17,9 +17,9 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Command.h"
 #include "base/Files.h"
 #include "engine/input/Mouse.h"
-#include "service/content/Command.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
