@@ -26,7 +26,7 @@ class Browser {
     webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     webkit_settings_set_javascript_can_open_windows_automatically(settings, FALSE);
     window_ = gtk_offscreen_window_new();
-    gtk_window_set_default_size(GTK_WINDOW(window_), width_, height_);
+    gtk_widget_set_size_request(GTK_WIDGET(view_), width_, height_);  // by which the window goes
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     g_signal_connect(window_, "damage-event", G_CALLBACK(Damaged), this);
     g_signal_connect(view_, "notify::uri", G_CALLBACK(Moved), this);
@@ -73,8 +73,9 @@ class Browser {
     } else if (what == "size") {
       width_ = std::clamp(command.at("width").get<int>(), 16, PageHost::MostWide);
       height_ = std::clamp(command.at("height").get<int>(), 16, PageHost::MostHigh);
-      gtk_window_resize(GTK_WINDOW(window_), width_, height_);
       gtk_widget_set_size_request(GTK_WIDGET(view_), width_, height_);
+      gtk_widget_queue_resize(window_);
+      changed_ = {0, 0, width_, height_};
     } else if (what == "trust") {
       Trust(command);
     } else if (what == "reload") {

@@ -6,6 +6,7 @@
 #include "app/room/places/ReadyMadePlaces.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/rooms/Guest.h"
 
 namespace {
 
@@ -36,6 +37,8 @@ MEASURE("places.gather", "ms") {
   if (!mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); })) return 1e9;
   PlayersPositionChanger& gathering = ReadyMadePlaces::Here->Gathering();
   std::vector<Own<Learner>> all;
+  Guests others;  // whose accounts they have: nobody may take all places of a room
+  others.web.Trust(Visitor::Service().address(), Visitor::Service().Certificate());
   for (size_t i = 0; i < People; ++i) {
     const auto made = Make<Learner>();
     made->body = Make<Stroller>("Learner " + std::to_string(i), static_cast<int>(i) + 1);
@@ -43,7 +46,10 @@ MEASURE("places.gather", "ms") {
     for (const PositionChanger& area : gathering.scenesSpawnPoints)
       (area.sceneName == "outside" ? made->outside : made->inside) =
           PlayersPositionChanger::Places(*area.spawnPositionsParent, People + 1);
-    made->body->Follow(Multiplayer::Client());
+    made->body->Follow(Multiplayer::Client(),
+                       {{"ticket", Visitor::Service().Ticket(others.web, "gathered" + std::to_string(i))},
+                        {"version", "test"},
+                        {"platform", "linux"}});
     all.push_back(made);
   }
   const auto until = [&](const std::function<bool()>& holds, double seconds) {

@@ -21,10 +21,10 @@ Stroller::~Stroller() {
   client_->Disconnect();
 }
 
-void Stroller::Follow(RoomClient& who) {
+void Stroller::Follow(RoomClient& who, const RoomTable& identity) {
   if (!who.room()) return;
   room_ = who.room()->name;
-  client_->Connect(who.url(), who.identity());
+  client_->Connect(who.url(), identity);
 }
 
 void Stroller::OnJoined() {

@@ -10,7 +10,8 @@ class Stroller final : public Object {
  public:
   Stroller(std::string name, int look);  // the number of a person that comes with the program
   ~Stroller() override;
-  void Follow(RoomClient& who);  // into the same room
+  void Follow(RoomClient& who) { Follow(who, who.identity()); }  // into the same room
+  void Follow(RoomClient& who, const RoomTable& identity);       // with another account
   bool In() const { return static_cast<bool>(body_); }
   void Pump() { client_->Pump(); }
   void Say(const std::string& message);  // for everybody in the room

@@ -30,10 +30,9 @@ void CameraCloseView::OnStart() {
 }
 
 void CameraCloseView::Area(Bounds& area) {
-  const Node& seen = pointToWatch ? *pointToWatch : node();
   area = {};
   for (const Vector2 corner : {size / 2, size / -2})
-    area.Add(seen.position() + seen.rotation() * Vector3{corner.x, corner.y, 0});
+    area.Add(node().position() + node().rotation() * Vector3{corner.x, corner.y, 0});
 }
 
 void CameraCloseView::onClickBtn() { viewing() ? Stop() : Start(); }
@@ -43,7 +42,7 @@ void CameraCloseView::Start() {
   if (!cameras || cameras->orbits.empty() || !cameras->orbits[0] || !pointToWatch) return;
   CameraOrbit& orbit = *cameras->orbits[0];
   const CameraOrbit* now = CameraOrbit::Current();
-  before_ = {cameras->isFps, now ? now->xDeg : 0, now ? now->yDeg : 0, orbit.DesiredDistance()};
+  before_ = {cameras->isFps, now ? now->xDeg : 0, now ? now->yDeg : 0, orbit.DesiredDistance(), orbit.overHead};
 
   Canvas& canvas = Quelt::UI::MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
   canvas_ = Ref<Node>(canvas.node());
@@ -54,14 +53,17 @@ void CameraCloseView::Start() {
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
 
-  // Straight before it, so near that it fills most of the picture. The camera looks a little above its target.
+  // Straight before it, so near that it fills most of the picture. The camera looks at what is above its target, as at
+  // a person, and needs room around that: it can't lie in the wall.
+  pointToWatch->SetPosition(node().position() + node().forward() * Before - Up * orbit.targetHeight);
+  orbit.overHead = 0;
   orbit.maxDistance = std::max(orbit.maxDistance, 4.0f);
   cameras->Set3RDCameraTarget(pointToWatch.Get());
   cameras->show3rdCamera();
   const Vector3 towards = -pointToWatch->forward();
   orbit.xDeg = std::atan2(towards.x, towards.z) / ToRadians;
   orbit.yDeg = 0;
-  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.25f);
+  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.25f - Before);
   startedViewing();
 }
 
@@ -75,6 +77,7 @@ void CameraCloseView::Stop() {
   CameraManager* cameras = CameraManager::Instance.Get();
   if (cameras && !cameras->orbits.empty() && cameras->orbits[0]) {
     cameras->resetCameras();
+    cameras->orbits[0]->overHead = before_.overHead;
     cameras->orbits[0]->SetDesiredDistance(before_.distance);
     cameras->isFps = before_.fps;
     cameras->showCorrectCamera();

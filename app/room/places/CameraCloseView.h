@@ -8,9 +8,10 @@
 class CameraCloseView final : public Component {
  public:
   static inline PerRun<std::vector<Ref<CameraCloseView>>> Instances;
-  Ref<Node> pointToWatch;
-  Vector2 size{0.8f, 0.8f};      // metres, of what there is to see
-  float DetectionRadius = 2.5f;  // metres
+  static constexpr float Before = 0.4f;  // metres that the watched point lies before what there is to see
+  Ref<Node> pointToWatch;                // what the camera turns around: a child, which is put where it has to be
+  Vector2 size{0.8f, 0.8f};              // metres, of what there is to see
+  float DetectionRadius = 2.5f;          // metres
   Event<> startedViewing, stoppedViewing;
 
   bool viewing() const { return static_cast<bool>(*canvas_); }
@@ -23,11 +24,11 @@ class CameraCloseView final : public Component {
   void Start();
   void Stop();
   void Area(Bounds& area);
-  struct Before {
+  struct Usual {
     bool fps = false;
-    float yaw = 0, pitch = 0, distance = 0;
+    float yaw = 0, pitch = 0, distance = 0, overHead = 0;
   };
   Live<Ref<Node>> canvas_;
   Live<std::optional<Quiet>> quiet_;
-  Before before_;
+  Usual before_;
 };

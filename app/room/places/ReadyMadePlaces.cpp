@@ -72,7 +72,6 @@ void ReadyMadePlaces::AddCloseViews(Surroundings& ground) {
     for (const FurnishedSpace::Place& place : ground.Plan()->Places(kind)) {
       Node& picture = At(node(), "CloseView", place);
       Node& watched = picture.AddChild("PointToWatch");
-      watched.SetLocalPosition(Up * -0.3f);  // the camera looks at what is above it, as at a person
       picture.Add<CameraCloseView>([&](CameraCloseView& made) {
         made.pointToWatch = watched;
         made.size = ground.Plan()->Size(kind);
