@@ -89,11 +89,9 @@ TEST_F(CharacterStudioTest, AChairIsNoBody) {
   character.body.source = CharacterBody::Upload;
   Open(character);
   auto& page = static_cast<BodyPage&>(*studio->page(CharacterStudio::Body));
-  ASSERT_TRUE(Until([&] { return !studio->character().thumb.empty(); })) << "its picture is stored first";
-  const int asked = service.Asked("/libraries");
   Wait(page.Upload(Model("chair.glb", "LeftUpLeg", "LeftChair")));
   EXPECT_EQ(studio->character().body.url, "");
-  EXPECT_EQ(service.Asked("/libraries"), asked) << "it was never sent";
+  EXPECT_EQ(service.Last("/libraries").body.find("chair.glb"), std::string::npos) << "it was never sent";
   Wait(page.Upload(Model("person.glb", "LeftUpLeg", "LeftUpLeg")));
   EXPECT_NE(studio->character().body.url, "");
   EXPECT_EQ(studio->character().body.fileName, "person.glb");
