@@ -47,11 +47,11 @@ std::vector<Json> SeedCharacter::Everybody(SeedFiles& files) {
     SeedCharacter made(files, words.value(who, Json::object()), look, height);
     made.definition["role"] = words.value(who + ".role", Json::object());
     for (const std::string phrase : phrases) {
-      made.AddPhrase(who + "." + phrase, "hello", words.value(who + "." + phrase, Json::object()),
+      made.AddPhrase(who + "." + phrase, "Hello", words.value(who + "." + phrase, Json::object()),
                      phrase == "hello" ? "anim:wave" : "");
-      made.definition["phrases"].back()["id"] = phrase;
+      made.definition["phrases"].back()["id"] = static_cast<char>(phrase[0] - 'a' + 'A') + phrase.substr(1);
     }
-    made.Greets("hello", 60);
+    made.Greets("Hello", 60);
     return made;
   };
   const SeedCharacter noor = make("noor", 5, 1.85, {"hello", "ask"});

@@ -18,6 +18,13 @@ using namespace Quelt::Creator;
 
 namespace {
 
+// What this thread has worked: others may use the machine as well.
+double Worked() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
 CharacterDef Talkative() {
   CharacterDef character;
   character.id = "ada";
@@ -68,20 +75,20 @@ MEASURE("studio.change", "ms") {
   constexpr const char* Tabs[] = {CharacterStudio::Phrases, CharacterStudio::Motions, CharacterStudio::Behaviour,
                                   CharacterStudio::Body};
   double slowest = 0;
-  for (int round = 0; round < 2; ++round) {
+  for (int round = 0; round < 3; ++round) {
     slowest = 0;
-    for (const char* tab : Tabs) {
-      slowest = std::max(slowest, Quickest(1, [&] {
-                           open.studio->window().OpenTab(tab);
-                           open.stage.Frame();
-                         }));
+    const auto take = [&](const char* what, auto change) {
+      const double start = Worked();
+      change();
+      open.stage.Frame();
+      const double seconds = Worked() - start;
+      std::fprintf(stderr, "%s %.1f ms\n", what, seconds * 1000);
+      slowest = std::max(slowest, seconds);
       open.stage.Run(0.3);
-    }
-    slowest = std::max(slowest, Quickest(1, [&] {
-                         open.stage.Find("characters.nameTag/Switch").Get<Toggle>()->SetOn(round == 0);
-                         open.stage.Frame();
-                       }));
-    open.stage.Run(0.3);
+    };
+    take("frame", [] {});
+    for (const char* tab : Tabs) take(tab, [&] { open.studio->window().OpenTab(tab); });
+    take("switch", [&] { open.stage.Find("characters.nameTag/Switch").Get<Toggle>()->SetOn(round == 0); });
   }
   return slowest * 1000;
 }

@@ -51,6 +51,17 @@ PICTURE("character-studio") {
     studio.Close();
     mila.Run(0.5);
   }
+  Picture::OnDevice(mila.stage, true);
+  Picture::SetSize({2400, 1080});
+  CharactersSection::Current().Open(QueltCharacters::Library().Mine().front());
+  CharacterStudio& studio = *CharactersSection::Current().studio();
+  mila.Until([&] { return studio.stage().support().has_value(); }, 20);
+  for (const char* tab : {CharacterStudio::Body, CharacterStudio::Phrases}) {
+    studio.window().OpenTab(tab);
+    mila.Run(1);
+    Picture::Save(mila.stage, std::string("character-phone-") + tab);
+  }
+  studio.Close();
 }
 
 // Motions that come from a file, with the part that is kept.
