@@ -3,7 +3,6 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -18,11 +17,11 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
-void ObjectivesHandCard::Boot() {
-  if (!DeviceManager::IsHeadset()) return;
+void ObjectivesHandCard::Ensure() {
+  if (instance_) return;
   Node& node = Scenes::Kept().Add("QueltHandTask");
   node.layer = static_cast<uint8_t>(Layers::Number("UI"));
-  node.Add<ObjectivesHandCard>();
+  instance_ = node.Add<ObjectivesHandCard>();
 }
 
 void ObjectivesHandCard::OnCreate() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Only.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -8,12 +9,13 @@ namespace Quelt::Creator {
 class ObjectivesHandCard final : public Component {
  public:
   static constexpr float UnitsWide = 400, MetresWide = 0.15f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
-  static void Boot();  // in headsets alone
+  static void Ensure();
   void OnCreate() override;
   void OnLateFrame() override;
   static constexpr int Order = 210;  // once the hands are where they are seen
 
  private:
+  static inline Only<ObjectivesHandCard> instance_;
   static std::pair<std::string, std::string> Words();  // none: there is nothing to show
   void Look();
   bool Shown() const;

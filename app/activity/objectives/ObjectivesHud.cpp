@@ -1,6 +1,7 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/interface/focus/EditPointer.h"
@@ -73,6 +74,7 @@ void ObjectivesHud::OnFrame() {
   QueltObjectives::UpdateAll();
   ObjectivesNews::OnFrame();
   HearKeys();
+  if (DeviceManager::IsHeadset()) ObjectivesHandCard::Ensure();
   QueltObjectives* list = DeviceManager::IsHeadset() ? nullptr : QueltObjectives::Pinned();
   if (!list) {
     if (card_) DestroyNow(card_->node());

@@ -2,7 +2,6 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/ObjectiveBlocks.h"
-#include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
@@ -50,7 +49,6 @@ void StartActivityObjectives(Start& start) {
     BuiltInConditions::Listen();
     ScriptHint::Boot();
     AnswerForTasks();
-    ObjectivesHandCard::Boot();
     Scenes::Kept().Add("QueltObjectivesHud").Add<ObjectivesHud>();
   });
 }
