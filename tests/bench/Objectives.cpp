@@ -5,9 +5,8 @@
 #include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/GuideWay.h"
 #include "app/activity/objectives/ObjectivesHud.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/SceneMaker.h"
@@ -56,12 +55,17 @@ MEASURE("objectives.frame", "ms") {
   Component &hud = *Scenes::Kept().Find("QueltObjectivesHud")->Get<ObjectivesHud>(),
             &guides = *Scenes::Kept().Find("QueltGuide")->Get<GuideRunner>();
   size_t allocations = 1'000'000;
-  const double seconds = Quickest(60, [&] {
+  double seconds = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    mila.stage.Frame();
+    QueltObjectives::UpdateSoon();  // as many lists as a frame ever looks after
     const size_t before = Allocations();
+    const double begun = NetLoop::Now();
     hud.OnFrame();
     guides.OnFrame();
+    seconds += (NetLoop::Now() - begun) / 60;
     allocations = std::min(allocations, Allocations() - before);
-  });
+  }
   if (allocations > 0) std::fprintf(stderr, "%zu allocations\n", allocations);
   return allocations > 0 ? 1e9 : seconds * 1000;
 }
@@ -100,29 +104,23 @@ MEASURE("objectives.done", "ms") {
 
 // One of two hundred tasks is changed, until its row shows it.
 MEASURE("objectives.edit", "ms") {
-  Stage stage{StartQuelt};
-  Node& node = stage.Add("Tasks");
-  node.Add<NetView>();
-  RuntimeMadeObject& element = node.Add<RuntimeMadeObject>();
-  const ObjectiveBlock block = ListOf(200, ObjectiveBlock::Each, ObjectiveBlock::Checklist);
-  node.Get<NetView>()->view().calls.Run("RPC_Set_Element_Props",
-                                        {WriteJson({{QueltObjectives::Kind, Record::ToTree(block, Record::Blocks)}})},
-                                        {.at = 1});
-  QueltPointerMode::editing->Add([] { return true; });
-  QueltInspectorTabs::chosen = [&] { return &element; };
-  stage.Run(0.5);
-  QueltInspectorTabs::Open(QueltObjectives::Kind);
-  stage.Run(1);
-  int edits = 0;
+  Visitor mila;
+  if (!mila.EnterStudio() || !mila.Appear()) return 1e9;
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  if (!Place(mila, 1, ListOf(200, ObjectiveBlock::Each, ObjectiveBlock::Checklist))) return 1e9;
   QueltObjectives& list = *QueltObjectives::Present()[0];
-  const double seconds = Quickest(20, [&] {
-    QueltRecords::Change(
-        list, [&](ObjectiveBlock& changed) { changed.tasks[100].title.Set("Edit " + std::to_string(++edits)); });
-    stage.Frame();
-  });
-  const std::string shown = stage.Find("Task_t100").Find("Words")->Below<Label>()->text();
-  Expect(shown == "Edit " + std::to_string(edits), "The row shows an older title");
-  return seconds * 1000;
+  (*CreatorEdit::choose)(list.element(), false);
+  if (!mila.Until([] { return Scenes::Find("Task_t100"); }, 20)) return 1e9;
+  mila.Run(1);
+  int edits = 0;
+  return Quickest(20,
+                  [&] {
+                    const std::string title = "Edit " + std::to_string(++edits);
+                    QueltRecords::Change(list, [&](ObjectiveBlock& block) { block.tasks[100].title.Set(title); });
+                    while (mila.stage.Find("Task_t100").Child("Words")->Below<Label>()->text() != title)
+                      mila.stage.Frame();
+                  }) *
+         1000;
 }
 
 // The way through three floors, 100 m long.

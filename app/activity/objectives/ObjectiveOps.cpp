@@ -4,6 +4,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/people/moving/Passage.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -351,6 +352,10 @@ void QueltObjectives::Boot() {
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>(&M::OnTeamChanged));
   for (Event<>* news : {&*Net::MasterChanged, &*QueltPlayers::SetupChanged}) news->Listen(Action<>(&M::ResetAll));
   Net::InRoomChanged->Listen(Action<bool>([](bool) { M::ResetAll(); }));
+  // Nobody walks through what lies between where they were and where they are put.
+  Passage::BeforeMove->Listen(Action<>([] {
+    for (QueltObjectives* list : present_.Get()) list->feet_.reset();
+  }));
 }
 
 }  // namespace Quelt::Creator

@@ -47,6 +47,17 @@ std::string ObjectivesHud::Duration(int64_t milliseconds) {
   return (hours > 0 ? std::to_string(hours) + ":" + two(minutes) : std::to_string(minutes)) + ":" + two(seconds % 60);
 }
 
+std::string ObjectivesHud::KeepWords(std::string words) {
+  constexpr std::string_view Unbreakable = "\u2011";
+  const auto isPart = [&](size_t at) {
+    return at < words.size() && !std::isspace(static_cast<unsigned char>(words[at])) && words[at] != '-';
+  };
+  for (size_t at = words.find('-'); at != words.npos; at = words.find('-', at + 1)) {
+    if (at > 0 && isPart(at - 1) && isPart(at + 1)) words.replace(at, 1, Unbreakable);
+  }
+  return words;
+}
+
 std::string ObjectivesHud::OnWrist() {
   const QueltObjectives* list = QueltObjectives::Pinned();
   if (!list) return {};
@@ -160,8 +171,8 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
                     CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
   }
-  Label& title =
-      CreatorUI::Words(column, task.Title(), TextRole::Subheading, fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
+  Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading,
+                                  fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
   if (const std::string detail = task.detail.Get(); !detail.empty()) {

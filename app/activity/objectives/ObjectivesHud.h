@@ -10,6 +10,7 @@ class ObjectivesHud final : public Component {
  public:
   static constexpr size_t MostRows = 6;               // of a checklist
   static std::string Duration(int64_t milliseconds);  // "1:15", "1:02:03"
+  static std::string KeepWords(std::string words);    // none breaks at its hyphen: "follow-up"
   static std::string OnWrist();                       // of a headset
   void OnCreate() override;
   void OnFrame() override;

@@ -1,7 +1,10 @@
 #include "app/activity/objectives/ObjectivesNews.h"
 
+#include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -23,7 +26,6 @@ struct Waiting {
 };
 struct News {
   std::optional<Waiting> task;  // the newest: who missed two needs only the last
-  std::vector<Ref<QueltObjectives>> finished;
   double freeSince = -1;
   std::string fresh;  // "17/task_1", for a while
   double freshUntil = 0;
@@ -63,7 +65,7 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
                        TextRole::Caption, ColorRole::TextSecondary);
   beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
   Factory::Size(beside, 200, 20, 1);
-  CreatorUI::Words(plate, task ? task->Title() : list->Title(), TextRole::Title)
+  CreatorUI::Words(plate, ObjectivesHud::KeepWords(task ? task->Title() : list->Title()), TextRole::Title)
       .SetTags(false)
       .SetWrap(true)
       .SetMaxLines(2)
@@ -87,7 +89,7 @@ bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
   const bool isBusy = ScreenBusy::Now();
   if (busy == ObjectiveBlock::BusyAfter ||
       (isBusy && busy != ObjectiveBlock::BusyNow && busy != ObjectiveBlock::BusySkip)) {
-    if (task && isBusy && busy == ObjectiveBlock::BusyCard) (*NextStep)(list.Title(), task->Title());
+    if (task && isBusy && busy == ObjectiveBlock::BusyCard) QuizPlayer::ShowNextTask(list.Title(), task->Title());
     news->task = Waiting{Ref<QueltObjectives>(list), id, Clock::RealTime()};
     news->freeSince = -1;
   } else if (isBusy && busy == ObjectiveBlock::BusySkip) {
@@ -104,8 +106,10 @@ void ObjectivesNews::Finished(QueltObjectives& list) {
   if (DeviceManager::IsHeadset() || ending == ObjectiveBlock::EndToast)
     return UI::QueltToasts::ShowIcon(QueltLoc::Get("objectives.finished.toast", {list.Title()}), "check_circle");
   if (list.block().busy == ObjectiveBlock::BusyNow) return ObjectivesWindows::ShowFinished(list);
-  news->finished.emplace_back(list);
-  news->freeSince = -1;
+  ScreenTurns::Ask({ScreenTurns::AllDone,
+                    {&list, [&list] { ObjectivesWindows::ShowFinished(list); }},
+                    &ObjectivesWindows::FinishedIsOpen,
+                    {}});
 }
 
 bool ObjectivesNews::Holds(const QueltObjectives& list) { return news->task && news->task->list == &list; }
@@ -120,22 +124,15 @@ bool ObjectivesNews::IsFresh(const QueltObjectives& list, const TaskDef& task) {
 void ObjectivesNews::OnFrame() {
   constexpr double Soon = 0.35;
   News& now = news.Get();
-  if (!now.task && now.finished.empty()) return;
+  if (!now.task) return;
   if (ScreenBusy::Now()) {
     now.freeSince = -1;
     return;
   }
   if (now.freeSince < 0) now.freeSince = Clock::RealTime();
-  const bool patient = now.task && now.task->list && now.task->list->block().busy == ObjectiveBlock::BusyAfter;
-  const double needed = !now.finished.empty() ? BeforeCard : patient ? AfterQuiet : Soon;
-  if (Clock::RealTime() - now.freeSince < needed) return;
+  const bool patient = now.task->list && now.task->list->block().busy == ObjectiveBlock::BusyAfter;
+  if (Clock::RealTime() - now.freeSince < (patient ? AfterQuiet : Soon)) return;
   now.freeSince = -1;
-  if (!now.finished.empty()) {
-    const Ref<QueltObjectives> list = now.finished.front();
-    now.finished.erase(now.finished.begin());
-    if (list) ObjectivesWindows::ShowFinished(*list);
-    return;
-  }
   const Waiting waiting = *std::exchange(now.task, std::nullopt);
   if (StillHolds(waiting.list, waiting.task, waiting.since)) Play(waiting.list, waiting.task, false);
   (*QueltObjectives::Progressed)();

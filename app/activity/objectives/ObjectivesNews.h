@@ -8,9 +8,7 @@ namespace Quelt::Creator {
 class ObjectivesNews {
  public:
   static constexpr const char* WholeList = "*list";
-  static constexpr double FreshSeconds = 7, AfterQuiet = 4, BeforeCard = 1.5;
-  // While a quiz has the screen, its last card names the task as the next step: the title of the list, and its own.
-  static inline PerRun<Event<const std::string&, const std::string&>> NextStep;
+  static constexpr double FreshSeconds = 7, AfterQuiet = 4;
   static bool Announce(QueltObjectives& list, const TaskDef* task);  // none: the whole list. False: say it otherwise
   static void Finished(QueltObjectives& list);
   static bool Holds(const QueltObjectives& list);  // news of it wait, so that its guide waits too

@@ -131,6 +131,8 @@ std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const Task
 
 // ---- how it went
 
+bool ObjectivesWindows::FinishedIsOpen() { return windows->finished && windows->finished->IsShown(); }
+
 void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveProgress& progress = list.Progress();
   windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 460, 0);
