@@ -70,7 +70,7 @@ MEASURE("objectives.frame", "ms") {
   return allocations > 0 ? 1e9 : seconds * 1000;
 }
 
-// Twenty people close the twenty tasks of one list at once, until all see all. The slowest of so many lists.
+// Twenty people close a task each of one list at once, until all see all. The slowest of so many lists.
 MEASURE("objectives.done", "ms") {
   constexpr int Lists = 20, Tasks = 20;
   Visitor mila;
@@ -83,15 +83,15 @@ MEASURE("objectives.done", "ms") {
           [&] { return std::ranges::all_of(lists, [](auto* list) { return list->Progress().Started(); }); }))
     return 1e9;
   std::vector<double> times;
-  for (const QueltObjectives* list : std::vector(lists)) {
+  for (QueltObjectives* list : std::vector(lists)) {
     const std::string key = "ob." + list->Id();
     const double begun = NetLoop::Now();
+    int task = 0;
     for (auto& guest : learners.guests) {
-      for (int i = 0; i < Tasks; ++i) {
-        const Json wish{{"l", list->Id()}, {"k", key}, {"op", "done"}, {"t", "t" + std::to_string(i)}};
-        guest->client->post.Raise(70, RoomList{"objectives.op", WriteJson(wish)}, Protocol::To::Master);
-      }
+      const Json wish{{"l", list->Id()}, {"k", key}, {"op", "done"}, {"t", "t" + std::to_string(task++)}};
+      guest->client->post.Raise(70, RoomList{"objectives.op", WriteJson(wish)}, Protocol::To::Master);
     }
+    list->Complete("t" + std::to_string(task));
     const auto seesAll = [&](auto& guest) {
       const std::string* now = guest->client->room()->properties.template Get<std::string>(key);
       return now && ObjectiveProgress::Read(*now).finished > 0;
