@@ -31,6 +31,8 @@ std::string QueltBlob::KeepExtras(std::string_view current, std::string_view inc
 }
 
 std::optional<Json> QueltBlob::Block(std::string_view properties, std::string_view kind) {
+  // Some blocks are long, and most elements don't have the one that is looked for.
+  if (properties.find("\"" + std::string(kind) + "\"") == properties.npos) return std::nullopt;
   Json tree = Parse(properties);
   auto found = tree.find(kind);
   return found != tree.end() && found->is_object() ? std::optional(std::move(*found)) : std::nullopt;
