@@ -176,10 +176,10 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
               {{"item", {{"type", shelf.items.at("tomato")}}}});
   Stars(scene, shelf.items.at("star"));
   Tasks(scene, shelf.talks);
-  page.When(page.Block("events_when_page_starts"),
-            {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
-             AllowUse(page, lock_, false), AllowUse(page, sky_, false),
-             page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
+  page.When(
+      page.Block("events_when_page_starts"),
+      {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
+       AllowUse(page, lock_, false), page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
   Lead(page, shelf.talks, shelf.finalRound);
   Reward(page, shelf.talks);
   return page;

@@ -23,4 +23,5 @@ void EightPlanets::Controls(SeedScene& scene) {
   states[1]["look"]["glow"] = "#FBBF24";
   sky_ = scene.Shape("cube", Say("c.sky"), {4.75, 1.16, 0.35}, {0.12, 0.12, 0.12}, "#F5C542",
                      {{"control", {{"kind", "switch"}, {"label", words("c.sky")}, {"states", std::move(states)}}}});
+  scene.HideLast();
 }

@@ -161,7 +161,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   Append(sky, PutAway(page));
   Append(sky, Show(page, stood_, false));
   Append(sky, Show(page, hung_));
-  sky.push_back(AllowUse(page, sky_, true));
+  sky.push_back(Show(page, sky_));
   sky.push_back(write.Says(ada_, "p.ada.sky"));
   step(360, std::move(sky));
   step(30, {page.Block("objects_set_state", {{"state", sky_ + "|On"}, {"audience", All}}),
