@@ -46,6 +46,13 @@ void GroupHeadset::TellWhatIsWatched() {
   if (mirrored_) SetMirrored(true);
 }
 
+void GroupHeadset::LoseLine(const std::string& why) {
+  line = nullptr;
+  open = false;
+  refused = why;
+  status = {};  // the bridge may know better from now on
+}
+
 HeadsetGroup::HeadsetGroup(Setup setup)
     : setup_(std::move(setup)), keys_(setup_.keys), written_(setup_.clock()), report_(setup_.date()) {
   report_.Trainer = setup_.name;
@@ -66,8 +73,7 @@ void HeadsetGroup::Update() {
     Hear(*headset);
     if (headset->line && now - headset->heard > Silent) {
       headset->line->End();
-      headset->line = nullptr;
-      headset->open = false;
+      headset->LoseLine(headset->refused.empty() ? "It doesn't answer" : headset->refused);
     }
   }
   if (now - pinged_ > PingEvery) {
@@ -224,10 +230,7 @@ void HeadsetGroup::Hear(GroupHeadset& headset) {
     }
     if (news.kind == TrainerLine::News::Refused) headset.refused = news.text;
     if (news.kind == TrainerLine::News::Lost) {
-      headset.line = nullptr;
-      headset.open = false;
-      headset.refused = news.text;
-      return;
+      return headset.LoseLine(news.text);
     }
   }
 }
@@ -351,7 +354,7 @@ void HeadsetGroup::Track() {
                      .Name = headset->name,
                      .Model = headset->model.empty() ? std::nullopt : std::optional(headset->model),
                      .Connected = connected && !headset->ways.empty(),
-                     .Worn = headset->worn,
+                     .Worn = headset->worn.value_or(false),
                      .Battery = headset->probe.Battery.Level,
                      .App = headset->probe.Foreground.value_or(""),
                      .Scene = TextOf(headset->status, "scene")},
@@ -372,7 +375,7 @@ SessionReport HeadsetGroup::Report() const {
 
 bool HeadsetGroup::WriteReport() {
   written_ = Now();
-  if (setup_.reportFile.empty()) return true;
+  if (setup_.reportFile.empty() || report_.Headsets().empty()) return true;
   std::ostringstream table;
   Report().WriteCsv(table);
   return Files::Write(setup_.reportFile, table.str());

@@ -19,15 +19,16 @@ struct GroupHeadset final : Object {
   std::shared_ptr<TrainerLine> line;
   Json status;  // as it last said
   double heard = -1e9;
-  bool open = false;    // the line is sealed: it obeys
-  bool worn = false;    // as far as known
-  std::string refused;  // why its line isn't open
+  bool open = false;         // the line is sealed: it obeys
+  std::optional<bool> worn;  // as far as known
+  std::string refused;       // why its line isn't open
 
   std::string Title() const;  // "2 Visor 7"
   // Its program's own pictures; none: nobody watches any more. Goes on when the line comes back.
   void Watch(TrainerLine::PictureTaker taker);
   void SetMirrored(bool mirrored);  // somebody sees its display, and the wearer shall know
   void TellWhatIsWatched();
+  void LoseLine(const std::string& why);
 
  private:
   TrainerLine::PictureTaker pictures_;

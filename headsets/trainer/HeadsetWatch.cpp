@@ -37,8 +37,8 @@ struct HeadsetWatch::Stream {
 };
 
 HeadsetWatch::~HeadsetWatch() {
-  if (mirror_) {
-    mirror_->End();
+  if (mirror_) mirror_->End();
+  if (mirrors_) {
     headset_->SetMirrored(false);
   } else if (stream_) {
     headset_->Watch(nullptr);
@@ -62,14 +62,15 @@ Task<std::string> HeadsetWatch::Begin(Of what) {
 }
 
 Task<Reading<MirrorLine::Sockets>> HeadsetWatch::Mirror(StreamSettings settings, CropRect crop) {
-  return Workers::Run([bridge = group_.setup().bridge, serial = headset_->ways[0], settings, crop] {
-    return MirrorLine::Begin(bridge, serial, settings, crop);
+  return Workers::Run([bridge = group_.setup().bridge, ways = headset_->ways, settings, crop] {
+    return ways.empty() ? Reading<MirrorLine::Sockets>::Failed("It is not connected")
+                        : MirrorLine::Begin(bridge, ways[0], settings, crop);
   });
 }
 
 Task<std::string> HeadsetWatch::BeginMirror() {
-  if (headset_->ways.empty()) co_return "It is not connected";
   // The wearer has to know, and this goes past the hub service.
+  mirrors_ = true;
   headset_->SetMirrored(true);
   const auto take = [this](const MirrorLine::Sockets& sockets) {
     MirrorLine::Taker taker;
@@ -121,6 +122,12 @@ bool HeadsetWatch::Take(VideoPicture& picture) {
   if (!std::exchange(stream_->fresh, false)) return false;
   picture = stream_->newest;
   return true;
+}
+
+bool HeadsetWatch::Over() const {
+  if (!stream_) return false;
+  std::lock_guard hold(stream_->lock);
+  return stream_->over;
 }
 
 void HeadsetWatch::Film(const std::string& path) {

@@ -19,6 +19,8 @@ class HeadsetWatch final : public Object {
   Task<std::string> Begin(Of what);  // what went wrong, or nothing: the first picture has come
   bool Take(VideoPicture& picture);  // the newest, if there is one since the last time
 
+  bool Over() const;  // the display is no longer mirrored: the headset has left, for instance
+
   void Film(const std::string& path);
   bool Filming() const;
   struct Filmed {
@@ -37,6 +39,7 @@ class HeadsetWatch final : public Object {
   const Own<GroupHeadset> headset_;
   std::shared_ptr<Stream> stream_;
   std::shared_ptr<MirrorLine> mirror_;
+  bool mirrors_ = false;  // the wearer was told so
 };
 
 }  // namespace Quelt::HeadsetHub

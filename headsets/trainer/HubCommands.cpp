@@ -1,6 +1,4 @@
-#include <fcntl.h>
-
-#include <cstdio>
+#include <filesystem>
 #include <sstream>
 
 #include "base/Dates.h"
@@ -20,11 +18,6 @@ namespace {
 
 constexpr size_t MostInRoom = 20;
 
-void Print(const std::string& line) {
-  std::printf("%s\n", line.c_str());
-  std::fflush(stdout);
-}
-
 std::string Paused(const GroupHeadset& headset, bool wanted) {
   if (FlagOf(headset.status, "paused") == wanted) return "";
   return wanted ? "It goes on" : "It is still paused";
@@ -40,7 +33,7 @@ std::string Line(const GroupHeadset& headset, double now) {
   if (headset.ways.empty()) add("not connected");
   if (!headset.open) return line + ": " + headset.refused;
   if (now - headset.heard > HeadsetGroup::Stale) add("silent");
-  add(headset.worn ? "worn" : "not worn");
+  if (headset.worn) add(*headset.worn ? "worn" : "not worn");
   if (FlagOf(status, "login")) add("nobody signed in");
   if (FlagOf(status, "inRoom")) add("in " + TextOf(status, "scene") + " (" + TextOf(status, "space") + ")");
   if (FlagOf(status, "paused")) add("paused");
@@ -54,9 +47,7 @@ std::string Line(const GroupHeadset& headset, double now) {
 Task<> HubTerminal::List(Headsets, std::string) {
   co_await group_.Until([this] { return group_.Searched(); }, 10);
   if (!group_.problem().empty()) Print(group_.problem());
-  if (group_.headsets().empty()) {
-    Print("No headset is here. Plug one in, or connect to one in the network; ./run --device headset plays one.");
-  }
+  if (group_.headsets().empty()) Print(std::string(NoneHere));
   for (const auto& headset : group_.headsets()) Print(Line(*headset, group_.Now()));
 }
 
@@ -175,7 +166,8 @@ Task<> HubTerminal::Mirror(Headsets who, std::string) { return Watch(std::move(w
 Task<> HubTerminal::Film(Headsets who, std::string file) {
   if (!watch_ || !(watched_ == who[0])) co_await Watch(who, HeadsetWatch::Of::Program);
   if (!watch_) co_return;
-  const std::string path = File(file, "headset-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".mp4");
+  const std::string usual = "/headset-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".mp4";
+  const std::string path = file.empty() ? outside_.folder + usual : file;
   watch_->Film(path);
   Print("Filming into " + path + " until you type stop");
 }
@@ -215,16 +207,19 @@ Task<> HubTerminal::Volume(Headsets who, std::string rest) {
     Print("volume WHO PERCENT");
     co_return;
   }
+  std::vector<HeadsetGroup::Missing> missing;
   for (const auto& headset : who) {
-    if (headset->ways.empty()) continue;
-    const auto set = [bridge = group_.setup().bridge, serial = headset->ways[0], share = *percent] {
-      const auto printed = bridge.Shell(serial, std::string(ShellCommand::GetMediaVolume));
+    const auto set = [bridge = group_.setup().bridge, ways = headset->ways, share = *percent]() -> std::string {
+      if (ways.empty()) return "It is not connected";
+      const auto printed = bridge.Shell(ways[0], std::string(ShellCommand::GetMediaVolume));
       int step, most;
-      if (!printed || !AdbParsers::TryParseVolume(*printed, step, most)) return false;
-      return bool(bridge.Shell(serial, ShellCommand::SetMediaVolume(Numbers::RoundToInt(most * share / 100.0))));
+      if (!printed) return printed.why;
+      if (!AdbParsers::TryParseVolume(*printed, step, most) || most > 100) return "It doesn't tell how loud it is";
+      return bridge.Shell(ways[0], ShellCommand::SetMediaVolume(Numbers::RoundToInt(most * share / 100.0))).why;
     };
-    if (!co_await Workers::Run(set)) Print("  not " + headset->Title() + ": It doesn't tell how loud it is");
+    if (std::string why = co_await Workers::Run(set); !why.empty()) missing.push_back({headset->Title(), why});
   }
+  Report(missing, who.size());
 }
 
 Task<> HubTerminal::Start(Headsets who, std::string) {
@@ -255,18 +250,16 @@ Task<> HubTerminal::Install(Headsets who, std::string file) {
 
 // ---- the rest
 
-std::string HubTerminal::File(const std::string& wanted, const std::string& usual) const {
-  return wanted.empty() ? outside_.folder + "/" + usual : wanted;
-}
-
 Task<> HubTerminal::WriteReport(Headsets, std::string file) {
-  const std::string table = File(file, "headsets.csv");
+  // The table and the paper have the same name, whichever of them was typed.
+  std::filesystem::path path(file.empty() ? group_.setup().reportFile : file);
+  if (path.extension() == ".csv" || path.extension() == ".pdf") path.replace_extension();
+  const std::string table = path.string() + ".csv", paper = path.string() + ".pdf";
   const SessionReport report = group_.Report();
   std::ostringstream text;
   report.WriteCsv(text);
   Print(Files::Write(table, text.str()) ? "The report is in " + table : "The report could not be written: " + table);
   if (!outside_.paper) co_return;
-  const std::string paper = table.substr(0, table.rfind('.')) + ".pdf";
   if (outside_.paper(report, paper)) Print("and in " + paper);
 }
 

@@ -13,11 +13,6 @@ namespace Quelt::HeadsetHub {
 
 namespace {
 
-void Print(const std::string& line) {
-  std::printf("%s\n", line.c_str());
-  std::fflush(stdout);
-}
-
 // The first word goes, the rest stays.
 std::string TakeWord(std::string& line) {
   const size_t end = std::min(line.find(' '), line.size());
@@ -27,6 +22,21 @@ std::string TakeWord(std::string& line) {
 }
 
 }  // namespace
+
+std::string HubTerminal::Harmless(std::string text) {
+  text = Text::Repaired(std::move(text));
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto one = static_cast<uint8_t>(text[i]);
+    if (one < 0x20 || one == 0x7F) text[i] = ' ';
+    if (one == 0xC2 && static_cast<uint8_t>(text[i + 1]) < 0xA0) text.replace(i, 2, " ");  // U+0080 to U+009F
+  }
+  return text;
+}
+
+void HubTerminal::Print(const std::string& line) {
+  std::printf("%s\n", Harmless(line).c_str());
+  std::fflush(stdout);
+}
 
 std::span<const HubTerminal::Command> HubTerminal::Commands() {
   using T = HubTerminal;
@@ -66,6 +76,10 @@ void HubTerminal::Run() {
     if (watch_ && watch_->Take(picture) && outside_.show) outside_.show(picture, watched_->Title());
     if (watch_ && outside_.closed && outside_.closed()) Stop({}, "").Forget();
     if (running_ && !running_.Done()) continue;
+    if (watch_ && watch_->Over()) {
+      Print(watched_->Title() + " no longer shows its display");
+      Stop({}, "").Forget();
+    }
     if (!lines_.empty()) {
       const std::string line = std::move(lines_.front());
       lines_.pop_front();
@@ -75,7 +89,9 @@ void HubTerminal::Run() {
     }
   }
   Stop({}, "").Forget();
-  group_.WriteReport();
+  if (group_.Report().Headsets().empty()) return;
+  const std::string& file = group_.setup().reportFile;
+  Print((group_.WriteReport() ? "The report is in " : "The report could not be written: ") + file);
 }
 
 // Waits for a moment, so that nothing spins.
@@ -116,6 +132,10 @@ Task<> HubTerminal::Obey(std::string line) {
     // Right after the start nobody has been found yet.
     co_await group_.Until([this] { return group_.Searched(); }, 10);
     who = Choose(TakeWord(line));
+    if (group_.headsets().empty()) {
+      Print(std::string(group_.problem().empty() ? NoneHere : group_.problem()));
+      co_return;
+    }
     if (who.empty()) {
       Print(std::string(command->name) + " " + std::string(command->rest) + ": list shows the headsets");
       co_return;

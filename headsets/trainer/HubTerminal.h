@@ -19,8 +19,13 @@ class HubTerminal final : public Object {
   };
   HubTerminal(HeadsetGroup& group, Outside outside) : group_(group), outside_(std::move(outside)) {}
   void Run();  // until who types leaves, or their input has ended and everything is done
+  // What headsets say may hold signs that a terminal obeys. They become spaces.
+  static std::string Harmless(std::string text);
 
  private:
+  static constexpr std::string_view NoneHere =
+      "No headset is here. Plug one in, or connect to one in the network; ./run --device headset plays one.";
+  static void Print(const std::string& line);
   struct Command {
     std::string_view name, rest, about;
     Task<> (HubTerminal::*run)(HeadsetGroup::Headsets who, std::string rest);
@@ -36,7 +41,6 @@ class HubTerminal final : public Object {
   // Runs a command in the shell of each. `right` tells by what it prints whether that worked.
   Task<> Shell(HeadsetGroup::Headsets who, std::string command, bool (*right)(const std::string& printed));
   Task<> Watch(HeadsetGroup::Headsets who, HeadsetWatch::Of what);
-  std::string File(const std::string& wanted, const std::string& usual) const;
 
   Task<> List(HeadsetGroup::Headsets who, std::string rest);
   Task<> Connect(HeadsetGroup::Headsets who, std::string rest);

@@ -6,8 +6,7 @@
 #include "base/Files.h"
 #include "base/Workers.h"
 #include "headsets/pictures/VideoDecoder.h"
-#include "headsets/trainer/HeadsetGroup.h"
-#include "headsets/trainer/MirrorLine.h"
+#include "headsets/trainer/HubTerminal.h"
 #include "tests/support/headsets/OwnBridge.h"
 
 using namespace Quelt::HeadsetHub;
@@ -231,6 +230,35 @@ TEST(HubServiceTest, LetsNobodyGuessTheCodeTwice) {
   service.ShowCode("123456");
   EXPECT_EQ(guess("123456"), "paired");
   loop.DoAndWait([] {});
+}
+
+TEST(HeadsetWatchTest, LeavesNoMarkWhenTheDisplayCantBeMirrored) {
+  Worn ada("visor.1", "Ada");
+  Class room;
+  room.Seat(ada);
+  room.Lead();
+  const Own<GroupHeadset> headset = room.Find("visor.1");
+  const std::shared_ptr<TrainerLine> line = headset->line;
+  for (const std::vector<std::string>& ways : {std::vector<std::string>{"nobody"}, {}}) {
+    headset->ways = ways;
+    auto watch = Make<HeadsetWatch>(*room.group, headset);
+    EXPECT_NE(room.Await(watch->Begin(HeadsetWatch::Of::Display)), "");
+    watch = nullptr;
+    ada.paused = false;
+    line->Tell(R"({"t":"quelt.pause"})");  // arrives after all that was said before
+    EXPECT_TRUE(room.Until([&] { return ada.paused; }));
+    EXPECT_EQ(ada.service().watchers(), 0);
+  }
+}
+
+TEST(HubTerminalTest, PrintsNothingThatATerminalObeys) {
+  for (const auto& [said, printed] : std::map<std::string, std::string>{{"2 Zoë", "2 Zoë"},
+                                                                        {"a\x1b]0;b\x07", "a ]0;b "},
+                                                                        {"a\nb\x7f", "a b "},
+                                                                        {"a\xc2\x9b", "a "},
+                                                                        {"a\xc2", "a\uFFFD"}}) {
+    EXPECT_EQ(HubTerminal::Harmless(said), printed);
+  }
 }
 
 TEST(MirrorLineTest, BringsTheRawDisplay) {

@@ -14,9 +14,9 @@ void HubCastSource::Begin(int width, int height, int picturesPerSecond) {
   if (!Shader::Find("Hidden/QUELT/HeadsetHub/RgbToNv12")) {
     return Log::Warning("[HeadsetHub] RgbToNv12 shader missing from the build");
   }
-  constexpr int Step = 16;  // encoders work in such squares
-  width = std::max(width / Step, 1) * Step;
-  height = std::max(height / Step, 1) * Step;
+  constexpr int Step = 16, Most = 4096;  // encoders work in such squares
+  width = std::clamp(width / Step * Step, Step, Most);
+  height = std::clamp(height / Step * Step, Step, Most);
   rgb_ = Make<RenderTarget>(width, height);
   rgb_->name = "HubCast RGB";
   // Four bytes in each pixel: it can be read as it is.

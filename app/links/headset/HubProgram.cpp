@@ -8,6 +8,7 @@
 #include "app/links/headset/HubKeys.h"
 #include "app/links/headset/WatchWindow.h"
 #include "base/Credentials.h"
+#include "base/Dates.h"
 #include "base/Files.h"
 #include "base/Settings.h"
 #include "base/Workers.h"
@@ -54,7 +55,8 @@ int HubProgram::Run() {
       .keys = keys.All(),
       .keep = [&keys](const std::string& headset, const std::string& key) { keys.Keep(headset, key); },
       .bridge = AdbServer(),
-      .reportFile = folder + "/headsets.csv"});
+      // Each run has its own: what an earlier one saved must outlive the next.
+      .reportFile = folder + "/headsets-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".csv"});
   WatchWindow window;
   auto terminal = Make<HubTerminal>(
       *group, HubTerminal::Outside{
