@@ -23,6 +23,7 @@ class WebPage final : public Component {
   } trust;
   bool mayRecord = false;  // use camera and microphone; set it before a page is opened
 
+  void Prepare() { Begin(); }  // as soon as one may be wanted: then it opens at once
   void Open(const std::string& address);
   void SetSize(int width, int height);  // in pixels
   void Reload();                        // also after a crash

@@ -111,6 +111,7 @@ void webViewPhotonReciever::Failed(std::string why) {
 // ---- the window
 
 void webViewPhotonReciever::Build() {
+  page_->Prepare();
   window_ = CreatorUI::MakeModal("WebBrowser", "web.title", 1240, 860);
   window_->InPlay();
   window_->FillWindow();

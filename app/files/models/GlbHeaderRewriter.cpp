@@ -1,6 +1,6 @@
 #include "app/files/models/GlbHeaderRewriter.h"
 
-#include <cstring>
+#include <sys/mman.h>
 
 namespace QUELT::GlbTools {
 
@@ -11,6 +11,16 @@ constexpr size_t Header = 20;  // bytes before the document
 uint32_t ReadUInt32(std::span<const uint8_t> from, size_t at) {
   return from[at] | static_cast<uint32_t>(from[at + 1]) << 8 | static_cast<uint32_t>(from[at + 2]) << 16 |
          static_cast<uint32_t>(from[at + 3]) << 24;
+}
+
+// In large pages of memory: asking for small ones takes ten times as long as copying.
+void MakeRoom(GlbHeaderRewriter::Bytes& into, size_t bytes) {
+  constexpr uintptr_t Page = 4096;
+  into.reserve(bytes);
+  const auto first = (reinterpret_cast<uintptr_t>(into.data()) + Page - 1) / Page * Page;
+  const uintptr_t end = (reinterpret_cast<uintptr_t>(into.data()) + bytes) / Page * Page;
+  if (end > first)
+    madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);  // where it isn't possible, it is slower
 }
 
 // An entry of a list by an index from the file; none where there is no such one.
@@ -196,7 +206,7 @@ GlbHeaderRewriter::Bytes GlbHeaderRewriter::Write(File& file, const std::string&
     return {};
   }
   Bytes glb;
-  glb.reserve(total);
+  MakeRoom(glb, total);
   for (const uint32_t value :
        {MagicGltf, 2u, static_cast<uint32_t>(total), static_cast<uint32_t>(text.size()), ChunkJson})
     WriteUInt32(glb, value);

@@ -14,9 +14,15 @@
 #queue 3000
 #define PLACES_ITSELF
 VARYING vec2 uv;
-VARYING vec4 tint;
+flat VARYING vec4 tint;
 
 #ifdef VERTEX
+// To and fro once in a turn, much cheaper than a sine.
+vec3 Wave(vec3 turns) {
+  vec3 part = fract(turns) * 2.0 - 1.0;
+  return 4.0 * part * (1.0 - abs(part));
+}
+
 vec3 Vertex() {
   float age = _Now - cornerUv.x, share = age / cornerUv.y, chance = cornerUv.w;
   if (share < 0.0 || share >= 1.0) {
@@ -33,7 +39,7 @@ vec3 Vertex() {
   vec3 place = ToWorld(cornerPlace) + TurnToWorld(cornerNormal) * way + _Force.xyz * (fall * scale);
   float turn = 6.2831853 * chance;
   if (_Stir.x > 0.0) {
-    vec3 side = sin(vec3(turn, 0.7 * turn, 3.0 * turn) + age * vec3(1.7, 1.1, 1.3)) - sin(vec3(turn, 0.7 * turn, 3.0 * turn));
+    vec3 first = chance * vec3(1.0, 0.7, 3.0), side = Wave(first + age * vec3(0.27, 0.18, 0.21)) - Wave(first);
     place += side * vec3(1.0, 0.4, 1.0) * (_Stir.x * scale);
   }
 
