@@ -90,7 +90,7 @@ MEASURE("clue.team", "ms") {
   return times[197];
 }
 
-// Another of 300 entries is selected, until it is laid out.
+// Another of 300 entries is selected, until it is drawn.
 MEASURE("notebook.show", "ms") {
   Stage stage{StartQuelt};
   Notebook book;

@@ -13,7 +13,7 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -99,6 +99,14 @@ PICTURE("notebook") {
   Files::Write(file, pdf.Result());
   RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")},
              20);
+  bool editing = true;
+  QueltPointerMode::editing->Add([&] { return editing; });
+  KitSettingsPanel::Toggle();
+  mila.Run(0.5);
+  mila.stage.Click("Clue_k.looks/Row/Edit");
+  Save(mila, "settings");
+  KitSettingsPanel::Close();
+  editing = false;
   Picture::OnDevice(mila.stage, true);
   KitWindow::Open();
   Save(mila, "window-phone");

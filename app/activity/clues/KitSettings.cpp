@@ -33,7 +33,8 @@ Draft<KitSettings> KitSettings::Edit() { return Draft<KitSettings>(Now() ? *Now(
 
 void KitSettings::Save(Draft<KitSettings>& draft) {
   auto setup = QueltPlayers::Edit();
-  setup->kit = draft.Onto(setup->kit);
+  // Stored settings can lack a list, and nothing could be added to one that isn't there.
+  setup->kit = draft.Onto(Record::ToTree(Now() ? *Now() : KitSettings(), Record::Blocks));
   QueltPlayers::SaveSetup(setup);
 }
 

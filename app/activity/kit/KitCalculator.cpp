@@ -96,7 +96,6 @@ void KitCalculator::Build(Node& parent) {
     Box& row = CreatorUI::Row(body, "Keys", 6, 48);
     row.node().Get<RowLayout>()->SetExpand(true, false);
     for (const std::string& key : line) BuildKey(row, key);
-    if (line.size() < 4) Factory::Size(CreatorUI::Column(row, "None", 0), 10, -1, 1);
   }
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
   Show();
@@ -110,7 +109,7 @@ void KitCalculator::BuildKey(Node& row, const std::string& key) {
                                   ButtonVariant::Secondary)
           : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
   button.node().name = "Key_" + key;
-  Factory::FillWidth(button);
+  Factory::FillWidth(button, key == "0" ? 2.15f : 1);  // it has the room of two
   if (key == "back") return;
   button.label->SetText(key).SetSize(22);
   const bool counts = key[0] >= '0' && key[0] <= '9';

@@ -38,6 +38,7 @@ void Words(Node& page, const std::string& words, TextRole role, ColorRole colour
 
 void LeftAligned(QueltButton& button, const std::string& words) {
   Factory::FillWidth(button);
+  if (auto* row = button.node().Get<RowLayout>()) row->SetAlign(Align::MiddleLeft);
   button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   button.label->SetAlign(AlignX::Left, AlignY::Middle);
 }

@@ -47,7 +47,7 @@ std::string FileName(const std::string& whose) {
 }  // namespace
 
 void KitHost::Register() {
-  Scenes::Kept().Add("QueltKitHost").Add<KitHost>();
+  Scenes::Kept().Add("QueltKitHosting").Add<KitHost>();
   QueltCreatorHud::Add({.id = "notebooks",
                         .icon = "badge",
                         .labelKey = "kit.host.button",

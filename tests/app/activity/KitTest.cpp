@@ -1,11 +1,13 @@
 // What learners find and note, and the tools that they do it with.
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/kit/KitNotebook.h"
+#include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/kit/Sum.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -125,6 +127,31 @@ TEST_F(InvestigationKit, TheWindowFindsNotesAndKeepsItsPlace) {
   stage.Click("Important");
   stage.Run(0.3);
   EXPECT_TRUE(QueltKit::Book().Clue("c7")->important);
+}
+
+TEST_F(InvestigationKit, ItsMakerChoosesToolsCategoriesAndCluesOfScripts) {
+  Open(R"({"tools":["calculator"]})");
+  QueltPointerMode::editing->Add([] { return true; });
+  KitSettingsPanel::Toggle();
+  stage.Run(0.5);
+  stage.Click("Tool_notebook/Head/Switch");
+  ASSERT_TRUE(Until([&] { return stage.Has("kit.settings.addCategory"); }, 3));
+  stage.Run(1);
+  const auto click = [&](const char* name) {
+    Node& node = stage.Shown(name);
+    node.Above<ScrollView>()->Show(*node.Get<Box>(), 60);
+    stage.Run(0.1);
+    stage.Click(name);
+    stage.Run(0.5);
+  };
+  click("kit.settings.addCategory");
+  click("kit.settings.addClue");
+  KitSettingsPanel::Close();  // saves what is still due
+  ASSERT_TRUE(Until([&] { return KitSettings::Now()->clues.size() == 1; }, 10));
+  EXPECT_EQ(KitSettings::Now()->tools, (std::vector<std::string>{"notebook", "calculator"}));
+  ASSERT_EQ(KitSettings::Now()->categories.size(), 1u) << Record::Write(*KitSettings::Now());
+  EXPECT_EQ(KitSettings::Now()->categories[0].name.Get(), "Category 1");
+  EXPECT_TRUE(QueltClues::Find(KitSettings::Now()->clues[0].id));
 }
 
 TEST(Calculator, ComputesAsOneTypes) {
