@@ -1,3 +1,4 @@
+#include "app/activity/ideas/ActivityIdeas.h"
 #include "app/activity/ideas/ReadyScriptsWindow.h"
 #include "app/blocks/workspace/BlockPalette.h"
 #include "engine/scene/Program.h"
@@ -5,6 +6,7 @@
 using namespace Quelt::Creator;
 
 void StartActivityIdeas(Start& start) {
+  start.BeforeFirstScene(&AddActivityIdeas);
   start.Loaded([] {
     BlockPalette::lead =
         BlockPalette::Lead{"ready.open", "bolt", "ready.open.tip", Action<>(&ReadyScriptsWindow::Open)};

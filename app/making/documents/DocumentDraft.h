@@ -147,6 +147,7 @@ class DocumentDraft final : public Object {
     Replaced();
   }
   void Turn(std::deque<Moment>& from, std::deque<Moment>& to) {
+    Editing::EditTypingFocus::Release();  // or the field writes what it shows over what comes back
     EndTyping();
     const Json written = Record::ToTree(*now_);
     while (!from.empty()) {

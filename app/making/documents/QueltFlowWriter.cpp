@@ -30,13 +30,13 @@ UnifiedBlock QueltFlowWriter::WhenEntersZone(std::string_view zone, Blocks state
   return When(Block("trigger_zone_player", {{"action", "Enters"}, {"zone", zone}}), std::move(statements));
 }
 
-UnifiedBlock QueltFlowWriter::StartQuiz(std::string_view quiz) {
-  return Block("quiz_start", {{"quiz", quiz}, {"audience", Everyone}, {"pacing", "Self paced"}, {"wait", "Wait"}});
+UnifiedBlock QueltFlowWriter::StartQuiz(std::string_view quiz, std::string_view audience) {
+  return Block("quiz_start", {{"quiz", quiz}, {"audience", audience}, {"pacing", "Self paced"}, {"wait", "Wait"}});
 }
 
-UnifiedBlock QueltFlowWriter::StartDialogue(std::string_view dialogue) {
+UnifiedBlock QueltFlowWriter::StartDialogue(std::string_view dialogue, std::string_view audience) {
   return Block("dialogues_start",
-               {{"dialogue", dialogue}, {"audience", Everyone}, {"mode", "default"}, {"wait", "Wait"}});
+               {{"dialogue", dialogue}, {"audience", audience}, {"mode", "default"}, {"wait", "Wait"}});
 }
 
 UnifiedBlock QueltFlowWriter::PlayCutscene(std::string_view cutscene) {

@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 //   QueltFlowWriter::AddPage("Fire drill", {QueltFlowWriter::WhenPageStarts({QueltFlowWriter::StartQuiz(id)})}, true);
 class QueltFlowWriter {
  public:
-  static constexpr std::string_view Everyone = "All users connected";
+  static constexpr std::string_view Everyone = "All users connected", Whoever = "User who triggered event";
   using Blocks = std::vector<UnifiedBlock>;
   using Values = std::initializer_list<std::pair<std::string_view, Json>>;
 
@@ -20,8 +20,8 @@ class QueltFlowWriter {
   static UnifiedBlock When(UnifiedBlock trigger, Blocks statements);
   static UnifiedBlock WhenPageStarts(Blocks statements);
   static UnifiedBlock WhenEntersZone(std::string_view zone, Blocks statements);
-  static UnifiedBlock StartQuiz(std::string_view quiz);
-  static UnifiedBlock StartDialogue(std::string_view dialogue);
+  static UnifiedBlock StartQuiz(std::string_view quiz, std::string_view audience = Everyone);
+  static UnifiedBlock StartDialogue(std::string_view dialogue, std::string_view audience = Everyone);
   static UnifiedBlock PlayCutscene(std::string_view cutscene);
 
   // A new page of the open scene, saved at once. None where there is no program to add to. The page that one looks at

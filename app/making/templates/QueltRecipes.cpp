@@ -1,11 +1,15 @@
 #include "app/making/templates/QueltRecipes.h"
 
+#include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/QueltFlowUses.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/making/templates/SceneTemplate.h"
+#include "app/making/templates/IdeaCard.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Log.h"
 
 namespace Quelt::Creator {
 
@@ -35,6 +39,7 @@ void Warn(std::string_view key) {
 // ---- the window
 
 void QueltRecipes::Open() {
+  if (*open && (*open)->busy_) return;
   open = Make<QueltRecipes>();
   QueltRecipes& window = **open;
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
@@ -46,8 +51,11 @@ void QueltRecipes::Open() {
     CreatorUI::Button(footer, "templates.save", ButtonVariant::Secondary, "save", Action<>(&QueltRecipes::AskToSave),
                       ControlSize::Medium, "templates.save.tip");
   }
+  window.AddIdeas("ideas.ideas", false);
+  window.AddIdeas("ideas.templates", true);
+  window.modal_->Hug(420, 940);
   window.modal_->Show(true);
-  window.ShowSaved().Forget();
+  if (QueltSceneTemplates::CanSee()) window.ShowSaved().Forget();
 }
 
 void QueltRecipes::Close() {
@@ -56,51 +64,66 @@ void QueltRecipes::Close() {
 
 bool QueltRecipes::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
+std::vector<QueltRecipes::Idea> QueltRecipes::Offered() {
+  std::vector<Idea> offered = *ideas_;
+  std::erase_if(offered,
+                [](const Idea& idea) { return !std::ranges::all_of(idea.needs, &BlockCommandRegistry::IsRegistered); });
+  return offered;
+}
+
+void QueltRecipes::AddIdeas(std::string_view titleKey, bool whole) {
+  std::vector<Idea> ideas = Offered();
+  std::erase_if(ideas, [&](const Idea& idea) { return idea.whole != whole; });
+  if (ideas.empty()) return;
+  Node& body = modal_->body->node();
+  CreatorUI::Overline(body, titleKey);
+  Box& grid = CreatorUI::Grid(body, std::string(titleKey), Cell, 12);
+  for (const Idea& idea : ideas) {
+    IdeaCard(grid, {.name = "Idea_" + idea.id,
+                    .icon = idea.icon,
+                    .title = QueltLoc::Get("ideas." + idea.id),
+                    .line = QueltLoc::Get("ideas." + idea.id + ".line"),
+                    .press = {this, [this, idea] { Use(idea).Forget(); }}});
+  }
+  UI::QueltStagger::Play(&grid.node(), static_cast<int>(ideas.size()), 0.018f);
+}
+
 Task<> QueltRecipes::ShowSaved() {
   const Ref<QueltRecipes> self(this);
-  CreatorUI::Hint(*modal_->body, "templates.looking");
+  const bool alone = Offered().empty();
+  const Ref<Node> hint = CreatorUI::Hint(*modal_->body, "templates.looking").node();
   const std::vector<Saved> all = co_await QueltSceneTemplates::List();
   if (!self || busy_) co_return;
+  if (hint) DestroyNow(*hint);
   Node& body = modal_->body->node();
-  CreatorUI::Clear(body);
-  modal_->Hug(420, 940);
-  if (all.empty())
-    co_return (void) CreatorUI::EmptyState(body, "lightbulb", "templates.none", "templates.none.line", 300);
+  if (all.empty()) {
+    if (alone) CreatorUI::EmptyState(body, "lightbulb", "templates.none", "templates.none.line", 300);
+    co_return;
+  }
   CreatorUI::Overline(body, "templates.saved");
   Box& grid = CreatorUI::Grid(body, "Saved", Cell, 12);
   for (const Saved& scene : all) AddCard(grid, scene);
+  modal_->Hug(420, 940);
   UI::QueltStagger::Play(&grid.node(), static_cast<int>(all.size()), 0.018f);
 }
 
 void QueltRecipes::AddCard(Node& grid, const Saved& scene) {
-  Box& card = CreatorUI::Card(grid, "Saved_" + std::to_string(scene.row), ColorRole::SurfaceRaised, 14, 14, 6);
-  Box& top = CreatorUI::Row(card, "Top", 8, 34);
-  CreatorUI::Icon(top, scene.isPublic ? "public" : "lock", 22, ColorRole::Accent);
-  Label& name = CreatorUI::Words(top, scene.name, TextRole::BodyStrong);
-  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(name, 0, 28, 1);
-  if (scene.mine && QueltSceneTemplates::CanSave()) {
-    CreatorUI::MoreMenu(top, [this, scene] {
-      return std::vector{
-          QueltContextMenu::Item::Keyed(scene.isPublic ? "templates.makePrivate" : "templates.makePublic",
-                                        scene.isPublic ? "lock" : "public",
-                                        {this, [this, scene] { ChangeVisibility(scene).Forget(); }}),
-          QueltContextMenu::Item::Line(),
-          QueltContextMenu::Item::Keyed("common.delete", "delete",
-                                        {this, [this, scene] { AskToDelete(scene).Forget(); }}, true)};
-    });
-  }
   const std::string line =
       scene.line.empty() ? QueltLoc::Get(scene.isPublic ? "templates.public" : "templates.private") : scene.line;
-  CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
-  Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::On(card, &face, nullptr);
-  card.node()
-      .Add<::Button>([&](::Button& button) {
-        button.target = face;
-        button.tinted = false;
-      })
-      .clicked.Listen(Action<>(this, [this, scene] { AskToUse(scene).Forget(); }));
+  Box& top = IdeaCard(grid, {.name = "Saved_" + std::to_string(scene.row),
+                             .icon = scene.isPublic ? "public" : "lock",
+                             .title = scene.name,
+                             .line = line,
+                             .press = {this, [this, scene] { AskToUse(scene).Forget(); }}});
+  if (!scene.mine || !QueltSceneTemplates::CanSave()) return;
+  CreatorUI::MoreMenu(top, [this, scene] {
+    return std::vector{QueltContextMenu::Item::Keyed(scene.isPublic ? "templates.makePrivate" : "templates.makePublic",
+                                                     scene.isPublic ? "lock" : "public",
+                                                     {this, [this, scene] { ChangeVisibility(scene).Forget(); }}),
+                       QueltContextMenu::Item::Line(),
+                       QueltContextMenu::Item::Keyed("common.delete", "delete",
+                                                     {this, [this, scene] { AskToDelete(scene).Forget(); }}, true)};
+  });
 }
 
 // ---- what one does with a template
@@ -138,30 +161,51 @@ void QueltRecipes::Clear(const std::string& name) {
   CreatorUI::Words(*modal_->body, name, TextRole::Subheading).SetWrap(true);
 }
 
-Task<> QueltRecipes::Use(Saved scene) {
-  const Ref<QueltRecipes> self(this);
+void QueltRecipes::Begin(const std::string& name) {
   busy_ = true;
-  Clear(scene.name);
+  Clear(name);
   CreatorUI::Hint(*modal_->body, "ideas.making");
   modal_->Hug(240, 820);
-  const bool worked = co_await QueltSceneTemplates::Apply(scene);
-  if (!self) co_return;
-  busy_ = false;
-  Done(scene.name, worked);
 }
 
-void QueltRecipes::Done(const std::string& name, bool worked) {
+Task<> QueltRecipes::Use(Saved scene) {
+  const Ref<QueltRecipes> self(this);
+  Begin(scene.name);
+  const bool worked = co_await QueltSceneTemplates::Apply(scene);
+  if (self) Done(scene.name, worked, {NewActivity::SeeScripts(), NewActivity::TryIt()});
+}
+
+Task<> QueltRecipes::Use(Idea idea) {
+  if (busy_) co_return;
+  const Ref<QueltRecipes> self(this);
+  const std::string name = QueltLoc::Get("ideas." + idea.id);
+  Begin(name);
+  const Own<NewActivity> activity = Make<NewActivity>();
+  bool worked = false;
+  try {
+    worked = co_await idea.make(activity) && co_await activity->Place(name);
+  } catch (...) {
+    LogEscaped("A ready-made activity", std::current_exception());
+  }
+  for (const Action<>& act : worked ? activity->placed : activity->failed) act();
+  if (self) Done(name, worked, activity->next);
+}
+
+void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next) {
+  busy_ = false;
+  if (!modal_->body) return;  // the room was left
+  QueltFlowUses::Refresh();
   Clear(name);
   Node& body = modal_->body->node();
   CreatorUI::Label(body, worked ? "ideas.ready" : "ideas.failed", TextRole::Body, ColorRole::TextSecondary)
       .SetWrap(true);
-  if (worked) {
-    Box& next = CreatorUI::Row(body, "Next", 10, 40);
-    CreatorUI::Icon(next, "bolt", 22, ColorRole::Accent);
-    Factory::Size(CreatorUI::Label(next, "ideas.next.seeFlow"), -1, 28, 1);
-    CreatorUI::Button(next, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([] {
+  for (const NewActivity::Next& step : worked ? next : Steps()) {
+    Box& row = CreatorUI::Row(body, "Next", 10, 40);
+    CreatorUI::Icon(row, step.icon, 22, ColorRole::Accent);
+    Factory::Size(CreatorUI::Label(row, step.key), -1, 28, 1);
+    CreatorUI::Button(row, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([go = step.go] {
                         Close();
-                        CreatorLinks::Flow();
+                        go();
                       }),
                       ControlSize::Small);
   }

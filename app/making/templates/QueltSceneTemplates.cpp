@@ -194,6 +194,7 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
     begun = Clock::SinceStart();
   }
   const bool whole = placed.empty() || placed.back();
+  while (SceneSaver::Instance && SceneSaver::Instance->isSaving()) co_await NextFrame();  // without what is new
   if (whole && SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow()) {
     WritePages(*scene, name);
     co_return true;

@@ -27,9 +27,7 @@ class QueltSceneTemplates {
   // Adds all of it to the open scene, as one thing to undo. Where that fails, nothing of it stays; why stands in the
   // log.
   static Task<bool> Apply(Saved scene);
-
- private:
-  static Task<bool> Place(std::shared_ptr<const SceneTemplate> scene, std::string name);
+  static Task<bool> Place(std::shared_ptr<const SceneTemplate> scene, std::string name);  // the same with one made here
 };
 
 }  // namespace Quelt::Creator

@@ -14,7 +14,7 @@ void StartMakingTemplates(Start& start) {
          .icon = "lightbulb",
          .tipKey = "ideas.open.tip",
          .press = Action<>([] { QueltRecipes::IsOpen() ? QueltRecipes::Close() : QueltRecipes::Open(); }),
-         .shown = [] { return CreatorEdit::Editing() && QueltSceneTemplates::CanSee(); },
+         .shown = &CreatorEdit::Editing,
          .lit = &QueltRecipes::IsOpen});
   });
 }

@@ -47,12 +47,9 @@ std::vector<QueltRecords::SavedRecord> QueltRecords::Saved(std::string_view kind
   return all;
 }
 
-Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, std::string name, Vector3 position,
-                                                  Quaternion rotation) {
-  SceneMaker* maker = SceneMaker::Instance.Get();
-  if (!maker || !maker->myTP) co_return nullptr;
+std::shared_ptr<TPTexte> QueltRecords::New(std::string_view kind, Json block, std::string name, Vector3 position,
+                                           Quaternion rotation) {
   auto record = std::make_shared<TPTexte>();
-  record->idScene = maker->myTP->Id;
   record->Id = "0";
   record->randomNumber = IQueltRecord::NewRandomNumber();
   record->Text = std::move(name);
@@ -61,6 +58,15 @@ Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, 
   record->gravity = false;
   record->properties = QueltBlob::WithBlock("", kind, std::move(block));
   QueltObjectRecord::SetPose(*record, {position, rotation, One});
+  return record;
+}
+
+Task<Ref<RuntimeMadeObject>> QueltRecords::Create(std::string kind, Json block, std::string name, Vector3 position,
+                                                  Quaternion rotation) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker || !maker->myTP) co_return nullptr;
+  const auto record = New(kind, std::move(block), std::move(name), position, rotation);
+  record->idScene = maker->myTP->Id;
   co_return co_await maker->PlaceNew(record);
 }
 

@@ -57,6 +57,9 @@ class QueltRecords {
     Json block;
   };
   static std::vector<SavedRecord> Saved(std::string_view kind);  // as the scene was saved, before they are here
+  // For an element that has nothing but this block.
+  static std::shared_ptr<TPTexte> New(std::string_view kind, Json block, std::string name, Vector3 position,
+                                      Quaternion rotation = {});
   // None where there is no room or no scene.
   static Task<Ref<RuntimeMadeObject>> Create(std::string kind, Json block, std::string name, Vector3 position,
                                              Quaternion rotation = {});

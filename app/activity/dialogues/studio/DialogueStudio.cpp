@@ -12,7 +12,7 @@
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/panels/CreatorLinks.h"
+#include "app/making/templates/HowItStarts.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -197,10 +197,19 @@ Task<> DialogueStudio::Start() {
   DialoguePreview::Start(dialogue());
 }
 
+void DialogueStudio::ChooseStart() {
+  Save().Forget();
+  HowItStarts::Open(
+      {.titleKey = "start.dialogue.title",
+       .name = dialogue().Name(),
+       .host = {this, [this] { Start().Forget(); }},
+       .start = [id = dialogue().id](std::string_view people) { return QueltFlowWriter::StartDialogue(id, people); }});
+}
+
 std::vector<QueltContextMenu::Item> DialogueStudio::More() {
   using Item = QueltContextMenu::Item;
   return {Item::Keyed("dialogues.settings.title", "tune", {this, &DialogueStudio::OpenSettings}),
-          Item::Keyed("creator.links.startWithFlow", "bolt", Action<>([] { CreatorLinks::Flow(); })),
+          Item::Keyed("start.menu", "bolt", {this, &DialogueStudio::ChooseStart}),
           Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
           Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
 }

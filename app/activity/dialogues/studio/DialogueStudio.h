@@ -64,6 +64,7 @@ class DialogueStudio final : public Object {
   void ShowLanguages();
   std::vector<QueltContextMenu::Item> More();
   Task<> Start();
+  void ChooseStart();
   Task<> Duplicate();
   Task<> Delete();
 

@@ -1,0 +1,345 @@
+#include "app/activity/quizzes/studio/QuizOutline.h"
+
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/studio/QuizFlow.h"
+#include "app/activity/quizzes/studio/QuizRowsWindow.h"
+#include "app/activity/quizzes/studio/QuizStudio.h"
+#include "app/activity/quizzes/studio/QuizVoices.h"
+#include "app/interface/widgets/QueltReorder.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltReorder, UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr float RowHeight = 42, SectionHeight = 34, Indent = 22;
+
+// Chooses what its row stands for; the other button opens the menu.
+class QuizOutlineRow final : public Component, public ClickHandler {
+ public:
+  Ref<QuizStudio> studio;
+  std::string what;
+  CreatorUI::MenuItems menu;
+  void OnPointerClick(PointerEvent& event) override {
+    if (event.dragging || !studio) return;
+    studio->Select(what);
+    if (event.button == PointerEvent::Right && menu) QueltContextMenu::Open(event.position, menu());
+  }
+};
+
+}  // namespace
+
+QuizOutline::QuizOutline(QuizStudio& studio) : studio_(studio) {
+  Build();
+  Studio& window = studio.window();
+  const auto onItem = [this] { return studio_->Item() != nullptr; };
+  window.Let(Studio::Add, {this, [this] {
+                             const QuizItem* item = studio_->Item();
+                             AddQuestion(item && !item->IsPool() ? item->type : "single");
+                           }});
+  window.Let(Studio::Up, {this, [this] { Move(-1); }}, onItem);
+  window.Let(Studio::Down, {this, [this] { Move(1); }}, onItem);
+  window.Let(Studio::Double, {this, &QuizOutline::Duplicate}, [this] {
+    const QuizItem* item = studio_->Item();
+    return item && !item->IsPool();
+  });
+  window.Let(Studio::Remove, {this, &QuizOutline::Remove}, [this] { return studio_->Item() || studio_->Link(); });
+  window.search().changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
+    search_ = Text::Trim(typed);
+    Follow();
+  }));
+  studio.draft().Edited.Listen(this, &QuizOutline::FollowWords);
+  studio.Looked.Listen(this, [this] {
+    unfinished_.clear();
+    Follow();
+  });
+  Follow();
+}
+
+void QuizOutline::Build() {
+  Node& foot = studio_->window().listFoot().node();
+  QueltButton& add = CreatorUI::Button(foot, "quiz.addQuestion", ButtonVariant::Primary, "add", {}, ControlSize::Medium,
+                                       "quiz.addQuestion.tip");
+  Factory::FillWidth(add);
+  add.clicked.Listen(this,
+                     [this, &add] { studio_->PickType(add.node().Need<Box>(), {this, &QuizOutline::AddQuestion}); });
+  Box& more = CreatorUI::Row(foot, "More", 4, 32);
+  const auto small = [&](const char* key, const char* icon, auto act) {
+    Factory::FillWidth(
+        CreatorUI::IconButton(more, key, icon, std::string(key) + ".tip", {this, act}, ControlSize::Small));
+  };
+  small("quiz.paste", "content_paste", &QuizOutline::PasteRows);
+  small("quiz.addSection", "create_new_folder", &QuizOutline::AddSection);
+  small("quiz.addPool", "shuffle", &QuizOutline::AddPool);
+}
+
+// ---- what it shows
+
+void QuizOutline::FollowWords(const std::string& place) {
+  if (place.empty())
+    unfinished_.clear();
+  else
+    unfinished_.erase(place.substr(0, place.find('/')));
+  Follow();
+}
+
+bool QuizOutline::Unfinished(const QuizItem& item) {
+  const auto known = unfinished_.find(item.id);
+  if (known != unfinished_.end()) return known->second;
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  return unfinished_[item.id] = type && studio_->quiz().IsGraded() && !type->Validate(item).empty();
+}
+
+QuizOutline::Look QuizOutline::LookOf(const QuizParts::Row& row) {
+  const QuizDef& quiz = studio_->quiz();
+  Look look{.row = row};
+  if (row.item.empty()) {
+    const auto section = std::ranges::find(quiz.sections, row.section, &QuizSection::id);
+    look.words = QuestionTypes::Say(section->title, studio_->language());
+    if (look.words.empty()) look.words = QueltLoc::Get("quiz.section.unnamed");
+    look.selected = studio_->selected() == QuizStudio::SectionWord(row.section);
+    return look;
+  }
+  const QuizItem& item = *quiz.Item(row.item);
+  look.selected = studio_->selected() == item.id;
+  if (item.IsPool()) {
+    look.icon = "shuffle";
+    look.words = QueltLoc::Get("quiz.pool.row", {item.draw, item.pool.size()});
+    return look;
+  }
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  look.icon = type ? type->Icon() : "help";
+  look.words = QuestionTypes::Say(item.text, studio_->language());
+  if (look.words.empty()) look.words = QueltLoc::Get("quiz.question.empty");
+  look.unfinished = Unfinished(item);
+  return look;
+}
+
+std::vector<QuizOutline::Look> QuizOutline::Looks() {
+  std::vector<Look> looks;
+  for (const QuizParts::Row& row : QuizParts::Rows(studio_->quiz())) {
+    Look look = LookOf(row);
+    const bool found = search_.empty() || (!row.item.empty() && CreatorUI::Finds(look.words, search_));
+    if (found) looks.push_back(std::move(look));
+  }
+  return looks;
+}
+
+// Rows that look the same stay as they are: with 300 questions, one letter changes one of them.
+void QuizOutline::Follow() {
+  const std::vector<Look> looks = Looks();
+  const auto keyOf = [](const Look& look) { return look.row.item.empty() ? "#" + look.row.section : look.row.item; };
+  std::map<std::string, Shown> before;
+  const bool sameRows =
+      std::ranges::equal(looks, rows_, {}, keyOf, [&](const Shown& shown) { return keyOf(shown.look); });
+  if (!sameRows) {
+    for (Shown& shown : rows_) before.emplace(keyOf(shown.look), std::move(shown));
+    rows_.clear();
+  }
+  for (size_t i = 0; i < looks.size(); ++i) {
+    const Look& look = looks[i];
+    Shown shown;
+    if (sameRows) {
+      shown = rows_[i];
+    } else if (const auto known = before.find(keyOf(look)); known != before.end()) {
+      shown = std::move(known->second);
+      before.erase(known);
+    }
+    if (!shown.box || shown.look != look) {
+      const bool newGroup =
+          !shown.box || shown.look.row.pool != look.row.pool || shown.look.row.section != look.row.section;
+      if (newGroup && shown.box) DestroyNow(shown.box->node());
+      if (newGroup) shown.box = MakeRow(look);
+      CreatorUI::Clear(*shown.box);
+      if (look.row.item.empty())
+        FillSection(*shown.box, look);
+      else
+        FillItem(*shown.box, look);
+      shown.look = look;
+    }
+    if (shown.box->node().index() != static_cast<int>(i)) shown.box->node().SetIndex(static_cast<int>(i));
+    if (sameRows)
+      rows_[i] = std::move(shown);
+    else
+      rows_.push_back(std::move(shown));
+  }
+  for (const auto& [key, gone] : before) {
+    if (gone.box) DestroyNow(gone.box->node());
+  }
+}
+
+Box& QuizOutline::MakeRow(const Look& look) {
+  const bool section = look.row.item.empty();
+  const std::string name = section ? "Section_" + look.row.section : "Item_" + look.row.item;
+  Box& plate = Factory::Rect(studio_->window().list(), name);
+  plate.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
+  Factory::Row(plate, 8, {look.row.pool.empty() ? 8 : 8 + Indent, 8, 0, 0}, Align::MiddleLeft);
+  Factory::Size(plate, -1, section ? SectionHeight : RowHeight, 1);
+  plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
+  plate.node().Add<QuizOutlineRow>([&](QuizOutlineRow& row) {
+    row.studio = *studio_;
+    row.what = section ? QuizStudio::SectionWord(look.row.section) : look.row.item;
+    if (!section) row.menu = [this, id = look.row.item] { return Menu(id); };
+  });
+  if (!section) LetMove(plate, look.row);
+  return plate;
+}
+
+void QuizOutline::LetMove(Box& box, const QuizParts::Row& row) {
+  if (row.pool.empty()) {
+    QueltReorder::On(&box, "s:" + row.section,
+                     {this, [this, section = row.section](int from, int to) {
+                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Reorder(quiz, section, from, to); });
+                      }});
+  } else {
+    QueltReorder::On(&box, "p:" + row.pool,
+                     {this, [this, pool = row.pool](int from, int to) {
+                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::ReorderPool(quiz, pool, from, to); });
+                      }});
+  }
+}
+
+namespace {
+
+Label& Line(Node& row, std::string_view words, TextRole role, ColorRole colour) {
+  Label& label = CreatorUI::Words(row, words, role, colour);
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  label.pointerTarget = false;
+  return label;
+}
+
+void Mark(Box& row) {
+  Image& plate = Factory::Panel(row, "Chosen", ColorRole::AccentSoft, 10);
+  plate.pointerTarget = false;
+  CreatorUI::Loose(plate);
+  Factory::Stretch(plate.box());
+}
+
+}  // namespace
+
+void QuizOutline::FillSection(Box& box, const Look& look) {
+  if (look.selected) Mark(box);
+  Factory::FillWidth(Line(box, Text::Upper(look.words), TextRole::Overline,
+                          look.selected ? ColorRole::Accent : ColorRole::TextSecondary));
+}
+
+void QuizOutline::FillItem(Box& box, const Look& look) {
+  if (look.selected) Mark(box);
+  const ColorRole tone = look.selected ? ColorRole::TextPrimary : ColorRole::TextSecondary;
+  if (look.row.number) {
+    Label& number = Line(box, std::to_string(look.row.number), TextRole::BodySmall, ColorRole::TextMuted);
+    number.SetAlign(AlignX::Right, AlignY::Middle);
+    Factory::Size(number, 20, -1, 0);
+  }
+  Image& icon = CreatorUI::Icon(box, look.icon, 18, look.selected ? ColorRole::Accent : ColorRole::TextSecondary);
+  icon.pointerTarget = false;
+  Factory::Size(icon, 20, 20, 0);
+  Factory::FillWidth(Line(box, look.words, look.selected ? TextRole::BodyStrong : TextRole::Body, tone));
+  if (look.unfinished) Factory::Size(CreatorUI::Icon(box, "error", 18, ColorRole::Warning), 20, 20, 0);
+  if (look.selected) CreatorUI::MoreMenu(box, [this, id = look.row.item] { return Menu(id); }, "quiz.item.more.tip");
+}
+
+// ---- what can be done with a question
+
+std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
+  using Item = QueltContextMenu::Item;
+  const QuizDef& quiz = studio_->quiz();
+  const QuizItem* item = quiz.Item(id);
+  if (!item) return {};
+  std::vector<Item> items{Item::Keyed("quiz.item.up", "arrow_upward", {this, [this] { Move(-1); }}),
+                          Item::Keyed("quiz.item.down", "arrow_downward", {this, [this] { Move(1); }})};
+  if (!item->IsPool()) {
+    items.push_back(Item::Keyed("quiz.item.duplicate", "copy_all", {this, &QuizOutline::Duplicate}));
+    items.push_back(Item::Keyed("quiz.item.copy", "content_copy", {this, [this, id] {
+                                                                     if (const QuizItem* open =
+                                                                             studio_->quiz().Item(id))
+                                                                       Clipboard = Record::Write(*open);
+                                                                     QueltToasts::ShowKey("quiz.item.copied");
+                                                                   }}));
+  }
+  if (!Clipboard->empty())
+    items.push_back(Item::Keyed("quiz.item.paste", "content_paste", {this, [this, id] { Paste(id); }}));
+  if (quiz.sections.size() > 1) {
+    std::vector<Item> sections;
+    for (const QuizSection& section : quiz.sections) {
+      if (item->section == section.id) continue;
+      sections.push_back(Item::Literal(QuestionTypes::Say(section.title, studio_->language()), "folder",
+                                       {this, [this, id, to = section.id] {
+                                          studio_->draft().Do([&](QuizDef& open) {
+                                            if (QuizItem* moved = open.Item(id)) moved->section = to;
+                                          });
+                                        }}));
+    }
+    items.push_back(Item::Sub("quiz.item.moveTo", "drive_file_move", std::move(sections)));
+  }
+  items.push_back(Item::Line());
+  items.push_back(Item::Keyed("quiz.item.delete", "delete", {this, &QuizOutline::Remove}, true));
+  return items;
+}
+
+void QuizOutline::AddQuestion(const std::string& type) {
+  std::string added;
+  const std::string section = studio_->CurrentSection(), after = studio_->selected();
+  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddQuestion(quiz, type, section, after); });
+  studio_->ShowInList(added);
+}
+
+void QuizOutline::AddSection() {
+  std::string added;
+  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddSection(quiz, studio_->language()); });
+  studio_->Select(QuizStudio::SectionWord(added));
+}
+
+void QuizOutline::AddPool() {
+  std::string added;
+  const std::string section = studio_->CurrentSection();
+  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddPool(quiz, section); });
+  studio_->Select(added);
+}
+
+void QuizOutline::PasteRows() { dialog_ = QuizRowsWindow::Open(*studio_); }
+
+void QuizOutline::Duplicate() {
+  std::string copy;
+  studio_->draft().Do([&](QuizDef& quiz) { copy = QuizParts::Duplicate(quiz, studio_->selected()); });
+  studio_->Select(copy);
+}
+
+void QuizOutline::Paste(const std::string& after) {
+  const Reading<QuizItem> copied = Record::Read<QuizItem>(*Clipboard);
+  const IQuestionType* type = copied ? QuestionTypes::Get(copied->type) : nullptr;
+  if (!type || !type->OfferedIn(studio_->quiz().kind))
+    return QueltToasts::ShowKey("quiz.item.pasteRefused", ToastKind::Warning);
+  std::string pasted;
+  studio_->draft().Do([&](QuizDef& quiz) { pasted = QuizParts::Paste(quiz, *copied, after); });
+  studio_->Select(pasted);
+}
+
+void QuizOutline::Move(int step) {
+  studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Move(quiz, studio_->selected(), step); });
+}
+
+// It can be taken back, so nobody is asked.
+void QuizOutline::Remove() {
+  if (const auto link = studio_->Link()) return QuizFlow::Remove(*studio_, *link);
+  // What stands below it is chosen then, else what stands above.
+  std::string next, last;
+  bool passed = false;
+  for (const Shown& shown : rows_) {
+    if (shown.look.row.item.empty()) continue;
+    if (shown.look.row.item == studio_->selected())
+      passed = true;
+    else if (passed && next.empty())
+      next = shown.look.row.item;
+    else if (!passed)
+      last = shown.look.row.item;
+  }
+  studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Delete(quiz, studio_->selected()); });
+  studio_->Select(next.empty() ? last : next);
+}
+
+}  // namespace Quelt::Creator

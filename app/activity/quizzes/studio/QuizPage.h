@@ -1,0 +1,44 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Task.h"
+
+namespace Quelt::Creator {
+
+class QuestionEditor;
+class QuizStudio;
+struct QuizItem;
+struct QuizSection;
+
+// The middle of the quiz studio: the chosen question with its answers, or a section, or a pool.
+class QuizPage final : public Object {
+ public:
+  explicit QuizPage(QuizStudio& studio);
+  void Show(bool on);
+  void BuildSoon();  // once what was pressed is let go
+  void ShowVoice();  // how recording stands
+
+ private:
+  Task<> BuildLater();
+  void Build();
+  void BuildSection(const QuizSection& section);
+  void BuildPool(const QuizItem& pool);
+  void BuildQuestion(const QuizItem& item);
+  void AddHead(const QuizItem& item);
+  void AddText(const QuizItem& item);
+  void AddMedia(Node& card, const QuizItem& item);
+  void ShowNumber();
+  void ChangeType(const std::string& type);
+  Task<> AskType(std::string type);
+  void SetPicture(const std::string& link);
+  Task<> FetchPicture(std::string link, Ref<Image> into);
+
+  Ref<QuizStudio> studio_;
+  Ref<Box> page_;
+  Ref<ScrollView> view_;
+  Ref<Label> number_;
+  Ref<Node> voice_, pills_;
+  std::string shown_;  // what is built, and in which language
+  bool coming_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,88 @@
+#include "app/making/templates/HowItStarts.h"
+
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/QueltFlowUses.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/making/templates/IdeaCard.h"
+#include "app/making/templates/NewActivity.h"
+#include "app/making/templates/QueltRecipes.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+PerRun<Own<HowItStarts>> open;
+
+void Close() { Own<HowItStarts> last = std::exchange(*open, nullptr); }
+
+}  // namespace
+
+void HowItStarts::Open(What what) {
+  open = Make<HowItStarts>();
+  (*open)->what_ = std::move(what);
+  (*open)->Build();
+}
+
+void HowItStarts::Build() {
+  modal_ = CreatorUI::MakeModal("QueltHowItStarts", what_.titleKey, 560, 0, true, QueltRecipes::SaveOrder);
+  modal_->Closing.Listen(Action<>(this, [this] {
+    if (!busy_) Close();
+  }));
+  Node& body = modal_->body->node();
+  Add(body, "start.host", "groups", &HowItStarts::ByHost);
+  if (CreatorEdit::Editing()) {
+    Add(body, "start.area", "grid_view", &HowItStarts::InArea);
+    Add(body, "start.scene", "play_circle", &HowItStarts::WithScene);
+  }
+  Add(body, "start.flow", "bolt", &HowItStarts::ByScript);
+  modal_->Show(true);
+  UI::QueltStagger::Play(&body, 4, 0.018f);
+}
+
+void HowItStarts::Add(Node& body, const char* key, const char* icon, void (HowItStarts::*pressed)()) {
+  IdeaCard(body, {.name = std::string("Way_") + key,
+                  .icon = icon,
+                  .title = QueltLoc::Get(key),
+                  .line = QueltLoc::Get(std::string(key) + ".line"),
+                  .press = {this, pressed}});
+}
+
+void HowItStarts::ByHost() {
+  const Action<> host = what_.host;
+  Close();
+  host();
+}
+
+void HowItStarts::ByScript() {
+  Close();
+  CreatorLinks::Flow();
+}
+
+void HowItStarts::WithScene() {
+  const Ref<PageData> page = QueltFlowWriter::AddPage(
+      what_.name, {QueltFlowWriter::WhenPageStarts({what_.start(QueltFlowWriter::Everyone)})}, false);
+  Close();
+  QueltFlowUses::Refresh();
+  QueltToasts::ShowKey(page ? "start.scene.done" : "ideas.failed", page ? ToastKind::Success : ToastKind::Error);
+}
+
+Task<> HowItStarts::MakeArea() {
+  if (std::exchange(busy_, true)) co_return;
+  const Own<HowItStarts> self(this);
+  const Own<NewActivity> activity = Make<NewActivity>();
+  const std::string zone = activity->AddArea(what_.name, what_.start(QueltFlowWriter::Whoever));
+  const bool worked = co_await activity->Place(what_.name);
+  if (*open == self) Close();
+  QueltFlowUses::Refresh();
+  QueltToasts::ShowKey(worked ? "start.area.done" : "ideas.failed", worked ? ToastKind::Success : ToastKind::Error);
+  if (!worked) co_return;
+  QueltLibrary::Close();
+  NewActivity::Show("", "", zone).go();
+}
+
+}  // namespace Quelt::Creator

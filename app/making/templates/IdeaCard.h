@@ -1,0 +1,13 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// A card that does something when it is pressed, and says what in a line. Gives its first row, for a button in it.
+struct IdeaCardLook {
+  std::string name, icon, title, line;
+  Action<> press;
+};
+Box& IdeaCard(Node& parent, const IdeaCardLook& look);
+
+}  // namespace Quelt::Creator

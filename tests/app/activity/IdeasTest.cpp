@@ -1,0 +1,86 @@
+// Ready-made activities: each comes whole, with scripts that name what stands there, or leaves nothing behind.
+#include "app/activity/quizzes/QuizLibrary.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/templates/HowItStarts.h"
+#include "app/making/templates/QueltRecipes.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct Ideas : testing::Test {
+  OwnSpace space{ElementsTest::Level()};
+  // Whether one is told what to do next.
+  bool Make(const std::string& id) {
+    QueltRecipes::Open();
+    space.stage.Run(0.3);
+    space.stage.Click("Idea_" + id);
+    Node& window = space.stage.Find("QueltRecipesUI");
+    EXPECT_TRUE(space.Until([&] { return window.Find("common.done"); })) << id;
+    const bool worked = window.Find("check.go");
+    QueltRecipes::Close();
+    return worked;
+  }
+  static std::vector<UnifiedBlock> Scripts() {
+    std::vector<UnifiedBlock> roots;
+    for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+      const auto document = PageManager::Instance->Document(page->Id);
+      if (document) roots.insert(roots.end(), document->Roots.begin(), document->Roots.end());
+    }
+    return roots;
+  }
+};
+
+TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
+  ASSERT_TRUE(space.Enter());
+  for (const char* idea : {"quizZone", "classroom"}) EXPECT_TRUE(Make(idea)) << idea;
+  int areas = 0;
+  std::vector<Vector3> places;
+  for (const UnifiedBlock& root : Scripts()) {
+    if (root.Type != "trigger_zone_player") continue;
+    ++areas;
+    const std::string zone = root.Find("zone")->literal;
+    const RuntimeMadeObject* element = RuntimeMadeObject::WithId(zone);
+    ASSERT_TRUE(element && QueltRecords::Read(*element, "zone")) << zone;
+    const UnifiedBlock& starts = root.Body.at(0).Statements.at(0);
+    EXPECT_EQ(starts.Find("audience")->literal, "User who triggered event")
+        << "one person walks in: the others go on with what they do";
+    for (const Vector3& other : places) EXPECT_GT(Distance(other, element->node().position()), 5);
+    places.push_back(element->node().position());
+  }
+  EXPECT_GE(areas, 1);
+}
+
+TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
+  ASSERT_TRUE(space.Enter());
+  const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
+  ASSERT_TRUE(space.Until([] { return QuizLibrary::MineRead() || (QuizLibrary::LoadMine().Forget(), false); }));
+  const size_t quizzes = QuizLibrary::Mine().size();
+  space.service.When("/scenes/saveObjects", MoodyService::Full);
+  EXPECT_FALSE(Make("quizZone"));
+  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
+  EXPECT_TRUE(space.Until([&] { return QuizLibrary::Mine().size() == quizzes; }));
+  EXPECT_EQ(Scripts().size(), scripts);
+}
+
+TEST_F(Ideas, SomethingWrittenStartsWhereOneWalksIn) {
+  ASSERT_TRUE(space.Enter());
+  bool host = false;
+  HowItStarts::Open({.titleKey = "start.quiz.title",
+                     .name = "Planets",
+                     .host = Action<>([&] { host = true; }),
+                     .start = [](std::string_view people) { return QueltFlowWriter::StartQuiz("q_1", people); }});
+  space.stage.Run(0.3);
+  space.stage.Click("Way_start.area");
+  ASSERT_TRUE(space.Until([] { return QueltRecords::All("zone").size() == 1; }));
+  ASSERT_TRUE(space.Until([] { return !Scripts().empty(); }));
+  EXPECT_EQ(Scripts()[0].Find("zone")->literal, QueltRecords::All("zone")[0]->objectApiID);
+  EXPECT_FALSE(host);
+}
+
+}  // namespace

@@ -1,0 +1,174 @@
+// Writing quizzes: what holds their parts together, the ways between them, and the studio.
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/studio/QuizFlow.h"
+#include "app/activity/quizzes/studio/QuizParts.h"
+#include "app/activity/quizzes/studio/QuizzesSection.h"
+#include "app/interface/panels/Picker.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+#include "tests/support/app/SignedIn.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+// "q1/s1 p1/s2(q3,q9)": items with their sections; of pools, what they draw from.
+QuizDef Quiz(std::initializer_list<const char*> sections, std::string_view items) {
+  QuizDef quiz;
+  for (const char* id : sections) quiz.sections.push_back({.id = id});
+  for (const std::string& word : Text::Split(items, " ")) {
+    QuizItem& item = quiz.items.emplace_back();
+    const size_t slash = word.find('/'), open = word.find('(');
+    item.id = word.substr(0, slash);
+    item.section = word.substr(slash + 1, open - slash - 1);
+    if (open == std::string::npos) continue;
+    item.type = QuizItem::Pool;
+    item.pool = Text::Split(word.substr(open + 1, word.size() - open - 2), ",");
+  }
+  return quiz;
+}
+
+// As one reads it: "[s1] q1=1 p1 >q3=2".
+std::string Outline(const QuizDef& quiz) {
+  std::string all;
+  for (const QuizParts::Row& row : QuizParts::Rows(quiz)) {
+    if (!all.empty()) all += ' ';
+    if (row.item.empty())
+      all += "[" + row.section + "]";
+    else
+      all += (row.pool.empty() ? "" : ">") + row.item + (row.number ? "=" + std::to_string(row.number) : "");
+  }
+  return all;
+}
+
+TEST(QuizParts, StandWhereOneReadsThem) {
+  QuizDef quiz = Quiz({"s1", "s2"}, "q1/s1 p1/s2(q3,q9) q2/s1 q3/s2 q4/gone");
+  EXPECT_EQ(Outline(quiz), "[s1] q1=1 q2=2 q4=3 [s2] p1 >q3=4");
+  QuizParts::Reorder(quiz, "s1", 1, 0);
+  EXPECT_EQ(Outline(quiz), "[s1] q2=1 q1=2 q4=3 [s2] p1 >q3=4");
+  EXPECT_EQ(quiz.items[1].id, "p1") << "others keep their places";
+  QuizParts::Move(quiz, "p1", -1);
+  EXPECT_EQ(Outline(quiz), "[s1] q2=1 q1=2 q4=3 [s2] p1 >q3=4") << "it is the first there";
+  quiz.links = {{.from = "q1", .to = "q3"}, {.from = "q2", .to = "end"}};
+  QuizParts::Delete(quiz, "q3");
+  EXPECT_EQ(Outline(quiz), "[s1] q2=1 q1=2 q4=3 [s2] p1");
+  EXPECT_EQ(quiz.links.size(), 1u);
+  EXPECT_EQ(quiz.Item("p1")->pool, std::vector<std::string>{"q9"});
+  EXPECT_EQ(Outline(Quiz({}, "q1/s1")), "");
+}
+
+TEST(QuizFlow, PutsCardsInRows) {
+  QuizDef quiz = Quiz({"a", "b", "c"}, "q1/a q2/a q3/a q4/a q5/a q6/a q7/a q8/c");
+  const auto at = [&](const char* id) {
+    const Vector2 place = QuizFlow::Places(quiz).at(id);
+    return std::to_string(static_cast<int>(place.x)) + "," + std::to_string(static_cast<int>(place.y));
+  };
+  const struct {
+    const char *id, *place;
+  } cases[]{{"q1", "150,60"},  {"q5", "1350,60"},    {"q6", "150,270"},
+            {"q8", "150,480"}, {"__start", "24,81"}, {"end", "450,501"}};
+  for (const auto& [id, place] : cases) EXPECT_EQ(at(id), place) << id;
+  quiz.layout["q1"] = {400};
+  quiz.layout["q2"] = {7, 8};
+  EXPECT_EQ(at("q1"), "150,60") << "half a place is none";
+  EXPECT_EQ(at("q2"), "7,8");
+  quiz.items.clear();
+  EXPECT_EQ(at("end"), "150,81");
+}
+
+struct QuizStudioTest : SignedIn {
+  QuizStudio* studio = nullptr;
+  void Open(QuizDef quiz) {
+    QueltLibrary::Open("quizzes");
+    EXPECT_TRUE(Until([] { return QuizLibrary::MineRead(); }));
+    QuizzesSection::Current().Open(*Wait(QuizLibrary::Create(std::move(quiz))).document);
+    studio = QuizzesSection::Current().studio();
+    stage->Run(0.6);
+  }
+  const QuizDef& quiz() { return studio->quiz(); }
+  void Click(const std::string& path) {
+    stage->Click(path);
+    stage->Run(0.3);
+  }
+};
+
+TEST_F(QuizStudioTest, AQuizIsWrittenAndKeptByItself) {
+  QueltLibrary::Open("quizzes");
+  ASSERT_TRUE(Until([] { return QuizLibrary::MineRead(); }));
+  stage->Run(0.6);
+  Click("quiz.new");
+  stage->Type("Planets");
+  Click("quiz.new.create");
+  ASSERT_TRUE(Until([] { return QuizzesSection::Current().studio() != nullptr; }));
+  studio = QuizzesSection::Current().studio();
+  stage->Run(0.6);
+  EXPECT_EQ(quiz().Name(), "Planets");
+  ASSERT_EQ(quiz().items.size(), 1u);
+
+  stage->Click("QuestionText");
+  stage->Type("Which planet is the largest?");
+  EXPECT_EQ(quiz().items[0].text.Get("en"), "Which planet is the largest?");
+  Click("quiz.addQuestion");
+  ASSERT_TRUE(Picker::IsOpen());
+  stage->Type("true");
+  stage->Press(Key::Enter);
+  stage->Run(0.3);
+  ASSERT_EQ(quiz().items.size(), 2u);
+  EXPECT_EQ(quiz().items[1].type, "truefalse");
+  EXPECT_EQ(studio->selected(), quiz().items[1].id);
+
+  studio->draft().Undo();
+  EXPECT_EQ(quiz().items.size(), 1u);
+  studio->draft().Undo();
+  EXPECT_TRUE(quiz().items[0].text.In("en").empty()) << "what was typed in one place is one change";
+  studio->draft().Redo();
+  const std::string id = quiz().id;
+  ASSERT_TRUE(Until([&] {
+    const auto kept = QuizLibrary::FindMine(id);
+    return kept && kept->items[0].text.Get("en") == "Which planet is the largest?" &&
+           QuizLibrary::Library().SavingOf(id) == QuizLibrary::Store::State::Done;
+  }));
+}
+
+TEST_F(QuizStudioTest, RowsOfASpreadsheetBecomeQuestions) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  Click("quiz.paste");
+  stage->TypeInto("PastedRows", "Capital?;Paris;;Lyon\r\n\r\nLargest; planet\tJupiter\tMars");
+  Click("quiz.paste.add");
+  ASSERT_EQ(quiz().items.size(), 3u);
+  EXPECT_EQ(quiz().items[1].text.Get("en"), "Capital?");
+  EXPECT_EQ(quiz().items[2].text.Get("en"), "Largest; planet") << "tabs divide a row that has any";
+  const QuizWords answers = QuestionTypes::Words(quiz().items[2].data, "choices");
+  ASSERT_EQ(answers.size(), 2u);
+  EXPECT_TRUE(answers[0].right);
+  EXPECT_EQ(studio->selected(), quiz().items[1].id) << "one sees what came";
+}
+
+TEST_F(QuizStudioTest, LinksLeadFromAnswersToOtherQuestions) {
+  QuizDef made = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  for (int i = 0; i < 2; ++i) QuizParts::AddQuestion(made, "single", "s1", "");
+  Open(std::move(made));
+  studio->window().OpenTab(QuizStudio::Map);
+  stage->Run(0.5);
+  const std::string from = quiz().items[0].id, to = quiz().items[2].id;
+  stage->Drag("Node_" + from + "/Port", "Node_" + to);
+  stage->Run(0.3);
+  ASSERT_EQ(quiz().links.size(), 1u);
+  EXPECT_EQ(quiz().links[0].to, to);
+  EXPECT_EQ(quiz().links[0].when.kind, QuizCondition::Right);
+  EXPECT_EQ(studio->Link(), 0u) << "its condition can be set at once";
+  studio->draft().Do([&](QuizDef& quiz) { quiz.links.push_back({.from = from, .to = "end"}); });
+  stage->Run(0.3);
+  Click("Later");
+  EXPECT_EQ(quiz().links[0].to, "end") << "the other one is looked at first now";
+  EXPECT_EQ(studio->Link(), 1u);
+  studio->ShowInList(to);
+  stage->Run(0.3);
+  stage->Press(Key::Delete);
+  stage->Run(0.3);
+  EXPECT_EQ(quiz().items.size(), 2u);
+  EXPECT_EQ(quiz().links.size(), 1u) << "no link leads to what is gone";
+}
+
+}  // namespace
