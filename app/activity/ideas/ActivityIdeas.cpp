@@ -293,7 +293,7 @@ void AddActivityIdeas() {
   QueltRecipes::Add({"quizZone", "school", false, {quiz}, &QuizInArea});
   QueltRecipes::Add({"visit", "flag", false, {task}, &GuidedVisit});
   QueltRecipes::Add({"classroom", "groups", true, {quiz}, &Classroom});
-  QueltRecipes::Add({"teams", "emoji_events", true, {quiz, task}, &TeamChallenge});
+  QueltRecipes::Add({"teams", "trophy", true, {quiz, task}, &TeamChallenge});
   QueltRecipes::Add({"escape", "key", true, {quiz, task, gate}, &EscapeRoom});
   QueltRecipes::Add({"safety", "warning", true, {quiz, task}, &SafetyTraining});
   QueltRecipes::Add({"shop", "shopping_bag", true, {talk, task}, &ShopFloor});

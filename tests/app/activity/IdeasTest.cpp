@@ -38,7 +38,8 @@ struct Ideas : testing::Test {
 
 TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   ASSERT_TRUE(space.Enter());
-  for (const char* idea : {"quizZone", "classroom"}) EXPECT_TRUE(Make(idea)) << idea;
+  EXPECT_EQ(QueltRecipes::Offered().size(), 7u);
+  for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(Make(idea.id)) << idea.id;
   int areas = 0;
   std::vector<Vector3> places;
   for (const UnifiedBlock& root : Scripts()) {
