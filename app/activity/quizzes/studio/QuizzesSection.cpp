@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizResults.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -142,8 +143,13 @@ Box& QuizzesSection::Card(Node& place, const std::string& id) const {
   name.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
   Factory::Size(name, -1, 44, 1);
   const int questions = quiz.QuestionCount();
-  CreatorUI::Words(card, QueltLoc::Plural("quiz.meta.questions", questions, {questions}), TextRole::Caption,
-                   ColorRole::TextMuted);
+  std::string line = QueltLoc::Plural("quiz.meta.questions", questions, {questions});
+  if (const float points = quiz.TotalPoints(); quiz.IsGraded() && points > 0) {
+    line += " · " + QueltLoc::Plural("quiz.map.points", Numbers::RoundToInt(points),
+                                     {Numbers::Format(static_cast<double>(points), "0.#", UI::QueltNumbers::Shown())});
+  }
+  line += " · " + ::Text::Upper(::Text::Join(quiz.languages, ", "));
+  CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted);
   return card;
 }
 
