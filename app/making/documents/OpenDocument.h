@@ -23,8 +23,8 @@ template <std::derived_from<ILibraryDoc> T>
 class OpenDocument final : public Object {
  public:
   using Store = QueltLibraryStore<T>;
-  static constexpr float SaveAfter = 1.2f;  // seconds without a further change
-  static constexpr size_t Longest = 100;    // changes that can be taken back
+  static constexpr float SaveAfter = 1.2f, CalmAfter = 0.3f;  // seconds without a further change
+  static constexpr size_t Longest = 100;                      // changes that can be taken back
 
   OpenDocument(Store& store, Studio& window, std::string texts)
       : store_(store), window_(window), texts_(std::move(texts)) {
@@ -35,40 +35,51 @@ class OpenDocument final : public Object {
   }
 
   void Open(T document) {
-    now_ = std::move(document);
+    *now_ = std::move(document);
     past_.clear();
     future_.clear();
+    stale_ = true;
     EndTyping();
     ShowSaved();
   }
-  const T& now() const { return now_; }
-  const T* operator->() const { return &now_; }
+  const T& now() const { return *now_; }
+  const T& operator*() const { return *now_; }
+  const T* operator->() const { return now_.get(); }
   std::string selected;  // what the studio shows of it; comes back with a change that is taken back
 
-  Event<> Changed;   // by Do or Type
+  Event<> Changed;                   // here
+  Event<const std::string&> Edited;  // the same, with the place where somebody types; empty: its parts changed
+  Event<> Calm;                      // a moment after a change, for what takes a while
   Event<> Replaced;  // another text took its place: a change was taken back, or another device has saved one
 
   // ---- changing it
   template <class F>
   void Do(F&& change) {
-    Keep({});
-    change(now_);
-    Touch();
+    Note();
+    const std::string was = selected;
+    change(*now_);
+    Keep({}, was);
   }
   // What is typed in one place is one change.
   template <class F>
   void Type(const std::string& place, F&& change) {
-    Keep(place);
-    change(now_);
-    Touch();
+    if (place != place_) Note();
+    change(*now_);
+    Keep(place, selected);
   }
+  // For editors that write into it themselves, and then say where.
+  const std::shared_ptr<T>& shared() const { return now_; }
+  void Written(const std::string& place) { Keep(place, selected); }
   // What no one would want to take back: the link of a picture that was made by itself.
   template <class F>
   void Amend(F&& change) {
-    change(now_);
+    change(*now_);
     Touch();
   }
-  void EndTyping() { place_.clear(); }  // what is typed next is another change
+  void EndTyping() {  // what is typed next is another change
+    place_.clear();
+    Note();
+  }
 
   bool CanUndo() const { return !past_.empty() && !locked; }
   bool CanRedo() const { return !future_.empty() && !locked; }
@@ -80,14 +91,14 @@ class OpenDocument final : public Object {
   // Done once what was written is kept, or can't be. False: it isn't.
   Task<bool> Save() {
     if (user_ != LibrarySort::Who()) co_return false;
-    if (!std::exchange(dirty_, false) && store_->SavingOf(now_.id) == Store::State::Done) co_return !failed_;
-    const std::string id = now_.id;
-    const typename Store::Saved saved = co_await store_->Save(now_);
+    if (!std::exchange(dirty_, false) && store_->SavingOf(now_->id) == Store::State::Done) co_return !failed_;
+    const std::string id = now_->id;
+    const typename Store::Saved saved = co_await store_->Save(*now_);
     if (saved.beside) UI::QueltToasts::ShowKey(texts_ + "beside", UI::ToastKind::Warning, 8);
-    if (Ended() || now_.id != id) co_return saved.document != nullptr;
+    if (Ended() || now_->id != id) co_return saved.document != nullptr;
     if (saved.document) {
-      now_.id = saved.document->id;
-      now_.version = saved.document->version;
+      now_->id = saved.document->id;
+      now_->version = saved.document->version;
       if (saved.beside) {
         beside_ = true;
         Rename(*saved.document);
@@ -115,15 +126,18 @@ class OpenDocument final : public Object {
 
   void Follow() {
     ShowSaved();
-    if (now_.id.empty() || dirty_ || Editing::EditTypingFocus::Active() ||
-        store_->SavingOf(now_.id) != Store::State::Done)
+    if (now_->id.empty() || dirty_ || Editing::EditTypingFocus::Active() ||
+        store_->SavingOf(now_->id) != Store::State::Done)
       return;
-    const auto latest = store_->FindMine(now_.id);
-    if (!latest || latest->version <= now_.version) return;
-    now_.version = latest->version;
-    if (Record::Write(now_) == Record::Write(*latest)) return;  // it was ours
-    Keep({});
-    now_ = T(*latest);
+    const auto latest = store_->FindMine(now_->id);
+    if (!latest || latest->version <= now_->version) return;
+    now_->version = latest->version;
+    if (Record::Write(*now_) == Record::Write(*latest)) return;  // it was ours
+    EndTyping();
+    Remember(before_, selected);
+    *now_ = T(*latest);
+    stale_ = true;
+    Note();
     Replaced();
   }
 
@@ -136,57 +150,79 @@ class OpenDocument final : public Object {
 
   // A copy is called as the library calls it.
   void Rename(const T& copy) {
-    if constexpr (requires { now_.title = copy.title; }) {
-      now_.title = copy.title;
+    if constexpr (requires { now_->title = copy.title; }) {
+      now_->title = copy.title;
     } else {
-      now_.name = copy.name;
+      now_->name = copy.name;
     }
+    stale_ = true;
+    Note();
     Replaced();
   }
-  void Keep(const std::string& place) {
-    future_.clear();
-    if (!place.empty() && place == place_) return;
-    place_ = place;
-    past_.push_back({std::make_shared<const T>(now_), selected});
+  // How it is before the next change.
+  void Note() {
+    if (std::exchange(stale_, false)) before_ = std::make_shared<const T>(*now_);
+  }
+  void Remember(std::shared_ptr<const T> document, std::string chosen) {
+    past_.push_back({std::move(document), std::move(chosen)});
     if (past_.size() > Longest) past_.pop_front();
   }
+  void Keep(const std::string& place, const std::string& was) {
+    if (place.empty() || place != place_) Remember(before_, was);
+    place_ = place;
+    future_.clear();
+    Touch();
+    Edited(place);
+  }
   void Turn(Moments& from, Moments& to) {
-    place_.clear();
-    const Json written = Record::ToTree(now_);
+    Editing::EditTypingFocus::Release();  // or the field writes what it shows over what comes back
+    EndTyping();
+    const Json written = Record::ToTree(*now_);
     while (!from.empty()) {
       const Moment moment = std::move(from.back());
       from.pop_back();
       // Saving gives it another version, and sometimes another id: that stays.
       T then = *moment.document;
-      then.id = now_.id;
-      then.version = now_.version;
+      then.id = now_->id;
+      then.version = now_->version;
       if (Record::ToTree(then) == written) continue;  // somebody has typed, and taken it back in the field
-      to.push_back({std::make_shared<const T>(std::move(now_)), selected});
-      now_ = std::move(then);
+      to.push_back({before_, selected});
+      *now_ = std::move(then);
       selected = moment.selected;
+      stale_ = true;
+      Note();
       Replaced();
       return Touch();
     }
   }
   void Touch() {
-    dirty_ = true;
+    stale_ = dirty_ = true;
     beside_ = failed_ = false;
+    ++changes_;
     ShowSaved();
     SaveSoon().Forget();
+    CalmSoon().Forget();
     Changed();
   }
   Task<> SaveSoon() {
-    const int change = ++changes_;
+    const int change = changes_;
     co_await RealSeconds(SaveAfter);
     if (!Ended() && change == changes_) co_await Save();
   }
+  Task<> CalmSoon() {
+    const int change = changes_;
+    co_await RealSeconds(CalmAfter);
+    if (Ended() || change != changes_) co_return;
+    Note();
+    Calm();
+  }
   void OnSaving(const std::string& id) {
-    if (id == now_.id) Follow();
+    if (id == now_->id) Follow();
   }
   void ShowSaved() {
     if (!window_) return;
     using State = typename Store::State;
-    const State state = store_->SavingOf(now_.id);
+    const State state = store_->SavingOf(now_->id);
     if (failed_) return window_->SetSaved(Studio::NotSaved, {this, [this] { Save().Forget(); }});
     window_->SetSaved(state == State::Waiting          ? Studio::KeptHere
                       : dirty_ || state != State::Done ? Studio::Saving
@@ -198,9 +234,10 @@ class OpenDocument final : public Object {
   Ref<Studio> window_;
   std::string texts_, place_;
   std::string user_ = LibrarySort::Who();
-  T now_;
+  std::shared_ptr<T> now_ = std::make_shared<T>();
+  std::shared_ptr<const T> before_;
   Moments past_, future_;
-  bool dirty_ = false, beside_ = false, failed_ = false;
+  bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false;
   int changes_ = 0;
 };
 

@@ -42,7 +42,8 @@ void QuizStudio::BuildWindow(QuizDef quiz) {
   const std::string shown(QueltLoc::Language());
   language_ = std::ranges::count(quiz.languages, shown) ? shown : quiz.mainLanguage;
   window_ = Studio::Make("QueltQuizStudio", {.backKey = "quiz.library.title"});
-  draft_ = Make<Draft>(QuizLibrary::Library(), std::move(quiz), *window_, "quiz");
+  draft_ = Make<Draft>(QuizLibrary::Library(), *window_, "quiz.");
+  draft_->Open(std::move(quiz));
   for (const QuizItem& item : this->quiz().items) {
     if (draft_->selected.empty() && !item.IsPool()) draft_->selected = item.id;
   }
@@ -51,8 +52,6 @@ void QuizStudio::BuildWindow(QuizDef quiz) {
   window_->Dropped.Listen(Action<>(this, [this] { Select({}); }));
   window_->AddTab(List, "list", "quiz.view.list", {this, [this] { ShowTab(false); }});
   window_->AddTab(Map, "account_tree", "quiz.view.map", {this, [this] { ShowTab(true); }});
-  window_->Let(Studio::Undo, {draft_.Get(), &Draft::Undo}, [this] { return draft_->CanUndo(); });
-  window_->Let(Studio::Redo, {draft_.Get(), &Draft::Redo}, [this] { return draft_->CanRedo(); });
   window_->Let(Studio::Preview, {this, &QuizStudio::Preview}, [this] { return !this->quiz().Questions().empty(); });
   if (QueltCreatorNet::Online()) window_->Let(Studio::Start, {this, [this] { Start().Forget(); }});
   window_->SetMore([this] { return More(); });
@@ -69,7 +68,6 @@ void QuizStudio::BuildWindow(QuizDef quiz) {
   });
   draft_->Calm.Listen(this, &QuizStudio::Check);
   ShowName();
-  draft_->ShowSaved();
   Check();
   window_->Show(true);
   window_->OpenTab(List);

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/questions/QuizDef.h"
-#include "app/making/documents/DocumentDraft.h"
+#include "app/making/documents/OpenDocument.h"
 
 namespace Quelt::Creator {
 
@@ -14,7 +14,7 @@ class VoiceHost;
 class QuizStudio final : public Object {
  public:
   static constexpr const char *List = "list", *Map = "map";
-  using Draft = DocumentDraft<QuizDef>;
+  using Draft = OpenDocument<QuizDef>;
 
   static Own<QuizStudio> Open(QuizDef quiz);
   ~QuizStudio() override;

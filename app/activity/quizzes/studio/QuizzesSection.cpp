@@ -45,13 +45,7 @@ void QuizzesSection::Boot() {
   QuizzesSection& section = Current();
   QueltLibrary::Register(*current);
   QueltLibrary::AddTool(section);
-  Library().MineChanged.Listen(&section, [&section] {
-    if (section.studio_) section.studio_->draft().Follow();
-    section.Renew();
-  });
-  Library().SavingChanged.Listen(&section, [&section](const std::string&) {
-    if (section.studio_) section.studio_->draft().Follow();
-  });
+  Library().MineChanged.Listen(&section, &QuizzesSection::Renew);
 }
 
 int QuizzesSection::Count() const { return QuizLibrary::MineRead() ? static_cast<int>(Library().Mine().size()) : -1; }
