@@ -84,6 +84,7 @@ bool HubLine::Take(std::string_view message) {
   const auto word = static_cast<HubWord>(TakeNumber(message, 1));
   Fields fields;
   while (!message.empty()) {
+    if (message.size() < 4) return false;
     const size_t length = TakeNumber(message, 4);
     if (length > message.size()) return false;
     fields.push_back(message.substr(0, length));

@@ -42,6 +42,7 @@ VideoDecoder::VideoDecoder() : coder_(std::make_unique<Coder>()) {
   coder_->context->flags |= AV_CODEC_FLAG_LOW_DELAY;
   coder_->context->thread_count = 1;  // several would each hold a picture back
   coder_->context->max_pixels = MostPixels;
+  coder_->context->log_level_offset = 24;  // a damaged picture is no news: the next one comes soon
   Expect(avcodec_open2(coder_->context.get(), codec, nullptr) == 0, "H.264 could not be decoded");
 }
 

@@ -103,7 +103,7 @@ void HeadsetGroup::Update() {
 
 bool HeadsetGroup::Searched() const {
   return looked_ > 0 && approaching_ == 0 &&
-         std::ranges::all_of(headsets_, [](const auto& one) { return one->open || !one->line; });
+         std::ranges::all_of(headsets_, [](const auto& one) { return one->Known() || !one->line; });
 }
 
 Task<bool> HeadsetGroup::Until(std::function<bool()> holds, double seconds) {
@@ -285,8 +285,8 @@ Task<std::string> HeadsetGroup::Pair(Own<GroupHeadset> headset) {
   keys_[headset->id] = news->text;
   if (setup_.keep) setup_.keep(headset->id, news->text);
   Keep(*headset, line);
-  const bool open = co_await Until([headset] { return headset->open; }, 10);
-  co_return open ? "" : headset->refused;
+  co_await Until([headset] { return headset->Known(); }, 10);
+  co_return headset->open ? "" : headset->refused;
 }
 
 // ---- orders

@@ -23,7 +23,8 @@ struct GroupHeadset final : Object {
   std::optional<bool> worn;  // as far as known
   std::string refused;       // why its line isn't open
 
-  std::string Title() const;  // "2 Visor 7"
+  std::string Title() const;                              // "2 Visor 7"
+  bool Known() const { return open && !status.empty(); }  // it obeys, and has said how things are
   // Its program's own pictures; none: nobody watches any more. Goes on when the line comes back.
   void Watch(TrainerLine::PictureTaker taker);
   void SetMirrored(bool mirrored);  // somebody sees its display, and the wearer shall know

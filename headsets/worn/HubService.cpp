@@ -26,6 +26,7 @@ class HubService::Line final : public HubLine {
   Line(int socket, HubService& service) : HubLine(socket, service.loop_), service_(service) {}
   bool casts = false, mirrors = false;
   double heard = 0;
+  bool Pairs() const { return pairing_.has_value(); }
 
  private:
   void OnBegin() override {
@@ -112,13 +113,7 @@ class HubService::Line final : public HubLine {
     service_.Obey(*this, text);
   }
 
-  void OnLost(const std::string&) override {
-    if (pairing_) {
-      std::lock_guard hold(service_.lock_);
-      service_.code_.shownUntil = 0;
-    }
-    service_.Forget(*this);
-  }
+  void OnLost(const std::string&) override { service_.Forget(*this); }
 
   HubService& service_;
   std::string trainer_;
@@ -191,6 +186,10 @@ void HubService::Obey(Line& line, std::string_view text) {
 }
 
 void HubService::Forget(Line& line) {
+  if (line.Pairs()) {  // nobody else can use its code
+    std::lock_guard hold(lock_);
+    code_.shownUntil = 0;
+  }
   std::erase_if(lines_, [&](const auto& one) { return one.get() == &line; });
   CountWatchers();
 }

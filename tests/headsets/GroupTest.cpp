@@ -114,6 +114,7 @@ TEST(HeadsetGroupTest, PairsAndLeads) {
   EXPECT_TRUE(room.Until([&] { return ada.service().pairingFor() == "Mila"; })) << "the wearer reads who takes over";
   EXPECT_TRUE(ada.service().pairingCode());
   EXPECT_EQ(room.Await(pairing), "");
+  EXPECT_TRUE(first->Known()) << "the next order may depend on how things are";
   ada.later += HubService::CardShown + 1;
   EXPECT_FALSE(ada.service().pairingCode());
 

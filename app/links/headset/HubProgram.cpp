@@ -1,5 +1,6 @@
 #include "app/links/headset/HubProgram.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
@@ -57,6 +58,9 @@ int HubProgram::Run() {
       .bridge = AdbServer(),
       // Each run has its own: what an earlier one saved must outlive the next.
       .reportFile = folder + "/headsets-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".csv"});
+  if (!Credentials::Last()) {
+    std::puts("No keyring runs on this machine: headsets must be paired again after each start.");
+  }
   WatchWindow window;
   auto terminal = Make<HubTerminal>(
       *group, HubTerminal::Outside{

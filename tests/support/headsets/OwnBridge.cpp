@@ -4,6 +4,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <cstdlib>
+
 #include "base/Log.h"
 
 using namespace Quelt::HeadsetHub;
@@ -24,7 +26,10 @@ int FreePort() {
 
 }  // namespace
 
-OwnBridge::OwnBridge() : server(FreePort()) {}
+OwnBridge::OwnBridge() : server(FreePort()) {
+  // Bridges look for played headsets on this machine by themselves. Somebody may have one open.
+  setenv("ADB_LOCAL_TRANSPORT_MAX_PORT", "1", 1);
+}
 
 OwnBridge::~OwnBridge() {
   const std::string stop = "adb -P " + std::to_string(server.port()) + " kill-server";
