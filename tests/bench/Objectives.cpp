@@ -117,7 +117,7 @@ MEASURE("objectives.edit", "ms") {
                   [&] {
                     const std::string title = "Edit " + std::to_string(++edits);
                     QueltRecords::Change(list, [&](ObjectiveBlock& block) { block.tasks[100].title.Set(title); });
-                    while (mila.stage.Find("Task_t100").Child("Words")->Below<Label>()->text() != title)
+                    while (mila.stage.Find("Task_t100").Child("Lines")->Below<Label>()->text() != title)
                       mila.stage.Frame();
                   }) *
          1000;

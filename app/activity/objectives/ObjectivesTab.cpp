@@ -106,7 +106,7 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
   Factory::Size(number, parent ? 30 : 22, 22);
   made.number = number;
   made.icon = CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
-  Box& words = CreatorUI::Column(row, "Words", 1);
+  Box& words = CreatorUI::Column(row, "Lines", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   made.title = OneLine(CreatorUI::Words(words, "", TextRole::BodySmall));
   made.about = OneLine(CreatorUI::Words(words, "", TextRole::Caption, ColorRole::TextMuted));

@@ -3,6 +3,7 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
@@ -233,6 +234,22 @@ TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
   ASSERT_TRUE(skip) << "the card isn't built anew with every step";
   skip->Get<Button>()->Press();
   EXPECT_EQ(After(0.5), ">b ");
+}
+
+TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b"}]})");
+  editing = true;
+  QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("11"); };
+  stage.Run(0.5);
+  QueltInspectorTabs::Open(QueltObjectives::Kind);
+  stage.Run(0.5);
+  const Ref<Node> row(stage.Find("Task_a"));
+  const auto title = [&] { return row->Child("Lines")->Below<Label>()->text(); };
+  ASSERT_EQ(title(), "First");
+  QueltRecords::Change(List(), [](ObjectiveBlock& block) { block.tasks[0].title.Set("Now this"); });
+  CatchUp();
+  ASSERT_TRUE(row);
+  EXPECT_EQ(title(), "Now this");
 }
 
 TEST(ObjectivesHud, SaysHowLongItTook) {
