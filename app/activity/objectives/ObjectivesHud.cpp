@@ -185,6 +185,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   AddHint(column, list, task);
 
   Box& meta = CreatorUI::Row(column, "Meta", 10, 24);
+  facts_ = meta.node();
   const auto fact = [&](const char* name, const char* icon, ColorRole colour) {
     Box& row = CreatorUI::Row(meta, name, 5, 24);
     CreatorUI::Icon(row, icon, 16, colour);
@@ -321,6 +322,8 @@ void ObjectivesHud::Tick(const List& list) {
       leftShown_ = left;
     }
   }
+  if (facts_ && current)
+    facts_->SetActive(list.View().IsOptional(*current) || awayRow_->active() || leftRow_->active());
   for (const auto& [id, label] : clocks_) {
     const TaskDef* task = label ? list.View().Find(id) : nullptr;
     if (!task) continue;

@@ -38,7 +38,7 @@ class ObjectivesHud final : public Component {
   Ref<UI::ScreenCard> card_;
   Ref<QueltObjectives> shown_;
   Ref<Label> away_, left_;
-  Ref<Node> awayRow_, leftRow_;
+  Ref<Node> awayRow_, leftRow_, facts_;  // the last: the row of both, and of "Skip"
   Ref<Image> leftIcon_;
   std::vector<std::pair<std::string, Ref<Label>>> clocks_;  // of a checklist, by task
   std::string target_, awayWords_;
