@@ -147,6 +147,8 @@ const Rights& Rights::Standard() {
       {Request, "score.*", All},  // who decides looks whether a rule gives that
       {Notice, "score.end", Master},
       {Notice, "score.results", Script},
+      {Notice, "score.message", Hosts},
+      {Notice, "gauge.show", Script},
       {PlayerInfo, "nouse", Master},
       {PlayerInfo, "talk", Master},
       {PlayerInfo, "vg", Master},  // the group in which he talks among few

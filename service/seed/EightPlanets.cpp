@@ -78,7 +78,9 @@ std::map<std::string, Json> EightPlanets::Talks() const {
       .Line("a.late", "late", "happy")
       .End("late", "late")
       .Line("a.count", "ask", "neutral", "anim:point")
-      .Choice("ask", {{"a.r8", "a.eight"}, {"a.r6", "a.six"}, {"a.r5", "a.five", 10}})
+      .Choice(
+          "ask",
+          {{"a.r8", "a.eight", 0, "e.observe"}, {"a.r6", "a.six", 0, "e.observe"}, {"a.r5", "a.five", 10, "e.observe"}})
       .Line("a.eight", "ask")
       .Line("a.six", "ask", "thinking")
       .Line("a.five", "alone", "surprised", "anim:thumbs_up")
@@ -168,7 +170,6 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   Places(scene);
   Controls(scene);
   Characters(scene, shelf.cast, shelf.items.at("tomato"));
-  scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", Players()}});
   LostBall(scene, page, shelf.items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, {1.83, 2.8, 0.26});
   LostBall(scene, page, shelf.items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, {0.44, 2.8, 0.25});
   LostBall(scene, page, shelf.items, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, {0.25, 3.05, -0.62});
@@ -180,6 +181,9 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
       page.Block("events_when_page_starts"),
       {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
        AllowUse(page, lock_, false), page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
+  Json players = Players();
+  players["scoring"] = Scoring(shelf.talks);
+  scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", players}});
   Lead(page, shelf.talks, shelf.finalRound);
   Reward(page, shelf.talks);
   return page;

@@ -19,6 +19,7 @@ class EightPlanets {
   };
   // With the blocks that make it play.
   SeedPage Furnish(SeedScene& scene, const Shelf& shelf);
+  Json Scoring(const Library& talks) const;  // what is counted, once it is furnished
 
  private:
   struct Planet {

@@ -9,6 +9,7 @@
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedQuiz.h"
 #include "service/seed/SeedScene.h"
+#include "service/seed/SeedSession.h"
 #include "service/seed/SnackBar.h"
 #include "service/storage/NewNumber.h"
 
@@ -267,6 +268,7 @@ class Planter {
     uses.push_back("quizzes:" + finalRound);
     Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
+    backend_.storage.Write([&](Database& database) { SeedSession::Add(database, planets, lesson.Scoring(talks)); });
 
     AddWaterQuiz(mila);
     std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",

@@ -37,6 +37,7 @@ SeedDialogue& SeedDialogue::Choice(const std::string& id, const std::vector<Repl
   Json list = Json::array();
   for (const Reply& reply : replies) {
     list.push_back({{"id", reply.id}, {"text", WordsOf(reply.id)}, {"points", reply.points}});
+    if (!reply.skill.empty()) list.back()["skill"] = reply.skill;
     Link(id, reply.id, reply.next);
   }
   Add(id, "choice")["replies"] = std::move(list);

@@ -20,6 +20,7 @@ class SeedDialogue {
   struct Reply {
     std::string id, next;
     double points = 0;
+    std::string skill = {};  // that it counts for
   };
   SeedDialogue& Choice(const std::string& id, const std::vector<Reply>& replies);
   SeedDialogue& If(const std::string& id, const char* variable, const char* op, const char* value,

@@ -72,6 +72,15 @@ void QuizMemory::Add(const QuizResult& result, const std::string& keep) {
 }
 
 std::vector<QuizResult>& QuizMemory::Results(const std::string& quiz) { return memory->results[quiz]; }
+
+std::vector<std::string> QuizMemory::Played() {
+  std::vector<std::string> played;
+  for (const auto& [quiz, results] : memory->results) {
+    if (!results.empty()) played.push_back(quiz);
+  }
+  return played;
+}
+
 void QuizMemory::Credit(const QuizAttempt& attempt, float points) {
   const std::string run = attempt.run ? attempt.run->run : "";
   const auto give = [&](std::vector<QuizResult>& results) {

@@ -197,7 +197,7 @@ void QueltScore::HearRoom(bool in) {
 void QueltScore::Describe(RoomPlayer* player, Json& state) {
   Json values = Json::object();
   for (const ScoreDef& score : Setup().scores) {
-    if (score.IsPersonal()) values[score.id] = Get(score.id, player);
+    if (score.IsPersonal()) values[score.id] = FromFloat(Get(score.id, player));
   }
   state["scores"] = std::move(values);
   Json measured = ReadJson(Net::Info(OrMe(player), SkillsKey)).OrDefault();
@@ -213,6 +213,8 @@ void QueltScore::Boot() {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&HearPlayer));
   Net::InRoomChanged->Listen(Action<bool>(&HearRoom));
   QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(&Describe));
+  QueltSessions::DescribeSetup->Listen(
+      Action<Json&>([](Json& setup) { setup["scoring"] = Record::ToTree(Setup(), Record::Blocks); }));
   ScoreDesk::Boot();
 }
 

@@ -112,11 +112,11 @@ void Write(const Holder& holder, const ScoreDef& score, const ScoreChange& chang
   values.t[score.id] = QueltObjectivesClock::Now();
   holder.Write(values);
 
-  Json data{{"delta", now - before},
-            {"asked", change.sets ? Json() : Json(change.n)},
-            {"set", change.sets ? Json(change.n) : Json()},
+  Json data{{"delta", FromFloat(now - before)},
+            {"asked", change.sets ? Json() : FromFloat(change.n)},
+            {"set", change.sets ? FromFloat(change.n) : Json()},
             {"clipped", clipped},
-            {"value", now},
+            {"value", FromFloat(now)},
             {"why", change.why.Say()},
             {"holder", holder.Label()}};
   if (!change.why.key.empty()) data["reason"] = {{"key", change.why.key}, {"about", change.why.about}};
@@ -198,25 +198,22 @@ void OnWish(RoomPlayer* by, const ScoreWish& wish) {
 
 // ---- what happened
 
+std::string SlipFor(const std::string& when, const std::string& target) { return when + ":" + target; }
+
 // What speaks against a badge "without a mistake", kept with the player as long as the session lasts.
-std::string SlipOf(const ScoreHappened& happened) {
-  const std::string_view badge = happened.id == "spot.wrong"   ? BadgeDef::SpotClean
-                                 : happened.id == "hint.shown" ? BadgeDef::NoHints
-                                                               : "";
-  return badge.empty() ? "" : std::string(badge) + ":" + happened.target;
+void NoteSlips(const ScoreHappened& happened, const People& people) {
+  for (const BadgeCondition& condition : *ScoreEvents::Conditions) {
+    if (condition.slip != happened.id) continue;
+    for (RoomPlayer* player : people) Note(player, Score::SlipsKey, SlipFor(condition.when, happened.target));
+  }
 }
 
 bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {
-  const bool clean = badge.when == BadgeDef::SpotClean && happened.id == "spot.complete",
-             alone = badge.when == BadgeDef::NoHints && happened.id == "list.done";
-  if (clean || alone) {
-    if (badge.target != happened.target) return false;
-    const auto slips = Text::Split(Net::Info(player, Score::SlipsKey), ",");
-    return !std::ranges::count(slips, badge.when + ":" + badge.target);
-  }
-  return std::ranges::any_of(*ScoreEvents::Conditions, [&](const BadgeCondition& condition) {
-    return condition.when == badge.when && condition.event == happened.id && condition.holds(badge, happened, player);
-  });
+  const BadgeCondition* condition = ScoreEvents::Condition(badge.when);
+  if (!condition || condition->event != happened.id) return false;
+  if (condition->holds ? !condition->holds(badge, happened, player) : badge.target != happened.target) return false;
+  return condition->slip.empty() ||
+         !std::ranges::count(Text::Split(Net::Info(player, Score::SlipsKey), ","), SlipFor(badge.when, badge.target));
 }
 
 void RunRules(const ScoreHappened& happened, const People& people) {
@@ -241,9 +238,8 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   if (people.empty()) return;
   RunRules(happened, people);
   CountSkill(happened.skill, happened.earned, happened.possible, people);
-  const std::string slip = SlipOf(happened);
+  NoteSlips(happened, people);
   for (RoomPlayer* player : people) {
-    if (!slip.empty()) Note(player, Score::SlipsKey, slip);
     for (const BadgeDef& badge : Score::Setup().badges) {
       if (!Score::Has(badge.id, player) && Earns(badge, happened, player)) GiveBadge(badge, {player});
     }

@@ -11,6 +11,11 @@ const ScoreEventDef* ScoreEvents::Get(std::string_view id) {
   return found == All().end() ? nullptr : &*found;
 }
 
+const BadgeCondition* ScoreEvents::Condition(std::string_view when) {
+  const auto found = std::ranges::find(*Conditions, when, &BadgeCondition::when);
+  return found == Conditions->end() ? nullptr : &*found;
+}
+
 void ScoreEvents::Register(ScoreEventDef def) {
   std::erase_if(*all_, [&](const ScoreEventDef& other) { return other.id == def.id; });
   all_->push_back(std::move(def));

@@ -35,10 +35,14 @@ struct ScoreHappened {
   FIELDS(id, target, detail, value, why, actors, skill, earned, possible)
 };
 
-// A condition under which a badge is earned, beside those that QueltScore knows itself.
+// What earns a badge. A feature adds a row for its own.
 struct BadgeCondition {
   std::string when;   // as BadgeDef has it
   std::string event;  // that makes one look
+  std::string slip;   // an event that speaks against it: it must not have happened before. Empty: none
+  std::string targetKey;
+  std::function<std::vector<ScoreEventDef::Choice>()> targets;
+  // None: when the event is about the badge's target.
   std::function<bool(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player)> holds;
 };
 
@@ -58,6 +62,7 @@ class ScoreEvents {
   static bool Matches(const ScoreRule& rule, const ScoreHappened& happened);
 
   static inline PerRun<std::vector<BadgeCondition>> Conditions;
+  static const BadgeCondition* Condition(std::string_view when);
 
   // Where it is decided, after the rules, for each of the people.
   static inline PerRun<Event<const ScoreHappened&, RoomPlayer*>> Happened;

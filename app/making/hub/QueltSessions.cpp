@@ -121,6 +121,11 @@ void QueltSessions::Record(const Happening& happening) {
     const std::string_view team = player == everyone.end() ? std::string_view() : Net::Info(*player, "tm");
     if (!team.empty()) event["team"] = team;
   }
+  DescribeEvent.Get()(event);
+  if (!happening.session.empty()) {
+    Outbox::Add(Session{.id = happening.session}.Route(), "events", std::move(event));
+    return;
+  }
   Session& session = *Instance->here_;
   session.Begin();
   Outbox::Add(session.Route(), "events", std::move(event));
@@ -221,10 +226,16 @@ Json QueltSessions::PlayersOf(const Session& session, bool all, std::map<std::st
 Task<> QueltSessions::SendPlayers(Shared session, bool all) {
   std::map<std::string, std::string> said;
   Json players = PlayersOf(*session, all, said);
-  if (players.empty()) co_return;
-  const QueltCreatorApi::Reply reply =
-      co_await QueltCreatorApi::Post("Sessions/players/" + session->id, {{"players", std::move(players)}});
+  Json setup = Json::object();
+  DescribeSetup.Get()(setup);
+  std::string setupNow = WriteJson(setup);
+  const bool isNew = !setup.empty() && setupNow != session->setup;
+  if (players.empty() && !isNew) co_return;
+  Json message{{"players", std::move(players)}};
+  if (isNew) message["setup"] = std::move(setup);
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post("Sessions/players/" + session->id, message);
   if (!reply.ok) co_return Complain("players not stored", reply);
+  if (isNew) session->setup = std::move(setupNow);
   for (auto& [account, text] : said) session->known[account] = std::move(text);
 }
 

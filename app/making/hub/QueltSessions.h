@@ -20,6 +20,7 @@ class QueltSessions final : public Component {
     std::optional<Json> data;
     std::string user;  // whom it is about, by account; empty: oneself
     bool anonymous = false;
+    std::string session;  // an earlier one, that it still belongs to; empty: the one that one is in
   };
   static constexpr double StatesEvery = 10, RetryAfter = 10;  // seconds
 
@@ -32,6 +33,8 @@ class QueltSessions final : public Component {
   static inline PerRun<Event<>> Changed;
   // Features add what they know of a player to what is kept of him: his points, what he has done.
   static inline PerRun<Event<RoomPlayer*, Json&>> DescribePlayer;
+  // The same for what happens, and for how the scene was set up: who reads it later may find another one.
+  static inline PerRun<Event<Json&>> DescribeEvent, DescribeSetup;
 
   // All events of a session, the oldest first, of one feature or person if the filter names them: "sys=quiz&user=7".
   // None when they can't be had.
@@ -50,6 +53,7 @@ class QueltSessions final : public Component {
     std::string begin;                         // when its first event happened, while it had no id
     double openAt = 0;                         // not before; below 0: once something happens in it
     std::map<std::string, std::string> known;  // what the backend knows of its players, by account
+    std::string setup;                         // and of how it is set up
 
     std::string Place() const { return room + "@" + begin; }  // by which it can be found later
     std::string InRoute() const { return id.empty() ? "{session:" + Place() + "}" : id; }

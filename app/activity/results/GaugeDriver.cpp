@@ -1,0 +1,42 @@
+#include "app/activity/results/GaugeDriver.h"
+
+#include "app/activity/results/QueltGauges.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+void GaugeDriver::OnCreate() {
+  QueltGauges::Changed->Listen(Action<>(this, [this] { stale_ = true; }));
+}
+
+void GaugeDriver::OnFrame() {
+  constexpr double Every = 0.5;  // characters come and go, and setups change
+  if (!stale_ && Clock::RealTime() < next_) return;
+  stale_ = false;
+  next_ = Clock::RealTime() + Every;
+  Sync();
+}
+
+void GaugeDriver::Sync() {
+  std::set<std::pair<std::string, std::string>> kept;
+  if (!CreatorEdit::Editing()) {
+    for (const QueltGauges::Seen& one : QueltGauges::Mine()) {
+      const ScoreDef* score = QueltScore::Setup().Score(one.score);
+      QueltCharacter* character = one.character.empty() ? nullptr : QueltCharacter::Find(one.character);
+      if (!score || (one.character.empty() ? DeviceManager::IsHeadset() : !character)) continue;
+      Ref<GaugeView>& view = views_[{one.score, one.character}];
+      if (!view) view = character ? GaugeView::Over(*score, *character) : GaugeView::OnScreen(*score);
+      view->Follow(*score, character);
+      kept.insert({one.score, one.character});
+    }
+  }
+  std::erase_if(views_, [&](const auto& entry) {
+    if (kept.contains(entry.first)) return false;
+    if (entry.second) Destroy(entry.second->node());
+    return true;
+  });
+}
+
+}  // namespace Quelt::Creator

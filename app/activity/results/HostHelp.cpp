@@ -1,0 +1,232 @@
+#include "app/activity/results/HostHelp.h"
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/objectives/ObjectiveBlocks.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/paths/QueltPlaces.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/HostPeople.h"
+#include "app/activity/results/ScoreHost.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreSetupPanel.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltMaterialize.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr int LongestMessage = 200, LongestReason = 80, LongestHint = 160;
+
+// The one that they are at now, whatever was there when the panel was drawn.
+const TaskDef* TaskOf(const RoomPlayer& player) {
+  const HostWork work = HostWork::Of(player);
+  const QueltObjectives* list = QueltObjectives::Find(work.list);
+  return list && !work.id.empty() ? list->block().Find(work.id) : nullptr;
+}
+
+// Where the task is: what its makers say, else where its condition leads. Empty if that isn't in the space.
+std::string WayTo(const TaskDef& task) {
+  const std::string target =
+      task.guide.ByCondition() ? TaskConditions::Get(task.done.kind).TargetOf(task.done) : task.guide.target;
+  return GuideTargets::Resolve(target) ? target : std::string();
+}
+
+void LogHelp(const RoomPlayer& player, const char* how, Json data) {
+  QueltSessions::Record(
+      {.sys = "score", .type = "helped", .ref = how, .data = std::move(data), .user = Net::AccountOf(&player)});
+}
+
+TextField& Field(Node& parent, const char* name, std::string_view placeholderKey, int longest) {
+  TextField& field = CreatorUI::Field(parent, placeholderKey, "", {});
+  field.node().name = name;
+  field.limit = longest;
+  return field;
+}
+
+void HearMessage(RoomPlayer* by, const std::string& words) {
+  constexpr float Seconds = 9;
+  QueltToasts::Show(QueltLoc::Get("score.host.messageFrom", {by ? Net::NameOf(by) : QueltPlayers::HostWord(), words}),
+                    ToastKind::Info, Seconds);
+}
+
+}  // namespace
+
+void HostHelp::Boot() {
+  Net::OnNotice(Message, &HearMessage);
+  Net::KeepUntilHeard(Message);
+}
+
+RoomPlayer* HostHelp::Player() const { return Net::Find(actor_); }
+
+void HostHelp::Build(RoomPlayer& player) {
+  actor_ = player.actor;
+  Node &body = studio_.details(), &foot = studio_.detailsFoot();
+  CreatorUI::Clear(body);
+  CreatorUI::Clear(foot);
+  const std::string name = HostPeople::Named(player);
+  studio_.Choose("person", name);
+  std::vector<std::string> who;
+  if (const RoleDef* role = QueltPlayers::RoleDefOf(&player)) who.push_back(role->Name());
+  if (const TeamDef* team = QueltPlayers::TeamDefOf(&player)) who.push_back(team->Name());
+  if (!who.empty())
+    CreatorUI::Words(body, Text::Join(who, ", "), TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false);
+
+  Box& card = CreatorUI::Card(body, "Task", ColorRole::SurfaceSunken, 12, 14, 4);
+  Box& head = CreatorUI::Row(card, "Head", 8, 24);
+  task_ = CreatorUI::Words(head, "", TextRole::BodyStrong);
+  task_->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(*task_);
+  since_ = CreatorUI::Words(head, "", TextRole::BodyStrong, ColorRole::Warning);
+  since_->SetWrap(false);
+
+  Box& task = CreatorUI::Row(body, "TaskHelp", 8, 40);
+  const auto button = [&](const char* name, const std::string& key, const char* icon, ButtonVariant look,
+                          void (HostHelp::*press)()) -> QueltButton& {
+    QueltButton& made = CreatorUI::Button(task, key, look, icon, {this, press}, ControlSize::Medium, key + ".tip");
+    made.node().name = name;
+    Factory::FillWidth(made);
+    return made;
+  };
+  guide_ = button("Guide", "score.host.help.guide", "navigation_fill", ButtonVariant::Primary, &HostHelp::ShowTheWay);
+  complete_ = button("Complete", "score.host.help.complete", "check", ButtonVariant::Secondary, &HostHelp::TickOff);
+  CreatorUI::Label(body, "score.host.help.hint", TextRole::BodySmall, ColorRole::TextSecondary);
+  Box& hint = CreatorUI::Row(body, "HintRow", 8, 40);
+  hint_ = Field(hint, "HintField", "score.host.help.hint.placeholder", LongestHint);
+  if (const TaskDef* now = TaskOf(player)) hint_->SetText(now->hint.text.Get());
+  CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
+
+  CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall, ColorRole::TextSecondary);
+  Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
+  message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
+  CreatorUI::IconButton(row, "SendMessage", "send", "score.host.help.message.send", {this, &HostHelp::Send});
+  BuildPoints(body);
+  CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},
+                    ControlSize::Medium, "score.host.help.goTo.tip")
+      .node()
+      .name = "GoTo";
+  Refresh();
+}
+
+void HostHelp::BuildPoints(Node& body) {
+  scores_.clear();
+  std::vector<std::string> names;
+  for (const ScoreDef& score : QueltScore::Setup().scores) {
+    if (score.scope == ScoreDef::Room) continue;
+    scores_.push_back(score.id);
+    names.push_back(score.Name());
+  }
+  score_ = 0;
+  if (scores_.empty()) return;
+  CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall, ColorRole::TextSecondary);
+  Box& row = CreatorUI::Row(body, "Points", 8, 40);
+  amount_ = CreatorUI::Field(row, "", "5", {}, 70, true);
+  amount_->node().name = "Amount";
+  CreatorUI::Dropdown(row, names, 0, {this, [this](int at) { score_ = at; }});
+  why_ = Field(body, "Why", "score.host.help.why", LongestReason);
+  Box& give = CreatorUI::Row(body, "Give", 8, 40);
+  const auto button = [&](const char* name, const char* key, const char* icon, float sign) {
+    QueltButton& made =
+        CreatorUI::Button(give, key, ButtonVariant::Secondary, icon, {this, [this, sign] { Give(sign); }});
+    made.node().name = name;
+    Factory::FillWidth(made);
+  };
+  button("GivePoints", "score.host.help.give", "add", 1);
+  button("RemovePoints", "score.host.help.remove", "remove", -1);
+}
+
+void HostHelp::Refresh() {
+  const RoomPlayer* player = Player();
+  if (!player || !task_) return;
+  const HostWork now = HostWork::Of(*player);
+  task_->SetText(!now.task.empty()
+                     ? now.task
+                     : QueltLoc::Get(now.state == HostWork::Done ? "score.host.allDone" : "score.host.noTask"));
+  const TaskDef* task = TaskOf(*player);
+  guide_->SetInteractable(task && !WayTo(*task).empty());
+  complete_->SetInteractable(task);
+  since_->SetText(now.task.empty() ? "" : QueltLoc::Get("score.host.minutes", {static_cast<int>(now.seconds / 60)}));
+}
+
+void HostHelp::Told(const char* key, std::vector<std::string> more) const {
+  const RoomPlayer* player = Player();
+  QueltLoc::Arguments all{player ? Net::NameOf(player) : ""};
+  all.insert(all.end(), more.begin(), more.end());
+  QueltToasts::ShowKeyWith(key, ToastKind::Success, all);
+}
+
+void HostHelp::Give(float sign) {
+  float amount = 0;
+  RoomPlayer* player = Player();
+  const ScoreDef* score = QueltScore::Setup().Score(scores_[static_cast<size_t>(score_)]);
+  if (!player || !score || !UI::QueltNumbers::TryParse(amount_->text(), amount) || std::abs(amount) < 1e-6f) return;
+  const std::string typed = Text::Trim(why_->text());
+  amount = std::abs(amount);
+  QueltScore::Add(score->id, sign * amount, {player}, typed.empty() ? ScoreReason("score.why.host", {}) : typed);
+  Told(sign > 0 ? "score.host.help.gave" : "score.host.help.removed", {NumberShown(amount), score->Name()});
+}
+
+void HostHelp::ShowTheWay() {
+  RoomPlayer* player = Player();
+  const TaskDef* task = player ? TaskOf(*player) : nullptr;
+  const std::string target = task ? WayTo(*task) : "";
+  if (target.empty()) return;
+  const QueltGuide::AidNames usual{QueltGuide::Arrow, QueltGuide::Beacon};
+  QueltGuide::ShowFor(target, task->guide.aids.empty() ? usual : task->guide.aids, {player});
+  Told("score.host.help.guided");
+}
+
+void HostHelp::TickOff() {
+  RoomPlayer* player = Player();
+  const TaskDef* task = player ? TaskOf(*player) : nullptr;
+  if (!task) return;
+  LogHelp(*player, "complete", {{"task", task->Title()}});
+  QueltObjectives::CompleteFor(HostWork::Of(*player).list + "/" + task->id, std::vector{player});
+  Told("score.host.help.completed");
+}
+
+void HostHelp::SendHint() {
+  const std::string words = Text::Trim(hint_->text());
+  RoomPlayer* player = Player();
+  if (words.empty() || !player) return;
+  ScriptHint::Show(words, {player});
+  LogHelp(*player, "hint", {{"text", words}});
+  Told("score.host.help.hinted");
+}
+
+void HostHelp::Send() {
+  const std::string words = Text::Trim(message_->text());
+  RoomPlayer* player = Player();
+  if (words.empty() || !player) return;
+  Net::Notice(Message, words, player);
+  message_->SetText("");
+  Told("score.host.help.messaged");
+}
+
+void HostHelp::GoTo() {
+  constexpr float Behind = 1.8f, Beside = 0.6f;
+  const RoomPlayer* player = Player();
+  const PlayerNetworkSetup* other = player ? AvatarOf(player) : nullptr;
+  PlayerNetworkSetup* me = AvatarOf();
+  if (!other || !me) return QueltToasts::ShowKey("admin.teleportFailed", ToastKind::Warning);
+  const Node& there = other->node();
+  const Vector3 from = me->node().position(),
+                to = there.position() - there.forward() * Behind + there.rotation() * Vector3{1, 0, 0} * Beside;
+  const Vector3 way = there.position() - to;
+  QueltPlaces::Stand(to, std::atan2(way.x, way.z) / ToRadians);
+  QueltMaterialize::AnnounceTeleport(me, from, to);
+  ScoreHost::Close();
+}
+
+}  // namespace Quelt::Creator

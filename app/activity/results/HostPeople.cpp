@@ -1,0 +1,327 @@
+#include "app/activity/results/HostPeople.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/activity/results/HostHelp.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "base/Text.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using Score = QueltScore;
+
+namespace {
+
+constexpr float RowHeight = 35, Number = 84, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f, MarkSize = 18;
+constexpr size_t MostScores = 3;
+
+// Whether the pointer is over a list: nothing moves under it.
+class PointerInside final : public Component, public EnterHandler, public ExitHandler {
+ public:
+  bool inside = false;
+  void OnPointerEnter(PointerEvent&) override { inside = true; }
+  void OnPointerExit(PointerEvent&) override { inside = false; }
+  void OnDisable() override { inside = false; }
+};
+
+std::vector<const ScoreDef*> Columns() {
+  std::vector<const ScoreDef*> columns;
+  for (const ScoreDef& score : Score::Setup().scores) {
+    if (score.scope != ScoreDef::Room && columns.size() < MostScores) columns.push_back(&score);
+  }
+  return columns;
+}
+
+struct Look {
+  const char *icon, *key;
+  ColorRole role;
+};
+const Look& LookOf(HostWork::State state) {
+  static const Look looks[]{{"front_hand", "score.host.needHelp", ColorRole::Warning},
+                            {"cloud_off", "score.host.away", ColorRole::TextSecondary},
+                            {"", "score.host.atWork", ColorRole::TextPrimary},
+                            {"check_circle", "score.host.done", ColorRole::Success}};
+  return looks[state];
+}
+
+::Label& Column(Node& row, std::string_view words, float width, float grow, bool right) {
+  ::Label& label = CreatorUI::Words(row, words, TextRole::BodySmall);
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  label.SetAlign(right ? AlignX::Right : AlignX::Left, AlignY::Middle);
+  label.pointerTarget = false;
+  Factory::Size(label, width, -1, grow).SetMinWidth(grow > 0 ? 0 : width);
+  return label;
+}
+
+}  // namespace
+
+void HostPeople::Cell::Say(std::string words) {
+  if (!label || words == said) return;
+  label->SetText(words);
+  said = std::move(words);
+}
+
+HostPeople::HostPeople(Studio& studio) : studio_(studio), help_(Make<HostHelp>(studio)) {
+  Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [this](RoomPlayer* player, const RoomTable&) {
+    if (player) stale_.insert(player->actor);
+  }));
+  Net::RoomChanged->Listen(this, &HostPeople::HearRoom);
+  const Action<RoomPlayer&> all(this, [this](RoomPlayer&) { allStale_ = true; });
+  for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft, &Net::AwayChanged}) (*event)->Listen(all);
+}
+
+void HostPeople::HearRoom(const RoomTable& changes) {
+  for (const auto& [key, value] : changes) {
+    if (key.text() && (key.text()->starts_with(Score::TeamPrefix) || *key.text() == Score::RoomKey)) allStale_ = true;
+  }
+}
+
+std::vector<RoomPlayer*> HostPeople::People() {
+  std::vector<RoomPlayer*> people;
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    if (!QueltPlayers::IsHost(player)) people.push_back(player);
+  }
+  return people;
+}
+
+std::string HostPeople::Named(const RoomPlayer& player) {
+  const std::string name = Net::NameOf(&player);
+  const auto same = std::ranges::count_if(
+      Net::EveryoneNow(), [&](const RoomPlayer* other) { return Text::EqualIgnoringCase(Net::NameOf(other), name); });
+  return same > 1 ? name + "  #" + Net::AccountOf(&player) : name;
+}
+
+// ---- the page
+
+void HostPeople::Build() {
+  hasQuiz_ = HostWork::HasQuiz();
+  all_.clear();
+  figures_.clear();
+  order_.clear();
+  Node& stage = studio_.stage();
+  CreatorUI::Clear(stage);
+  Box& table = CreatorUI::Column(stage, "Table", 0, {14, 14, 10, 0});
+  Factory::Stretch(table);
+  BuildHead(table);
+  CreatorUI::List list = CreatorUI::Scroll(table, "Rows");
+  Factory::Size(list.view.node(), -1, -1, 1, 1);
+  list.content.node().Get<ColumnLayout>()->SetSpacing(0);
+  list.view.node().Add<PointerInside>();
+  rows_ = list.content;
+  nobody_ = CreatorUI::EmptyState(table, "groups", "score.host.nobody", "score.host.nobody.line", 320).node();
+
+  Node& strip = studio_.strip();
+  CreatorUI::Clear(strip);
+  const auto figure = [&](const std::string& id, std::string_view icon, ColorRole role, std::string_view caption) {
+    Box& part = CreatorUI::Row(strip, id, 8, 40);
+    if (!icon.empty()) CreatorUI::Icon(part, icon, 20, role);
+    figures_[id].label = CreatorUI::Words(part, "", TextRole::Subheading, role);
+    figures_[id].label->SetWrap(false);
+    CreatorUI::Words(part, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false).SetTags(false);
+  };
+  for (const HostWork::State state : {HostWork::NeedsHelp, HostWork::AtWork, HostWork::Away, HostWork::Done}) {
+    const Look& look = LookOf(state);
+    figure(std::to_string(state), look.icon, look.role, QueltLoc::Get(look.key));
+  }
+  constexpr size_t MostFigures = 2;  // beside the four
+  size_t count = 0;
+  for (const ScoreDef& score : Score::Setup().scores) {
+    if (count++ < MostFigures) figure("score." + score.id, "", ColorRole::TextPrimary, score.Name());
+  }
+  if (!Score::Setup().skills.empty())
+    figure("skills", "", ColorRole::TextPrimary, QueltLoc::Get("score.host.skillsAverage"));
+  CreatorUI::Spring(strip);
+  search_ = CreatorUI::SearchBox(
+      strip, Action<const std::string&>(this, [this](const std::string&) { allStale_ = true; }), 190);
+  allStale_ = true;
+  Refresh();
+  Choose(chosen_);
+}
+
+void HostPeople::BuildHead(Node& table) {
+  Box& head = CreatorUI::Row(table, "Head", 10, 30);
+  head.node().Get<RowLayout>()->SetPadding({14, 24, 0, 0});  // beside the bar of the list
+  const auto title = [&](std::string_view words, float width, float grow, bool right) {
+    ::Label& label = Column(head, Text::Upper(words), width, grow, right);
+    auto& themed = *label.node().Get<UI::QueltThemedText>();
+    themed.role = TextRole::Overline;
+    themed.SetColor(ColorRole::TextSecondary);
+    themed.Apply();
+  };
+  Factory::Size(Factory::Rect(head, "Marks"), 2 * MarkSize + 10, 1);
+  title(QueltLoc::Get("score.host.col.player"), Least, NameGrows, false);
+  title(QueltLoc::Get("score.host.col.task"), Least, TaskGrows, false);
+  title(QueltLoc::Get("score.host.col.since"), Number, 0, true);
+  for (const ScoreDef* score : Columns()) title(score->Name(), Number, 0, true);
+  if (!Score::Setup().skills.empty()) title(QueltLoc::Get("score.host.col.skills"), Number, 0, true);
+  if (hasQuiz_) title(QueltLoc::Get("score.host.col.quiz"), Number, 0, true);
+}
+
+HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
+  Row& row = all_[player.actor];
+  if (row.node) return row;
+  Box& card = ScoreHud::RowCard(*rows_, "Player_" + std::to_string(player.actor), ColorRole::Background, 8, RowHeight);
+  row.node = card.node();
+  row.mark = CreatorUI::Icon(card, "front_hand", MarkSize, ColorRole::Warning);
+  row.team = CreatorUI::Dot(card, {}, MarkSize);
+  ::Label& letter = CreatorUI::Words(row.team->node(), "", TextRole::Caption);
+  CreatorUI::Loose(letter.node());
+  Factory::Stretch(letter.box());
+  letter.SetWrap(false).SetTags(false).SetAlign(AlignX::Center, AlignY::Middle);
+  ScoreHud::Paint(letter, {0.07f, 0.1f, 0.14f, 1});
+  row.letter.label = letter;
+  row.name.label = Column(card, "", Least, NameGrows, false);
+  Box& task = CreatorUI::Row(card, "Task", 10, RowHeight);
+  Factory::Size(task, Least, -1, TaskGrows).SetMinWidth(0);
+  ScoreHud::Track(task, 5, 0, CreatorUI::C(ColorRole::Info));
+  Factory::Size(*task.node().Child("Track"), 52, 5, 0);
+  row.share = task.node().Child("Track")->Child("Fill")->Get<Box>();
+  row.task.label = Column(task, "", Least, 1, false);
+  row.since.label = Column(card, "", Number, 0, true);
+  for (size_t i = 0; i < Columns().size(); ++i) row.scores.push_back({Column(card, "", Number, 0, true), ""});
+  if (!Score::Setup().skills.empty()) row.skills.label = Column(card, "", Number, 0, true);
+  if (hasQuiz_) row.quiz.label = Column(card, "", Number, 0, true);
+  card.node().Add<Button>().clicked.Listen(Action<>(this, [this, actor = player.actor] { Choose(actor); }));
+  return row;
+}
+
+// ---- what it says
+
+void HostPeople::Refresh() {
+  if (!rows_) return;
+  if (HostWork::HasQuiz() != hasQuiz_) return Build();
+  constexpr double Every = 1;  // second: the minutes at a task go on
+  const double now = Clock::RealTime();
+  const bool all = std::exchange(allStale_, false) || now >= next_;
+  if (!all && stale_.empty()) return;
+  const std::vector<RoomPlayer*> people = People();
+  if (all) {
+    next_ = now + Every;
+    std::erase_if(all_, [&](auto& entry) {
+      if (Net::Find(entry.first)) return false;
+      if (entry.second.node) Destroy(*entry.second.node);
+      return true;
+    });
+  }
+  for (RoomPlayer* player : people) {
+    if (all || stale_.contains(player->actor)) Update(*player);
+  }
+  stale_.clear();
+  if (nobody_->active() != people.empty()) nobody_->SetActive(people.empty());
+  UpdateFigures();
+  Sort();
+  help_->Refresh();
+}
+
+void HostPeople::Update(RoomPlayer& player) {
+  Row& row = RowOf(player);
+  const HostWork work = HostWork::Of(player);
+  const Look& look = LookOf(work.state);
+  row.name.Say(Named(player));
+  const bool found = Finds(player);
+  if (row.node->active() != found) row.node->SetActive(found);
+  if (work.state != row.state || !std::exchange(row.shown, true)) {
+    if (*look.icon) UI::QueltIconSprites::Set(row.mark.Get(), look.icon);
+    row.mark->SetColor(CreatorUI::C(look.role).WithAlpha(*look.icon ? 1 : 0));
+    row.state = work.state;
+    Mark(row, player.actor == chosen_);
+  }
+  UpdateTeam(row, player);
+  const bool done = work.state == HostWork::Done;
+  row.task.Say(!work.task.empty() ? work.task : QueltLoc::Get(done ? "score.host.allDone" : "score.host.noTask"));
+  row.since.Say(work.state == HostWork::Away ? QueltLoc::Get("score.host.lineDown")
+                : work.task.empty()          ? ""
+                                    : QueltLoc::Get("score.host.minutes", {static_cast<int>(work.seconds / 60)}));
+  const float share = work.of ? static_cast<float>(work.done) / static_cast<float>(work.of) : 0;
+  if (row.share->anchorMax().x != share) row.share->SetAnchors({0, 0}, {share, 1});
+  if (row.share->node().active() != share > 0) row.share->node().SetActive(share > 0);
+  const std::vector<const ScoreDef*> columns = Columns();
+  for (size_t i = 0; i < std::min(columns.size(), row.scores.size()); ++i)
+    row.scores[i].Say(ScoreHud::Words(*columns[i], Score::Get(columns[i]->id, &player)));
+  row.skills.Say(ScoreHud::Percent(Score::SkillsAverage(&player)));
+  if (hasQuiz_) row.quiz.Say(HostWork::QuizOf(player));
+}
+
+void HostPeople::UpdateTeam(Row& row, const RoomPlayer& player) const {
+  const TeamDef* team = QueltPlayers::TeamDefOf(&player);
+  row.letter.Say(team ? Text::Upper(Text::Cut(team->Name(), 1)) : "");
+  const Color colour = team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong).WithAlpha(0.5f);
+  if (row.team->color() != colour) row.team->SetColor(colour);
+}
+
+bool HostPeople::Finds(const RoomPlayer& player) const {
+  return !search_ || CreatorUI::Finds(Net::NameOf(&player), search_->text());
+}
+
+void HostPeople::UpdateFigures() {
+  std::array<int, 4> states{};
+  for (const auto& [actor, row] : all_) ++states[row.state];
+  for (size_t i = 0; i < states.size(); ++i) figures_[std::to_string(i)].Say(std::to_string(states[i]));
+  const std::vector<RoomPlayer*> people = People();
+  const auto average = [&](auto valueOf) {
+    float sum = 0;
+    int count = 0;
+    for (const RoomPlayer* player : people) {
+      const float value = valueOf(player);
+      if (std::isnan(value)) continue;
+      sum += value;
+      ++count;
+    }
+    return count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN();
+  };
+  for (const ScoreDef& score : Score::Setup().scores) {
+    const auto figure = figures_.find("score." + score.id);
+    if (figure == figures_.end()) continue;
+    const float value = score.scope == ScoreDef::Room
+                            ? Score::GetRoom(score.id)
+                            : average([&](const RoomPlayer* player) { return Score::Get(score.id, player); });
+    figure->second.Say(std::isnan(value) ? "-" : ScoreHud::Words(score, value));
+  }
+  if (const auto skills = figures_.find("skills"); skills != figures_.end())
+    skills->second.Say(
+        ScoreHud::Percent(average([](const RoomPlayer* player) { return Score::SkillsAverage(player); })));
+}
+
+// Who needs help stands first; else everybody stays where they came in.
+void HostPeople::Sort() {
+  std::vector<int32_t> order;
+  for (const auto& [actor, row] : all_) order.push_back(actor);
+  std::ranges::stable_sort(order, {}, [this](int32_t actor) { return all_.at(actor).state; });
+  const auto* pointer = rows_->node().Above<PointerInside>();
+  if (order == order_ || (pointer && pointer->inside && order.size() == order_.size())) return;
+  for (size_t i = 0; i < order.size(); ++i) all_.at(order[i]).node->SetIndex(static_cast<int>(i));
+  order_ = std::move(order);
+}
+
+// ---- who is chosen
+
+void HostPeople::Mark(Row& row, bool chosen) const {
+  row.node->Get<UI::QueltThemedImage>()->SetRole(chosen                             ? ColorRole::AccentSoft
+                                                 : row.state == HostWork::NeedsHelp ? ColorRole::SurfaceRaised
+                                                                                    : ColorRole::Background);
+}
+
+void HostPeople::Choose(int32_t actor) {
+  if (const auto before = all_.find(chosen_); before != all_.end()) Mark(before->second, false);
+  chosen_ = actor;
+  RoomPlayer* player = Net::Find(actor);
+  const auto now = all_.find(actor);
+  if (!player || now == all_.end()) {
+    CreatorUI::Clear(studio_.details());
+    CreatorUI::Clear(studio_.detailsFoot());
+    CreatorUI::EmptyState(studio_.details(), "front_hand", "score.host.help.none", "score.host.help.none.line", 460);
+    return studio_.ChooseNothing();
+  }
+  Mark(now->second, true);
+  help_->Build(*player);
+}
+
+}  // namespace Quelt::Creator

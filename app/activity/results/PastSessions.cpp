@@ -1,0 +1,472 @@
+#include "app/activity/results/PastSessions.h"
+
+#include "app/activity/results/EventWords.h"
+#include "app/activity/results/ResultFigures.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/SessionExport.h"
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/HubRoom.h"
+#include "base/Dates.h"
+#include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Clock.h"
+#include "rooms/web/UrlPart.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Number = 90;
+
+double When(const Json& record, const char* name) {
+  const auto moment = Dates::Parse(TextOf(record, name));
+  return moment ? Dates::Seconds(*moment) : 0;
+}
+
+int64_t WholeOf(const Json& record, std::string_view name) { return AsWhole(PartOf(record, name)).value_or(0); }
+
+double NowSeconds() { return Dates::Seconds(Dates::Now()); }
+
+int SceneHere() {
+  const JoinedRoom* room = HubRoom::Now().Here();
+  return room ? QueltSessions::SceneOf(room->name) : 0;
+}
+
+void Fail() { UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warning); }
+
+::Label& Cell(Node& row, std::string_view words, float width, float grow, TextRole role = TextRole::BodySmall) {
+  ::Label& label = CreatorUI::Words(row, words, role);
+  label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  if (grow <= 0) label.SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(label, width, -1, grow).SetMinWidth(grow > 0 ? 0 : width);
+  return label;
+}
+
+// What the room knew last of somebody who had left counts more than what others said of them before.
+void TakeHeld(PastSession::Player& player, const Json& held) {
+  const auto text = [&](const char* key) { return TextOf(held, key); };
+  if (const Reading<Json> scores = ReadJson(text("sc")); scores && scores->is_object()) {
+    for (const auto& [id, value] : PartOf(*scores, "v").items()) {
+      if (value.is_number()) player.scores[id] = value.get<float>();
+    }
+  }
+  if (const auto skills = Record::Read<std::map<std::string, std::vector<float>>>(text("sk"), Record::Blocks);
+      skills && !skills->empty())
+    player.skills = *skills;
+  if (!text("bd").empty()) player.badges = Text::Split(text("bd"), ",");
+}
+
+}  // namespace
+
+// ---- one session
+
+float PastSession::Player::SkillOf(const std::string& skill) const {
+  const auto parts = skills.find(skill);
+  if (parts == skills.end() || parts->second.size() < 2 || parts->second[1] <= 0)
+    return std::numeric_limits<float>::quiet_NaN();
+  return 100 * parts->second[0] / parts->second[1];
+}
+
+std::optional<PastSession> PastSession::Read(const Json& record) {
+  if (!record.is_object() || TextOf(record, "id").empty()) return std::nullopt;
+  PastSession session{.id = TextOf(record, "id"), .opened = When(record, "openedAt"), .ended = When(record, "endedAt")};
+  const Json& scoring = PartOf(PartOf(record, "setup"), "scoring");
+  session.setup = scoring.is_object() ? Record::Read<ScoringSetup>(scoring, Record::Blocks).OrDefault()
+                                      : QueltScore::Setup();  // it was held before sessions kept theirs
+  for (const Json& state : PartOf(record, "players")) {
+    Player player{.user = WholeOf(state, "user"), .name = TextOf(state, "name"), .host = FlagOf(state, "host")};
+    if (player.name.empty()) player.name = "?";
+    player.scores = Record::Read<std::map<std::string, float>>(PartOf(state, "scores"), Record::Blocks).OrDefault();
+    player.skills =
+        Record::Read<std::map<std::string, std::vector<float>>>(PartOf(state, "skills"), Record::Blocks).OrDefault();
+    player.badges = Record::Read<std::vector<std::string>>(PartOf(state, "badges"), Record::Blocks).OrDefault();
+    player.grade = TextOf(state, "grade");
+    TakeHeld(player, PartOf(state, "held"));
+    std::erase(player.badges, "");
+    if (const auto grade = session.GradeOf(player)) player.grade = grade->words;
+    if (const Json& tasks = PartOf(state, "objectives"); tasks.is_object())
+      player.tasks = {static_cast<int>(WholeOf(tasks, "done")), static_cast<int>(WholeOf(tasks, "of"))};
+    session.players.push_back(std::move(player));
+  }
+  std::ranges::stable_sort(session.players, {}, &Player::host);
+  return session;
+}
+
+std::optional<GradeResult> PastSession::GradeOf(const Player& player) const {
+  if (!setup.grade.on) return std::nullopt;
+  float value = std::numeric_limits<float>::quiet_NaN();
+  if (setup.grade.basis == GradeSetup::OnSkills) {
+    float sum = 0;
+    int count = 0;
+    for (const SkillDef& skill : setup.skills) {
+      const float level = player.SkillOf(skill.id);
+      if (std::isnan(level)) continue;
+      sum += level;
+      ++count;
+    }
+    if (count) value = sum / static_cast<float>(count);
+  } else if (const auto score = player.scores.find(setup.grade.basis); score != player.scores.end()) {
+    value = score->second;
+  } else {
+    return std::nullopt;  // a team's or the room's: as it was said then
+  }
+  return QueltScore::GradeOf(setup.grade, value);
+}
+
+std::vector<const PastSession::Player*> PastSession::Learners() const {
+  std::vector<const Player*> learners;
+  for (const Player& player : players) {
+    if (!player.host) learners.push_back(&player);
+  }
+  return learners;
+}
+
+const PastSession::Player* PastSession::Find(int64_t user) const {
+  const auto player = std::ranges::find(players, user, &Player::user);
+  return player == players.end() ? nullptr : &*player;
+}
+
+// With the account where two have one name.
+std::string PastSession::NameOf(int64_t user) const {
+  if (!user) return QueltLoc::Get("quiz.anonymous");
+  const Player* player = Find(user);
+  if (!player) return QueltLoc::Get("score.past.user", {std::to_string(user)});
+  const auto same = std::ranges::count_if(
+      players, [&](const Player& other) { return Text::EqualIgnoringCase(other.name, player->name); });
+  return same > 1 ? player->name + "  #" + std::to_string(user) : player->name;
+}
+
+// ---- what is read
+
+Task<> PastSessions::LoadList() {
+  loading_ = true;
+  std::vector<Summary> all;
+  bool good = true;
+  // All of them: some trials of yesterday must not hide the lesson of last week.
+  for (std::string after; SceneHere() > 0;) {
+    const auto reply = co_await QueltCreatorApi::Get("Sessions/list?scene=" + std::to_string(SceneHere()) +
+                                                     "&limit=100" + (after.empty() ? "" : "&after=" + UrlPart(after)));
+    good = reply.ok;
+    for (const Json& one : PartOf(reply.data, "items")) {
+      Summary summary{.id = TextOf(one, "id"),
+                      .opened = When(one, "openedAt"),
+                      .ended = When(one, "endedAt"),
+                      .players = static_cast<int>(WholeOf(one, "players"))};
+      for (const Json& host : PartOf(one, "hosts")) summary.hosts.push_back(TextOf(host, "name"));
+      all.push_back(std::move(summary));
+    }
+    after = TextOf(reply.data, "after");
+    if (!good || after.empty()) break;
+  }
+  loading_ = false;
+  if (!good && !all_) Fail();
+  if (!good && all_) co_return;
+  const bool changed = !all_ || *all_ != all;
+  all_ = std::move(all);
+  if (shown_ && changed) DrawList();
+}
+
+Task<> PastSessions::LoadSession(std::string id) {
+  loading_ = true;
+  const auto reply = co_await QueltCreatorApi::Get("Sessions/get/" + id);
+  std::optional<PastSession> session = PastSession::Read(reply.data);
+  Json events = Json::array();
+  if (session) events = (co_await QueltSessions::Events(id, "sys=quiz&limit=5000")).value_or(Json::array());
+  loading_ = false;
+  if (!session) co_return Fail();
+  if (id != chosen_) co_return;
+  session_ = std::move(session);
+  events_ = std::move(events);
+  if (shown_) DrawSession();
+}
+
+Task<> PastSessions::LoadEvents(int64_t user) {
+  const std::string session = chosen_;
+  auto events = co_await QueltSessions::Events(session, "limit=5000&user=" + std::to_string(user));
+  if (session != chosen_ || user != player_) co_return;
+  record_ = std::move(events).value_or(Json::array());
+  if (shown_) DrawRecord();
+}
+
+// ---- the page
+
+void PastSessions::Build() {
+  shown_ = true;
+  Node& strip = studio_.strip();
+  CreatorUI::Clear(strip);
+  CreatorUI::Clear(studio_.stage());
+  constexpr float ListWidth = 300;
+  Box& both = CreatorUI::Row(studio_.stage(), "Both", 0, -1, Align::UpperLeft);
+  Factory::Stretch(both);
+  both.node().Get<RowLayout>()->SetExpand(false, true);
+  CreatorUI::List list = CreatorUI::Scroll(both, "Sessions");
+  Factory::Size(list.view.node(), ListWidth, -1, 0, 1);
+  list.content.node().Get<ColumnLayout>()->SetPadding({14, 14, 14, 14});
+  list_ = list.content;
+  page_ = CreatorUI::Column(both, "Page", 0);
+  Factory::Size(*page_, 10, -1, 1, 1);
+  CreatorUI::Clear(studio_.details());
+  CreatorUI::Clear(studio_.detailsFoot());
+  CreatorUI::SwitchRow(strip, "score.past.showEmpty", "", showEmpty_, {this, [this](bool on) {
+                                                                         showEmpty_ = on;
+                                                                         DrawList();
+                                                                       }});
+  CreatorUI::Spring(strip);
+  const auto button = [&](const char* name, const char* key, const char* icon, auto press) -> QueltButton& {
+    QueltButton& made = CreatorUI::Button(strip, key, ButtonVariant::Secondary, icon, Action<>(this, press),
+                                          ControlSize::Medium, std::string(key) + ".tip");
+    made.node().name = name;
+    return made;
+  };
+  csv_ = button("Csv", "score.past.csv", "download", [this] {
+    if (session_) SessionExport::Csv(*session_).Forget();
+  });
+  pdf_ = button("Pdf", "score.past.pdf", "description", [this] {
+    if (session_) SessionExport::Pdf(*session_).Forget();
+  });
+  next_ = 0;
+  DrawList();
+  DrawSession();
+  DrawRecord();
+}
+
+void PastSessions::Refresh() {
+  constexpr double Every = 8;
+  if (loading_ || Clock::RealTime() < next_) return;
+  next_ = Clock::RealTime() + Every;
+  LoadList().Forget();
+  if (session_ && !session_->ended) LoadSession(chosen_).Forget();
+}
+
+std::string PastSessions::Length(double opened, double ended, const std::string& id) const {
+  if (ended > 0) return ResultFigures::Clock(ended - opened);
+  if (id != QueltSessions::Current()) return QueltLoc::Get("score.past.running");
+  return QueltLoc::Get("score.past.inProgress", {ResultFigures::Clock(NowSeconds() - opened)});
+}
+
+void PastSessions::DrawList() {
+  if (!list_) return;
+  Node& list = *list_;
+  CreatorUI::Clear(list);
+  if (!all_) return void(CreatorUI::Hint(list, "score.past.loading"));
+  bool hidden = false, any = false;
+  for (const Summary& one : *all_) {
+    if (!one.Played() && !showEmpty_ && one.id != chosen_ && one.id != QueltSessions::Current()) {
+      hidden = true;
+      continue;
+    }
+    any = true;
+    const bool chosen = one.id == chosen_;
+    Box& card = CreatorUI::Card(list, "Session_" + one.id, chosen ? ColorRole::AccentSoft : ColorRole::SurfaceSunken,
+                                10, 12, 2);
+    CreatorUI::Words(card, Dates::ShortLocal(Dates::FromSeconds(one.opened), QueltLoc::Language()),
+                     TextRole::BodyStrong)
+        .SetWrap(false);
+    const int learners = std::max(one.players - static_cast<int>(one.hosts.size()), 0);
+    std::vector<std::string> parts{QueltLoc::Plural("score.past.people", learners, {learners}),
+                                   Length(one.opened, one.ended, one.id)};
+    const std::string hosts = Text::Join(one.hosts, ", ");
+    if (!hosts.empty()) parts.push_back(QueltLoc::Get("score.past.hostIs", {hosts}));
+    CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary)
+        .SetTags(false)
+        .SetWrap(false)
+        .SetOverflow(Overflow::Ellipsis);
+    card.node().Add<Button>().clicked.Listen(Action<>(this, [this, id = one.id] { Pick(id); }));
+  }
+  if (!any) CreatorUI::Hint(list, hidden ? "score.past.noneWithPlayers" : "score.past.none");
+}
+
+void PastSessions::Pick(const std::string& id) {
+  if (chosen_ == id && session_) return;
+  chosen_ = id;
+  session_.reset();
+  player_ = 0;
+  record_.reset();
+  DrawList();
+  DrawSession();
+  LoadSession(id).Forget();
+}
+
+void PastSessions::DrawSession() {
+  Node& stage = *page_;
+  CreatorUI::Clear(stage);
+  for (const Ref<QueltButton>& button : {csv_, pdf_}) button->SetInteractable(session_.has_value());
+  if (chosen_.empty()) {
+    CreatorUI::EmptyState(stage, "timeline", "score.past.pick", "score.past.pick.line", 480);
+    return;
+  }
+  CreatorUI::List page = CreatorUI::Scroll(stage, "Session");
+  Factory::Size(page.view.node(), -1, -1, 1, 1);
+  page.content.node().Get<ColumnLayout>()->SetPadding({20, 20, 20, 20});
+  Node& body = page.content;
+  if (!session_) return void(CreatorUI::Hint(body, "score.past.loading"));
+  CreatorUI::Words(body, Dates::ShortLocal(Dates::FromSeconds(session_->opened), QueltLoc::Language()),
+                   TextRole::Subheading);
+  const auto learners = session_->Learners();
+  std::vector<std::string> hosts;
+  for (const PastSession::Player& player : session_->players) {
+    if (player.host) hosts.push_back(player.name);
+  }
+  Box& tiles = CreatorUI::Row(body, "Tiles", 10, 84);
+  ScoreHud::Tile(tiles, std::to_string(learners.size()), QueltLoc::Get("score.host.players"));
+  ScoreHud::Tile(tiles, Length(session_->opened, session_->ended, session_->id), QueltLoc::Get("score.past.length"));
+  ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
+  if (!session_->setup.skills.empty()) {
+    Box& card = CreatorUI::Card(body, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
+    CreatorUI::Overline(card, "score.past.skills");
+    for (const SkillDef& skill : session_->setup.skills) {
+      float sum = 0;
+      int count = 0;
+      for (const PastSession::Player* player : learners) {
+        const float level = player->SkillOf(skill.id);
+        if (std::isnan(level)) continue;
+        sum += level;
+        ++count;
+      }
+      ScoreHud::SkillBar(card, skill,
+                         count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN());
+    }
+  }
+  DrawPlayers(body);
+  DrawQuizzes(body);
+}
+
+void PastSessions::DrawPlayers(Node& page) {
+  const auto& scores = session_->setup.scores;
+  const auto first = std::ranges::find_if(scores, &ScoreDef::IsPersonal);
+  const ScoreDef* score = first == scores.end() ? nullptr : &*first;
+  Box& head = CreatorUI::Row(page, "Head", 10, 24);
+  head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
+  const auto title = [&](std::string_view words, float width, float grow) {
+    CreatorUI::Tone(Cell(head, Text::Upper(words), width, grow, TextRole::Overline), ColorRole::TextSecondary);
+  };
+  title(QueltLoc::Get("score.host.col.player"), 10, 1.2f);
+  title(QueltLoc::Get("score.past.col.grade"), 110, 0);
+  if (score) title(score->Name(), Number, 0);
+  title(QueltLoc::Get("score.past.col.badges"), Number, 0);
+  title(QueltLoc::Get("score.past.col.objectives"), Number, 0);
+  if (session_->players.empty()) CreatorUI::Hint(page, "score.past.noPlayers");
+  for (const PastSession::Player& player : session_->players) {
+    Box& row = ScoreHud::RowCard(page, "Player_" + std::to_string(player.user),
+                                 player.user == player_ ? ColorRole::AccentSoft : ColorRole::SurfaceSunken, 10, 42);
+    Box& who = CreatorUI::Row(row, "Who", 8, 42);
+    Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);
+    Cell(who, session_->NameOf(player.user), 10, 0.01f, TextRole::BodyStrong);
+    if (player.host) {
+      const Color accent = CreatorUI::C(ColorRole::Accent);
+      CreatorUI::Pill(who, QueltLoc::Get("score.past.host"), CreatorUI::Alpha(accent, 0.18f), accent);
+    }
+    Cell(row, player.grade.empty() ? "-" : player.grade, 110, 0);
+    if (score) {
+      const auto value = player.scores.find(score->id);
+      Cell(row, value == player.scores.end() ? "-" : ScoreHud::Words(*score, value->second), Number, 0);
+    }
+    Cell(row, std::to_string(player.badges.size()), Number, 0);
+    Cell(row, player.tasks ? std::to_string(player.tasks->first) + " / " + std::to_string(player.tasks->second) : "-",
+         Number, 0);
+    row.node().Add<Button>().clicked.Listen(Action<>(this, [this, user = player.user] { OpenPlayer(user); }));
+  }
+}
+
+void PastSessions::DrawQuizzes(Node& page) {
+  struct Person {
+    int answers = 0;
+    const Json* finish = nullptr;  // the last
+  };
+  std::vector<std::pair<std::string, std::vector<std::pair<int64_t, Person>>>> quizzes;
+  std::map<std::string, std::string> names;
+  const auto in = [](auto& list, const auto& key) -> auto& {
+    for (auto& entry : list) {
+      if (entry.first == key) return entry.second;
+    }
+    list.push_back({key, {}});
+    return list.back().second;
+  };
+  for (const Json& event : events_) {
+    const std::string type = TextOf(event, "type"), quiz = TextOf(event, "ref");
+    if (type != "answer" && type != "finish") continue;
+    Person& person = in(in(quizzes, quiz), WholeOf(event, "user"));
+    if (type == "finish")
+      person.finish = &event;
+    else
+      ++person.answers;
+    if (const std::string name = TextOf(event, "name"); !name.empty()) names[quiz] = name;
+  }
+  if (!quizzes.empty()) CreatorUI::Overline(page, "score.past.quizzes");
+  for (const auto& [quiz, people] : quizzes) {
+    Box& card = CreatorUI::Card(page, "Quiz", ColorRole::SurfaceSunken, 12, 14, 6);
+    CreatorUI::Words(card, names.contains(quiz) ? names[quiz] : EventWords::System("quiz"), TextRole::BodyStrong)
+        .SetTags(false);
+    for (const auto& [user, person] : people) {
+      Box& row = CreatorUI::Row(card, "Person", 10, 26);
+      Cell(row, session_->NameOf(user), 10, 1);
+      if (!person.finish) {
+        CreatorUI::Words(row, QueltLoc::Get("score.past.quiz.unfinished", {person.answers}), TextRole::BodySmall,
+                         ColorRole::TextMuted)
+            .SetWrap(false);
+        continue;
+      }
+      const Json& data = PartOf(*person.finish, "data");
+      std::string words = QueltLoc::Get("score.past.quiz.result", {EventWords::Points(NumberOf(data, "score")),
+                                                                   EventWords::Points(NumberOf(data, "total")),
+                                                                   Numbers::RoundToInt(NumberOf(data, "percent"))});
+      if (const auto passed = data.find("passed"); passed != data.end() && passed->is_boolean())
+        words += "  ·  " + QueltLoc::Get(passed->get<bool>() ? "quiz.end.passed" : "quiz.end.notPassed");
+      CreatorUI::Words(row, words, TextRole::BodySmall).SetWrap(false);
+    }
+  }
+}
+
+// ---- one person
+
+void PastSessions::OpenPlayer(int64_t user) {
+  player_ = user;
+  record_.reset();
+  DrawSession();
+  DrawRecord();
+  LoadEvents(user).Forget();
+}
+
+void PastSessions::DrawRecord() {
+  Node& details = studio_.details();
+  CreatorUI::Clear(details);
+  const PastSession::Player* player = session_ ? session_->Find(player_) : nullptr;
+  if (!player) return studio_.ChooseNothing();
+  studio_.Choose("person", session_->NameOf(player_));
+  Box& facts = CreatorUI::Card(details, "Facts", ColorRole::SurfaceSunken, 12, 14, 6);
+  const auto fact = [&](const std::string& name, const std::string& value) {
+    Box& row = CreatorUI::Row(facts, "Fact", 10, 22);
+    Cell(row, name, 10, 1);
+    CreatorUI::Words(row, value, TextRole::BodyStrong).SetWrap(false).SetTags(false);
+  };
+  fact(QueltLoc::Get("score.past.col.grade"), player->grade.empty() ? "-" : player->grade);
+  for (const ScoreDef& score : session_->setup.scores) {
+    const auto value = player->scores.find(score.id);
+    if (score.IsPersonal())
+      fact(score.Name(), value == player->scores.end() ? "-" : ScoreHud::Words(score, value->second));
+  }
+  if (player->tasks)
+    fact(QueltLoc::Get("score.past.col.objectives"),
+         std::to_string(player->tasks->first) + " / " + std::to_string(player->tasks->second));
+  if (!session_->setup.badges.empty()) ScoreHud::Badges(details, session_->setup.badges, player->badges, 44);
+  CreatorUI::Overline(details, "score.past.record");
+  if (!record_) return void(CreatorUI::Hint(details, "score.past.loading"));
+  if (record_->empty()) return void(CreatorUI::Hint(details, "score.past.noRecord"));
+  constexpr size_t Most = 400;  // the rest stands in the file
+  size_t count = 0;
+  for (const Json& event : *record_) {
+    if (++count > Most) break;
+    Box& row = CreatorUI::Row(details, "Event", 10, -1, Align::UpperLeft);
+    CreatorUI::Tone(Cell(row, ResultFigures::Clock(When(event, "at") - session_->opened), 52, 0, TextRole::Caption),
+                    ColorRole::TextMuted);
+    Factory::FillWidth(
+        CreatorUI::Words(row, EventWords::Say(event, session_->setup), TextRole::BodySmall).SetTags(false));
+  }
+  if (record_->size() > Most) CreatorUI::Hint(details, "score.past.more", {static_cast<int>(record_->size() - Most)});
+}
+
+}  // namespace Quelt::Creator

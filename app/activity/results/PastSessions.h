@@ -1,0 +1,76 @@
+#pragma once
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/panels/Studio.h"
+
+namespace Quelt::Creator {
+
+// A session as it was: who took part, what they reached, and how the scene was scored then. Names of what it mentions
+// come from its own events, as things may have been changed or deleted since.
+struct PastSession {
+  struct Player {
+    int64_t user = 0;
+    std::string name;
+    bool host = false;
+    std::map<std::string, float> scores;
+    std::map<std::string, std::vector<float>> skills;
+    std::vector<std::string> badges;
+    std::string grade;                         // in today's language where its value is known
+    std::optional<std::pair<int, int>> tasks;  // done, and of how many
+    float SkillOf(const std::string& skill) const;
+  };
+  std::string id;
+  double opened = 0, ended = 0;  // seconds since 1970; 0: it runs
+  ScoringSetup setup;
+  std::vector<Player> players;  // hosts last
+
+  static std::optional<PastSession> Read(const Json& record);
+  std::vector<const Player*> Learners() const;
+  std::optional<GradeResult> GradeOf(const Player& player) const;  // none where grades were off
+  const Player* Find(int64_t user) const;
+  std::string NameOf(int64_t user) const;
+};
+
+// The sessions of this scene: a list, the one that is chosen, and what somebody did in it.
+class PastSessions final : public Object {
+ public:
+  explicit PastSessions(Studio& studio) : studio_(studio) {}
+  void Build();
+  void Leave() { shown_ = false; }
+  void Refresh();
+  void SessionChanged() { next_ = 0; }
+
+ private:
+  struct Summary {
+    std::string id;
+    double opened = 0, ended = 0;
+    int players = 0;
+    std::vector<std::string> hosts;
+    bool Played() const { return players > static_cast<int>(hosts.size()); }
+    bool operator==(const Summary&) const = default;
+  };
+  Task<> LoadList();
+  Task<> LoadSession(std::string id);
+  Task<> LoadEvents(int64_t user);
+  void DrawList();
+  void DrawSession();
+  void DrawPlayers(Node& page);
+  void DrawQuizzes(Node& page);
+  void DrawRecord();
+  void OpenPlayer(int64_t user);
+  void Pick(const std::string& id);
+  std::string Length(double opened, double ended, const std::string& id) const;
+
+  Studio& studio_;
+  Ref<Box> list_, page_;  // side by side on the stage
+  std::optional<std::vector<Summary>> all_;
+  std::string chosen_;
+  std::optional<PastSession> session_;
+  Json events_;                 // of its quizzes
+  std::optional<Json> record_;  // of the player whose record is open
+  int64_t player_ = 0;
+  Ref<QueltButton> csv_, pdf_;
+  bool shown_ = false, loading_ = false, showEmpty_ = false;
+  double next_ = 0;
+};
+
+}  // namespace Quelt::Creator

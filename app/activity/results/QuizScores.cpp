@@ -1,0 +1,154 @@
+// What quizzes say of people: to the rules and skills, to whoever leads the class, and in the results.
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizMemory.h"
+#include "app/activity/results/HostWork.h"
+#include "app/activity/results/ResultFigures.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreSources.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using Choices = std::vector<ScoreEventDef::Choice>;
+
+namespace {
+
+Choices Quizzes() {
+  Choices choices;
+  for (const QuizDef& quiz : QueltQuizzes::Mine()) choices.push_back({quiz.id, quiz.Name()});
+  return choices;
+}
+
+// Nobody may learn from points who answered what in an anonymous one.
+bool Counts(const QuizAttempt& attempt) {
+  return !attempt.preview && !attempt.def->Anonymous() &&
+         (attempt.def->settings.scoreAttempts != QuizSettings::First || attempt.attempt < 2);
+}
+
+void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer, bool right) {
+  ScoreEvents::Raise({.id = right ? "quiz.right" : "quiz.wrong",
+                      .target = attempt.def->id,
+                      .detail = item.id,
+                      .value = answer.points,
+                      .why = {right ? "score.why.quizRight" : "score.why.quizWrong", {attempt.def->Name()}},
+                      .skill = item.skill.value_or(""),
+                      .earned = answer.points,
+                      .possible = item.points});
+}
+
+void HearAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  if (Counts(attempt) && !answer.skipped && answer.held <= 0) Tell(attempt, item, answer, answer.right);
+}
+
+// A host has given points that were held back.
+void HearReview(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  if (Counts(attempt)) Tell(attempt, item, answer, true);
+}
+
+void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
+  if (!Counts(attempt)) return;
+  ScoreEvents::Raise({.id = "quiz.finished",
+                      .target = result.quiz,
+                      .value = static_cast<float>(result.score),
+                      .why = {"score.why.quizFinished", {attempt.def->Name(), std::to_string(result.percent)}}});
+}
+
+// Fast answers in a live run are worth up to twice their points.
+std::optional<float> MostOfAnswer(const ScoreHappened& happened) {
+  const QuizLibrary::Quiz quiz = QueltQuizzes::Known(happened.target);
+  const QuizItem* item = quiz ? quiz->Item(happened.detail) : nullptr;
+  return item ? std::optional(2 * item->points) : std::nullopt;
+}
+
+bool AtFirst(const QuizAnswer& answer) { return answer.right && !answer.skipped && answer.tries <= 1; }
+
+// Each answer of the first time that the player here had each quiz. The question: none where the quiz isn't known here.
+template <class F>
+void EachAnswer(F call) {
+  for (const std::string& id : QuizMemory::Played()) {
+    const std::vector<QuizResult>& results = QuizMemory::Results(id);
+    if (results.empty()) continue;
+    const QuizLibrary::Quiz quiz = QueltQuizzes::Known(id);
+    for (const QuizAnswer& answer : results.front().answers) {
+      const QuizItem* item = quiz ? quiz->Item(answer.q) : nullptr;
+      if (!quiz || (item && QuestionTypes::IsGraded(item->type))) call(id, quiz.get(), item, answer);
+    }
+  }
+}
+
+}  // namespace
+
+void ScoreSources::AddQuizzes() {
+  ScoreEvents::Register(
+      {.id = "quiz.right", .targets = &Quizzes, .valueKey = "score.value.answerPoints", .most = &MostOfAnswer});
+  ScoreEvents::Register({.id = "quiz.wrong", .targets = &Quizzes, .most = &MostOfAnswer});
+  ScoreEvents::Register({.id = "quiz.finished", .targets = &Quizzes, .valueKey = "score.value.quizScore"});
+  using Answer = Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>;
+  QueltQuizzes::Answered->Listen(Answer(&HearAnswer));
+  QueltQuizzes::Reviewed->Listen(Answer(&HearReview));
+  QueltQuizzes::Finished->Listen(Action<QuizAttempt&, const QuizResult&>(&HearFinish));
+}
+
+// ---- for whoever leads the class
+
+bool HostWork::HasQuiz() { return !QueltQuizzes::Runs(true).empty(); }
+
+std::string HostWork::QuizOf(const RoomPlayer& player) {
+  const std::vector<QuizRunState> runs = QueltQuizzes::Runs(true);
+  const auto progress = runs.empty() ? std::nullopt : QuizRuns::ProgressOf(&player, runs.back().run);
+  if (!progress) return "-";
+  const auto points = [](float value) { return Numbers::Format(value, "0.#", UI::QueltNumbers::Shown()); };
+  const QuizLibrary::Quiz quiz = QuizRuns::Here(runs.back());
+  if (progress->done && quiz && quiz->IsGraded() && progress->score && *progress->score)
+    return points(**progress->score) + " / " + points(quiz->TotalPoints());
+  if (progress->done) return UI::QueltLoc::Get("score.host.done");
+  const int of = progress->questions ? progress->questions : runs.back().Questions();
+  return std::to_string(progress->answered) + " / " + std::to_string(of);
+}
+
+// ---- in the results
+
+ResultFigures::Tried ResultFigures::FirstTry(const std::set<std::string>* quizzes) {
+  Tried tried;
+  EachAnswer([&](const std::string& quiz, const QuizDef*, const QuizItem*, const QuizAnswer& answer) {
+    if (quizzes && !quizzes->contains(quiz)) return;
+    ++tried.asked;
+    tried.right += AtFirst(answer);
+  });
+  return tried;
+}
+
+ResultFigures::Tried ResultFigures::FirstTryOf(const std::string& skill) {
+  Tried tried;
+  EachAnswer([&](const std::string&, const QuizDef*, const QuizItem* item, const QuizAnswer& answer) {
+    if (!item || item->skill != skill) return;
+    ++tried.asked;
+    tried.right += AtFirst(answer);
+  });
+  return tried;
+}
+
+std::pair<double, double> ResultFigures::PointsIn(const std::set<std::string>& quizzes) {
+  std::pair<double, double> points;
+  for (const std::string& quiz : quizzes) {
+    const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
+    if (results.empty()) continue;
+    points.first += results.front().score;
+    points.second += static_cast<double>(results.front().total);
+  }
+  return points;
+}
+
+std::vector<ResultFigures::Missed> ResultFigures::Review() {
+  std::vector<Missed> missed;
+  EachAnswer([&](const std::string&, const QuizDef* quiz, const QuizItem* item, const QuizAnswer& answer) {
+    if (item && !AtFirst(answer))
+      missed.push_back({quiz->Name(), Short(QuestionTypes::Say(item->text, UI::QueltLoc::Language()), 90, 87)});
+  });
+  return missed;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Quelt::Creator {
+
+void RegisterScoreBlocks();  // and those of gauges
+
+}  // namespace Quelt::Creator

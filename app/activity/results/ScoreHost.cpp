@@ -1,0 +1,113 @@
+#include "app/activity/results/ScoreHost.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/HostHelp.h"
+#include "app/activity/results/PastSessions.h"
+#include "app/activity/results/ResultFigures.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+void ScoreHost::Boot() {
+  Scenes::Kept().Add("QueltScoreHost").Add<ScoreHost>();
+  HostHelp::Boot();
+  QueltCreatorHud::Add({.id = "results",
+                        .icon = "timeline",
+                        .labelKey = "score.host.button",
+                        .lineKey = "score.host.button.line",
+                        .press = Action<>([] { Open(); }),
+                        .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
+                        .isOpen = &ScoreHost::IsOpen});
+}
+
+void ScoreHost::OnCreate() {
+  instance_ = this;
+  Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
+    if (!in) Close();
+  }));
+  QueltPlayers::SetupChanged->Listen(Action<>(this, [this] {
+    if (IsOpen() && studio_->tab() == "people") people_->Build();
+  }));
+  QueltSessions::Changed->Listen(Action<>(this, [this] {
+    if (IsOpen()) past_->SessionChanged();
+  }));
+}
+
+bool ScoreHost::IsOpen() { return instance_ && instance_->studio_ && instance_->studio_->IsShown(); }
+
+void ScoreHost::Close() {
+  if (IsOpen()) instance_->studio_->Show(false);
+}
+
+void ScoreHost::Open(std::string_view tab) {
+  if (!instance_) return;
+  if (!instance_->studio_) instance_->Build();
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  Studio& studio = *instance_->studio_;
+  studio.SetName(maker && maker->myTP ? maker->myTP->Titre.value_or("") : "");
+  if (studio.tab() == tab && tab == "people") instance_->people_->Build();
+  studio.OpenTab(tab);
+  studio.Show(true);
+}
+
+void ScoreHost::Build() {
+  studio_ = Studio::Make("QueltScoreHost", {.list = false, .strip = true, .detailsWidth = 360});
+  studio_->Closing.Listen(Action<>(&ScoreHost::Close));
+  people_ = Make<HostPeople>(*studio_);
+  past_ = Make<PastSessions>(*studio_);
+  studio_->AddTab("people", "timeline", "score.host.live", {this, [this] {
+                                                              past_->Leave();
+                                                              people_->Build();
+                                                            }});
+  studio_->AddTab("past", "history", "score.host.past", {this, [this] { past_->Build(); }});
+  Node& right = *studio_->bar().node().Child("Right");
+  state_ = CreatorUI::Words(right, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  state_->SetWrap(false);
+  state_->node().SetIndex(0);
+  end_ = CreatorUI::Button(right, "score.host.end", ButtonVariant::Danger, "flag", Action<>([] { AskEnd().Forget(); }),
+                           ControlSize::Medium, "score.host.end.tip");
+  end_->node().name = "EndSession";
+  end_->node().SetIndex(1);
+}
+
+void ScoreHost::OnFrame() {
+  if (!IsOpen()) return;
+  ShowSession();
+  if (studio_->tab() == "people")
+    people_->Refresh();
+  else
+    past_->Refresh();
+}
+
+void ScoreHost::ShowSession() {
+  const bool ending = QueltSessions::Ending(), none = QueltSessions::Current().empty();
+  const auto learns = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
+  const bool empty = std::ranges::none_of(Net::EveryoneNow(), learns);
+  const std::string now = ending ? "ending" : none ? "none" : empty ? "empty" : "running";
+  if (now == said_) return;
+  said_ = now;
+  end_->node().SetActive(now == "running");
+  state_->node().SetActive(now != "running");
+  if (now != "running") state_->SetText(QueltLoc::Get("score.host.session." + now));
+}
+
+Task<> ScoreHost::AskEnd() {
+  const auto answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("score.host.end.title"),
+                                                    .message = QueltLoc::Get("score.host.end.body"),
+                                                    .confirm = QueltLoc::Get("score.host.end.confirm"),
+                                                    .cancel = QueltLoc::Get("common.cancel"),
+                                                    .destructive = true});
+  if (answer != UI::Answer::Yes) co_return;
+  QueltScore::EndSession(true);
+  Close();
+}
+
+}  // namespace Quelt::Creator

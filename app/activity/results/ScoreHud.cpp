@@ -1,0 +1,265 @@
+#include "app/activity/results/ScoreHud.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/room/wrist/QueltWristMenu.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using Score = QueltScore;
+using UI::ScreenNews, UI::ScreenPlace, UI::ScreenPlaces;
+
+namespace {
+constexpr size_t MostPills = 3, MostTiles = 4;
+constexpr double ChangeSeconds = 1.6;
+}  // namespace
+
+// ---- whether there is anything to see
+
+std::vector<const ScoreDef*> ScoreHud::Shown() {
+  std::vector<const ScoreDef*> shown;
+  for (const ScoreDef& score : Score::Setup().scores) {
+    if (score.onHud && shown.size() < MostPills) shown.push_back(&score);
+  }
+  return shown;
+}
+
+bool ScoreHud::InUse() {
+  const ScoringSetup& setup = Score::Setup();
+  if (setup.used || !setup.rules.empty() || !setup.badges.empty() || setup.scores.size() > 1) return true;
+  return std::ranges::any_of(setup.scores, [](const ScoreDef& score) { return Score::Get(score.id) != score.start; });
+}
+
+bool ScoreHud::Live() {
+  return Net::Online() && !Score::Setup().scores.empty() && Score::Visibility().own == ScoringSetup::Live && InUse();
+}
+
+// ---- what it hears
+
+void ScoreHud::Boot() {
+  Scenes::Kept().Add("QueltScoreHud").Add<ScoreHud>();
+  Score::BadgeEarned->Listen(Action<const std::string&>(&Toast));
+  QueltWristMenu::AddStatus("score", "flag", &OnWrist);
+}
+
+void ScoreHud::OnCreate() {
+  instance_ = this;
+  const Action<> forget(this, &ScoreHud::Forget), stale(this, [this] { stale_ = true; });
+  Net::PlayerChanged->Listen(this, &ScoreHud::HearPlayer);
+  Net::RoomChanged->Listen(this, &ScoreHud::HearRoom);
+  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) {
+    if (!*Net::Rejoined) Forget();
+  }));
+  QueltPlayers::SetupChanged->Listen(forget);
+  UI::QueltLoc::Changed().Listen(stale);
+}
+
+// Another room, person or setup: what there is now is no change.
+void ScoreHud::Forget() {
+  last_.clear();
+  stale_ = true;
+}
+
+void ScoreHud::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
+  if (player && player != Net::Me()) {
+    // Others change one's place.
+    if (IsOpen() && changes.Find(Score::ScoresKey)) stale_ = true;
+    return;
+  }
+  if (changes.Find(RoleDesk::Team)) return Forget();
+  for (const char* key : {Score::ScoresKey, Score::SkillsKey, Score::BadgesKey, RoleDesk::Role}) {
+    if (changes.Find(key)) stale_ = true;
+  }
+}
+
+void ScoreHud::HearRoom(const RoomTable& changes) {
+  for (const auto& [key, value] : changes) {
+    if (key.text() && (key.text()->starts_with(Score::TeamPrefix) || *key.text() == Score::RoomKey)) stale_ = true;
+  }
+}
+
+void ScoreHud::OnFrame() {
+  if (std::exchange(stale_, false)) Refresh();
+  if (changing_) FadeChanges();
+  if (!Keyboard::Present() || DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
+  if (!Keyboard::WentDown("p", Key::P) || CreatorEdit::Editing() || Editing::EditTypingFocus::Active() || !Live())
+    return;
+  IsOpen() ? Close() : Open();
+}
+
+void ScoreHud::Refresh() {
+  const bool live = Live() && !DeviceManager::IsHeadset();
+  const std::vector<const ScoreDef*> shown = live ? Shown() : std::vector<const ScoreDef*>();
+  BuildPills(shown);
+  for (const ScoreDef& score : Score::Setup().scores) {
+    const float now = Score::Get(score.id);
+    const auto [known, fresh] = last_.try_emplace(score.id, now);
+    const float by = now - std::exchange(known->second, now);
+    if (fresh || std::abs(by) <= std::abs(now) * 1e-6f) continue;
+    Score::RaiseChanged(score.id, "me", by, "");
+    const auto pill = std::ranges::find(pills_, score.id, &Pill::score);
+    if (pill != pills_.end()) ShowChange(*pill, by);
+  }
+  for (Pill& pill : pills_) {
+    const ScoreDef* score = Score::Setup().Score(pill.score);
+    if (!score || !pill.value) continue;
+    const float value = Score::Get(pill.score);
+    std::string words = Words(*score, value);
+    if (words == pill.words) continue;
+    pill.value->SetText(words);
+    pill.words = std::move(words);
+    if (pill.fill) {
+      pill.fill->SetAnchors({0, 0}, {score->Share(value), 1});
+      pill.fill->node().SetActive(score->Share(value) > 0);
+    }
+  }
+  if (IsOpen()) FillCard();
+}
+
+// ---- pills
+
+void ScoreHud::BuildPills(const std::vector<const ScoreDef*>& shown) {
+  std::string key = UI::QueltLoc::Language();
+  for (const ScoreDef* score : shown) key += "|" + score->id + ":" + score->Name() + ":" + score->shown + score->color;
+  const bool gone = std::ranges::any_of(pills_, [](const Pill& pill) { return !pill.card; });
+  if (!gone && key == built_) return;
+  built_ = std::move(key);
+  for (const Pill& pill : std::exchange(pills_, {})) {
+    if (pill.card) DestroyNow(pill.card->node());
+  }
+  const std::string tip = UI::QueltLoc::Get("score.pill.tip", {Keyboard::Label(Keyboard::Printing("p"))});
+  for (const ScoreDef* score : shown) {
+    UI::ScreenCard& card =
+        ScreenPlaces::Add(ScreenPlace::Scores, "Score_" + score->id, static_cast<int>(pills_.size()));
+    Node& body = card.body();
+    ::Label& name = CreatorUI::Words(body, score->Name(), TextRole::BodySmall, ColorRole::TextSecondary);
+    name.SetWrap(false).SetTags(false);
+    Pill pill{.score = score->id, .card = card};
+    if (score->shown == ScoreDef::Bar) {
+      Track(body, 8, 0, score->Colour());
+      Node& track = *body.Child("Track");
+      Factory::Size(track, 70, 8, 0);
+      pill.fill = *track.Child("Fill")->Get<Box>();
+    }
+    pill.value = CreatorUI::Words(body, "", TextRole::BodyStrong);
+    pill.value->SetWrap(false);
+    auto& button = body.Add<Button>();
+    button.clicked.Listen(Action<>(&ScoreHud::Open));
+    UI::QueltTooltipTarget::Explain(&button, {})->SetText(tip);
+    pills_.push_back(std::move(pill));
+  }
+}
+
+// A small plate under the pill. What changes while it is there is added up.
+void ScoreHud::ShowChange(Pill& pill, float by) {
+  if (!pill.card) return;
+  if (!pill.change) {
+    Image& plate = Factory::Panel(pill.card->node(), "Change", ColorRole::Surface, 13);
+    CreatorUI::Loose(plate.node());
+    plate.pointerTarget = false;
+    plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -4}).SetSizeDelta({64, 26});
+    ::Label& words = CreatorUI::Words(plate.node(), "", TextRole::BodyStrong);
+    CreatorUI::Loose(words.node());
+    Factory::Stretch(words.box());
+    words.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).pointerTarget = false;
+    plate.node().Need<Group>();
+    pill.change = plate.box();
+  }
+  const double now = Clock::RealTime();
+  pill.sum = now - pill.since < ChangeSeconds ? pill.sum + by : by;
+  pill.since = now;
+  auto& words = *pill.change->node().children().front()->Get<::Label>();
+  words.SetText(Change(pill.sum));
+  CreatorUI::Tone(words, pill.sum > 0 ? ColorRole::Success : ColorRole::Danger);
+  pill.change->SetSizeDelta({std::max(54.0f, words.Preferred().x + 24), 26});
+  pill.change->node().SetActive(true);
+  changing_ = true;
+}
+
+void ScoreHud::FadeChanges() {
+  changing_ = false;
+  for (Pill& pill : pills_) {
+    if (!pill.change || !pill.change->node().active()) continue;
+    const auto left = static_cast<float>(pill.since + ChangeSeconds - Clock::RealTime());
+    pill.change->node().Get<Group>()->SetAlpha(std::clamp(left, 0.0f, 1.0f));
+    if (left <= 0)
+      pill.change->node().SetActive(false);
+    else
+      changing_ = true;
+  }
+}
+
+// ---- badges
+
+void ScoreHud::Toast(const std::string& id) {
+  const BadgeDef* badge = Score::Setup().Badge(id);
+  if (!badge || Score::Visibility().own == ScoringSetup::Nothing) return;
+  ScreenNews::Show(ScreenNews::Badge, [badge = *badge](Node& plate) {
+    Box& row = CreatorUI::Row(plate, "BadgeToast", 14);
+    BadgeIcon(row, badge, 48, true);
+    Box& words = CreatorUI::Column(row, "Words", 2);
+    Factory::Size(words, -1, -1, 0);
+    Factory::Size(row, -1, -1, 0);
+    Paint(CreatorUI::Overline(words, "score.badge.earned"), badge.Colour());
+    CreatorUI::Words(words, badge.Name(), TextRole::Subheading).SetWrap(false).SetTags(false);
+  });
+}
+
+std::string ScoreHud::OnWrist() {
+  if (!Live() || CreatorEdit::Editing()) return {};
+  std::vector<std::string> all;
+  for (const ScoreDef* score : Shown()) all.push_back(score->Name() + " " + Words(*score, Score::Get(score->id)));
+  return Text::Join(all, "  ·  ");
+}
+
+// ---- the card
+
+bool ScoreHud::IsOpen() { return instance_ && instance_->card_ && instance_->card_->IsShown(); }
+
+void ScoreHud::Close() {
+  if (IsOpen()) instance_->card_->Show(false);
+}
+
+void ScoreHud::Open() {
+  if (!instance_) return;
+  Own<CreatorModal>& card = instance_->card_;
+  if (!card) {
+    card = CreatorUI::MakeModal("QueltScoreCard", "score.card.title", DeviceManager::IsMobile() ? 720.0f : 560.0f, 0,
+                                true, CreatorUI::ModalOrder - 1);
+    card->InPlay();
+    card->Closing.Listen(Action<>(&ScoreHud::Close));
+    CreatorUI::Spring(*card->footer);
+    CreatorUI::Button(*card->footer, "common.close", ButtonVariant::Primary, "check", Action<>(&ScoreHud::Close));
+  }
+  instance_->FillCard();
+  card->Show(true);
+}
+
+void ScoreHud::FillCard() {
+  Node& body = *card_->body;
+  CreatorUI::Clear(body);
+  const ScoringSetup& setup = Score::Setup();
+  Box& tiles = CreatorUI::Row(body, "Scores", 10, 84);
+  for (const ScoreDef& score : setup.scores | std::views::take(MostTiles))
+    Tile(tiles, Words(score, Score::Get(score.id)), score.Name());
+  if (!setup.skills.empty()) CreatorUI::Overline(body, "score.card.skills");
+  for (const SkillDef& skill : setup.skills) SkillBar(body, skill, Score::Skill(skill.id));
+  if (!setup.badges.empty()) Badges(body, setup.badges, Score::Badges(), 48);
+  PlaceLine(body);
+}
+
+}  // namespace Quelt::Creator

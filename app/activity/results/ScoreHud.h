@@ -1,0 +1,71 @@
+#pragma once
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/notices/ScreenCard.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Only.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+// What learners see of their scores while they play: up to three pills at the top, what changes below them, badges as
+// they are earned, and a card with all of it.
+class ScoreHud final : public Component {
+ public:
+  static bool Live();   // the player here sees scores at the moment
+  static bool InUse();  // the scene is scored at all
+  static std::vector<const ScoreDef*> Shown();
+  static void Open();
+  static void Close();
+  static bool IsOpen();
+
+  // ---- pieces that all screens about scores share
+  static std::string Words(const ScoreDef& score, float value);
+  static std::string Change(float by);      // "+2.5"
+  static std::string Percent(float level);  // "72 %", or "-" where nothing counted yet
+  static std::string Ordinal(int place);    // "2nd"
+  static Box& RowCard(Node& parent, std::string name, ColorRole fill, float radius, float height, float gap = 10);
+  static Box& Tile(Node& row, std::string_view value, std::string_view caption);
+  static void SkillBar(Node& parent, const SkillDef& skill, float level);
+  static void BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned);
+  // With how many there are.
+  static void Badges(Node& parent, const std::vector<BadgeDef>& all, const std::vector<std::string>& earned,
+                     float size);
+  static void PlaceLine(Node& parent);  // on the leaderboard
+  static std::string PlaceWords();
+  static ::Label& Paint(::Label& words, Color colour);  // whatever the theme
+  static void Track(Node& parent, float thick, float share, Color colour);
+
+  static void Boot();
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  struct Pill {
+    std::string score, words;
+    Ref<UI::ScreenCard> card;
+    Ref<::Label> value;
+    Ref<Box> fill;
+    Ref<Box> change;
+    float sum = 0;  // of changes that are shown together
+    double since = 0;
+  };
+  void HearPlayer(RoomPlayer* player, const RoomTable& changes);
+  void HearRoom(const RoomTable& changes);
+  void Forget();
+  void Refresh();
+  void BuildPills(const std::vector<const ScoreDef*>& shown);
+  void ShowChange(Pill& pill, float by);
+  void FadeChanges();
+  void FillCard();
+  static void Toast(const std::string& badge);
+  static std::string OnWrist();
+
+  static inline Only<ScoreHud> instance_;
+  std::map<std::string, float, std::less<>> last_;  // what the player here had, in this room
+  std::vector<Pill> pills_;
+  std::string built_;
+  Own<CreatorModal> card_;
+  bool stale_ = true, changing_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,126 @@
+// Pieces that all screens about scores share.
+#include "app/activity/results/ScoreHud.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "base/Text.h"
+#include "engine/interface/canvas/Layout.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltNumbers;
+
+std::string ScoreHud::Words(const ScoreDef& score, float value) {
+  if (score.shown == ScoreDef::Money) return Numbers::Format(value, "N2") + " €";
+  if (score.shown == ScoreDef::Bar) return Percent(score.Share(value) * 100);
+  return Numbers::Format(value, "0.##", QueltNumbers::Shown());
+}
+
+std::string ScoreHud::Change(float by) {
+  return (by > 0 ? "+" : "−") + Numbers::Format(std::abs(by), "0.##", QueltNumbers::Shown());
+}
+
+std::string ScoreHud::Percent(float level) {
+  return std::isnan(level) ? "-" : std::to_string(Numbers::RoundToInt(level)) + " %";
+}
+
+std::string ScoreHud::Ordinal(int place) {
+  return QueltLoc::Get(place <= 3 ? "score.ordinal." + std::to_string(place) : "score.ordinal.n", {place});
+}
+
+::Label& ScoreHud::Paint(::Label& words, Color colour) {
+  words.node().Get<UI::QueltThemedText>()->manageColor = false;
+  words.SetColor(colour);
+  return words;
+}
+
+Box& ScoreHud::RowCard(Node& parent, std::string name, ColorRole fill, float radius, float height, float gap) {
+  Image& card = Factory::Panel(parent, std::move(name), fill, radius);
+  Factory::Row(card, gap, {14, 14, 0, 0});
+  Factory::Size(card, -1, height, 1);
+  return card.box();
+}
+
+Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
+  Box& card = CreatorUI::Card(row, "Stat", ColorRole::SurfaceSunken, 12, 18, 2);
+  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+  Factory::Size(card, 10, 84, 1);
+  CreatorUI::Words(card, value, TextRole::Title).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  ::Label& words = CreatorUI::Words(card, caption, TextRole::BodySmall, ColorRole::TextSecondary);
+  words.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  return card;
+}
+
+void ScoreHud::Track(Node& parent, float thick, float share, Color colour) {
+  Image& track = Factory::Panel(parent, "Track", ColorRole::SurfaceSunken, thick / 2);
+  Factory::Size(track, -1, thick, 1);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, thick / 2);
+  DestroyNow(*fill.node().Get<UI::QueltThemedImage>());
+  fill.SetColor(colour);
+  fill.box().SetPivot({0, 0.5f}).SetAnchors({0, 0}, {std::clamp(share, 0.0f, 1.0f), 1});
+  fill.box().SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  fill.node().SetActive(share > 0);
+}
+
+void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {
+  Box& column = CreatorUI::Column(parent, "Skill_" + skill.id, 4);
+  Factory::Size(column, -1, -1, 1);
+  Box& top = CreatorUI::Row(column, "Top", 8, 22);
+  ::Label& name = CreatorUI::Words(top, skill.Name());
+  name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(name);
+  CreatorUI::Words(top, Percent(level), TextRole::BodyStrong).SetWrap(false);
+  Track(column, 8, std::isnan(level) ? 0 : level / 100, skill.Colour());
+}
+
+void ScoreHud::BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned) {
+  const Color ground =
+      earned ? badge.Colour() : CreatorUI::C(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}).WithAlpha(0.7f);
+  Image& dot = CreatorUI::Dot(parent, ground, size);
+  dot.node().name = "Badge_" + badge.id;
+  const bool hidden = badge.secret && !earned;
+  if (hidden) {
+    ::Label& mark = CreatorUI::Words(dot.node(), "?", TextRole::Subheading, ColorRole::TextMuted);
+    CreatorUI::Loose(mark.node());
+    mark.SetAlign(AlignX::Center, AlignY::Middle);
+    Factory::Stretch(mark.box());
+    mark.pointerTarget = false;
+  } else {
+    Image& icon = CreatorUI::Icon(dot.node(), badge.icon, size / 2, ColorRole::TextMuted);
+    CreatorUI::Loose(icon.node());
+    icon.box()
+        .SetAnchors({0.5f, 0.5f})
+        .SetPivot({0.5f, 0.5f})
+        .SetAnchoredPosition({})
+        .SetSizeDelta({size / 2, size / 2});
+    if (earned) icon.SetColor({0.07f, 0.1f, 0.14f, 1});
+  }
+  dot.pointerTarget = true;
+  UI::QueltTooltipTarget::Explain(&dot, {})->SetText(hidden ? QueltLoc::Get("score.badge.secret") : badge.Name());
+}
+
+void ScoreHud::Badges(Node& parent, const std::vector<BadgeDef>& all, const std::vector<std::string>& earned,
+                      float size) {
+  const auto has = [&](const BadgeDef& badge) { return std::ranges::count(earned, badge.id) > 0; };
+  const int count = static_cast<int>(std::ranges::count_if(all, has));
+  CreatorUI::Words(parent, Text::Upper(QueltLoc::Get("score.card.badgesOf", {count, static_cast<int>(all.size())})),
+                   TextRole::Overline, ColorRole::TextSecondary);
+  Box& grid = CreatorUI::Grid(parent, "Badges", {size, size}, 10);
+  for (const BadgeDef& badge : all) BadgeIcon(grid, badge, size, has(badge));
+}
+
+std::string ScoreHud::PlaceWords() {
+  const int place = QueltScore::Visibility().others ? QueltScore::Rank() : 0;
+  if (!place) return {};
+  const ScoreDef* by = QueltScore::Setup().Score(QueltScore::Setup().leaderboard.by);
+  return QueltLoc::Get("score.card.place",
+                       {Ordinal(place), static_cast<int>(QueltScore::Board().size()), by ? by->Name() : ""});
+}
+
+void ScoreHud::PlaceLine(Node& parent) {
+  const std::string words = PlaceWords();
+  if (!words.empty()) CreatorUI::Words(parent, words, TextRole::Body, ColorRole::TextSecondary).node().name = "Place";
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,309 @@
+#include "app/activity/results/ScoreResults.h"
+
+#include "app/activity/pdf/KitPdf.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/EventWords.h"
+#include "app/activity/results/ResultFigures.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/scoring/QueltScoreEvents.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/making/panels/CreatorShapes.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Dates.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+using Score = QueltScore;
+
+namespace {
+
+constexpr size_t MostFacts = 3;
+constexpr Color Gold{0.98f, 0.75f, 0.14f, 1};
+
+std::string SpaceTitle() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  return maker && maker->myTP ? maker->myTP->Titre.value_or("") : "";
+}
+
+bool SeesScores() { return Score::Visibility().own != ScoringSetup::Nothing; }
+
+std::string Title() {
+  return QueltLoc::Get(SeesScores() ? "score.results.title" : "score.results.thanks", {Net::NameOf(nullptr)});
+}
+
+std::string CaptionOf(const ScoreDef& score) {
+  return score.scope == ScoreDef::Team ? score.Name() + "  " + QueltLoc::Get("score.results.team") : score.Name();
+}
+
+}  // namespace
+
+std::string ResultFigures::Clock(double seconds) {
+  const int all = Numbers::ToInt(std::max(seconds, 0.0)), hours = all / 3600 % 24;
+  const std::string end = Numbers::Format(all % 60, "00");
+  return hours ? std::to_string(hours) + ":" + Numbers::Format(all / 60 % 60, "00") + ":" + end
+               : std::to_string(all / 60 % 60) + ":" + end;
+}
+
+std::string ResultFigures::Short(std::string_view words, size_t most, size_t kept) {
+  return Text::Length(words) > most ? Text::Trim(Text::Cut(words, kept)) + "..." : std::string(words);
+}
+
+// ---- when it shows
+
+void ScoreResults::Boot() {
+  Scenes::Kept().Add("QueltScoreResults").Add<ScoreResults>();
+  Score::ResultsAsked->Listen(Action<const std::string&>(&ScoreResults::Show));
+}
+
+void ScoreResults::OnCreate() {
+  instance_ = this;
+  Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
+    if (in && !*Net::Rejoined) joinedAt_ = Clock::RealTime();
+  }));
+  const auto stale = [this] { stale_ = true; };
+  Net::PlayerChanged->Listen(
+      Action<RoomPlayer*, const RoomTable&>(this, [stale](RoomPlayer*, const RoomTable& changes) {
+        for (const char* key : {Score::ScoresKey, Score::SkillsKey, Score::BadgesKey}) {
+          if (changes.Find(key)) stale();
+        }
+      }));
+  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
+}
+
+std::string ScoreResults::TimeSpent() { return ResultFigures::Clock(Clock::RealTime() - *joinedAt_); }
+bool ScoreResults::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
+
+// Whoever leads a class has its dashboard.
+void ScoreResults::Show(const std::string& session) {
+  ScoreHud::Close();
+  const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
+  if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
+    return;
+  instance_->Open();
+  instance_->Record(session);
+  if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnResultsShown(Net::Me());
+}
+
+// The session may have ended with these results: what is said of them still belongs to it.
+void ScoreResults::Record(const std::string& session) const {
+  const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
+  const int place = SeesScores() && Score::Visibility().others ? Score::Rank() : 0;
+  Json data{{"grade", grade ? Json(grade->words) : Json()}, {"rank", place}};
+  if (grade && !std::isnan(grade->value)) data["value"] = grade->value;
+  QueltSessions::Record({.sys = "score", .type = "grade", .data = std::move(data), .session = session});
+}
+
+void ScoreResults::OnFrame() {
+  if (std::exchange(stale_, false) && IsOpen()) Fill();
+}
+
+// ---- the card
+
+void ScoreResults::Open() {
+  constexpr double Unwanted = 1;  // a click that was meant for the room
+  if (!modal_) {
+    modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
+                                  CreatorUI::ModalOrder + 3);
+    modal_->InPlay();
+    modal_->Closing.Listen(Action<>(this, [this] {
+      if (Clock::RealTime() - openedAt_ >= Unwanted) modal_->Show(false);
+    }));
+    Node& footer = *modal_->footer;
+    CreatorUI::Spring(footer);
+    CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
+                      Action<>([] { SavePdf().Forget(); }))
+        .node()
+        .name = "SavePdf";
+    CreatorUI::Button(footer, "score.results.back", ButtonVariant::Primary, "arrow_back",
+                      Action<>(this, [this] { modal_->Show(false); }));
+  }
+  openedAt_ = Clock::RealTime();
+  Fill();
+  modal_->Show(true);
+}
+
+void ScoreResults::Fill() {
+  Node& body = *modal_->body;
+  CreatorUI::Clear(body);
+  if (grade_) DestroyNow(*grade_);
+  const ScoringSetup& setup = Score::Setup();
+  const bool scores = SeesScores();
+  modal_->Kicker(Text::Upper(QueltLoc::Get("score.results.kicker", {SpaceTitle()})));
+  modal_->title->SetText(Title());
+  if (const auto grade = scores ? Score::Grade() : std::nullopt) AddGrade(*grade);
+  if (scores) FillFacts(body);
+  Box& columns = CreatorUI::Row(body, "Columns", 24, -1, Align::UpperLeft);
+  Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
+  Factory::Size(left, 10, -1, 1.1f);
+  Factory::Size(right, 10, -1, 1);
+  if (scores && !setup.skills.empty()) {
+    CreatorUI::Overline(
+        left, setup.details && ResultFigures::FirstTry().asked ? "score.card.skillsFirst" : "score.card.skills");
+    for (const SkillDef& skill : setup.skills) {
+      const ResultFigures::Tried tried = setup.details ? ResultFigures::FirstTryOf(skill.id) : ResultFigures::Tried();
+      ScoreHud::SkillBar(left, skill, tried.asked ? tried.Percent() : Score::Skill(skill.id));
+    }
+  }
+  if (setup.details) FillReview(left);
+  if (scores && !setup.badges.empty()) ScoreHud::Badges(right, setup.badges, Score::Badges(), 52);
+  if (scores) ScoreHud::PlaceLine(right);
+  FillTasks(right);
+  if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
+}
+
+void ScoreResults::FillFacts(Node& body) const {
+  Box& facts = CreatorUI::Row(body, "Facts", 12, 84);
+  for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
+    ScoreHud::Tile(facts, ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
+  ScoreHud::Tile(facts, TimeSpent(), QueltLoc::Get("score.results.time"));
+  const ResultFigures::Tried tried = ResultFigures::FirstTry();
+  if (Score::Setup().details && tried.asked)
+    ScoreHud::Tile(facts, ScoreHud::Percent(tried.Percent()), QueltLoc::Get("score.results.firstTry"));
+}
+
+void ScoreResults::FillTasks(Node& column) const {
+  const std::string line = ResultFigures::Tasks();
+  if (line.empty()) return;
+  CreatorUI::Overline(column, "score.results.objectives");
+  CreatorUI::Words(column, line, TextRole::Body, ColorRole::TextSecondary);
+  if (!Score::Setup().details) return;
+  for (const ResultFigures::List& list : ResultFigures::Lists()) {
+    Box& card = CreatorUI::Card(column, "List", ColorRole::SurfaceSunken, 10, 12, 2);
+    Box& head = CreatorUI::Row(card, "Head", 8, 22);
+    CreatorUI::Icon(head, list.finished ? "check_circle" : "flag", 16,
+                    list.finished ? ColorRole::Success : ColorRole::TextMuted);
+    ::Label& title = CreatorUI::Words(head, list.title, TextRole::BodyStrong);
+    title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+    Factory::FillWidth(title);
+    const std::string time =
+        list.finished ? ResultFigures::Clock(list.seconds) : QueltLoc::Get("score.results.list.ongoing");
+    CreatorUI::Words(head, time, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+    std::vector<std::string> parts{QueltLoc::Get("score.results.list.tasks", {list.done, list.required})};
+    const auto [score, total] = ResultFigures::PointsIn(list.quizzes);
+    if (total > 0)
+      parts.push_back(
+          QueltLoc::Get("score.results.list.points", {EventWords::Points(score), EventWords::Points(total)}));
+    const ResultFigures::Tried tried = ResultFigures::FirstTry(&list.quizzes);
+    if (tried.asked) parts.push_back(QueltLoc::Get("score.results.list.firstTry", {tried.right, tried.asked}));
+    CreatorUI::Words(card, Text::Join(parts, "  ·  "), TextRole::Caption, ColorRole::TextSecondary);
+  }
+}
+
+void ScoreResults::FillReview(Node& column) const {
+  constexpr size_t Most = 8;
+  const std::vector<ResultFigures::Missed> missed = ResultFigures::Review();
+  if (missed.empty()) return;
+  CreatorUI::Overline(column, "score.results.review");
+  for (const auto& [quiz, question] : missed | std::views::take(Most)) {
+    Box& row = CreatorUI::Row(column, "Missed", 8, -1, Align::UpperLeft);
+    CreatorUI::Icon(row, "replay", 16, ColorRole::Warning);
+    CreatorUI::Words(row, quiz, TextRole::BodyStrong).SetWrap(false).SetTags(false);
+    Factory::FillWidth(CreatorUI::Words(row, question, TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false));
+  }
+  if (missed.size() > Most)
+    CreatorUI::Label(column, "score.results.reviewMore", TextRole::Caption, ColorRole::TextMuted,
+                     {static_cast<int>(missed.size() - Most)});
+}
+
+void ScoreResults::AddGrade(const GradeResult& grade) {
+  constexpr float StarSize = 44;
+  constexpr int Stars = 3;
+  Node& head = *modal_->head;
+  Box& row = CreatorUI::Row(head, "Grade", 6, 48, Align::MiddleRight);
+  grade_ = row.node();
+  Factory::Size(row, -1, 48, 0);
+  row.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // before the close control
+  const std::string& style = Score::Setup().grade.style;
+  if (style == GradeSetup::Letters) {
+    ScoreHud::Paint(CreatorUI::Words(row, grade.words, TextRole::Display), Gold).SetWrap(false);
+  } else if (style == GradeSetup::Pass) {
+    const Color colour = CreatorUI::C(grade.passed ? ColorRole::Success : ColorRole::Warning);
+    CreatorUI::Pill(row, grade.words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
+  } else {
+    for (int i = 0; i < Stars; ++i) {
+      const bool full = i < grade.stars;
+      Image& star = CreatorUI::Dot(row, full ? Gold : CreatorUI::C(ColorRole::TextMuted), StarSize);
+      star.SetSprite(full ? CreatorShapes::Star() : CreatorShapes::StarOutline());
+      star.node().name = "Star";
+      star.pointerTarget = true;
+      UI::QueltTooltipTarget::Explain(&star, {})->SetText(grade.words);
+    }
+  }
+}
+
+// ---- as a file
+
+namespace {
+
+std::string FileName() {
+  std::string slug = PlayersSetup::Slug(Net::NameOf(nullptr));
+  return "results_" + slug + "_" + Dates::FormatLocal(Dates::Now(), "yyyy-MM-dd") + ".pdf";
+}
+
+KitPdf WritePdf() {
+  KitPdf pdf;
+  const ScoringSetup& setup = Score::Setup();
+  pdf.Text(QueltLoc::Get("score.results.kicker", {SpaceTitle()}), 10, KitPdf::Bold, 0.4f);
+  pdf.Text(Title(), 20, KitPdf::Bold);
+  pdf.Text(Dates::FormatLocal(Dates::Now(), "MM/dd/yyyy HH:mm") + "  ·  " + QueltLoc::Get("score.results.time") + " " +
+               ScoreResults::TimeSpent(),
+           10, false, 0.4f);
+  const auto heading = [&](const std::string& words) {
+    pdf.Gap(6);
+    pdf.Text(words, 13, KitPdf::Bold);
+  };
+  const auto tasks = [&] {
+    const std::string line = ResultFigures::Tasks();
+    if (line.empty()) return;
+    heading(QueltLoc::Get("score.results.objectives"));
+    pdf.Text(line, 11);
+  };
+  if (!SeesScores()) {
+    pdf.Rule();
+    tasks();
+    return pdf;
+  }
+  if (const auto grade = Score::Grade())
+    pdf.Text(QueltLoc::Get("score.results.gradeLine", {grade->words}), 13, KitPdf::Bold);
+  pdf.Rule();
+  for (const ScoreDef& score : setup.scores)
+    pdf.Text(score.Name() + ": " + ScoreHud::Words(score, Score::Get(score.id)), 12);
+  if (!setup.skills.empty()) heading(QueltLoc::Get("score.card.skills"));
+  for (const SkillDef& skill : setup.skills)
+    pdf.Text(skill.Name() + ": " + ScoreHud::Percent(Score::Skill(skill.id)), 11);
+  std::vector<std::string> badges;
+  for (const BadgeDef& badge : setup.badges) {
+    if (Score::Has(badge.id)) badges.push_back(badge.Name());
+  }
+  if (!setup.badges.empty())
+    heading(
+        QueltLoc::Get("score.card.badgesOf", {static_cast<int>(badges.size()), static_cast<int>(setup.badges.size())}));
+  for (std::string& badge : badges) pdf.Text(std::move(badge), 11);
+  tasks();
+  pdf.Text(ScoreHud::PlaceWords(), 11);
+  return pdf;
+}
+
+}  // namespace
+
+Task<> ScoreResults::SavePdf() {
+  const std::string name = FileName();
+  UI::QueltFilePicker::SaveBytes(name, co_await KitPdf::Write(WritePdf()), "application/pdf",
+                                 Action<const std::string&>([](const std::string& path) {
+                                   if (!path.empty())
+                                     UI::QueltToasts::ShowKeyWith("score.results.saved", UI::ToastKind::Success,
+                                                                  {path.substr(path.rfind('/') + 1)});
+                                 }));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,39 @@
+#pragma once
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "base/Only.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+// What a learner sees at the end: the grade, the scores, skills, badges, tasks, and what is worth another look. They
+// can keep it as a PDF. While it is open it follows the values, as points may still be on their way.
+class ScoreResults final : public Component {
+ public:
+  static void Boot();
+  static void Show(const std::string& session);  // to which they belong; empty: none
+  static bool IsOpen();
+  static Task<> SavePdf();
+  static std::string TimeSpent();  // in this room
+
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
+  void Open();
+  void Fill();
+  void AddGrade(const GradeResult& grade);
+  void FillFacts(Node& body) const;
+  void FillReview(Node& column) const;
+  void FillTasks(Node& column) const;
+  void Record(const std::string& session) const;
+
+  static inline Only<ScoreResults> instance_;
+  static inline PerRun<double> joinedAt_{0.0};
+  Own<CreatorModal> modal_;
+  Ref<Node> grade_;
+  double openedAt_ = 0;
+  bool stale_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,213 @@
+#include "app/activity/results/ScoreSources.h"
+
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/scoring/ScoreEvents.h"
+#include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/kit/QueltLoc.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using Choice = ScoreEventDef::Choice;
+using Choices = std::vector<Choice>;
+using People = ScoreEvents::People;
+using UI::QueltLoc;
+
+namespace {
+
+void SortByName(Choices& choices) {
+  std::ranges::sort(choices,
+                    [](const Choice& one, const Choice& other) { return Text::Order(one.label, other.label) < 0; });
+}
+
+template <class Thing>
+std::string NameOf(const Thing& thing) {
+  if constexpr (requires { thing.Title(); })
+    return thing.Title();
+  else
+    return thing.Name();
+}
+
+// Those of the space, by name.
+template <class Thing>
+Choices Present() {
+  Choices choices;
+  for (const Thing* thing : Thing::Present()) choices.push_back({thing->Id(), NameOf(*thing)});
+  SortByName(choices);
+  return choices;
+}
+
+// ---- dialogues
+
+Choices Dialogues() {
+  Choices choices;
+  for (const DialogueDef& dialogue : QueltDialogues::Mine()) choices.push_back({dialogue.id, dialogue.title.Get()});
+  return choices;
+}
+
+std::string Shortened(const std::string& words) {
+  constexpr size_t Most = 40, Kept = 38;
+  return Text::Length(words) > Most ? std::string(Text::Cut(words, Kept)) + "..." : words;
+}
+
+Choices Replies(const std::string& id) {
+  Choices choices;
+  const auto dialogue = QueltDialogues::FindMine(id);
+  if (!dialogue) return choices;
+  for (const DialogueNode& node : dialogue->nodes) {
+    if (node.type != DialogueNode::Choice) continue;
+    for (const DialogueReply& reply : node.replies)
+      choices.push_back({node.id + "/" + reply.id, Shortened(reply.text.Get())});
+  }
+  return choices;
+}
+
+Choices Endings(const std::string& id) {
+  Choices choices;
+  if (const auto dialogue = QueltDialogues::FindMine(id)) {
+    for (const DialogueNode& node : dialogue->nodes) {
+      const Choice ending{node.outcome, node.outcome};
+      if (node.type == DialogueNode::End && !node.outcome.empty() && !std::ranges::count(choices, ending))
+        choices.push_back(ending);
+    }
+  }
+  choices.push_back({DialogueRun::Left, QueltLoc::Get("flow.dialogues.left")});
+  return choices;
+}
+
+void HearReply(const DialogueDef& dialogue, const DialogueNode& node, const DialogueReply& reply,
+               const People& people) {
+  const bool counts = dialogue.settings.points;
+  float most = 0;
+  for (const DialogueReply& one : node.replies) most = std::max(most, one.points);
+  ScoreEvents::Raise({.id = "dialogue.choice",
+                      .target = dialogue.id,
+                      .detail = node.id + "/" + reply.id,
+                      .value = counts ? reply.points : 0,
+                      .why = {"score.why.reply", {dialogue.title.Get()}},
+                      .skill = reply.skill,
+                      .earned = reply.points,
+                      .possible = most},
+                     people);
+}
+
+void HearDialogueEnd(const DialogueDef& dialogue, const std::string& outcome, const People& people) {
+  ScoreEvents::Raise({.id = "dialogue.end",
+                      .target = dialogue.id,
+                      .detail = outcome,
+                      .why = {"score.why.dialogueEnd", {dialogue.title.Get(), outcome}}},
+                     people);
+}
+
+// Whoever drives a dialogue speaks for those who take part.
+bool TalkTogether(const RoomPlayer* by, const ScoreHappened& happened) {
+  if (!by || !happened.id.starts_with("dialogue.")) return false;
+  return std::ranges::any_of(Net::RoomInfoStartingWith(SharedRun::Prefix), [&](const auto& entry) {
+    const auto state = Record::Read<SharedState>(entry.second, Record::Blocks);
+    return state && state->dialogue == happened.target && state->runner == by->actor &&
+           std::ranges::all_of(happened.actors, [&](int actor) { return state->Has(actor); });
+  });
+}
+
+// ---- things in the space
+
+void HearSpot(QueltDropSpot& spot, const SpotEntry& entry, RoomPlayer* by, bool completes) {
+  const auto item = entry.unit.Def();
+  const std::vector<std::string> about{item ? item->Name() : "", spot.Name()};
+  const std::string right = entry.right ? "Right" : "Wrong";
+  ScoreEvents::Raise(
+      {.id = entry.right ? "spot.right" : "spot.wrong", .target = spot.Id(), .why = {"score.why.spot" + right, about}},
+      {by});
+  if (!completes) return;
+  ScoreEvents::Raise({.id = "spot.complete",
+                      .target = spot.Id(),
+                      .value = spot.Total(),
+                      .why = {"score.why.spotComplete", {spot.Name()}}},
+                     {by});
+}
+
+void HearFind(QueltHunt& hunt, RoomPlayer* by) {
+  ScoreEvents::Raise({.id = "hunt.found", .target = hunt.Id(), .why = {"score.why.huntFound", {hunt.Title()}}}, {by});
+}
+
+void HearHuntDone(QueltHunt& hunt, const std::string& who) {
+  if (who == "me")
+    ScoreEvents::Raise({.id = "hunt.done", .target = hunt.Id(), .why = {"score.why.huntDone", {hunt.Title()}}});
+}
+
+void HearZone(QueltZone& zone) {
+  ScoreEvents::Raise({.id = "zone.entered", .target = zone.Id(), .why = {"score.why.zone", {zone.Name()}}});
+}
+
+void HearControl(QueltControl& control, const ItemUnit*) {
+  ScoreEvents::Raise(
+      {.id = "control.used", .target = control.Id(), .why = {"score.why.controlUsed", {control.Name()}}});
+}
+
+void HearCode(QueltControl& control, bool right, float) {
+  ScoreEvents::Raise({.id = right ? "code.right" : "code.wrong",
+                      .target = control.Id(),
+                      .why = {right ? "score.why.codeRight" : "score.why.codeWrong", {control.Name()}}});
+}
+
+// As the panel lists them.
+const std::vector<ScoreEventDef>& Rows() {
+  static const std::vector<ScoreEventDef> rows{
+      {.id = "dialogue.choice",
+       .targets = &Dialogues,
+       .details = &Replies,
+       .detailKey = "score.detail.reply",
+       .valueKey = "score.value.replyPoints"},
+      {.id = "dialogue.end", .targets = &Dialogues, .details = &Endings, .detailKey = "score.detail.ending"},
+      {.id = "spot.right", .targets = &Present<QueltDropSpot>},
+      {.id = "spot.wrong", .targets = &Present<QueltDropSpot>},
+      {.id = "spot.complete", .targets = &Present<QueltDropSpot>, .valueKey = "score.value.spotTotal"},
+      {.id = "hunt.found", .targets = &Present<QueltHunt>},
+      {.id = "hunt.done", .targets = &Present<QueltHunt>},
+      {.id = "control.used", .targets = &Present<QueltControl>},
+      {.id = "code.right", .targets = &Present<QueltControl>},
+      {.id = "code.wrong", .targets = &Present<QueltControl>},
+      {.id = "zone.entered", .targets = &Present<QueltZone>},
+  };
+  return rows;
+}
+
+const std::vector<BadgeCondition>& Badges() {
+  static const std::vector<BadgeCondition> rows{
+      {.when = BadgeDef::SpotClean,
+       .event = "spot.complete",
+       .slip = "spot.wrong",
+       .targetKey = "score.badges.spot",
+       .targets = &Present<QueltDropSpot>},
+  };
+  return rows;
+}
+
+template <class... Args>
+void Hear(PerRun<Event<Args...>>& event, void (*row)(Args...)) {
+  event->Listen(Action<Args...>(row));
+}
+
+}  // namespace
+
+void ScoreSources::Boot() {
+  AddQuizzes();
+  *ScoreEvents::Conditions = Badges();
+  AddTasks();
+  for (const ScoreEventDef& row : Rows()) ScoreEvents::Register(row);
+  Hear(DialogueRun::Decided, &HearReply);
+  Hear(DialogueRun::Over, &HearDialogueEnd);
+  Hear(QueltDropSpot::Settled, &HearSpot);
+  Hear(QueltHunt::Settled, &HearFind);
+  Hear(QueltHunt::Done, &HearHuntDone);
+  Hear(QueltControl::Used, &HearControl);
+  Hear(QueltControl::CodeEntered, &HearCode);
+  Hear(QueltZonePresence::LocalEntered, &HearZone);
+  ScoreEvents::Together->Add(&TalkTogether);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,173 @@
+// What lists of tasks say of people: to the rules, to whoever leads the class, and in the results.
+#include "app/activity/conditions/TaskConditions.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/results/HostWork.h"
+#include "app/activity/results/ResultFigures.h"
+#include "app/activity/results/ScoreSources.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/making/hub/QueltSessions.h"
+
+namespace Quelt::Creator {
+
+using Choice = ScoreEventDef::Choice;
+using Choices = std::vector<Choice>;
+using News = QueltObjectives::News;
+using UI::QueltLoc;
+
+namespace {
+
+std::vector<const QueltObjectives*> Sorted() {
+  std::vector<const QueltObjectives*> lists(QueltObjectives::Present().begin(), QueltObjectives::Present().end());
+  std::ranges::sort(lists,
+                    [](const auto* one, const auto* other) { return Text::Order(one->Name(), other->Name()) < 0; });
+  return lists;
+}
+
+Choices Lists() {
+  Choices choices;
+  for (const QueltObjectives* list : Sorted()) choices.push_back({list->Id(), list->Name()});
+  return choices;
+}
+
+Choices Tasks() {
+  Choices choices;
+  for (const QueltObjectives* list : Sorted()) {
+    choices.push_back({list->Id(), QueltLoc::Get("score.event.anyTaskOf", {list->Name()})});
+    for (const TaskDef* task : list->block().All())
+      choices.push_back({list->Id() + "/" + task->id, task->Title() + " (" + list->Name() + ")"});
+  }
+  return choices;
+}
+
+void HearTask(const char* event, const char* why, const News& news) {
+  if (news.task)
+    ScoreEvents::Raise(
+        {.id = event, .target = news.list.Id(), .detail = news.task->id, .why = {why, {news.task->Title()}}},
+        news.people);
+}
+
+void HearHint(QueltObjectives& list, const TaskDef& task) {
+  ScoreEvents::Raise(
+      {.id = "hint.shown", .target = list.Id(), .detail = task.id, .why = {"score.why.hint", {task.Title()}}});
+}
+
+bool WasQuick(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {
+  const QueltObjectives* list = QueltObjectives::Find(badge.target);
+  if (!list || badge.target != happened.target) return false;
+  const ObjectiveProgress progress = list->ProgressOf(player);
+  const int64_t end = progress.finished > 0 ? progress.finished : QueltObjectives::Now();
+  return progress.Started() && badge.n * 60000 >= static_cast<float>(end - progress.started);
+}
+
+// How many tasks somebody has done, of those that the lists need that they have begun.
+std::pair<int, int> CountOf(const RoomPlayer* player) {
+  int done = 0, of = 0;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    const ObjectiveProgress progress = player ? list->ProgressOf(player) : list->Progress();
+    if (!progress.Started()) continue;
+    const ObjectiveView view(list->block(), progress);
+    for (const TaskDef* leaf : view.leaves) {
+      of += !view.IsOptional(*leaf);
+      done += progress.IsDone(leaf->id) && !view.IsOptional(*leaf);
+    }
+  }
+  return {done, of};
+}
+
+void Describe(RoomPlayer* player, Json& state) {
+  const auto [done, of] = CountOf(player);
+  if (of) state["objectives"] = {{"done", done}, {"of", of}};
+}
+
+}  // namespace
+
+void ScoreSources::AddTasks() {
+  ScoreEvents::Register({.id = "task.done", .targets = &Tasks});
+  ScoreEvents::Register({.id = "task.missed", .targets = &Tasks});
+  ScoreEvents::Register({.id = "list.done", .targets = &Lists});
+  ScoreEvents::Register({.id = "hint.shown", .targets = &Lists});
+  ScoreEvents::Conditions->push_back({.when = BadgeDef::ListUnder,
+                                      .event = "list.done",
+                                      .targetKey = "score.badges.list",
+                                      .targets = &Lists,
+                                      .holds = &WasQuick});
+  ScoreEvents::Conditions->push_back({.when = BadgeDef::NoHints,
+                                      .event = "list.done",
+                                      .slip = "hint.shown",
+                                      .targetKey = "score.badges.list",
+                                      .targets = &Lists});
+  QueltObjectives::TaskDone->Listen(
+      Action<const News&>([](const News& news) { HearTask("task.done", "score.why.taskDone", news); }));
+  QueltObjectives::TaskMissed->Listen(
+      Action<const News&>([](const News& news) { HearTask("task.missed", "score.why.taskMissed", news); }));
+  QueltObjectives::ListDone->Listen(Action<const News&>([](const News& news) {
+    ScoreEvents::Raise(
+        {.id = "list.done", .target = news.list.Id(), .why = {"score.why.listDone", {news.list.Title()}}}, news.people);
+  }));
+  QueltObjectives::HintShown->Listen(Action<QueltObjectives&, const TaskDef&>(&HearHint));
+  QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(&Describe));
+}
+
+// ---- for whoever leads the class
+
+HostWork HostWork::Of(const RoomPlayer& player) {
+  HostWork work;
+  const int64_t now = QueltObjectives::Now();
+  bool started = false, unfinished = false;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    const ObjectiveProgress progress = list->ProgressOf(&player);
+    if (!progress.Started()) continue;
+    started = true;
+    if (progress.finished > 0) continue;
+    unfinished = true;
+    const TaskDef* task = ObjectiveView(list->block(), progress).Current();
+    if (!task || !work.task.empty()) continue;
+    work.task = task->Title();
+    work.list = list->Id();
+    work.id = task->id;
+    work.seconds = static_cast<double>(std::max<int64_t>(now - progress.Began(task->id), 0)) / 1000;
+  }
+  std::tie(work.done, work.of) = CountOf(&player);
+  work.state = QueltCreatorNet::IsAway(&player)                   ? Away
+               : started && !unfinished                           ? Done
+               : !work.task.empty() && work.seconds >= StuckAfter ? NeedsHelp
+                                                                  : AtWork;
+  return work;
+}
+
+// ---- in the results
+
+std::string ResultFigures::Tasks() {
+  int missed = 0;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (list->Progress().Started()) missed += static_cast<int>(list->Progress().missed.size());
+  }
+  const auto [done, of] = CountOf(nullptr);
+  if (!of) return {};
+  std::string words = QueltLoc::Get("score.results.objectivesLine", {done, of});
+  if (missed) words += "  ·  " + QueltLoc::Plural("score.results.missed", missed, {missed});
+  return words;
+}
+
+std::vector<ResultFigures::List> ResultFigures::Lists() {
+  constexpr size_t Few = 2;  // tasks that the line above says all of
+  std::vector<List> lists;
+  for (const QueltObjectives* one : QueltObjectives::Present()) {
+    const ObjectiveProgress& progress = one->Progress();
+    if (!progress.Started()) continue;
+    List list{.title = one->Title(), .finished = progress.finished > 0};
+    for (const TaskDef* task : one->block().All()) {
+      if (task->done.kind == "quiz" && !task->done.target.value_or("").empty()) list.quizzes.insert(*task->done.target);
+    }
+    if (list.quizzes.empty() && one->block().All().size() <= Few) continue;
+    list.seconds = static_cast<double>(progress.finished - progress.started) / 1000;
+    for (const TaskDef* leaf : one->View().leaves) {
+      list.required += !one->View().IsOptional(*leaf);
+      list.done += progress.IsDone(leaf->id);
+    }
+    lists.push_back(std::move(list));
+  }
+  return lists;
+}
+
+}  // namespace Quelt::Creator

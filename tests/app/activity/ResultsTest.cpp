@@ -1,0 +1,133 @@
+// What people see of their scores, and what remains of a session.
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/PastSessions.h"
+#include "app/activity/results/QueltGauges.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreResults.h"
+#include "app/activity/results/ScoreSetupPanel.h"
+#include "app/activity/scoring/ScoreEvents.h"
+#include "app/making/hub/QueltSessions.h"
+#include "service/storage/Database.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(ScoreWords, SayValuesAsTheirScoresShowThem) {
+  Stage stage{StartQuelt};
+  ScoreDef score;
+  const auto say = [&](const char* shown, float value) {
+    score.shown = shown;
+    return ScoreHud::Words(score, value);
+  };
+  EXPECT_EQ(say(ScoreDef::Money, 1234.5f), "1,234.50 €");
+  EXPECT_EQ(say(ScoreDef::Bar, 12.5f), "12 %");
+  EXPECT_EQ(say(ScoreDef::Number, 1.257f), "1.26");
+  score.min = score.max = 5;
+  EXPECT_EQ(say(ScoreDef::Bar, 5), "0 %");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(say(ScoreDef::Number, 2.5f), "2,5");
+  EXPECT_EQ(say(ScoreDef::Money, 1234.5f), "1,234.50 €");
+}
+
+TEST(PastSession, IsReadAsItWasSetUpThen) {
+  Stage stage{StartQuelt};
+  const auto session = PastSession::Read(Json::parse(R"({"id":"s","openedAt":"2026-03-03T08:05:00Z","endedAt":null,
+    "setup":{"scoring":{"scores":[{"id":"a","name":{"en":"Safety"}}],"skills":[{"id":"k"}],
+                        "grade":{"on":true,"style":"letters","basis":"a","thresholds":[10,20,30]}}},
+    "players":[{"user":1,"name":"Ann","host":true},
+               {"user":2,"name":"Ben","grade":"D","scores":{"a":5},"skills":{"k":[1,4]},"badges":["x"],
+                "held":{"sc":"{\"v\":{\"a\":25},\"t\":{}}","bd":"x,y"}},
+               {"user":3,"name":"ben","skills":{"k":[0,0]}}]})"));
+  ASSERT_TRUE(session);
+  EXPECT_EQ(session->setup.Score("a")->Name(), "Safety");
+  EXPECT_EQ(session->players.back().name, "Ann") << "hosts last";
+  const PastSession::Player& ben = *session->Find(2);
+  EXPECT_EQ(ben.scores.at("a"), 25) << "what he had when he left";
+  EXPECT_EQ(ben.grade, "B");
+  EXPECT_EQ(ben.badges.size(), 2u);
+  EXPECT_EQ(ben.SkillOf("k"), 25);
+  EXPECT_TRUE(std::isnan(session->Find(3)->SkillOf("k")));
+  EXPECT_EQ(session->NameOf(2), "Ben  #2") << "there are two";
+}
+
+constexpr const char* Scored = R"({"players":{"scoring":{"used":true,"visibility":"live",
+  "scores":[{"id":"points"},{"id":"air","min":0,"max":100,"start":50}],
+  "badges":[{"id":"one"},{"id":"two"}],"grade":{"on":true,"basis":"points"}}}})";
+
+struct ResultsTest : ElementsTest {
+  void Open() {
+    TP level = Level();
+    level.Textes[0].properties = Scored;
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltScore::Setup().scores.size() == 2; }));
+  }
+  std::string Value(const char* pill) {
+    const Node* node = Scenes::Find(pill);
+    std::string all;
+    for (const Label* label : node ? node->AllBelow<Label>() : std::vector<Label*>()) all += label->text() + " ";
+    return all;
+  }
+};
+
+TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
+  Open();
+  EXPECT_TRUE(Until([&] { return Value("Score_points").find(" 0 ") != std::string::npos; })) << Value("Score_points");
+  QueltScore::Add("points", 10);
+  QueltScore::Add("points", 5);
+  CatchUp();
+  stage.Frame();
+  const std::string now = Value("Score_points");
+  EXPECT_NE(now.find(" 15 "), std::string::npos) << now;
+  EXPECT_NE(now.find("+15"), std::string::npos) << now;
+
+  ScoreResults::Show("");
+  stage.Frame();
+  const auto says = [&](const char* words) { return Value("QueltResults").find(words) != std::string::npos; };
+  EXPECT_TRUE(says("15")) << Value("QueltResults");
+  QueltScore::Add("points", 7);  // the last answer was still on its way
+  CatchUp();
+  stage.Frame();
+  EXPECT_TRUE(says("22")) << Value("QueltResults");
+}
+
+TEST_F(ResultsTest, AGaugeShowsWhatAnAnswerWouldChange) {
+  Open();
+  QueltGauges::Show("air", "", QueltScore::Mine());
+  QueltGauges::Show("air", "", QueltScore::Mine());
+  CatchUp();
+  EXPECT_EQ(QueltGauges::Mine().size(), 1u);
+  QueltGauges::Preview({{"air", -20}, {"points", 0.00005f}});
+  EXPECT_EQ(QueltGauges::ShownValue("air"), 30);
+  EXPECT_EQ(QueltScore::Get("air"), 50);
+  QueltGauges::CommitPreview({});
+  CatchUp();
+  EXPECT_EQ(QueltScore::Get("air"), 30);
+  EXPECT_EQ(QueltGauges::ShownValue("air"), 30);
+  QueltGauges::Hide("", QueltScore::Mine());
+  CatchUp();
+  EXPECT_TRUE(QueltGauges::Mine().empty());
+}
+
+// Two makers at once, and a learner who plays meanwhile.
+TEST_F(ResultsTest, WhatTwoMakersChangeStaysBoth) {
+  Open();
+  Draft<ScoringSetup> mine(QueltScore::Setup());
+  mine->badges[0].icon = "flag";
+  Draft<PlayersSetup> theirs = QueltPlayers::Edit();
+  ScoringSetup changed = QueltScore::Setup();
+  changed.badges[1].icon = "bolt";
+  theirs->scoring = Record::ToTree(changed, Record::Blocks);
+  QueltPlayers::SaveSetup(theirs);
+  ASSERT_TRUE(Until([] { return QueltScore::Setup().badges[1].icon == "bolt"; }));
+  Draft<PlayersSetup> players = QueltPlayers::Edit();
+  players->scoring = mine.Onto(players->scoring);
+  QueltPlayers::SaveSetup(players);
+  EXPECT_TRUE(Until([] { return QueltScore::Setup().badges[0].icon == "flag"; }));
+  EXPECT_EQ(QueltScore::Setup().badges[1].icon, "bolt");
+}
+
+}  // namespace

@@ -1,0 +1,160 @@
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/results/QueltGauges.h"
+#include "app/activity/results/ScoreHost.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreResults.h"
+#include "app/activity/results/ScoreSetupPanel.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/hub/QueltSessions.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Learners.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+void Save(Visitor& mila, const std::string& name) {
+  mila.Run(0.8);
+  Frames::Picture().SavePng(Picture::Path("scores-" + name + ".png"));
+}
+
+template <class T>
+T Called(const char* id, const char* name, const char* color) {
+  T made;
+  made.id = id;
+  made.name.Set("en", name);
+  made.color = color;
+  return made;
+}
+
+ScoringSetup Planets() {
+  ScoringSetup setup;
+  setup.scores = {Called<ScoreDef>("points", "Points", "#22D3EE"), Called<ScoreDef>("team", "Red team", "#C2475F"),
+                  Called<ScoreDef>("curious", "Curiosity", "#A78BFA")};
+  setup.scores[1].scope = ScoreDef::Team;
+  setup.scores[2].shown = ScoreDef::Bar;
+  setup.skills = {Called<SkillDef>("observe", "Observing", "#34D399"),
+                  Called<SkillDef>("reason", "Reasoning", "#60A5FA"),
+                  Called<SkillDef>("together", "Working together", "#A78BFA")};
+  setup.badges = {Called<BadgeDef>("eye", "Sharp eye", "#FBBF24"), Called<BadgeDef>("lie", "Good listener", "#A78BFA"),
+                  Called<BadgeDef>("far", "To the edge", "#34D399"), Called<BadgeDef>("tomato", "Tomato", "#EC4899")};
+  const char* icons[]{"visibility", "groups", "explore", "celebration"};
+  for (size_t i = 0; i < setup.badges.size(); ++i) setup.badges[i].icon = icons[i];
+  setup.badges[3].secret = true;
+  for (const char* event : {"spot.right", "zone.entered"}) {
+    ScoreRule rule;
+    rule.id = rule.when = event;
+    setup.rules.push_back(rule);
+  }
+  setup.rules[0].skill = "observe";
+  setup.rules[1].score = "team";
+  setup.rules[1].amount = -5;
+  setup.grade.on = true;
+  return setup;
+}
+
+void Change(Visitor& mila, const std::function<void(ScoringSetup&)>& change) {
+  ScoringSetup setup = QueltScore::Setup();
+  change(setup);
+  Draft<PlayersSetup> players = QueltPlayers::Edit();
+  players->scoring = Record::ToTree(setup, Record::Blocks);
+  if (players->teams.empty()) {
+    players->teams = {Called<TeamDef>("red", "Red", "#C2475F"), Called<TeamDef>("blue", "Blue", "#3F6FD8")};
+    players->assign.teams = AssignRules::Auto;
+  }
+  QueltPlayers::SaveSetup(players);
+  mila.Run(1);
+}
+
+}  // namespace
+
+// What makers set, what learners see while they play and at the end, and what leads a class of 20.
+PICTURE("scores") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Change(mila, [](ScoringSetup& setup) { setup = Planets(); });
+  mila.stage.Click("ToolRail/Edit");
+  mila.Run(1);
+  ScoreSetupPanel::Open();
+  Save(mila, "setup");
+  mila.stage.Click(*mila.stage.Find("QueltScoreSetupUI").Find("Score_points"));
+  Save(mila, "setup-score");
+  ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
+  mila.Run(0.5);
+  mila.stage.Click("Rule_spot.right");
+  Save(mila, "setup-rules");
+  ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges);
+  Save(mila, "setup-badges");
+  ScoreSetupPanel::Close();
+  QueltEditPresenter::Instance->Session().SetEditing(false);
+  mila.Run(1);
+
+  const QueltScore::People me = QueltScore::Mine();
+  Net::SetInfo(Net::Me(), "tm", "red");
+  QueltScore::Add("points", 230, me);
+  QueltScore::Add("team", 610, me);
+  QueltScore::Add("curious", 80, me);
+  const std::pair<const char*, float> skills[]{{"observe", 90}, {"reason", 72}, {"together", 85}};
+  for (const auto& [skill, earned] : skills) QueltScore::CountSkill(me, skill, earned, 100);
+  mila.Run(3);
+  QueltGauges::Show("curious", "", me);
+  for (const char* badge : {"eye", "lie"}) QueltScore::GiveBadge(badge, me);
+  mila.Run(1);
+  QueltScore::Add("points", 10, me);
+  mila.Run(0.1);
+  Save(mila, "playing");
+  ScoreHud::Open();
+  Save(mila, "card");
+  ScoreHud::Close();
+  const struct {
+    const char *style, *file;
+  } grades[]{
+      {GradeSetup::Stars, "results"}, {GradeSetup::Letters, "results-letters"}, {GradeSetup::Pass, "results-pass"}};
+  for (const auto& [style, file] : grades) {
+    Change(mila, [style = style](ScoringSetup& setup) { setup.grade.style = style; });
+    ScoreResults::Show("");
+    Save(mila, file);
+    mila.Run(1);
+    mila.stage.Click("score.results.back");
+  }
+  mila.Run(1);
+  Picture::SetSize({844, 390});
+  Picture::OnDevice(mila.stage, true);
+  mila.Run(1);
+  QueltScore::Add("points", 5, me);
+  Save(mila, "phone");
+  ScoreResults::Show("");
+  Save(mila, "results-phone");
+}
+
+PICTURE("dashboard") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Change(mila, [](ScoringSetup& setup) { setup = Planets(); });
+  Learners learners(mila);
+  learners.Come(19);
+  int number = 0;
+  for (RoomPlayer* player : Net::Everyone()) {
+    Net::SetInfo(player, "tm", number % 2 ? "blue" : "red");
+    QueltScore::Add("points", static_cast<float>(12 + number * 7 % 30), {player});
+    QueltScore::CountSkill({player}, "observe", static_cast<float>(40 + number * 13 % 55), 100);
+    ++number;
+  }
+  learners.Until([] { return true; });
+  mila.Run(1);
+  ScoreHost::Open();
+  Save(mila, "host");
+  mila.stage.Click("Player_" + std::to_string(Net::Everyone()[4]->actor));
+  Save(mila, "host-chosen");
+  ScoreHost::Open("past");
+  mila.Run(2);
+  mila.stage.Click("Session_" + QueltSessions::Current());
+  mila.Run(1);
+  mila.stage.Click(*mila.stage.Find("Session").Find("Player_" + Net::AccountOf(Net::Everyone()[4])));
+  Save(mila, "past");
+}
