@@ -109,6 +109,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Away(int32_t actor);
   void Lapse(int32_t actor);
   void KeepLasting(int32_t actor);
+  RoomTable LastingOf(const RoomTable& values) const;
+  void GiveAfterwards(int32_t actor, const RoomTable& changes);
   template <class F>
   void SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill);
   void ChooseMaster();
@@ -139,6 +141,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   RoomLog log_;
   std::map<int32_t, Member> members_;
   std::map<std::string, RoomRights> known_;    // by user
+  std::map<int32_t, std::string> gone_;        // users of the latest places that ended
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
   // Up to here members may hear what happened. From `mark_` on it waits until the room's change of that number is

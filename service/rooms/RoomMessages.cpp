@@ -212,6 +212,7 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
     if (!PageLocks::MayWrite(*state_, *table, peer.actor, RoomClock::Short(clock_.Now())))
       return Refuse(peer, "a page that isn't his");
   }
+  if (actor && !state_->places().contains(actor)) return GiveAfterwards(actor, changes);
   const RoomState::Outcome outcome = state_->ChangeProperties(actor, changes, expected, peer.user);
   if (outcome == RoomState::Outcome::NoRoom) return RefuseFull(peer, "more values than a room can keep");
   if (outcome != RoomState::Outcome::Done) return;

@@ -145,16 +145,37 @@ void Room::Away(int32_t actor) {
   if (master_ == actor) ChooseMaster();
 }
 
-void Room::KeepLasting(int32_t actor) {
-  const auto place = state_->places().find(actor);
-  if (!scene_ || place == state_->places().end()) return;
+RoomTable Room::LastingOf(const RoomTable& values) const {
   RoomTable lasting;
-  for (const auto& [key, value] : place->second.properties) {
+  for (const auto& [key, value] : values) {
     if (key.text() && rights_.Find(Rights::PlayerInfo, *key.text()).who & Rights::Lasting) lasting[key] = value;
   }
-  if (!lasting.size()) return;
+  return lasting;
+}
+
+void Room::KeepLasting(int32_t actor) {
+  constexpr size_t MostGone = 200;
+  const auto place = state_->places().find(actor);
+  if (!scene_ || place == state_->places().end()) return;
+  gone_[actor] = place->second.user;
+  if (gone_.size() > MostGone) gone_.erase(gone_.begin());
+  const RoomTable lasting = LastingOf(place->second.properties);
+  if (lasting.empty()) return;
   state_->LeaveBehind(place->second.user, lasting);
   front_.Left(state_->name(), place->second.user, lasting);
+}
+
+// What somebody was given in the moment in which he left: he finds that on his return, too.
+void Room::GiveAfterwards(int32_t actor, const RoomTable& changes) {
+  const auto gone = gone_.find(actor);
+  const RoomTable lasting = LastingOf(changes);
+  if (gone == gone_.end() || lasting.empty()) return;
+  const std::string& user = gone->second;
+  if (std::ranges::any_of(state_->places(), [&](const auto& place) { return place.second.user == user; })) return;
+  RoomTable had = state_->PickUp(user);
+  had.Merge(lasting);
+  state_->LeaveBehind(user, had);
+  front_.Left(state_->name(), user, had);
 }
 
 void Room::Lapse(int32_t actor) {

@@ -272,7 +272,7 @@ void SharedDriver::End(const std::string& outcome, const std::string& tone) {
   state.tone = tone;
   Record("end", {{"outcome", outcome}, {"points", state.points}});
   Publish();
-  DialogueRun::Over.Get()(*run_.def_, outcome, People());
+  if (run_.def_) DialogueRun::Over.Get()(*run_.def_, outcome, People());  // it may end before it was read here
 }
 
 // The record stays for those whose line is down: they learn how it ended when they are back. Of a driver that has gone,
