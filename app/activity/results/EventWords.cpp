@@ -1,8 +1,10 @@
 #include "app/activity/results/EventWords.h"
 
+#include "app/activity/clues/QueltClues.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/spots/QueltDropSpot.h"
@@ -35,6 +37,14 @@ std::string Hunt(const std::string& ref) {
 std::string Quiz(const std::string& ref) {
   const auto quiz = QueltQuizzes::Known(ref);
   return quiz ? quiz->Name() : "";
+}
+std::string List(const std::string& ref) {
+  const QueltObjectives* list = QueltObjectives::Find(ref);
+  return list ? list->Title() : "";
+}
+std::string Clue(const std::string& ref) {
+  const auto clue = QueltClues::Find(ref);
+  return clue ? clue->def.title.Get() : "";
 }
 std::string Document(const std::string& ref) { return QueltDocs::NameOf(ref); }
 
@@ -83,6 +93,11 @@ template <const char* Key>
 std::string Named(const Told& told) {
   return QueltLoc::Get(Key, {told.name});
 }
+std::string NameIn(const Told& told) {
+  const std::string name = TextOf(told.data, "name");
+  return name.empty() ? told.ref : name;
+}
+constexpr char ListDone[] = "score.past.list.done", ClueFound[] = "score.past.clue";
 constexpr char HuntFound[] = "score.why.huntFound", HuntDone[] = "score.why.huntDone", Opened[] = "score.past.opened",
                ReadKey[] = "score.past.read", SpotComplete[] = "score.why.spotComplete",
                Choice[] = "score.past.dialogue.choice";
@@ -98,6 +113,20 @@ std::string Finish(const Told& told) {
   const auto points = [&](const char* name) { return EventWords::Points(NumberOf(told.data, name)); };
   return QueltLoc::Get("score.past.quiz.finish", {told.name, points("score"), points("total"),
                                                   Numbers::RoundToInt(NumberOf(told.data, "percent"))});
+}
+
+std::string Task(const Told& told) {
+  const QueltObjectives* list = QueltObjectives::Find(told.ref);
+  const std::string id = TextOf(told.data, "task"), state = TextOf(told.data, "state", "done");
+  const TaskDef* task = list ? list->block().Find(id) : nullptr;
+  const std::string title = task ? task->Title() : told.name, key = "score.past.task." + state;
+  return QueltLoc::Has(key) ? QueltLoc::Get(key, {title}) : title + " (" + state + ")";
+}
+
+std::string Hint(const Told& told) {
+  const QueltObjectives* list = QueltObjectives::Find(told.ref);
+  const TaskDef* task = list ? list->block().Find(TextOf(told.data, "task")) : nullptr;
+  return QueltLoc::Get("score.past.task.hint", {task ? task->Title() : told.name});
 }
 
 std::string DialogueEnd(const Told& told) {
@@ -117,6 +146,12 @@ constexpr Row Rows[]{
     {"score.end", nullptr, [](const Told&) { return QueltLoc::Get("score.past.ended"); }},
     {"quiz.answer", &Quiz, &Answer},
     {"quiz.finish", &Quiz, &Finish},
+    {"objectives.task", &List, &Task},
+    {"objectives.hint", &List, &Hint},
+    {"objectives.list", &List, &Named<ListDone>},
+    {"kit.clue", &Clue, &Named<ClueFound>},
+    {"kit.scan", nullptr, [](const Told& told) { return QueltLoc::Get("score.past.scan", {NameIn(told)}); }},
+    {"kit.photo", nullptr, [](const Told&) { return QueltLoc::Get("score.past.photo"); }},
     {"dialogue.step", &Dialogue, &Named<Choice>},
     {"dialogue.end", &Dialogue, &DialogueEnd},
     {"items.spot.put", &Spot, &Put},

@@ -1,9 +1,11 @@
 #include "app/activity/results/ScoreSources.h"
 
+#include "app/activity/clues/QueltClues.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/kit/QueltKit.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZonePresence.h"
@@ -154,6 +156,34 @@ void HearCode(QueltControl& control, bool right, float) {
                       .why = {right ? "score.why.codeRight" : "score.why.codeWrong", {control.Name()}}});
 }
 
+Choices Clues() {
+  Choices choices;
+  for (const SceneClue& clue : QueltClues::All()) choices.push_back({clue.def.id, clue.def.title.Get()});
+  return choices;
+}
+
+Choices ClueCategories() {
+  Choices choices{{"", QueltLoc::Get("score.badges.allCategories")}};
+  const KitSettings* kit = KitSettings::Now();
+  for (const ClueCategory& category : kit ? kit->categories : std::vector<ClueCategory>())
+    choices.push_back({category.id, category.name.Get()});
+  return choices;
+}
+
+void HearClue(const std::string& id) {
+  const auto clue = QueltClues::Find(id);
+  ScoreEvents::Raise(
+      {.id = "clue.found", .target = id, .why = {"score.why.clue", {clue ? clue->def.title.Get() : id}}});
+}
+
+bool HasAllClues(const BadgeDef& badge, const ScoreHappened&, RoomPlayer* player) {
+  const std::vector<SceneClue> all = QueltClues::All();
+  const auto fits = [&](const SceneClue& clue) { return badge.target.empty() || clue.def.category == badge.target; };
+  return std::ranges::any_of(all, fits) && std::ranges::all_of(all, [&](const SceneClue& clue) {
+           return !fits(clue) || QueltKit::Has(player, clue.def.id);
+         });
+}
+
 // As the panel lists them.
 const std::vector<ScoreEventDef>& Rows() {
   static const std::vector<ScoreEventDef> rows{
@@ -171,6 +201,7 @@ const std::vector<ScoreEventDef>& Rows() {
       {.id = "control.used", .targets = &Present<QueltControl>},
       {.id = "code.right", .targets = &Present<QueltControl>},
       {.id = "code.wrong", .targets = &Present<QueltControl>},
+      {.id = "clue.found", .targets = &Clues},
       {.id = "zone.entered", .targets = &Present<QueltZone>},
   };
   return rows;
@@ -183,6 +214,11 @@ const std::vector<BadgeCondition>& Badges() {
        .slip = "spot.wrong",
        .targetKey = "score.badges.spot",
        .targets = &Present<QueltDropSpot>},
+      {.when = BadgeDef::AllClues,
+       .event = "clue.found",
+       .targetKey = "score.badges.category",
+       .targets = &ClueCategories,
+       .holds = &HasAllClues},
   };
   return rows;
 }
@@ -206,6 +242,7 @@ void ScoreSources::Boot() {
   Hear(QueltHunt::Done, &HearHuntDone);
   Hear(QueltControl::Used, &HearControl);
   Hear(QueltControl::CodeEntered, &HearCode);
+  Hear(QueltKit::ClueAdded, &HearClue);
   Hear(QueltZonePresence::LocalEntered, &HearZone);
   ScoreEvents::Together->Add(&TalkTogether);
 }
