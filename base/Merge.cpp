@@ -152,6 +152,29 @@ void PutInOrder(Json& list, const Json& order) {
   for (size_t i = 0; i < slots.size(); ++i) list[slots[i]] = std::move(entries[i].second);
 }
 
+// What is stored leaves out members that were as usual. A change inside one of them needs it; where an entry of a list
+// is missing, somebody has removed it.
+void Complete(Json& tree, const Json& usual, const Place& place) {
+  Json* at = &tree;
+  const Json* known = &usual;
+  for (size_t i = 0; i + 1 < place.size(); ++i) {
+    const Step& step = place[i];
+    if (step.kind == Step::Member) {
+      if (!at->is_object() || !known->is_object() || !known->contains(step.name)) return;
+      known = &(*known)[step.name];
+      Json& member = (*at)[step.name];
+      if (member.is_null()) member = *known;
+      at = &member;
+    } else {
+      if (!at->is_array() || !known->is_array()) return;
+      const auto there = FindEntry(*at, step.name), same = FindEntry(const_cast<Json&>(*known), step.name);
+      if (there == at->end() || same == known->end()) return;
+      at = &*there;
+      known = &*same;
+    }
+  }
+}
+
 }  // namespace
 
 std::vector<Change> Merge::Between(const Json& before, const Json& after) {
@@ -211,6 +234,7 @@ void Merge::Rename(Change& newEntry) {
 
 Json Merge::Onto(Json theirs, const Json& before, const Json& after) {
   for (Change& change : Between(before, after)) {
+    Complete(theirs, before, change.place);
     if (change.AddsEntry()) {
       const Json* there = Find(theirs, change.place);
       if (there && *there == change.after) continue;

@@ -59,6 +59,14 @@ TEST(Merge, OfTwoNewEntriesWithOneIdBothStay) {
   EXPECT_EQ(Merge::Onto(theirs, before, theirs), theirs);  // the same one, said twice
 }
 
+TEST(Draft, TheFirstEntryOfAListThatWasNeverStoredIsKept) {
+  for (const char* stored : {R"({"slots":3})", R"({"slots":3,"roles":null})"}) {
+    Draft<Crew> draft(*Record::Read<Crew>(stored, Record::Blocks));
+    draft->roles.push_back({"cook", "Cook", 2});
+    EXPECT_EQ(draft.Onto(Tree(stored))["roles"].size(), 1u) << stored;
+  }
+}
+
 TEST(Draft, WritesOnlyWhatWasChangedAndShowsWhatOthersChange) {
   const Crew setup{{{"a", "Captain", 1}, {"b", "Crew", 0}}, 12};
   Draft<Crew> draft(setup);
