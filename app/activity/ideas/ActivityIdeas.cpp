@@ -158,11 +158,10 @@ void AddRoles(NewActivity& activity, std::string_view example) {
 void ChangeScoring(NewActivity& activity, const std::function<void(ScoringSetup&)>& change) {
   ChangePlayers(activity, [&] {
     auto players = QueltPlayers::Edit();
-    Json& written = players->scoring;
-    Draft<ScoringSetup> scoring(Record::Read<ScoringSetup>(written, Record::Blocks).OrDefault());
-    change(*scoring);
-    scoring->used = true;
-    written = scoring.Onto(written.is_object() ? written : Json::object());
+    ScoringSetup scoring = Record::Read<ScoringSetup>(players->scoring, Record::Blocks).OrDefault();
+    change(scoring);
+    scoring.used = true;
+    players->scoring = Record::ToTree(scoring, Record::Blocks);
     QueltPlayers::SaveSetup(players);
   });
 }

@@ -1,5 +1,7 @@
 // Ready-made activities: each comes whole, with scripts that name what stands there, or leaves nothing behind.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/scoring/ScoringSetup.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/templates/HowItStarts.h"
@@ -55,6 +57,11 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
     places.push_back(element->node().position());
   }
   EXPECT_GE(areas, 1);
+  const ScoringSetup scoring = Record::Read<ScoringSetup>(QueltPlayers::Setup().scoring, Record::Blocks).OrDefault();
+  EXPECT_TRUE(scoring.used && scoring.Score("points") && scoring.Score("money"));
+  EXPECT_EQ(scoring.rules.size(), 2u) << "the test and the customer earn something";
+  EXPECT_EQ(scoring.grade.style, GradeSetup::Pass);
+  EXPECT_TRUE(QueltPlayers::Setup().HasRoles());
 }
 
 TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
