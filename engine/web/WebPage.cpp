@@ -97,6 +97,8 @@ bool WebPage::Begin() {
 
 void WebPage::End() { now_->helper = nullptr; }
 
+void WebPage::Close() { now_ = State{}; }
+
 // Commands are short: there is room for thousands of them.
 void WebPage::Say(const Json& command) {
   if (!now_->helper) return;

@@ -31,6 +31,7 @@ class WebPage final : public Component {
   void Forward() { Say({{"do", "forward"}}); }
   void Run(const std::string& script) { Say({{"do", "run"}, {"script", script}}); }
   void SetSeen(bool seen);
+  void Close();  // ends the page and all that is heard of it; another one may be opened
 
   const std::string& address() const { return now_->address; }  // where it is, also after a link was followed
   const std::string& title() const { return now_->title; }

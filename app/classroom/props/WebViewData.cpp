@@ -65,17 +65,16 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
                                         const std::string&, const SentBy& by) {
   if (screenID != number_ || !by.sender) return;  // whoever said it has long left
   const std::string account = QueltCreatorNet::AccountOf(by.sender);
-  if (!startedSharing) {
-    if (account == owner_) Free();
-    return;
-  }
-  if (!newLink.empty() && !IsWebAddress(newLink)) return;
   if (screenInUse() && account != owner_) {
-    Log::Info("[WebViewData] Screen already in use by " + ownerName_);
-    if (by.sender->local) refused();
+    if (startedSharing) {
+      Log::Info("[WebViewData] Screen already in use by " + ownerName_);
+      if (by.sender->local) refused();
+    }
     if (Mine()) Tell(link_, true);  // the room has kept the other's word: who comes later is to hear ours
     return;
   }
+  if (!startedSharing) return Free();
+  if (!newLink.empty() && !IsWebAddress(newLink)) return;
   owner_ = account;
   ownerName_ = QueltCreatorNet::NameOf(by.sender);
   Say(QueltLoc::Get("web.streamBy", {ownerName_}));
@@ -109,7 +108,7 @@ void WebViewData::Free() {
   link_.clear();
   Say("");
   picture_->node().SetActive(false);
-  screenWebView_->SetSeen(false);
+  screenWebView_->Close();
 }
 
 void WebViewData::OnLeft(RoomPlayer& player) {

@@ -2,6 +2,8 @@
 
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/people/headset/QueltXRRig.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/places/CameraCloseView.h"
@@ -125,7 +127,11 @@ void ReadyMadePlaces::AddWayOut(Surroundings& ground) {
     made.titlePopUp = "places.out.title";
     made.descriptionPopUp = "places.out.line";
   });
-  way.confirmEvent.Listen(&way, [to = outside.front()] { PlayersPositionChanger::Stand(to.position, to.heading); });
+  way.confirmEvent.Listen(&way, [to = outside.front()] {
+    PlayersPositionChanger::Stand(to.position, to.heading);
+    PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+    if (me && !QueltXRRig::Current.Get()) me->StepAside();  // somebody may still stand there
+  });
 }
 
 // ---- for those who lead

@@ -183,6 +183,13 @@ TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
   EXPECT_EQ(board.page().address(), "https://example.org/next");
   pages.stopSharing();
   ASSERT_TRUE(mila.Until([&] { return !board.screenInUse(); }));
+  EXPECT_FALSE(board.page().picture()) << "its page has ended, and so has its sound";
+  const auto shows = [&] { return board.node().Child("Page")->active(); };
+  EXPECT_FALSE(shows());
+  pages.startSharing(0);
+  EXPECT_TRUE(mila.Until([&] { return board.Mine() && shows(); })) << "a second page is seen like the first";
+  pages.stopSharing();
+  ASSERT_TRUE(mila.Until([&] { return !board.screenInUse(); }));
   // Of somebody who has long left, nobody hears; files of this machine are no pages.
   view.calls.Run(WebViewData::Call, {std::string("https://example.org/ghost"), int32_t{0}, true, std::string("Ghost")},
                  {});
