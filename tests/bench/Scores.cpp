@@ -134,7 +134,7 @@ MEASURE("score.host", "ms") {
   if (!here.Come()) return 1e9;
   ScoreHost::Open();
   here.mila.Run(2);
-  auto& host = *Scenes::Find("QueltScoreHost")->Get<ScoreHost>();
+  auto& host = *Scenes::Find("ScoreHost")->Get<ScoreHost>();
   float number = 0;
   return 1000 * Quickest(50, [&] {
            Net::PlayerChanged.Get()(Net::EveryoneNow()[5], {{"sc", std::to_string(++number)}});

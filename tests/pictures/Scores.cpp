@@ -155,6 +155,9 @@ PICTURE("dashboard") {
   mila.Run(2);
   mila.stage.Click("Session_" + QueltSessions::Current());
   mila.Run(1);
-  mila.stage.Click(*mila.stage.Find("Session").Find("Player_" + Net::AccountOf(Net::Everyone()[4])));
+  Node* person = nullptr;
+  const std::string row = "Player_" + Net::AccountOf(Net::Everyone()[4]);
+  mila.Until([&] { return (person = mila.stage.Find("QueltScoreHost").Find(row)); }, 10);
+  if (person) mila.stage.Click(*person);
   Save(mila, "past");
 }

@@ -17,7 +17,7 @@ using Factory = UI::QueltUIFactory;
 using Net = QueltCreatorNet;
 
 void ScoreHost::Boot() {
-  Scenes::Kept().Add("QueltScoreHost").Add<ScoreHost>();
+  Scenes::Kept().Add("ScoreHost").Add<ScoreHost>();
   HostHelp::Boot();
   QueltCreatorHud::Add({.id = "results",
                         .icon = "timeline",
