@@ -44,14 +44,12 @@ std::string Launch(Visitor& mila, const std::string& quiz, LaunchOptions options
 MEASURE("quiz.answer", "ms") {
   Visitor mila;
   if (!mila.EnterStudio() || !mila.Appear()) return Failed;
-  constexpr int People = 20, Questions = 20;
+  constexpr int People = 20, Questions = 20;  // herself included
   const std::string quiz = Store(mila, Questions, 60);
   Learners learners(mila);
-  if (!learners.Come(People)) return Failed;
-  LaunchOptions options{.to = std::vector<int32_t>(), .live = true};
-  for (const Own<Guest>& guest : learners.guests.all) options.to->push_back(guest->actor());
-  const std::string run = Launch(mila, quiz, options);
-  if (run.empty()) return Failed;
+  if (!learners.Come(People - 1)) return Failed;
+  const std::string run = Launch(mila, quiz, {.live = true});
+  if (run.empty() || !mila.Until([] { return QueltQuizzes::Playing(); })) return Failed;
   double longest = 0;
   for (int question = 0; question < Questions; ++question) {
     const std::string item = QueltQuizzes::State(run)->Item();
@@ -59,6 +57,7 @@ MEASURE("quiz.answer", "ms") {
     const double start = NetLoop::Now();
     for (const Own<Guest>& guest : learners.guests.all)
       guest->client->post.Raise(70, RoomList{QuizDesk::SayAnswer, answer}, Protocol::To::Master);
+    QueltQuizzes::Playing()->Answer("a");
     const std::string all = "\"" + item + "\":{\"_n\":" + std::to_string(People);
     const auto sees = [&](const Own<Guest>& guest) {
       const auto* counts = guest->client->room()->properties.Get<std::string>(QuizRuns::CountsKey + run);
@@ -105,10 +104,7 @@ MEASURE("quiz.results", "s") {
   }
   const double start = NetLoop::Now();
   QuizResults::Open(quiz);
-  const auto shown = [] {
-    const Node* window = Scenes::Kept().Find("QueltQuizResults");
-    return window && window->Find("Tiles");
-  };
+  const auto shown = [] { return Scenes::Kept().Find("Tiles"); };
   if (!mila.Until(shown, 30)) return Failed;
   return NetLoop::Now() - start;
 }

@@ -129,9 +129,8 @@ void QuizPlayer::Redraw() {
   instance_->Wake();
 }
 
-void QuizPlayer::HearCounts() {
-  if (question_ && IsOpen()) question_->ShowCounts();
-}
+// Twenty may answer within one frame.
+void QuizPlayer::HearCounts() { counted_ = true; }
 
 void QuizPlayer::Draw() {
   redraw_ = false;
@@ -160,6 +159,7 @@ void QuizPlayer::Draw() {
 void QuizPlayer::OnFrame() {
   if (!attempt_ || !IsOpen()) return Rest();
   if (redraw_ || (question_ && question_->WantsRedraw())) Draw();
+  if (std::exchange(counted_, false) && question_) question_->ShowCounts();
   if (!attempt_ || !question_) return QuizReader::Turn(attempt_.Get());
   question_->Tick();
   if (!attempt_) return;

@@ -47,7 +47,7 @@ class QuizPlayer final : public Component {
   Own<QuizAttempt> attempt_;
   Own<QuizQuestionView> question_;
   std::string nextTask_, nextFrom_;
-  bool redraw_ = false, seenPhone_ = false;
+  bool redraw_ = false, counted_ = false, seenPhone_ = false;  // counted: others have answered
 };
 
 }  // namespace Quelt::Creator
