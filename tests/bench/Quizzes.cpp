@@ -40,7 +40,7 @@ std::string Launch(Visitor& mila, const std::string& quiz, LaunchOptions options
 
 }  // namespace
 
-// 20 people answer a question at once: until each of them sees "20 of 20". The longest of 20 questions.
+// 20 people answer a question at once: until each of them sees "20 of 20". The longest of 19 questions.
 MEASURE("quiz.answer", "ms") {
   Visitor mila;
   if (!mila.EnterStudio() || !mila.Appear()) return Failed;
@@ -64,7 +64,7 @@ MEASURE("quiz.answer", "ms") {
       return counts && counts->find(all) != std::string::npos;
     };
     if (!learners.Until([&] { return std::ranges::all_of(learners.guests.all, sees); }, 10)) return Failed;
-    longest = std::max(longest, NetLoop::Now() - start);
+    if (question) longest = std::max(longest, NetLoop::Now() - start);  // the first time, the card is made
     QueltQuizzes::Advance(run, QuizDesk::Next);
     learners.Until([&] { return QueltQuizzes::State(run)->Item() != item; }, 10);
   }

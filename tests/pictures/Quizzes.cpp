@@ -1,3 +1,4 @@
+#include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
@@ -72,6 +73,18 @@ PICTURE("quizzes") {
   QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q4", "fr");
   QueltQuizzes::Playing()->Answer("b");
   Save(jonas, "wrong");
+  QuizPlayer::Close();
+  QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
+  talk.items[0].text.Set("en", "What do you say to the guest?");
+  talk.items[0].speaker = "Ada";
+  QuizWords words{QuestionTypes::Word("a", "en", "Wait outside."), QuestionTypes::Word("b", "en", "Come in!", true)};
+  words[0].effects["points"] = -20;
+  words[0].reply.Set("en", "In the rain?");
+  QuestionTypes::SetWords(talk.items[0].data, "choices", words);
+  QueltQuizzes::Preview(talk, "", "en");
+  jonas.Run(0.5);
+  jonas.stage.Click("Answer_0");
+  Save(jonas, "reaction");
   QuizPlayer::Close();
   QuizHost::LaunchWindow(quiz);
   Save(jonas, "launch");

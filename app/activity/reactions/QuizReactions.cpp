@@ -1,0 +1,121 @@
+#include "app/activity/reactions/QuizReactions.h"
+
+#include <set>
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/reactions/ReactionCard.h"
+#include "app/activity/results/QueltGauges.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr float LettersPerSecond = 14, Pause = 1.5f, Shortest = 2.5f, Longest = 8;
+PerRun<QuizReactions::Reply> lastReply;
+
+std::set<std::string> IdsOf(const Json& answer) {
+  if (answer.is_string()) return {answer.get<std::string>()};
+  std::set<std::string> ids;
+  for (const std::string& id : QuestionTypes::Ids(answer)) ids.insert(id);
+  return ids;
+}
+
+// The deciding device knows the quizzes of the room, and what their answers give.
+bool Gives(const RoomPlayer*, const ScoreWish& wish) {
+  if (wish.op != ScoreWish::AddOp) return false;
+  return std::ranges::any_of(QuizRuns::All(), [&](const QuizRunState& run) {
+    const QuizAttempt::Quiz quiz = QuizRuns::Here(run);
+    if (!quiz) return false;
+    return std::ranges::any_of(quiz->items, [&](const QuizItem& item) {
+      float most = 0, least = 0;  // of all that one can pick together
+      for (const QuizWord& word : QuizReactions::Words(item)) {
+        const auto effect = word.effects.find(wish.id);
+        if (effect == word.effects.end()) continue;
+        (effect->second > 0 ? most : least) += effect->second;
+      }
+      return wish.n != 0 && wish.n >= least && wish.n <= most;
+    });
+  });
+}
+
+}  // namespace
+
+QuizWords QuizReactions::Words(const QuizItem& item) { return QuestionTypes::Words(item.data, "choices"); }
+
+bool QuizReactions::Has(const QuizItem& item) { return std::ranges::any_of(Words(item), &QuizWord::Reacts); }
+
+std::vector<ScoreDef> QuizReactions::Scores(const QuizItem& item) {
+  const QuizWords words = Words(item);
+  std::vector<ScoreDef> scores;
+  for (const ScoreDef& score : QueltScore::Setup().scores) {
+    if (std::ranges::any_of(words, [&](const QuizWord& word) { return word.effects.count(score.id) > 0; }))
+      scores.push_back(score);
+  }
+  return scores;
+}
+
+ByName<float> QuizReactions::Sum(const QuizItem& item, const Json& answer) {
+  const std::set<std::string> ids = IdsOf(answer);
+  ByName<float> sum;
+  for (const QuizWord& word : Words(item)) {
+    if (!ids.contains(word.Id())) continue;
+    for (const auto& [score, amount] : word.effects) sum[score] += amount;
+  }
+  return sum;
+}
+
+const QuizReactions::Reply& QuizReactions::LastReply() { return *lastReply; }
+
+void QuizReactions::Boot() {
+  QuizPlayer::Picking->Listen(Action<QuizAttempt&, const Json&, const std::string&>(&HearPicking));
+  QuizPlayer::Answering->Listen(Action<QuizAttempt&, const Json&>(&HearAnswering));
+  QuizPlayer::QuestionLeft->Listen(Action<>(&HearLeft));
+  QuizPlayer::Reaction->Listen(Action<QuizAttempt&, Node&>(&ReactionCard::Build));
+  QueltScore::Gives->Add(&Gives);
+}
+
+void QuizReactions::HearPicking(QuizAttempt& attempt, const Json& answer, const std::string& word) {
+  const QuizItem* item = attempt.Item();
+  if (!item || !Has(*item)) return;
+  QueltGauges::Preview(Sum(*item, answer));
+  if (!word.empty()) Say(*item, word, attempt.language);
+}
+
+// In a preview of its author, nothing is given: the gauges only show it.
+void QuizReactions::HearAnswering(QuizAttempt& attempt, const Json& answer) {
+  const QuizItem* item = attempt.Item();
+  if (!item || !Has(*item)) return;
+  QueltGauges::Preview(Sum(*item, answer));
+  if (answer.is_string()) Say(*item, answer.get<std::string>(), attempt.language);
+  if (!attempt.preview) QueltGauges::CommitPreview(attempt.def->Name() + " · " + item->Label(*attempt.def));
+}
+
+void QuizReactions::HearLeft() {
+  QueltGauges::ClearPreview();
+  lastReply = Reply{};
+}
+
+void QuizReactions::Say(const QuizItem& item, const std::string& id, const std::string& language) {
+  const QuizWords all = Words(item);
+  const auto word = std::ranges::find_if(all, [&](const QuizWord& one) { return one.Id() == id; });
+  const std::string words = word == all.end() ? std::string() : QuestionTypes::Say(word->reply, language);
+  if (words.empty()) return;
+  lastReply = Reply{item.id, words};
+  (*Replied)(words);
+  const std::string speaker = item.speaker.value_or("");
+  QueltCharacter* character = speaker.empty() ? nullptr : QueltCharacter::Find(speaker);
+  if (!character || !character->Body()) return;
+  const float seconds =
+      std::clamp(static_cast<float>(Text::Length(words)) / LettersPerSecond + Pause, Shortest, Longest);
+  character->SpeakingUntil = Clock::Time() + seconds;
+  QueltSpeech::Line line{.text = word->reply, .language = language, .seconds = seconds};
+  QueltSpeech::Say(character->Body(), std::move(line)).Forget();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,142 @@
+#include "app/activity/reactions/ReactionCard.h"
+
+#include "app/activity/reactions/QuizReactions.h"
+#include "app/activity/results/QueltGauges.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/QueltEffects.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr float Crossing = 1.4f;  // of its whole range in a second
+constexpr float LettersPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothing = 0.0001f;
+
+std::string Quoted(const std::string& words) { return "« " + words + " »"; }
+
+std::string Signed(float change) {
+  return (change > 0 ? "+" : "\u2212") + Numbers::Format(std::abs(change), "0.##", UI::QueltNumbers::Shown());
+}
+
+}  // namespace
+
+void ReactionCard::Build(QuizAttempt& attempt, Node& body) {
+  const QuizItem* item = attempt.Item();
+  if (!item || !QuizReactions::Has(*item)) return;
+  Box& column = CreatorUI::Column(body, "Reactions", 8);
+  auto& card = column.node().Add<ReactionCard>();
+  if (const std::vector<ScoreDef> scores = QuizReactions::Scores(*item); !scores.empty()) {
+    Box& row = CreatorUI::Row(column, "Gauges", 10, -1);
+    row.node().Get<RowLayout>()->SetExpand(true, false);
+    for (const ScoreDef& score : scores) card.AddGauge(row.node(), score);
+  }
+  const QuizWords words = QuizReactions::Words(*item);
+  if (std::ranges::any_of(words, [](const QuizWord& word) { return !word.reply.IsEmpty(); }))
+    card.AddReply(column.node(), *item);
+  QuizReactions::Replied->Listen(&card, &ReactionCard::HearReply);
+}
+
+void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
+  Gauge& gauge = gauges_.emplace_back();
+  gauge.score = ScoreDef(score);
+  Box& card = CreatorUI::Card(row, "Gauge_" + score.id, ColorRole::SurfaceSunken, 10, 10, 4);
+  Factory::Size(card, 10, -1, 1);
+  gauge.card = card.node();
+  Box& head = CreatorUI::Row(card, "Head", 6, 18);
+  if (score.gauge == ScoreDef::GaugeFaces) gauge.face = CreatorUI::Icon(head, "sentiment_neutral", 18);
+  ::Label& name = CreatorUI::Words(head, score.Name(), TextRole::Caption, ColorRole::TextSecondary);
+  Factory::Size(name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis), -1, 18, 1).SetMinWidth(10);
+  const auto number = [&](TextRole role, float width) -> ::Label& {
+    ::Label& label = CreatorUI::Words(head, "", role, ColorRole::TextPrimary);
+    Factory::Size(label.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), width, 18, 0);
+    return label;
+  };
+  gauge.change = number(TextRole::Caption, 44);
+  gauge.value = number(TextRole::BodyStrong, 46);
+  Image& track = Factory::Panel(card, "Track", ColorRole::Surface, 4);
+  Factory::Size(track, -1, 8, 1);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, 4);
+  if (auto* themed = fill.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
+  fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  gauge.fill = fill;
+}
+
+void ReactionCard::AddReply(Node& column, const QuizItem& item) {
+  Box& box = CreatorUI::Card(column, "Reply", ColorRole::SurfaceSunken, 12, 12, 2);
+  CreatorUI::Edge(box, CreatorUI::C(ColorRole::Accent).WithAlpha(0.35f), 1);
+  box.node().Need<LayoutSize>().SetMinHeight(58);
+  if (auto* themed = box.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
+  box_ = box.node().Get<Image>();
+  Box& head = CreatorUI::Row(box, "Head", 6, 18);
+  CreatorUI::Icon(head, "forum", 14, ColorRole::Accent);
+  CreatorUI::Words(head, Text::Upper(item.speaker.value_or("")), TextRole::Overline, ColorRole::Accent).SetTags(false);
+  const QuizReactions::Reply& last = QuizReactions::LastReply();
+  const bool replied = last.item == item.id && !last.words.empty();
+  ::Label& words = CreatorUI::Words(box, replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening"),
+                                    TextRole::Body, replied ? ColorRole::TextPrimary : ColorRole::TextMuted);
+  words_ = words.SetTags(false).SetItalic(!replied).SetWrap(true);
+}
+
+void ReactionCard::HearReply(const std::string& words) {
+  if (!words_) return;
+  words_->SetItalic(false).SetText(Quoted(words)).SetVisibleCharacters(0);
+  CreatorUI::Tone(*words_, ColorRole::TextPrimary);
+  typedFrom_ = Clock::RealTime();
+  flash_ = 1;
+}
+
+void ReactionCard::OnFrame() {
+  if (typedFrom_ >= 0) {
+    const auto letters = static_cast<int>((Clock::RealTime() - typedFrom_) * LettersPerSecond);
+    const bool all = letters >= static_cast<int>(Text::Length(words_->text()));
+    words_->SetVisibleCharacters(all ? -1 : letters);
+    if (all) typedFrom_ = -1;
+  }
+  if (box_) {
+    flash_ = std::max(0.0f, flash_ - FlashPerSecond * Clock::RealDelta());
+    box_->SetColor(
+        Lerp(CreatorUI::C(ColorRole::SurfaceSunken), CreatorUI::C(ColorRole::Accent).WithAlpha(0.3f), flash_));
+  }
+  for (Gauge& gauge : gauges_) Turn(gauge);
+}
+
+void ReactionCard::Turn(Gauge& gauge) {
+  const ScoreDef& score = gauge.score;
+  const float target = QueltGauges::ShownValue(score.id), range = score.max.value_or(100) - score.min.value_or(0);
+  const float step = Clock::RealDelta() * std::max(1.0f, range) * Crossing;
+  const float now = gauge.shown ? *gauge.shown + std::clamp(target - *gauge.shown, -step, step) : target;
+  gauge.shown = now;
+  const Color tone = QueltGauges::Tone(score.Goodness(now));
+  gauge.fill->box().SetAnchors({0, 0}, {score.Share(now), 1});
+  gauge.fill->SetColor(tone);
+  const std::string percent = QueltGauges::Percent(score, target);
+  if (gauge.value->text() != percent) gauge.value->SetText(percent);
+  if (gauge.face) {
+    const int face = std::clamp(Numbers::RoundToInt(score.Goodness(now) * 4), 0, 4);
+    UI::QueltIconSprites::Set(gauge.face.Get(), QueltGauges::Faces[static_cast<size_t>(face)]);
+    gauge.face->SetColor(tone);
+  }
+  const float pending = QueltGauges::Pending(score.id), change = pending - gauge.pending.value_or(pending);
+  gauge.pending = pending;
+  const auto toneOf = [&](float of) {
+    return CreatorUI::C(score.highGood == (of > 0) ? ColorRole::Success : ColorRole::Danger);
+  };
+  if (std::abs(change) >= Floats) {
+    const float width = gauge.card->Get<Box>()->width();
+    UI::QueltFloatUp::Show(*gauge.card, Signed(change), toneOf(change), {width / 2 - 130, 4}, 17);
+    if (score.highGood != (change > 0))
+      UI::QueltFlash::On(*gauge.card, CreatorUI::C(ColorRole::Danger).WithAlpha(0.5f), 0.5f);
+  }
+  const std::string words = std::abs(pending) < Nothing ? std::string() : Signed(pending);
+  if (gauge.change->text() == words) return;
+  gauge.change->SetText(words);
+  gauge.change->SetColor(toneOf(pending));
+}
+
+}  // namespace Quelt::Creator
