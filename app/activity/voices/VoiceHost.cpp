@@ -203,7 +203,8 @@ Task<> VoiceHost::ReadFile(Voice voice, std::string path) {
 
 void VoiceHost::Refuse(std::string_view key, const QueltLoc::Arguments& arguments) {
   sending_ = {};
-  QueltToasts::Show(QueltLoc::Get(key, arguments), ToastKind::Warning);
+  const bool again = key == "characters.voice.silent";  // one only has to speak
+  QueltToasts::Show(QueltLoc::Get(key, arguments), again ? ToastKind::Warning : ToastKind::Error);
   Redraw();
 }
 

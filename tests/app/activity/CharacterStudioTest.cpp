@@ -92,7 +92,13 @@ TEST_F(CharacterStudioTest, AChairIsNoBody) {
   Wait(page.Upload(Model("chair.glb", "LeftUpLeg", "LeftChair")));
   EXPECT_EQ(studio->character().body.url, "");
   EXPECT_EQ(service.Last("/libraries").body.find("chair.glb"), std::string::npos) << "it was never sent";
-  Wait(page.Upload(Model("person.glb", "LeftUpLeg", "LeftUpLeg")));
+  Task<> upload = page.Upload(Model("person.glb", "LeftUpLeg", "LeftUpLeg"));
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Guide"); });
+  Wait(std::move(upload));
+  studio->document().Undo();
+  EXPECT_EQ(studio->character().role.Get(), "Guide") << "only the model is taken back";
+  EXPECT_EQ(studio->character().body.url, "");
+  studio->document().Redo();
   EXPECT_NE(studio->character().body.url, "");
   EXPECT_EQ(studio->character().body.fileName, "person.glb");
   EXPECT_TRUE(Until([&] { return studio->stage().support().has_value(); }));

@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/QueltMotion.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
@@ -183,6 +184,24 @@ TEST_F(Characters, TheLatestPhraseCounts) {
   EXPECT_TRUE(motion.talking);
   EXPECT_EQ(words(), "Two");
   EXPECT_TRUE(space.Until([&] { return !motion.talking; }, 3));
+}
+
+TEST_F(Characters, WhoHearsAPhraseHasItsClue) {
+  CharacterDef ada = Quiet();
+  ada.phrases[0].clue = ClueDef{.id = "door", .title = LocText("The door was open")};
+  Furnish(ada);
+  Enter();
+  int heard = 0;
+  QueltCharacterSpeech::Said->Listen(
+      Action<QueltCharacter&, const CharacterPhrase&>([&](QueltCharacter&, const CharacterPhrase&) { ++heard; }));
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 40});
+  Ada().Say("hello");
+  ASSERT_TRUE(space.Until([&] { return heard == 1; }));
+  EXPECT_FALSE(QueltKit::Has(nullptr, "door")) << "too far away to hear it";
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 3});
+  Ada().Say("hello");
+  ASSERT_TRUE(space.Until([&] { return heard == 2; }));
+  EXPECT_TRUE(QueltKit::Has(nullptr, "door"));
 }
 
 // The other device was there first. It dies while the character waits for somebody in its way.

@@ -181,4 +181,43 @@ TEST_F(MotionImports, WhatFailsStaysAndIsTriedAgain) {
   EXPECT_NEAR(data->Length(), 1.6, 0.04);
 }
 
+// The same take once more.
+std::string Twice(const std::string& glb) {
+  constexpr size_t Head = 20;  // bytes, before the description
+  const auto number = [](size_t value) {
+    const auto small = static_cast<uint32_t>(value);
+    return std::string(reinterpret_cast<const char*>(&small), sizeof small);
+  };
+  uint32_t size = 0;
+  std::memcpy(&size, glb.data() + 12, sizeof size);
+  Json model = Json::parse(glb.substr(Head, size));
+  const Json take = model["animations"][0];
+  model["animations"].push_back(take);
+  std::string text = model.dump();
+  text.resize((text.size() + 3) / 4 * 4, ' ');
+  const std::string rest = glb.substr(Head + size);
+  return glb.substr(0, 8) + number(Head + text.size() + rest.size()) + number(text.size()) + glb.substr(16, 4) + text +
+         rest;
+}
+
+// One may look at any of them, and trim it, until the last is stored.
+TEST_F(MotionImports, AllTakesStayWhileTheyAreSent) {
+  QueltLibrary::Open("animations");
+  Until([] { return QueltAnimations::Library().MineRead(); });
+  auto& section = *static_cast<MotionsSection*>(QueltLibrary::Find("animations"));
+  section.StartUpload();
+  const std::string path = Files::Data() + "/twice.glb";
+  Files::Write(path, Twice(*Files::Read(Fixture("app/activity/files/star_jump.glb"))));
+  Wait(section.upload()->Read(path));
+  ASSERT_EQ(section.upload()->drafts().size(), 2u);
+  section.upload()->Send().Forget();
+  size_t fewest = 2;
+  EXPECT_TRUE(Until([&] {
+    if (section.upload()) fewest = std::min(fewest, section.upload()->drafts().size());
+    return !section.upload();
+  }));
+  EXPECT_EQ(fewest, 2u);
+  EXPECT_EQ(std::ranges::distance(QueltAnimations::Library().Mine()), 2);
+}
+
 }  // namespace

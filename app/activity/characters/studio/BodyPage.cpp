@@ -166,11 +166,15 @@ Task<> BodyPage::Upload(std::string path) {
   if (problem) {
     QueltToasts::ShowKey(problem, ToastKind::Error);
   } else {
-    co_await CharacterStudio::Change(studio, id, [=](CharacterDef& character) {
+    const auto put = [=](CharacterDef& character) {
       character.body.url = link;
       character.body.fileId = number;
       character.body.fileName = name;
-    });
+    };
+    if (studio && studio->character().id == id)
+      studio->document().Do(put);  // a change of its own: taking back an earlier one doesn't take the model along
+    else
+      co_await CharacterStudio::Change(nullptr, id, put);
   }
   if (!Ended() && model_) BuildModel();
 }

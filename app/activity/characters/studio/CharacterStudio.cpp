@@ -106,6 +106,10 @@ CharacterPage* CharacterStudio::page(std::string_view tab) const {
 }
 
 void CharacterStudio::OpenPage(const std::string& tab) {
+  if (tab != Phrases && voices_->IsRecording()) {  // nobody would see that the microphone is still open
+    voices_->Cancel();
+    voices_->Redraw();
+  }
   Own<CharacterPage>& page = pages_[tab];
   if (!page) {
     if (tab == Motions)
@@ -140,6 +144,7 @@ void CharacterStudio::OnChanged() {
 }
 
 void CharacterStudio::OnReplaced() {
+  if (character().thumb.empty()) look_.clear();  // back to before its first picture: it needs another
   stage_->Show(character());
   ShowName();
   Check();

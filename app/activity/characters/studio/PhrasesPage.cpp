@@ -221,6 +221,7 @@ Task<> PhrasesPage::Delete() {
   const auto found = std::ranges::find(phrases(), id, &CharacterPhrase::id);
   if (found == phrases().end()) co_return;
   studio_->voices().Cancel();
+  studio_->document().locked = studio_->voices().Busy();
   const ptrdiff_t place = found - phrases().begin();
   studio_->document().Do([&](CharacterDef& open) { open.phrases.erase(open.phrases.begin() + place); });
   studio_->document().selected =
@@ -313,7 +314,8 @@ void PhrasesPage::Rename() {
 }
 
 void PhrasesPage::Group(int picked, const std::vector<std::string>& sets) {
-  const auto put = [this](const std::string& set) {
+  const auto put = [this, phrase = Now()->id](const std::string& set) {
+    if (!Now() || Now()->id != phrase) return;  // another device took it away while a name was typed
     studio_->document().Do([&](CharacterDef& open) { In(open).set = set; });
     Rebuild();
   };

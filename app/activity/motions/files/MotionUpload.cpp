@@ -316,17 +316,18 @@ Task<> MotionUpload::Send() {
   if (!AnyChosen()) co_return QueltToasts::ShowKey("anim.upload.none", ToastKind::Warning);
   sending_ = true;
   BuildHead();
-  const std::vector<Own<Draft>> all = drafts_;
+  std::vector<Own<Draft>> chosen = drafts_, stored;
+  std::erase_if(chosen, [](const Own<Draft>& draft) { return !draft->chosen; });
   std::string problem, last;
-  size_t done = 0;
-  for (const Own<Draft>& draft : all) {
-    if (draft->chosen) problem = co_await Store(draft);
+  for (const Own<Draft>& draft : chosen) {
+    problem = co_await Store(draft);
     if (!problem.empty()) break;
-    ShowProgress(static_cast<float>(++done) / static_cast<float>(all.size()));
-    if (!draft->chosen) continue;
+    stored.push_back(draft);
+    ShowProgress(static_cast<float>(stored.size()) / static_cast<float>(chosen.size()));
     last = draft->motion.name.Get();
-    std::erase(drafts_, draft);
   }
+  // Not before: the page shows all of them until then, and somebody may play or trim one.
+  std::erase_if(drafts_, [&](const Own<Draft>& draft) { return std::ranges::count(stored, draft) > 0; });
   sending_ = false;
   shown_ = 0;
   if (!problem.empty()) {
