@@ -1,6 +1,7 @@
 #include "app/activity/objectives/BuiltInConditions.h"
 
 #include "app/activity/conditions/TaskMemory.h"
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/guides/GuideTargets.h"
@@ -80,6 +81,15 @@ struct Rows {
                      }),
                      noneKey);
   }
+  // Its endings or states are others than those of the one before.
+  void Target(std::string_view key, const Options& options) const {
+    Conditions::Pick(page, key, options, std::string(condition.Target()),
+                     Action<const std::string&>([*this](const std::string& id) {
+                       condition.target = id;
+                       condition.extra.reset();
+                       changed();
+                     }));
+  }
   void Count(std::string_view key, int least, std::string_view unitKey = {}) const {
     Conditions::Number(page, key, static_cast<float>(condition.count), Action<float>([*this, least](float typed) {
                          condition.count = std::clamp(Numbers::RoundToInt(typed), least, 99);
@@ -128,7 +138,9 @@ struct Reach final : ITaskCondition {
     const Vector3 way = to - from, there = place->position - from;
     const float length = way.x * way.x + way.z * way.z;
     const float share = length > 0 ? std::clamp((way.x * there.x + way.z * there.z) / length, 0.0f, 1.0f) : 1;
-    return GuideTargets::Away(from + way * share, place->position) <= std::max(condition.radius, Least);
+    const Vector3 nearest = from + way * share;
+    return GuideTargets::OnOneFloor(nearest, place->position) &&
+           GuideTargets::Away(nearest, place->position) <= std::max(condition.radius, Least);
   }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
@@ -161,6 +173,38 @@ struct Talk final : ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, Named(QueltCharacter::Present()));
+  }
+};
+
+// With a state, it is done as soon as the control has it, whoever sees to that.
+struct Use final : ITaskCondition {
+  std::string_view Id() const override { return "use"; }
+  std::string_view Icon() const override { return "touch_app"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    const Rows rows{page, condition, changed};
+    rows.Target("objectives.field.control", Named(QueltControl::Present()));
+    const QueltControl* control = QueltControl::Find(condition.Target());
+    if (control && control->block().HasStates()) {
+      Options states;
+      for (const ControlState& state : control->block().states)
+        states.push_back({.id = state.name, .words = state.name});
+      rows.Pick("objectives.field.state", states, &TaskCondition::extra, "objectives.field.anyUse");
+    }
+    rows.Pick("objectives.field.with", ItemsAndTags(), &TaskCondition::item, "objectives.field.anyItem");
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    if (condition.Target().empty()) return false;
+    if (condition.Extra().empty()) return TaskMemory::Has("use", condition.Target(), condition.Item());
+    const QueltControl* control = QueltControl::Find(condition.Target());
+    return control && Text::EqualIgnoringCase(control->State(), condition.Extra());
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    const std::string name = Conditions::NameOf(Named(QueltControl::Present()), condition.Target());
+    return condition.Extra().empty() ? Words("use", {name}) : Words("useState", {name, std::string(condition.Extra())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    Conditions::Choose(condition.target, Named(QueltControl::Present()));
   }
 };
 
@@ -244,12 +288,7 @@ struct Dialogue final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    Conditions::Pick(page, "objectives.field.dialogue", DialoguesMine(), std::string(condition.Target()),
-                     Action<const std::string&>([rows](const std::string& id) {
-                       rows.condition.target = id;
-                       rows.condition.extra.reset();
-                       rows.changed();
-                     }));
+    rows.Target("objectives.field.dialogue", DialoguesMine());
     const auto dialogue = QueltDialogues::FindMine(condition.Target());
     if (!dialogue) return;
     Options endings;
@@ -315,6 +354,7 @@ struct Script final : ITaskCondition {
 void BuiltInConditions::Register() {
   Conditions::Register<Reach>();
   Conditions::Register<Talk>();
+  Conditions::Register<Use>();
   Conditions::Register<Put>();
   Conditions::Register<Carry>();
   Conditions::Register<Hunt>();
@@ -326,6 +366,16 @@ void BuiltInConditions::Register() {
 void BuiltInConditions::Listen() {
   DialogueTalk::TalkedTo->Listen(Action<QueltCharacter&>([](QueltCharacter& character) {
     TaskMemory::Note("talk", character.Id());
+    QueltObjectives::UpdateSoon();
+  }));
+  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([](QueltControl& control, const ItemUnit* with) {
+    TaskMemory::Note("use", control.Id());
+    if (with) {
+      TaskMemory::Note("use", control.Id(), with->type);
+      const auto def = with->Def();
+      for (const std::string& tag : def ? def->tags : std::vector<std::string>())
+        TaskMemory::Note("use", control.Id(), std::string(ItemUnit::TagPrefix) + tag);
+    }
     QueltObjectives::UpdateSoon();
   }));
   QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(

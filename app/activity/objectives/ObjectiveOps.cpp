@@ -105,7 +105,9 @@ bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happ
   bool reopened = false;
   const int64_t now = Now();
   const auto apply = [&](const Op& op) {
-    if (progress.Apply(op)) happened.push_back(op);
+    if (!progress.Apply(op)) return false;
+    happened.push_back(op);
+    return true;
   };
   for (bool again = progress.Started(); again;) {
     again = false;
@@ -124,8 +126,7 @@ bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happ
       if (block().IsOneAtATime()) apply({.op = Op::Since, .task = task->id, .at = now});
       const int64_t end = EndOf(*task, progress);
       if (!task->time.Ends() || now < end + (block().IsShared() ? OnItsWay : 0)) continue;
-      apply({.op = Op::Missed, .task = task->id, .at = end});
-      again = true;
+      again |= apply({.op = Op::Missed, .task = task->id, .at = end});  // never, for one without an id
     }
   }
   return reopened;
@@ -195,7 +196,12 @@ void QueltObjectives::Log(const News& news, const char* state, const ObjectivePr
             {"hints", news.list.hinted_.size() + news.list.overdue_.size()}};
   }
   data["scope"] = news.list.block().scope;
-  const RoomPlayer* by = Net::Find(news.by);
+  int32_t closer = news.by;
+  if (!news.task && news.list.block().IsShared() && !progress.done.empty()) {  // who did the last task ended the list
+    const auto last = std::ranges::max_element(progress.done, {}, [](const auto& done) { return done.second; });
+    if (const auto who = progress.who.find(last->first); who != progress.who.end()) closer = who->second;
+  }
+  const RoomPlayer* by = Net::Find(closer);
   QueltSessions::Record({.sys = "objectives",
                          .type = news.task ? "task" : "list",
                          .ref = news.list.Id(),

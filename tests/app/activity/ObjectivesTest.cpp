@@ -1,5 +1,7 @@
 // Lists of tasks: who keeps them, who may change them, and what people see of it.
 #include "app/activity/conditions/TaskMemory.h"
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -135,7 +137,7 @@ struct ObjectivesTest : ElementsTest {
 
 TEST_F(ObjectivesTest, WhatOneDoesTicksOffOnesTasks) {
   Open(R"({"tasks":[
-    {"id":"a","done":{"kind":"reach","target":"object:12","radius":1}},
+    {"id":"a","done":{"kind":"reach","target":"object:12","radius":5}},
     {"id":"b","done":{"kind":"talk","target":"7"}},
     {"id":"c","time":{"limit":0.5},"done":{"kind":"reach","target":"object:13"}}]})");
   EXPECT_EQ(After(0.1), ">a ");
@@ -159,6 +161,31 @@ TEST_F(ObjectivesTest, WhatOneDoesTicksOffOnesTasks) {
   EXPECT_EQ(After(0.6), ">d ");
   ASSERT_TRUE(List().View().Current());
   EXPECT_EQ(List().View().Current()->id, "d");
+}
+
+TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"use","target":"12"}},
+    {"id":"b","done":{"kind":"use","target":"12","item":"item_key"}},
+    {"id":"c","done":{"kind":"use","target":"12","extra":"on"}}]})");
+  const auto use = [&](const char* control) {
+    Give("12", control);
+    EXPECT_EQ(After(0.3), "");
+    QueltControl::Present()[0]->Pressed();
+    return After(0.6);
+  };
+  EXPECT_EQ(After(0.1), ">a ");
+  EXPECT_EQ(use(R"({"control":{}})"), "+a" + Me() + " >b ");
+  ItemUnit key;
+  key.type = "item_key";
+  ASSERT_TRUE(QueltBag::Hold(key));
+  EXPECT_EQ(use(R"({"control":{}})"), "") << "it didn't ask for the key";
+  EXPECT_EQ(use(R"({"control":{"use":{"item":"item_key"}}})"), "+b" + Me() + " >c ");
+  EXPECT_EQ(use(R"({"control":{"kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})"), "+c" + Me() + " end ");
+}
+
+TEST_F(ObjectivesTest, ATaskWithoutAnIdHoldsNobodyUp) {
+  Open(R"({"show":"checklist","tasks":[{"time":{"limit":0.01}},{"id":"b","time":{"limit":0.01}}]})");
+  EXPECT_TRUE(Until([&] { return told == "-b "; })) << told;
 }
 
 TEST_F(ObjectivesTest, OnlyWhoBelongsToItChangesASharedList) {
