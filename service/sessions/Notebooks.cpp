@@ -10,11 +10,11 @@
 namespace {
 
 constexpr size_t Largest = 2 << 20, LargestPhoto = 3 << 19, MostChanges = 200;  // bytes; of one person
-constexpr int64_t MostPhotos = 200;                                             // of one person in a notebook
+constexpr int64_t MostPhotos = 200, MostKeptPhotos = 1000;  // of one person: in a session, or in all of a scene
 constexpr std::string_view Team = "team-";
 
-// Everybody writes only a part of his own. A team's notebook is what those wrote who are in that team: what somebody
-// else sends for it never counts. A notebook that goes on from session to session belongs to the scene.
+// Everybody writes only a part of his own. A team's notebook is what those wrote who are in that team or were: what
+// somebody else sends for it never counts. A notebook that goes on from session to session belongs to the scene.
 constexpr const char* Tables[] = {
     R"(CREATE TABLE notebooks (
          session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, owner TEXT NOT NULL, person INTEGER NOT NULL,
@@ -73,7 +73,7 @@ Notebook BookAt(Database& database, const Place& place) {
   Notebook whole;
   const std::string team = place.owner.substr(Team.size());
   Rows rows = database.Ask(
-      "SELECT content FROM notebooks JOIN sessionTeams USING (session, person)"
+      "SELECT content FROM notebooks JOIN sessionTeamsEver USING (session, person)"
       " WHERE session = ? AND owner = ? AND team = ? ORDER BY person",
       place.session.id, place.owner, team);
   while (rows.Next()) whole.Merge(ReadBook(rows.Text(0)));
@@ -120,7 +120,7 @@ Notebook KeepPhoto(const Call& call, Database& database, const Place& place, con
                      call.person.id, place.session.scene, place.session.id);
     return rows.Next() ? rows.Number(0) : 0;
   }();
-  if (there >= MostPhotos) throw Refusal{413, "too_many", "This notebook takes no more photos."};
+  if (there >= (place.IsKept() ? MostKeptPhotos : MostPhotos)) throw Refusal{413, "too_many", "This notebook takes no more photos."};
   const std::string id = Secure::HexId();
   database.Run("INSERT INTO notebookPhotos VALUES (?, nullif(?, ''), ?, ?, ?, ?)", id, place.session.id,
                place.session.scene, place.owner, call.person.id, link);

@@ -39,7 +39,11 @@ constexpr const char* DeciderTables[] = {
 
 constexpr const char* TeamTables[] = {
     "CREATE TABLE sessionTeams (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
-    " person INTEGER NOT NULL, team TEXT NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID"};
+    " person INTEGER NOT NULL, team TEXT NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID",
+    // In which teams somebody was at any time: what they found there stays with the team.
+    "CREATE TABLE sessionTeamsEver (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " person INTEGER NOT NULL, team TEXT NOT NULL, PRIMARY KEY (session, person, team)) WITHOUT ROWID;"
+    " INSERT INTO sessionTeamsEver SELECT session, person, team FROM sessionTeams"};
 
 struct Session {
   std::string id, room;
@@ -187,7 +191,9 @@ void KeepSetup(const Call& call, Database& database, const Session& session) {
 // Nobody puts himself into a team, since its people read what the others noted.
 void KeepTeam(Database& database, const std::string& session, int64_t person, const std::string& team) {
   database.Run("DELETE FROM sessionTeams WHERE session = ? AND person = ?", session, person);
-  if (!team.empty()) database.Run("INSERT INTO sessionTeams VALUES (?, ?, ?)", session, person, team);
+  if (team.empty()) return;
+  database.Run("INSERT INTO sessionTeams VALUES (?, ?, ?)", session, person, team);
+  database.Run("INSERT OR IGNORE INTO sessionTeamsEver VALUES (?, ?, ?)", session, person, team);
 }
 
 HttpResponse KeepPlayers(Call& call, Database& database) {

@@ -59,6 +59,9 @@ TEST_F(Notebooks, AreReadByTheirOwnerTheirTeamAndTheHost) {
   EXPECT_EQ(Read(eve, Red()), "403") << "nobody puts himself into a team";
   ada.Post("/Sessions/players/" + session, {{"players", {{{"user", eve.id}, {"team", "red"}}}}});
   EXPECT_EQ(Read(eve, Red()), "cdx");
+  ada.Post("/Sessions/players/" + session, {{"players", {{{"user", eve.id}, {"team", "blue"}}}}});
+  EXPECT_EQ(Read(eve, Red()), "403");
+  EXPECT_EQ(Read(cem, Red()), "cdx") << "who leaves a team takes nothing away from it";
 }
 
 TEST_F(Notebooks, AllWhoShareOneHearOfEachChange) {
