@@ -120,7 +120,8 @@ Notebook KeepPhoto(const Call& call, Database& database, const Place& place, con
                      call.person.id, place.session.scene, place.session.id);
     return rows.Next() ? rows.Number(0) : 0;
   }();
-  if (there >= (place.IsKept() ? MostKeptPhotos : MostPhotos)) throw Refusal{413, "too_many", "This notebook takes no more photos."};
+  if (there >= (place.IsKept() ? MostKeptPhotos : MostPhotos))
+    throw Refusal{413, "too_many", "This notebook takes no more photos."};
   const std::string id = Secure::HexId();
   database.Run("INSERT INTO notebookPhotos VALUES (?, nullif(?, ''), ?, ?, ?, ?)", id, place.session.id,
                place.session.scene, place.owner, call.person.id, link);

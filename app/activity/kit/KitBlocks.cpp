@@ -30,12 +30,11 @@ GuideTargets::Options Subjects() {
   return subjects;
 }
 
-// Whether the player here has found every clue of a category.
-bool AllOf(std::string_view category) {
+bool HasAll(const Notebook& book, std::string_view category) {
   int all = 0;
   for (const SceneClue& clue : QueltClues::All()) {
     if (clue.def.category != category) continue;
-    if (!QueltKit::Has(nullptr, clue.def.id)) return false;
+    if (!book.Clue(clue.def.id)) return false;
     ++all;
   }
   return all > 0;
@@ -102,10 +101,15 @@ class CategoryComplete final : public ZoneTriggerBase {
  private:
   void Hook() override { Hear(*QueltKit::ClueAdded, &CategoryComplete::OnFound); }
   void OnFound(const std::string& id) {
+    if (!category_.empty()) Look(id, QueltKit::Book()).Forget();
+  }
+  // Others of the category may stand in documents that this device hasn't read yet.
+  Task<> Look(std::string id, Notebook book) {
+    co_await QueltClues::Load();
     const std::optional<SceneClue> clue = QueltClues::Find(id);
-    if (!clue || category_.empty()) return;
+    if (!clue) co_return;
     const std::string& category = clue->def.category;
-    if ((category_ == AnyCategory || category_ == category) && AllOf(category)) Fire();
+    if ((category_ == AnyCategory || category_ == category) && HasAll(book, category)) Fire();
   }
   std::string category_;
 };

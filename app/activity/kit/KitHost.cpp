@@ -76,7 +76,9 @@ void KitHost::OnCreate() {
 void KitHost::OnFrame() {
   if (!std::exchange(look_, false) || !Net::Online()) return;
   Look();
-  if (IsOpen()) DrawList();
+  if (!IsOpen()) return;
+  if (readers_.contains(chosen_) || (chosen_.empty() && readers_.empty())) return DrawList();
+  Choose(readers_.empty() ? "" : readers_.begin()->first);
 }
 
 // Who has left stays until the session ends.
@@ -85,8 +87,10 @@ void KitHost::Look() {
   if (!session.empty() && std::exchange(session_, session) != session) readers_.clear();
   for (auto& [owner, reader] : readers_) reader.here = false;
   for (RoomPlayer* player : Net::EveryoneNow()) {
-    if (player != Net::Me() && QueltPlayers::IsHost(player)) continue;
-    const std::string owner = QueltKit::Owner(player);
+    const bool reads = player == Net::Me() || !QueltPlayers::IsHost(player);
+    const std::string owner = reads ? QueltKit::Owner(player) : "";
+    // Their role or team may have come after them: they haven't left.
+    if (const std::string account = Net::AccountOf(player); account != owner) readers_.erase(account);
     if (owner.empty()) continue;
     const TeamDef* team = owner.starts_with("team-") ? QueltPlayers::TeamDefOf(player) : nullptr;
     readers_[owner] = {.name = team ? team->Name() : Net::NameOf(player),
@@ -163,8 +167,10 @@ void KitHost::Choose(const std::string& owner) {
 
 Task<> KitHost::Read(std::string owner) {
   std::optional<Notebook> book = co_await KitNotebook::Read(owner);
+  co_await QueltClues::Load();  // those that aren't found yet are counted and named too
   if (!IsOpen() || owner != chosen_) co_return;
   book_ = std::move(book);
+  DrawList();
   if (book_) {
     Draw();
     co_return;

@@ -86,7 +86,8 @@ void KitNotebook::OnFrame() {
   Load(*place_).Forget();
 }
 
-// Into another notebook one takes along only the clues that one has found oneself.
+// All of it goes on in the same person's or team's next notebook. Into that of others one takes along only the clues
+// that one has found oneself.
 void KitNotebook::Follow(const Place& place) {
   const std::optional<Place> before = std::exchange(place_, place.room.empty() ? std::nullopt : std::optional(place));
   loaded_ = false;
@@ -104,7 +105,9 @@ void KitNotebook::Follow(const Place& place) {
   if (before) {
     Notebook own;
     const std::string me = Net::AccountOf(nullptr);
-    if (before->room == place.room) {
+    if (before->room == place.room && before->owner == place.owner) {
+      own = std::move(*book);
+    } else if (before->room == place.room) {
       for (NoteClue& clue : book->clues) {
         if (clue.by != me) continue;
         clue.links.clear();

@@ -41,7 +41,8 @@ void KitPhotos::Keep(const std::string& photo, std::string jpeg) {
   if (taken->size() > MostHere) taken->pop_front();
 }
 
-bool KitPhotos::Has(const NotePhoto& photo) { return !photo.file.empty() || Find(photo.id); }
+bool KitPhotos::WasTakenHere(const NotePhoto& photo) { return Find(photo.id); }
+bool KitPhotos::Has(const NotePhoto& photo) { return !photo.file.empty() || WasTakenHere(photo); }
 
 std::string KitPhotos::Link(const NotePhoto& photo) { return Beginning + photo.id + "/" + photo.file; }
 

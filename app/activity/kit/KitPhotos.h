@@ -9,6 +9,7 @@ namespace Quelt::Creator {
 class KitPhotos {
  public:
   static void Keep(const std::string& photo, std::string jpeg);  // just taken here
+  static bool WasTakenHere(const NotePhoto& photo);              // in this run of the program
   static bool Has(const NotePhoto& photo);                       // here, or it has arrived at the backend
   static std::string Link(const NotePhoto& photo);
   static Task<std::string> Jpeg(NotePhoto photo);  // empty if it can't be had

@@ -264,10 +264,11 @@ int QueltKit::PhotoLimit() {
   return kit ? std::max(kit->photos, 1) : 20;
 }
 
+// One that was taken before its session had an id counts only on this device, until the program ends.
 int QueltKit::PhotosTaken() {
   const std::string me = Net::AccountOf(nullptr), session = QueltSessions::Current();
   return static_cast<int>(std::ranges::count_if(Book().photos, [&](const NotePhoto& photo) {
-    return photo.by == me && (photo.session.empty() || photo.session == session);
+    return photo.by == me && (photo.session.empty() ? KitPhotos::WasTakenHere(photo) : photo.session == session);
   }));
 }
 

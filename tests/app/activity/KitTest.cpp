@@ -12,6 +12,7 @@
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -41,6 +42,21 @@ struct InvestigationKit : ElementsTest {
   }
 };
 
+// A clue in a document that this device reads only when it has to.
+struct UnreadClue final : IClueSource {
+  bool read = false;
+  std::vector<SceneClue> Clues(const ClueScope&) const override {
+    SceneClue clue;
+    clue.def.id = "deed";
+    clue.def.category = "proof";
+    return read ? std::vector{clue} : std::vector<SceneClue>();
+  }
+  Task<> Load(ClueScope) override {
+    read = true;
+    co_return;
+  }
+};
+
 }  // namespace
 
 TEST_F(InvestigationKit, AClueIsFoundOnceAndIsThereAgainNextTime) {
@@ -58,6 +74,20 @@ TEST_F(InvestigationKit, AClueIsFoundOnceAndIsThereAgainNextTime) {
   Open(R"({"tools":["notebook"],"keep":true})");
   EXPECT_TRUE(
       Until([&] { return QueltKit::Has(nullptr, "lamp") && QueltKit::Book().NoteOn("lamp") == "Who lit it?"; }));
+}
+
+TEST_F(InvestigationKit, WhatOneWroteGoesOnInOnesNextNotebook) {
+  Open(R"({"tools":["notebook"]})");
+  FindLamp();
+  QueltKit::SetNote("lamp", "Who lit it?");
+  const std::string own = QueltKit::WriteNote("", "Ask the keeper").id;
+  auto settings = KitSettings::Edit();
+  settings->keep = true;
+  KitSettings::Save(settings);
+  ASSERT_TRUE(Until([] { return KitSettings::Now()->keep; }));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltKit::Book().NoteOn("lamp"), "Who lit it?");
+  EXPECT_TRUE(std::ranges::count(QueltKit::Book().notes, own, &NoteText::id));
 }
 
 TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
@@ -84,6 +114,22 @@ TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", false);
   ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf() == "blue" && !QueltKit::Has(nullptr, "key"); }));
   EXPECT_TRUE(QueltKit::Has(nullptr, "lamp"));
+}
+
+TEST_F(InvestigationKit, ACategoryIsOnlyCompleteWithCluesThatWereNotReadYet) {
+  QueltClues::Register(Make<UnreadClue>());
+  Open(R"({"tools":["notebook"],"categories":[{"id":"proof"}],"clues":[{"id":"key","category":"proof"}]})");
+  TestPage page;
+  const Variable& complete = page.Add("complete", VariableType::Int);
+  page.Run({Script("trigger_kit_category", {{"category", "proof"}},
+                   {Block("variables_change_variable", {{"variable", "complete"}, {"amount", 1}})})});
+  CatchUp();
+  QueltKit::AddClue("key", {Net::Me()});
+  CatchUp();
+  ASSERT_TRUE(QueltKit::Has(nullptr, "key"));
+  EXPECT_EQ(complete.Int(), 0);
+  QueltKit::AddClue("deed", {Net::Me()});
+  EXPECT_TRUE(Until([&] { return complete.Int() == 1; }, 5));
 }
 
 TEST_F(InvestigationKit, ToolsFollowTheSceneTheRoleAndScripts) {
