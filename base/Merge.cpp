@@ -163,7 +163,8 @@ void Complete(Json& tree, const Json& usual, const Place& place) {
       if (!at->is_object() || !known->is_object() || !known->contains(step.name)) return;
       known = &(*known)[step.name];
       Json& member = (*at)[step.name];
-      if (member.is_null()) member = *known;
+      const bool holds = known->is_object() || known->is_array();  // not so where it is kept in a shorter way
+      if (member.is_null() || (holds && member.type() != known->type())) member = *known;
       at = &member;
     } else {
       if (!at->is_array() || !known->is_array()) return;

@@ -50,6 +50,13 @@ TEST(Merge, LaysWhatOneChangedOverWhatOthersMadeOfIt) {
   }
 }
 
+// Words in one language are kept as plain text.
+TEST(Merge, WhatWasKeptInAShorterWayCanBeChanged) {
+  const Json both =
+      Merge::Onto(Tree(R"({"t":"Hi","n":1})"), Tree(R"({"t":{"en":"Hi"}})"), Tree(R"({"t":{"en":"Ho"}})"));
+  EXPECT_EQ(both, Tree(R"({"t":{"en":"Ho"},"n":1})"));
+}
+
 TEST(Merge, OfTwoNewEntriesWithOneIdBothStay) {
   const Json before = Tree(R"({"l":[]})"), theirs = Tree(R"({"l":[{"id":"t4","n":"theirs"}]})");
   const Json both = Merge::Onto(theirs, before, Tree(R"({"l":[{"id":"t4","n":"ours"}]})"));
