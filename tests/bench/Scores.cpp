@@ -54,7 +54,7 @@ struct ScoredClass {
           Protocol::To::Master);
   }
   bool AllSeeAll() {
-    const std::string wanted = "\"points\":" + std::to_string(5 * rounds) + "}";
+    const std::string wanted = "\"points\":" + std::to_string(5 * rounds) + ".0}";
     return std::ranges::all_of(learners.guests, [&](const Own<Guest>& guest) {
       return std::ranges::all_of(learners.guests, [&](const Own<Guest>& other) {
         const RoomPlayer* player = guest->client->room()->Find(other->actor());
