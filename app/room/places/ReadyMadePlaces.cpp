@@ -47,6 +47,9 @@ void ReadyMadePlaces::OnCreate() {
   Waiting(arrangement, ArrangementView);
   arrangement_ = arrangement.Add<EnvironementSelector>();
   Surroundings::Stands->Listen(this, &ReadyMadePlaces::Build);
+  // It may stand already, if it was built before.
+  Surroundings* ground = Surroundings::Here.Get();
+  if (ground && ground->Plan() && &ground->node().scene() == &node().scene()) Build(*ground);
 }
 
 void ReadyMadePlaces::Build(Surroundings& ground) {

@@ -38,6 +38,7 @@ struct ReadyMadeSpaceTest : testing::Test {
 
 TEST_F(ReadyMadeSpaceTest, AClassGathersWithRoomForEverybody) {
   Enter();
+  if (HasFatalFailure()) return;
   PlayersPositionChanger& gathering = ReadyMadePlaces::Here->Gathering();
   constexpr float Door = 4.6f;  // beyond it lies the terrace
   ASSERT_LT(Feet().z, Door);
@@ -61,6 +62,7 @@ TEST_F(ReadyMadeSpaceTest, AClassGathersWithRoomForEverybody) {
 
 TEST_F(ReadyMadeSpaceTest, TheRoomIsSetForATalkAndNobodyStandsInAChair) {
   Enter();
+  if (HasFatalFailure()) return;
   const auto chair = [](const char* arrangement) {
     const Node* group = ReadyMadePlaces::Here->Arrangement().envs.front().envObject->parent()->Child(arrangement);
     return group->active();
@@ -77,6 +79,7 @@ TEST_F(ReadyMadeSpaceTest, TheRoomIsSetForATalkAndNobodyStandsInAChair) {
 
 TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
   Enter();
+  if (HasFatalFailure()) return;
   CameraCloseView& picture = *CameraCloseView::Instances->front();
   PlayerMovement::Instance()->changeMyPosition(
       {picture.node().position().x, 0.05f, picture.node().position().z + 1.5f});
@@ -102,6 +105,7 @@ TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
 
 TEST_F(ReadyMadeSpaceTest, ADoorAsksOnceAndItsFilmPlays) {
   Enter();
+  if (HasFatalFailure()) return;
   PlayerMovement::Instance()->changeMyPosition({5.6f, 0.05f, 0.4f});
   ASSERT_TRUE(mila.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }, 10));
   mila.stage.Click("ConfirmButton");
@@ -157,6 +161,7 @@ TEST_F(ReadyMadeSpaceTest, OthersSeeARaisedHandGoDownAgain) {
 TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
   WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
   Enter();
+  if (HasFatalFailure()) return;
   auto& pages = *webViewPhotonReciever::Instance;
   ASSERT_TRUE(mila.Until([&] { return !pages.screen.empty(); }));
   WebViewData& board = *pages.screen.front();
