@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/studio/CharacterStudio.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/NewDocument.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -142,12 +143,7 @@ Task<QueltCharacters::Store::Typed> CharactersSection::Duplicate(CharacterDef ch
 }
 
 Task<bool> CharactersSection::Erase(std::string id) {
-  const QueltCreatorApi::Reply reply = co_await Library().Delete(std::move(id));
-  if (!reply.ok) {
-    const bool used = reply.status == 409 || reply.reason == "in_use";
-    QueltToasts::ShowKey(used ? "characters.delete.inUse" : "characters.delete.failed", ToastKind::Error);
-  }
-  co_return reply.ok;
+  co_return NewDocument::Deleted("characters", co_await Library().Delete(std::move(id)));
 }
 
 // ---- a new one
@@ -182,22 +178,8 @@ void CharactersSection::AskName() {
   CreatorUI::Label(*dialog_->body, "characters.new.startFrom", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 96}, 12);
   for (const std::string_view source : Offered) AddSource(grid, source);
-  CreatorUI::Spring(*dialog_->footer);
-  CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
-  QueltButton& create =
-      CreatorUI::Button(*dialog_->footer, "characters.new.create", ButtonVariant::Primary, "check", {});
-  const Action<> go(this, [this, &field, &create] {
-    if (!create.interactable()) return;
-    const std::string name = Text::Trim(field.text());
-    if (name.empty()) return QueltToasts::ShowKey("characters.name.needed", ToastKind::Warning);
-    create.SetInteractable(false);
-    Create(name).Forget();
-  });
-  create.clicked.Listen(go);
-  field.submitted.Listen(Action<const std::string&>(this, [go](const std::string&) { go(); }));
-  dialog_->Show(true);
-  field.selectsAll = true;
-  field.StartTyping();
+  NewDocument::AskName(*dialog_, field, "characters", close,
+                       {this, [this](const std::string& name) { Create(name).Forget(); }});
 }
 
 Task<> CharactersSection::Create(std::string name) {
@@ -212,9 +194,7 @@ Task<> CharactersSection::Create(std::string name) {
     Open(*made.document);
     co_return;
   }
-  QueltToasts::ShowKey(made.reply.NotReady() ? "characters.notReady" : "characters.createFailed", ToastKind::Error);
-  Node* create = dialog_ ? dialog_->footer->node().Child("characters.new.create") : nullptr;
-  if (create) create->Get<QueltButton>()->SetInteractable(true);
+  NewDocument::Refused(dialog_.Get(), "characters", made.reply);
 }
 
 }  // namespace Quelt::Creator

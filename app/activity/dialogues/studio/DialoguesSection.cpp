@@ -2,8 +2,8 @@
 
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/NewDocument.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -133,12 +133,7 @@ Task<> DialoguesSection::Duplicate(std::string id) {
 }
 
 Task<bool> DialoguesSection::Erase(std::string id) {
-  const QueltCreatorApi::Reply reply = co_await Library().Delete(id);
-  if (!reply.ok) {
-    const bool used = reply.status == 409 || reply.reason == "in_use";
-    QueltToasts::ShowKey(used ? "dialogues.delete.inUse" : "dialogues.delete.failed", ToastKind::Error);
-  }
-  co_return reply.ok;
+  co_return NewDocument::Deleted("dialogues", co_await Library().Delete(id));
 }
 
 // ---- a new one
@@ -158,22 +153,8 @@ void DialoguesSection::AskName() {
       {this, [this](int picked) { display_ = picked ? DialogueSettings::Subtitle : DialogueSettings::Bubble; }}, {},
       {"dialogues.display.bubble.hint", "dialogues.display.subtitle.hint"});
   CreatorUI::Hint(*dialog_->body, "dialogues.new.hint");
-  CreatorUI::Spring(*dialog_->footer);
-  CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
-  QueltButton& create =
-      CreatorUI::Button(*dialog_->footer, "dialogues.new.create", ButtonVariant::Primary, "check", {});
-  const Action<> go(this, [this, &field, &create] {
-    if (!create.interactable()) return;
-    const std::string name = Text::Trim(field.text());
-    if (name.empty()) return QueltToasts::ShowKey("dialogues.name.needed", ToastKind::Warning);
-    create.SetInteractable(false);
-    Create(name, display_).Forget();
-  });
-  create.clicked.Listen(go);
-  field.submitted.Listen(Action<const std::string&>(this, [go](const std::string&) { go(); }));
-  dialog_->Show(true);
-  field.selectsAll = true;
-  field.StartTyping();
+  NewDocument::AskName(*dialog_, field, "dialogues", close,
+                       {this, [this](const std::string& name) { Create(name, display_).Forget(); }});
 }
 
 Task<> DialoguesSection::Create(std::string name, std::string display) {
@@ -187,9 +168,7 @@ Task<> DialoguesSection::Create(std::string name, std::string display) {
     Open(*made.document);
     co_return;
   }
-  QueltToasts::ShowKey(made.reply.NotReady() ? "dialogues.notReady" : "dialogues.createFailed", ToastKind::Error);
-  Node* create = dialog_ ? dialog_->footer->node().Child("dialogues.new.create") : nullptr;
-  if (create) create->Get<QueltButton>()->SetInteractable(true);
+  NewDocument::Refused(dialog_.Get(), "dialogues", made.reply);
 }
 
 }  // namespace Quelt::Creator

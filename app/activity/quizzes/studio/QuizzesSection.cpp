@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/documents/NewDocument.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -155,12 +156,7 @@ Task<> QuizzesSection::Duplicate(std::string id) {
 }
 
 Task<bool> QuizzesSection::Erase(std::string id) {
-  const QueltCreatorApi::Reply reply = co_await Library().Delete(id);
-  if (!reply.ok) {
-    const bool used = reply.status == 409 || reply.reason == "in_use";
-    QueltToasts::ShowKey(used ? "quiz.delete.inUse" : "quiz.delete.failed", ToastKind::Error);
-  }
-  co_return reply.ok;
+  co_return NewDocument::Deleted("quiz", co_await Library().Delete(id));
 }
 
 // ---- a new one
@@ -190,21 +186,8 @@ void QuizzesSection::AskNew() {
                           {this, [this](int chosen) { new_.language = chosen ? "fr" : "en"; }}));
   CreatorUI::SwitchRow(body, "quiz.otherLanguage", "quiz.otherLanguage.hint", new_.other,
                        {this, [this](bool on) { new_.other = on; }});
-  CreatorUI::Spring(*dialog_->footer);
-  CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
-  QueltButton& create = CreatorUI::Button(*dialog_->footer, "quiz.new.create", ButtonVariant::Primary, "check", {});
-  const Action<> go(this, [this, &field, &create] {
-    if (!create.interactable()) return;
-    const std::string name = Text::Trim(field.text());
-    if (name.empty()) return QueltToasts::ShowKey("quiz.name.needed", ToastKind::Warning);
-    create.SetInteractable(false);
-    Create(name).Forget();
-  });
-  create.clicked.Listen(go);
-  field.submitted.Listen(Action<const std::string&>(this, [go](const std::string&) { go(); }));
-  dialog_->Show(true);
-  field.selectsAll = true;
-  field.StartTyping();
+  NewDocument::AskName(*dialog_, field, "quiz", close,
+                       {this, [this](const std::string& name) { Create(name).Forget(); }});
 }
 
 void QuizzesSection::ShowKind() {
@@ -224,9 +207,7 @@ Task<> QuizzesSection::Create(std::string name) {
     Open(*made.document);
     co_return;
   }
-  QueltToasts::ShowKey(made.reply.NotReady() ? "quiz.notReady" : "quiz.createFailed", ToastKind::Error);
-  Node* create = dialog_ ? dialog_->footer->node().Child("quiz.new.create") : nullptr;
-  if (create) create->Get<QueltButton>()->SetInteractable(true);
+  NewDocument::Refused(dialog_.Get(), "quiz", made.reply);
 }
 
 }  // namespace Quelt::Creator

@@ -1,0 +1,20 @@
+#pragma once
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/panels/CreatorUI.h"
+
+class TextField;
+
+namespace Quelt::Creator {
+
+// What all kinds of documents share when one is made or deleted in the library. `kind` begins their texts: "quiz".
+class NewDocument {
+ public:
+  // The buttons of a dialog that asks for a name, and its end: `create` gets a name that isn't empty, once.
+  static void AskName(CreatorModal& dialog, TextField& field, const std::string& kind, const Action<>& cancel,
+                      const Action<const std::string&>& create);
+  // Says why it can't be made, and lets the person try again.
+  static void Refused(CreatorModal* dialog, const std::string& kind, const QueltCreatorApi::Reply& reply);
+  static bool Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply);  // says why not
+};
+
+}  // namespace Quelt::Creator
