@@ -189,6 +189,10 @@ const Rights& Rights::Standard() {
       {Notice, "control.personal", Script},
       {Notice, "control.allow", Script},
 
+      // ---- screens
+      {RoomInfo, "sc.*", All},  // scripts show things on them, whoever runs them
+      {Notice, "screen.*", Script},
+
       // ---- dialogues
       {RoomInfo, "dl.*", First | Writer | Master},  // a group's: whoever drives it
       {Request, "dialogue.stop", All},

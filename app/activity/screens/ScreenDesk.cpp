@@ -1,0 +1,77 @@
+#include "app/activity/screens/ScreenDesk.h"
+
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/screens/ScreenLists.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+int& ScreenDesk::ListsVersion() { return *ScreenLists::Version; }
+
+bool ScreenDesk::ByScript(const RoomPlayer* by) {
+  return QueltPlayers::ByScript(by, {"screens_show", "screens_show_text", "screens_grow", "screens_message"});
+}
+
+void ScreenDesk::Boot() { Scenes::Kept().Add("QueltMediaScreens").Add<ScreenDesk>(); }
+
+void ScreenDesk::OnCreate() {
+  using Screen = QueltObjectScreen;
+  Net::OnNotice(
+      Screen::SayShow, [](RoomPlayer*, const Screen::Personal& one) { Screen::ShowHere(one.id, one.content); },
+      &ScreenDesk::ByScript);
+  Net::KeepUntilHeard(Screen::SayShow);
+  Net::OnNotice(
+      Screen::SayGrow,
+      [](RoomPlayer*, const std::string& id) {
+        if (Screen* screen = Screen::WithId(id)) screen->Grow();
+      },
+      &ScreenDesk::ByScript);
+  Net::RoomChanged->Listen(this, &ScreenDesk::OnRoomChanged);
+  Net::InRoomChanged->Listen(Action<bool>(this, [](bool) {
+    if (!*Net::Rejoined) Screen::Forget();
+  }));
+
+  const auto changed = [] { ++ListsVersion(); };
+  Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [changed](RoomPlayer*, auto&) { changed(); }));
+  Net::PlayerArrived->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
+  QueltItems::TypeChanged->Listen(Action<const std::string&>(this, [changed](auto&) { changed(); }));
+  QueltRecords::Changed->Listen(this, &ScreenDesk::OnRecordChanged);
+}
+
+void ScreenDesk::OnRoomChanged(const RoomTable& changes) {
+  ++ListsVersion();
+  for (const auto& [key, value] : changes) {
+    const std::string* name = key.text();
+    if (!name || !name->starts_with(QueltObjectScreen::ContentKey)) continue;
+    if (QueltObjectScreen* screen = QueltObjectScreen::WithId(std::string_view(*name).substr(3))) screen->Refresh();
+  }
+}
+
+void ScreenDesk::OnFrame() {
+  if (content_ == *RuntimeMadeObject::ContentVersion && !waits_) return;
+  if (Clock::RealTime() < nextMedia_ || !Net::Online()) return;
+  nextMedia_ = Clock::RealTime() + MediaSeconds;
+  content_ = *RuntimeMadeObject::ContentVersion;
+  ++ListsVersion();
+  AdoptMedia();
+}
+
+void ScreenDesk::AdoptMedia() {
+  waits_ = false;
+  for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    const auto* record = dynamic_cast<const TPDocument*>(element->objectData.get());
+    if (!record || (record->Type != "IMG" && record->Type != "VID" && record->Type != "PDF")) continue;
+    if (element->node().Get<QueltObjectScreen>()) continue;
+    if (element->objectApiID.empty() || !element->node().shown())
+      waits_ = true;
+    else
+      element->node().Add<QueltObjectScreen>();
+  }
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,15 @@
+#include "app/activity/screens/ScreenDesk.h"
+#include "app/activity/screens/ScreenLists.h"
+#include "app/activity/screens/ScreenValues.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartActivityScreens(Start& start) {
+  start.Loaded([] {
+    QueltRecords::Add<QueltObjectScreen>(QueltObjectScreen::Kind);
+    ScreenValues::Boot();
+    ScreenLists::Boot();
+  });
+  start.AfterFirstScene(&ScreenDesk::Boot);
+}
