@@ -153,7 +153,6 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
   scene.Arrival({-2.6, 0, 0.3, 90});
   first_ = scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
-  found_ = scene.Sign(Say("s.count"), {-0.6, 1.25, 0.3, 90}, "0.8");
 
   // In a row before the windows, the first on the left.
   double along = 5.5;
@@ -235,8 +234,6 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const Library& ite
   }
   page.When(page.Block("trigger_spot_complete", {{"spot", home}}),
             {page.Block("variables_change_variable", {{"variable", "found"}, {"amount", "1"}}),
-             page.Block("action_set_text_value",
-                        {{"target", found_}, {"value", Say("s.found")}, {"audience", "All users connected"}}),
              page.Block("control_if",
                         {{"condition", page.Block("operators_equal", {{"left", page.Value("found")}, {"right", 3}})}},
                         {page.Block("variables_set_variable", {{"variable", "done"}, {"value", 1}})})});
@@ -328,7 +325,6 @@ void EightPlanets::Sides(SeedScene& scene) {
     distances_.push_back(hidden(scene.Sign(Say("m." + std::string(planets_[i].id)),
                                            {-2.6, i % 2 ? 0.55 : 0.25, Sun + Step * steps[i], 0}, "0.7")));
   }
-  question_ = hidden(scene.Sign(Say("s.argue"), {-0.6, 2.2, 0.3, 90}, "0.8"));
   int group = 2;
   const auto side = [&](const char* id, double x) {
     return Zone(scene, id, {x, 0, 0.5}, {{"size", {5, 7.8, 2.4}}},
@@ -338,6 +334,7 @@ void EightPlanets::Sides(SeedScene& scene) {
   };
   forDistances_ = side("z.dist", -3.4);
   forSizes_ = side("z.size", 3.4);
+  Screens(scene);
 }
 
 Json EightPlanets::Greeting(const std::string& zone) const {

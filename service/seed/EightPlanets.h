@@ -43,6 +43,7 @@ class EightPlanets {
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
   void Controls(SeedScene& scene);
+  void Screens(SeedScene& scene);
   Json Greeting(const std::string& zone) const;
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
   Json Players() const;  // roles and teams
@@ -60,7 +61,8 @@ class EightPlanets {
 
   Json words_;
   // What scripts speak of, by its id.
-  std::string ada_, hugo_, vera_, first_, found_, question_, stairs_, stars_, lock_, sky_;
+  std::string ada_, hugo_, vera_, first_, stairs_, stars_, lock_, sky_;
+  std::string tonight_, question_, trueDistances_, trueSizes_, noTruth_;  // screens, one in the place of the other
   std::string inside_, middle_;                           // points to walk to
   std::string forSizes_, forDistances_, loft_, neptune_;  // zones
   std::string looseTasks_, truthTasks_;                   // the two lists of tasks

@@ -105,7 +105,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   for (const char* task : {"t.ada", "t.mars", "t.jupiter", "t.neptune"}) home.push_back(write.Done(looseTasks_, task));
   step(420,
        {write.If(write.Compare("operators_smaller_than", page.Value("found"), 3), std::move(home)),
-        Show(page, first_, false), Show(page, found_, false), write.Says(ada_, "p.ada.back"),
+        Show(page, first_, false), write.Says(ada_, "p.ada.back"),
         page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
         page.Block("characters_go_to", {{"character", hugo_}, {"point", inside_}, {"audience", All}, {"wait", GoOn}})});
   step(75, {write.Talk(talk("hugo"), hugo_)});
@@ -127,6 +127,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
       page.Block("characters_go_to", {{"character", vera_}, {"point", middle_}, {"audience", All}, {"wait", GoOn}}),
       write.Switch("zones_switch", "zone", forDistances_, "On"),
       write.Switch("zones_switch", "zone", forSizes_, "On"),
+      Show(page, tonight_, false),
       Show(page, question_),
       write.Says(vera_, "p.vera.talk")};
   for (const auto& [team, clue] : {std::pair{"team:team.red", "k.red"}, {"team:team.blue", "k.blue"}})
@@ -140,15 +141,23 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   aloud.push_back(alone(30));
   step(50, std::move(aloud));
 
-  const auto more = [&](const std::string& zone, const std::string& than, SeedPage::Blocks then, const char* film) {
-    const auto people = [&](const std::string& in) { return page.Block("reporter_zone_players", {{"target", in}}); };
-    then.push_back(page.Block("present_cutscene", {{"cutscene", film}, {"audience", All}, {"wait", GoOn}}));
-    return write.If(write.Compare("operators_greater_than", people(zone), people(than)), std::move(then));
+  const auto people = [&](const std::string& in) { return page.Block("reporter_zone_players", {{"target", in}}); };
+  const auto film = [&](const char* name) {
+    return page.Block("present_cutscene", {{"cutscene", name}, {"audience", All}, {"wait", GoOn}});
   };
   SeedPage::Blocks distances = Show(page, distances_);
   Append(distances, Show(page, signs_, false));
-  step(50, {Show(page, question_, false), more(forDistances_, forSizes_, std::move(distances), "f.dist"),
-            more(forSizes_, forDistances_, Show(page, sizes_), "f.size"), write.Done(truthTasks_, "t.stand"),
+  Append(distances, {Show(page, trueDistances_), film("f.dist")});
+  SeedPage::Blocks sizes = Show(page, sizes_);
+  Append(sizes, {Show(page, trueSizes_), film("f.size")});
+  const auto more = [&](const std::string& zone, const std::string& than, SeedPage::Blocks then) {
+    return write.If(write.Compare("operators_greater_than", people(zone), people(than)), std::move(then));
+  };
+  step(50, {Show(page, question_, false), more(forDistances_, forSizes_, std::move(distances)),
+            more(forSizes_, forDistances_, std::move(sizes)),
+            write.If(write.Compare("operators_equal", people(forSizes_), people(forDistances_)),
+                     {Show(page, noTruth_), film("f.both")}),
+            write.Done(truthTasks_, "t.stand"),
             write.Switch("zones_switch", "zone", forDistances_, "Off"),
             write.Switch("zones_switch", "zone", forSizes_, "Off")});
   step(25, {write.Says(ada_, "p.ada.quiz")});

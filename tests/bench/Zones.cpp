@@ -1,12 +1,10 @@
-#include <cstdio>
-
 #include "app/Start.h"
 #include "app/activity/gates/QueltGate.h"
 #include "app/activity/seats/QueltSeat.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Scene.h"
-#include "tests/bench/Bench.h"
+#include "tests/bench/Furnished.h"
 #include "tests/support/app/Walker.h"
 #include "tests/support/rooms/Guest.h"
 #include "tests/support/rooms/ServiceProcess.h"
@@ -14,20 +12,6 @@
 using namespace Quelt::Creator;
 
 namespace {
-
-RuntimeMadeObject& Thing(Stage& stage, Vector3 place, const Json& properties = {}) {
-  static int number = 0;
-  Node& node = stage.Add("Thing");
-  node.SetPosition(place);
-  RuntimeMadeObject& element = node.Add<RuntimeMadeObject>();
-  element.objectApiID = std::to_string(10'000'000 + ++number);
-  if (!properties.is_null()) QueltRecords::Adopt(element, properties);
-  return element;
-}
-
-Vector3 On(int place, int row, float apart) {
-  return {static_cast<float>(place % row) * apart, 0, static_cast<float>(place / row) * apart};
-}
 
 // Twenty people in one room, who all hear what one of them writes.
 struct Class {
@@ -66,10 +50,10 @@ struct Class {
 MEASURE("zones.step", "ms") {
   Stage stage{StartQuelt};
   for (int i = 0; i < 1000; ++i) {
-    RuntimeMadeObject& thing = Thing(stage, On(i, 32, 1));
+    RuntimeMadeObject& thing = PutThing(stage, InRows(i, 32, 1));
     thing.node().Add<Collider>([](Collider& box) { box.SetBox({}, One * 0.5f); });
   }
-  for (int i = 0; i < 200; ++i) Thing(stage, On(i, 14, 2.3f), {{"zone", {{"notices", {"objects", "players"}}}}});
+  for (int i = 0; i < 200; ++i) PutThing(stage, InRows(i, 14, 2.3f), {{"zone", {{"notices", {"objects", "players"}}}}});
   stage.Run(0.5);
   QueltZonePresence* presence = Scenes::Find("QueltZonePresence")->Get<QueltZonePresence>();
   presence->LookForThings();
@@ -82,21 +66,12 @@ MEASURE("gates.frame", "ms") {
   Stage stage{StartQuelt};
   stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {400, 1, 400}); });
   SomebodyWhoWalks(stage, {-20, 0, -20});
-  const auto frame = [&] { return Quickest(300, [&] { stage.Frame(); }); };
-  stage.Run(2);
-  const double before = frame();
-  for (int i = 0; i < 100; ++i) Thing(stage, On(i, 10, 5), {{"gate", {{"kind", "barrier"}}}});
-  for (int i = 0; i < 200; ++i) Thing(stage, On(i, 14, 4), {{"zone", Json::object()}});
-  for (int i = 0; i < 50; ++i) Thing(stage, On(i, 7, 6), {{"seat", {{"places", {Json::object(), Json::object()}}}}});
-  stage.Run(5);
-  size_t least = 1'000'000;
-  for (int i = 0; i < 120; ++i) {
-    const size_t asked = Allocations();
-    stage.Frame();
-    least = std::min(least, Allocations() - asked);
-  }
-  if (least > 0) std::fprintf(stderr, "%zu allocations in a calm frame\n", least);
-  return (frame() - before) * 1000;
+  return CalmFrame(stage, [&] {
+    for (int i = 0; i < 100; ++i) PutThing(stage, InRows(i, 10, 5), {{"gate", {{"kind", "barrier"}}}});
+    for (int i = 0; i < 200; ++i) PutThing(stage, InRows(i, 14, 4), {{"zone", Json::object()}});
+    for (int i = 0; i < 50; ++i)
+      PutThing(stage, InRows(i, 7, 6), {{"seat", {{"places", {Json::object(), Json::object()}}}}});
+  });
 }
 
 // One of 20 people opens a door, until it is open for everybody.

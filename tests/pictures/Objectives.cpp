@@ -6,11 +6,10 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorEdit.h"
-#include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/device/Device.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -20,13 +19,6 @@ namespace {
 void Save(Visitor& who, const std::string& name, double after = 0.8) {
   who.Run(after);
   Frames::Picture().SavePng(Picture::Path("objectives-" + name + ".png"));
-}
-
-void Stand(Visitor& who, Vector3 place, float heading) {
-  PlayerMovement::Instance()->changeMyPosition(place);
-  PlayerMovement::Instance()->node().SetRotation(Quaternion::Euler({0, heading, 0}));
-  if (CameraOrbit* orbit = CameraOrbit::Current()) orbit->xDeg = heading;
-  who.Run(0.5);
 }
 
 bool Visit(Visitor& who, const char* scene) {

@@ -5,8 +5,8 @@
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/panels/CreatorPicture.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/MediaRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -111,13 +111,6 @@ void InfoTab::AddPictures(Node& page, const InfoBlock& block) {
   CreatorUI::Overline(page, "info.pictures");
   for (size_t i = 0; i < block.pictures.size(); ++i) {
     const std::string link = block.pictures[i];
-    Box& card = CreatorUI::Card(page, "Picture", ColorRole::SurfaceSunken, 10, 8);
-    Box& row = CreatorUI::Row(card, "Row", 8);
-    Image& thumb = Factory::Panel(row, "Thumb", ColorRole::Surface, 8);
-    Factory::Size(thumb, 44, 32, 0, 0);
-    CreatorPicture::Show(thumb, link, {.longest = 160});
-    OnOneLine(CreatorUI::Label(row, "screens.pictures.item", TextRole::BodySmall, ColorRole::TextPrimary,
-                               {static_cast<int>(i + 1)}));
     auto remove = [this, i, link] {
       Change(
           [&](InfoBlock& changed) {
@@ -126,7 +119,7 @@ void InfoTab::AddPictures(Node& page, const InfoBlock& block) {
           },
           true);
     };
-    CreatorUI::IconButton(row, "Remove", "delete", "info.pictures.remove.tip", {this, remove}, ControlSize::Small);
+    MediaRow::Add(page, link, false, static_cast<int>(i + 1), "info.pictures.remove.tip", {this, remove});
   }
   auto add = [this] {
     CreatorMediaPicker::Pick("IMG", {feature(), [this, card = feature()](const std::string& link, const std::string&) {

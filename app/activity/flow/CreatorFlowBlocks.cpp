@@ -10,6 +10,13 @@ std::vector<RoomPlayer*> CreatorFlowBlocks::PlayersOf(const std::optional<Choice
   return QueltPlayers::Of(ScriptAuthority::ParseAudience(audience.value_or(Choice()), otherwise), &run);
 }
 
+std::optional<std::vector<RoomPlayer*>> CreatorFlowBlocks::PlayersOrAll(const std::optional<Choice>& audience,
+                                                                        const ScriptRun& run) {
+  if (ScriptAuthority::ParseAudience(audience.value_or(Choice()), Audience::Everyone) == Audience::Everyone)
+    return std::nullopt;
+  return PlayersOf(audience, run);
+}
+
 bool CreatorFlowBlocks::IsOn(const std::optional<Choice>& action) {
   const std::string word = Text::Lower(Text::Trim(action.value_or(Choice())));
   return std::ranges::none_of(std::array{"no", "off", "block"}, [&](auto off) { return word.starts_with(off); });

@@ -14,6 +14,9 @@ struct CreatorFlowBlocks {
   // Whom a block means by its input "audience". Outside a room: one entry without a player, for who plays here.
   static std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const ScriptRun& run,
                                             const Audience& otherwise = Audience::Everyone);
+  // The same, with none for everybody, also those who come later.
+  static std::optional<std::vector<RoomPlayer*>> PlayersOrAll(const std::optional<Choice>& audience,
+                                                              const ScriptRun& run);
   // "On", unless the choice begins with "No", "Off" or "Block".
   static bool IsOn(const std::optional<Choice>& action);
   // Says in the log what a block lacks: "[Flow] Open the gate: no such gate in this scene."

@@ -37,24 +37,18 @@ std::vector<NamedRecord> AllTasks() {
 
 // ---- commands
 
-// None: everybody, also those who come later.
-QueltObjectives::People PeopleOf(const std::optional<Choice>& audience, const ScriptRun& run) {
-  if (ScriptAuthority::ParseAudience(audience.value_or(Choice())) == Audience::Everyone) return std::nullopt;
-  return Flow::PlayersOf(audience, run);
-}
-
 void StartList(ScriptRun run, Choice list, std::optional<Choice> audience) {
   if (!QueltObjectives::Find(list)) return Flow::Missing("Start objectives", "no such list in this scene.");
-  QueltObjectives::StartFor(list, PeopleOf(audience, run));
+  QueltObjectives::StartFor(list, Flow::PlayersOrAll(audience, run));
 }
 
 void CompleteTask(ScriptRun run, std::optional<Choice> action, Choice task, std::optional<Choice> audience) {
   const bool skip = Text::Lower(Text::Trim(action.value_or(Choice()))).starts_with("skip");
-  QueltObjectives::CompleteFor(task, PeopleOf(audience, run), skip, run.TriggerActor);
+  QueltObjectives::CompleteFor(task, Flow::PlayersOrAll(audience, run), skip, run.TriggerActor);
 }
 
 void AddTask(ScriptRun run, std::string text, Choice list, std::optional<Choice> audience) {
-  QueltObjectives::AddTaskFor(list, text, PeopleOf(audience, run));
+  QueltObjectives::AddTaskFor(list, text, Flow::PlayersOrAll(audience, run));
 }
 
 void Hint(ScriptRun run, std::string text, std::optional<Choice> audience) {

@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QuizHost.h"
+#include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -111,6 +112,22 @@ void QuizLaunch::BuildPeople(Node& box) {
 
 // ---- how
 
+// A screen of the space can show it, too.
+void QuizLaunch::BuildWhere(Node& body) {
+  options_.board.reset();
+  std::vector<std::string> names{QueltLoc::Get("quiz.launch.where.each")}, ids{""};
+  for (const QueltObjectScreen* screen : QueltObjectScreen::Present()) {
+    if (screen->Id().empty()) continue;
+    names.push_back(QueltLoc::Get("quiz.launch.where.board", {screen->Name()}));
+    ids.push_back(screen->Id());
+  }
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "quiz.launch.where", 170, "quiz.launch.where.tip"), names, 0,
+                      {this, [this, ids](int index) {
+                        const std::string& id = ids[static_cast<size_t>(index)];
+                        options_.board = id.empty() ? std::nullopt : std::optional(id);
+                      }});
+}
+
 void QuizLaunch::BuildHow(Node& body) {
   CreatorUI::Label(body, "quiz.launch.how", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, 0,
@@ -120,6 +137,7 @@ void QuizLaunch::BuildHow(Node& body) {
                        extras_->SetActive(options_.live);
                      }},
                     {}, {"quiz.launch.selfPaced.tip", "quiz.launch.live.tip"});
+  BuildWhere(body);
   const auto add = [this](Node& parent, const char* key, const char* hint, bool LaunchOptions::* option) {
     CreatorUI::SwitchRow(parent, key, hint, options_.*option,
                          {this, [this, option](bool on) { options_.*option = on; }});

@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizOnScreen.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/activity/quizzes/QuizTask.h"
@@ -25,5 +26,6 @@ void StartActivityQuizzes(Start& start) {
     QuizPlayer::Boot();
     QuizHost::Boot();
     QuizCrowd::Boot();
+    QuizOnScreen::Boot();
   });
 }

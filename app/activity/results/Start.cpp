@@ -1,4 +1,5 @@
 #include "app/activity/results/EventWords.h"
+#include "app/activity/results/Leaderboard.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreBlocks.h"
 #include "app/activity/results/ScoreHost.h"
@@ -13,6 +14,7 @@ using namespace Quelt::Creator;
 void StartActivityResults(Start& start) {
   start.Loaded(&RegisterScoreBlocks);
   start.AfterFirstScene([] {
+    RegisterLeaderboard();
     ScoreSources::Boot();
     ScoreHud::Boot();
     ScoreResults::Boot();

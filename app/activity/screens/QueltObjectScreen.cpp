@@ -61,7 +61,7 @@ void QueltObjectScreen::ReadShared() {
   if (Reading<ScreenContent> read = Record::Read<ScreenContent>(text)) shared_ = std::move(*read);
 }
 
-void QueltObjectScreen::Show(const std::optional<ScreenContent>& content, const People* people) {
+void QueltObjectScreen::Show(const std::optional<ScreenContent>& content, const std::optional<People>& people) {
   const std::string id = Id();
   if (!people || !Net::Online()) {
     Net::SetRoomInfo(ContentKey + id, content ? RoomValue(Record::Write(*content)) : RoomValue());
@@ -75,11 +75,11 @@ void QueltObjectScreen::Show(const std::optional<ScreenContent>& content, const 
   }
 }
 
-void QueltObjectScreen::ShowText(std::string_view text, const People* people) {
+void QueltObjectScreen::ShowText(std::string_view text, const std::optional<People>& people) {
   Show(ScreenContent::OfText(ScreenValues::Plain(text)), people);
 }
 
-void QueltObjectScreen::ShowPicture(const std::string& link, const People* people) {
+void QueltObjectScreen::ShowPicture(const std::string& link, const std::optional<People>& people) {
   Show(ScreenContent::OfPicture(link), people);
 }
 
@@ -225,7 +225,7 @@ Task<> QueltObjectScreen::Open(std::string link, std::string caption, Ref<QueltO
   if (picture && screen) ViewImageOnClickManager::Show(picture, picture->size().y > picture->size().x, caption);
 }
 
-void QueltObjectScreen::GrowFor(const People* people) {
+void QueltObjectScreen::GrowFor(const std::optional<People>& people) {
   if (!Net::Online()) return Grow();
   const std::string id = Id();
   for (RoomPlayer* player : people ? *people : Net::Everyone()) {

@@ -29,10 +29,10 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
   const ScreenContent& Content() const;  // on this device
 
   // ---- without people, for everybody, also those who come later. No content: its own again
-  void Show(const std::optional<ScreenContent>& content, const People* people = nullptr);
-  void ShowText(std::string_view text, const People* people = nullptr);  // as it is typed; its first line is large
-  void ShowPicture(const std::string& link, const People* people = nullptr);
-  void GrowFor(const People* people = nullptr);  // opens its picture large
+  void Show(const std::optional<ScreenContent>& content, const std::optional<People>& people = {});
+  void ShowText(std::string_view text, const std::optional<People>& people = {});  // as it is typed; its first line is large
+  void ShowPicture(const std::string& link, const std::optional<People>& people = {});
+  void GrowFor(const std::optional<People>& people = {});  // opens its picture large
   void Grow();                                   // here
 
   // For sliders: the draft shows here at once. Everybody sees it once the pointer lets go.

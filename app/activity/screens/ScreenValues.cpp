@@ -191,9 +191,8 @@ std::string ScreenValues::Say(std::string_view token) {
 std::vector<ScreenValues::Offered> ScreenValues::Offer() {
   std::vector<Offered> all;
   for (const Module& module : *Modules) {
-    const std::string group = QueltLoc::Get(module.groupKey);
     for (const std::string& target : module.targets ? module.targets() : std::vector<std::string>{""})
-      all.push_back({group, Token(module.name, target), module.say(target)});
+      all.push_back({module.groupKey, Token(module.name, target), module.say(target)});
   }
   return all;
 }

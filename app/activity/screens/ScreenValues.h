@@ -26,7 +26,7 @@ class ScreenValues {
   static std::string Read(std::string_view token, bool room);
   static std::string Say(std::string_view token);
   struct Offered {
-    std::string group, token, words;
+    std::string groupKey, token, words;
   };
   static std::vector<Offered> Offer();
   // The values of a line; whether any is another one than before.

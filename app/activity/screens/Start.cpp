@@ -1,5 +1,8 @@
+#include "app/activity/screens/QueltScreenNotices.h"
+#include "app/activity/screens/ScreenBlocks.h"
 #include "app/activity/screens/ScreenDesk.h"
 #include "app/activity/screens/ScreenLists.h"
+#include "app/activity/screens/ScreenTab.h"
 #include "app/activity/screens/ScreenValues.h"
 #include "engine/scene/Program.h"
 
@@ -10,6 +13,11 @@ void StartActivityScreens(Start& start) {
     QueltRecords::Add<QueltObjectScreen>(QueltObjectScreen::Kind);
     ScreenValues::Boot();
     ScreenLists::Boot();
+    ScreenTab::Register();
+    RegisterScreenBlocks();
   });
-  start.AfterFirstScene(&ScreenDesk::Boot);
+  start.AfterFirstScene([] {
+    ScreenDesk::Boot();
+    QueltScreenNotices::Boot();
+  });
 }

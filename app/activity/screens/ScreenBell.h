@@ -1,0 +1,22 @@
+#pragma once
+#include "app/activity/screens/QueltObjectScreen.h"
+
+class Image;
+
+namespace Quelt::Creator {
+
+// The bell over a screen that has something new. It goes once the player here has come near.
+class ScreenBell final : public Component {
+ public:
+  static constexpr float Unit = 0.0065f;  // metres
+  static ScreenBell& Over(const QueltObjectScreen& screen, Action<> seen);
+  void OnLateFrame() override;
+
+ private:
+  Ref<Node> over_;
+  Action<> seen_;
+  float top_ = 0.35f;  // above the place of the screen's thing
+  Ref<Image> ring_;
+};
+
+}  // namespace Quelt::Creator

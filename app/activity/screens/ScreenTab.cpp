@@ -1,0 +1,412 @@
+#include "app/activity/screens/ScreenTab.h"
+
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/screens/ScreenLists.h"
+#include "app/activity/screens/ScreenValues.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/Picker.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/MediaRow.h"
+#include "app/making/panels/QueltObjectRoles.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+constexpr float Labels = 120;
+constexpr std::array Distances{2.0f, 4.0f, 6.0f, 10.0f};  // metres
+constexpr std::array Every{0.0f, 3.0f, 5.0f, 10.0f, 20.0f};  // seconds
+constexpr std::array Tops{3, 5, 10};
+
+std::string NumberWords(float number) { return Numbers::Format(number, "0.##", UI::QueltNumbers::Shown()); }
+
+// Words, characters, items and zones are shown in their own ways.
+bool CanBeScreen(const RuntimeMadeObject& object) {
+  return object.mytype != "mytext" && !object.node().Get<QueltItem>() && !QueltRecords::Read(object, "character") &&
+         !QueltRecords::Read(object, "zone");
+}
+
+void MakeScreen(RuntimeMadeObject& object, const ObjectRole::Done& done) {
+  ScreenBlock block;
+  if (const Node* eye = QueltViewer::Eye()) block.face = ScreenFace::FaceToward(object.node(), eye->position());
+  ScreenLine line{.size = ScreenLine::Large};
+  line.text.Set(object.myName);
+  block.content.lines = {line};
+  QueltRecords::Write(object, QueltObjectScreen::Kind, Record::ToTree(block, Record::Blocks));
+  QueltToasts::ShowKey("screens.made", ToastKind::Success);
+  done(true);
+}
+
+template <class Values, class T>
+int PlaceOf(const Values& values, const T& now) {
+  const auto found = std::ranges::find(values, now);
+  return found == std::end(values) ? 0 : static_cast<int>(found - std::begin(values));
+}
+
+CreatorUI::Keys KeysOf(const std::vector<std::string>& keys) { return {keys.begin(), keys.end()}; }
+
+std::vector<std::string> KeyList(const std::string& start, const auto& values, const std::string& end = "") {
+  std::vector<std::string> keys;
+  for (const char* value : values) keys.push_back(start + value + end);
+  return keys;
+}
+
+}  // namespace
+
+void ScreenTab::Register() {
+  QueltInspectorTabs::Register<ScreenTab>();
+  QueltObjectRoles::Register({.id = QueltObjectScreen::Kind,
+                              .icon = "text_fields_lg",
+                              .titleKey = "roles.screen",
+                              .lineKey = "roles.screen.line",
+                              .tabId = QueltObjectScreen::Kind,
+                              .order = 50,
+                              .chipKey = "parts.chip.screen",
+                              .can = &CanBeScreen,
+                              .make = &MakeScreen});
+}
+
+bool ScreenTab::Applies(const RuntimeMadeObject& object) const {
+  const auto* screen = object.node().Get<QueltObjectScreen>();
+  return screen && !screen->IsMedia();
+}
+
+// ---- the page
+
+// A stored value that isn't offered stays until another one is chosen.
+template <class Values, class T, class F>
+void ScreenTab::AddList(Node& page, const std::string& key, const Values& values, const T& now, F say,
+                        T ScreenBlock::* field) {
+  std::vector<std::string> words;
+  for (const auto& value : values) words.push_back(say(value));
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, PlaceOf(values, now),
+      {this, [this, values, field](int at) {
+         Edit([&](ScreenBlock& block) { block.*field = values[static_cast<size_t>(at)]; });
+       }});
+}
+
+void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
+  if (language_.empty()) language_ = QueltLoc::Language();
+  const ScreenContent& content = screen.block().content;
+  const std::vector<std::string> kinds = KeyList("screens.kind.", ScreenContent::Kinds),
+                                 tips = KeyList("screens.kind.", ScreenContent::Kinds, ".tip");
+  CreatorUI::Choice(page, "Kind", KeysOf(kinds), PlaceOf(ScreenContent::Kinds, content.kind),
+                    {this,
+                     [this](int at) {
+                       const char* kind = ScreenContent::Kinds[static_cast<size_t>(at)];
+                       if (feature() && feature()->block().content.kind != kind)
+                         Edit([&](ScreenBlock& block) { block.content.kind = kind; }, true);
+                     }},
+                    {"text_fields_lg", "image", "timeline"}, KeysOf(tips));
+  if (content.kind == ScreenContent::Pictures)
+    AddPictures(page);
+  else if (content.kind == ScreenContent::List)
+    AddRanking(page);
+  else
+    AddLines(page);
+
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "screens.look");
+  const ScreenBlock& block = screen.block();
+  const auto named = [](const std::string& start) {
+    return [start](const std::string& value) { return QueltLoc::Get(start + value); };
+  };
+  AddList(page, "screens.style", ScreenBlock::Styles, block.style, named("screens.style."), &ScreenBlock::style);
+  AddList(
+      page, "screens.readFrom", Distances, block.readFrom,
+      [](float metres) { return QueltLoc::Get("objects.reach.metres", {NumberWords(metres)}); },
+      &ScreenBlock::readFrom);
+  AddList(page, "screens.face", ScreenBlock::Faces, block.face, named("screens.face."), &ScreenBlock::face);
+  AddPlace(page);
+  Factory::FillWidth(CreatorUI::Button(page, "screens.stop", ButtonVariant::Ghost, "delete",
+                                       {this,
+                                        [this] {
+                                          if (!feature()) return;
+                                          feature()->Remove();
+                                          QueltToasts::ShowKey("screens.stopped");
+                                        }},
+                                       ControlSize::Small, "screens.stop.tip"));
+}
+
+// ---- lines
+
+template <class F>
+void ScreenTab::EditLine(size_t index, F change, bool rebuild) {
+  Edit(
+      [&](ScreenBlock& block) {
+        if (index < block.content.lines.size()) change(block.content.lines[index]);
+      },
+      rebuild);
+}
+
+void ScreenTab::AddLines(Node& page) {
+  Box& head = CreatorUI::Row(page, "Head", 6, 30);
+  Factory::Size(CreatorUI::Label(head, "screens.lines", TextRole::BodySmall, ColorRole::TextSecondary), 10, 28, 1);
+  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
+                                       language_ = code;
+                                       QueltInspectorTabs::Rebuild(Id());
+                                     }});
+  const size_t lines = feature()->block().content.lines.size();
+  for (size_t i = 0; i < lines; ++i) AddLine(page, i);
+  if (!lines) CreatorUI::Hint(page, "screens.lines.none");
+  const auto addLine = [this] {
+    Edit(
+        [](ScreenBlock& block) {
+          std::vector<ScreenLine>& all = block.content.lines;
+          all.push_back({.size = all.empty() ? ScreenLine::Large : ScreenLine::Medium});
+        },
+        true);
+  };
+  QueltButton& add = CreatorUI::Button(page, "screens.line.add", ButtonVariant::Secondary, "add", {this, addLine},
+                                       ControlSize::Small, "screens.line.add.tip");
+  Factory::FillWidth(add);
+  add.SetInteractable(lines < MostLines);
+  AddWhoseValues(page);
+}
+
+void ScreenTab::AddLine(Node& page, size_t index) {
+  const ScreenLine line = feature()->block().content.lines[index];
+  Box& card = CreatorUI::Card(page, "Line", ColorRole::SurfaceSunken, 12, 10, 6);
+  Box& head = CreatorUI::Row(card, "Head", 6, 32);
+  const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
+                                 tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
+  for (QueltButton* size : CreatorUI::Choice(head, "Size", KeysOf(sizes), PlaceOf(ScreenLine::Sizes, line.size),
+                                             {this,
+                                              [this, index](int at) {
+                                                EditLine(
+                                                    index,
+                                                    [&](ScreenLine& now) {
+                                                      now.size = ScreenLine::Sizes[static_cast<size_t>(at)];
+                                                    },
+                                                    false);
+                                              }},
+                                             {}, KeysOf(tips)))
+    Factory::Size(*size, 40, 30, 0);
+  CreatorUI::Spring(head);
+  CreatorUI::IconButton(head, "Remove", "delete", "screens.line.remove.tip",
+                        {this,
+                         [this, index] {
+                           Edit(
+                               [&](ScreenBlock& block) {
+                                 std::vector<ScreenLine>& all = block.content.lines;
+                                 if (index < all.size()) all.erase(all.begin() + static_cast<ptrdiff_t>(index));
+                               },
+                               true);
+                         }},
+                        ControlSize::Small);
+  CreatorUI::Field(card, "screens.line.placeholder", line.text.In(language_),
+                   {this,
+                    [this, index, language = language_](const std::string& typed) {
+                      EditLine(
+                          index,
+                          [&](ScreenLine& now) { now.text.Set(language, Text::Cut(Text::Trim(typed), LineLength)); },
+                          false);
+                    }})
+      .limit = LineLength;
+  for (size_t value = 0; value < line.values.size(); ++value) {
+    QueltButton& button =
+        CreatorUI::Button(card, "", ButtonVariant::Secondary, "close",
+                          {this,
+                           [this, index, value] {
+                             EditLine(index, [&](ScreenLine& now) { now.RemoveValue(value); }, true);
+                           }},
+                          ControlSize::Small, "screens.value.remove.tip");
+    button.node().name = "Value";
+    button.label->SetTags(false).SetText("{" + std::to_string(value + 1) + "}  " + ScreenValues::Say(line.values[value]));
+    button.label->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+    Factory::FillWidth(button);
+  }
+  if (line.values.size() >= MostValues) return;
+  QueltButton& add = CreatorUI::Button(card, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
+                                       "screens.value.add.tip");
+  add.clicked.Listen(Action<>(this, [this, index, at = Ref<Box>(add.node().Get<Box>())] {
+    if (at) PickValue(*at, index);
+  }));
+}
+
+void ScreenTab::PickValue(Box& at, size_t line) {
+  std::vector<Picker::Group> groups;
+  for (const ScreenValues::Offered& one : ScreenValues::Offer()) {
+    if (groups.empty() || groups.back().titleKey != one.groupKey) groups.push_back({one.groupKey, {}});
+    groups.back().rows.push_back({.id = one.token, .name = one.words});
+  }
+  Picker::Open(at, {.groups = std::move(groups), .pick = {this, [this, line](const std::string& token) {
+                                                            EditLine(
+                                                                line,
+                                                                [&](ScreenLine& now) {
+                                                                  now.AddValue(token, language_);
+                                                                },
+                                                                true);
+                                                          }}});
+}
+
+void ScreenTab::AddWhoseValues(Node& page) {
+  CreatorUI::Hint(page, "screens.values.hint");
+  CreatorUI::Label(page, "screens.values", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Choice(page, "Values", {"screens.values.viewer", "screens.values.room"}, feature()->block().RoomValues(),
+                    {this,
+                     [this](int at) {
+                       Edit([&](ScreenBlock& block) { block.values = at ? ScreenBlock::Room : ScreenBlock::Viewer; });
+                     }},
+                    {}, {"screens.values.viewer.tip", "screens.values.room.tip"});
+}
+
+// ---- pictures and films
+
+void ScreenTab::AddPictures(Node& page) {
+  CreatorUI::Label(page, "screens.pictures", TextRole::BodySmall, ColorRole::TextSecondary);
+  const std::vector<std::string> links = feature()->block().content.pictures;
+  if (links.empty()) CreatorUI::Hint(page, "screens.pictures.none");
+  for (size_t i = 0; i < links.size(); ++i) {
+    const auto remove = [this, i, link = links[i]] {
+      Edit(
+          [&](ScreenBlock& block) {
+            std::vector<std::string>& all = block.content.pictures;
+            if (i < all.size() && all[i] == link) all.erase(all.begin() + static_cast<ptrdiff_t>(i));
+          },
+          true);
+    };
+    MediaRow::Add(page, links[i], ScreenContent::IsFilm(links[i]), static_cast<int>(i + 1),
+                  "screens.pictures.remove.tip", {this, remove});
+  }
+  Box& row = CreatorUI::Row(page, "Add", 8);
+  AddPictureButton(row, "IMG", "screens.pictures.add", "add_photo_alternate");
+  AddPictureButton(row, "VID", "screens.films.add", "movie");
+  const ScreenBlock& block = feature()->block();
+  if (links.size() > 1) {
+    std::vector<std::string> words;
+    for (float seconds : Every)
+      words.push_back(seconds > 0 ? QueltLoc::Get("screens.every.seconds", {NumberWords(seconds)})
+                                  : QueltLoc::Get("screens.every.never"));
+    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.every", Labels, "screens.every.tip"), words,
+                        PlaceOf(Every, block.content.every), {this, [this](int at) {
+                          Edit([&](ScreenBlock& now) { now.content.every = Every[static_cast<size_t>(at)]; });
+                        }});
+  }
+  CreatorUI::SwitchRow(page, "screens.grow", "screens.grow.hint", block.grow,
+                       {this, [this](bool on) { Edit([&](ScreenBlock& now) { now.grow = on; }); }});
+}
+
+void ScreenTab::AddPictureButton(Node& row, const char* type, const char* key, const char* icon) {
+  const auto pick = [this, type] {
+    CreatorMediaPicker::Pick(type,
+                             {feature(), [this, screen = feature()](const std::string& link, const std::string&) {
+                                if (screen != feature()) return;
+                                Edit([&](ScreenBlock& block) { block.content.pictures.push_back(link); }, true);
+                              }});
+  };
+  QueltButton& button = CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, {this, pick}, ControlSize::Small,
+                                          std::string(key) + ".tip");
+  Factory::FillWidth(button);
+  button.SetInteractable(feature()->block().content.pictures.size() < MostPictures);
+}
+
+// ---- lists
+
+void ScreenTab::AddRanking(Node& page) {
+  const auto choose = [](ScreenContent& content, const ScreenLists::Source& source) {
+    const std::vector<std::string> targets = source.targets();
+    content.source = source.id;
+    content.target = targets.empty() ? std::nullopt : std::optional(targets.front());
+  };
+  if (feature()->block().content.source.value_or("").empty() && !ScreenLists::All->empty())
+    Edit([&](ScreenBlock& block) { choose(block.content, ScreenLists::All->front()); });
+  const ScreenContent content = feature()->block().content;
+
+  std::vector<std::string> ids, names;
+  for (const ScreenLists::Source& source : *ScreenLists::All) {
+    ids.push_back(source.id);
+    names.push_back(QueltLoc::Get(source.nameKey));
+  }
+  const std::string id = content.source.value_or("");
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.source", Labels, "screens.list.source.tip"), names,
+                      PlaceOf(ids, id), {this, [this, ids, choose](int at) {
+                        const ScreenLists::Source* source = ScreenLists::Get(ids[static_cast<size_t>(at)]);
+                        if (source) Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
+                      }});
+
+  const ScreenLists::Source* source = ScreenLists::Get(id);
+  const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
+  if (targets.empty()) {
+    CreatorUI::Hint(page, "screens.list.noTargets");
+  } else {
+    std::vector<std::string> words;
+    for (const std::string& target : targets) words.push_back(source->say(target));
+    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.which", Labels, "screens.list.which.tip"), words,
+                        PlaceOf(targets, content.target.value_or("")), {this, [this, targets](int at) {
+                          Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
+                        }});
+  }
+  std::vector<std::string> rows;
+  for (int top : Tops) rows.push_back(QueltLoc::Get("screens.list.rows", {top}));
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
+                      PlaceOf(Tops, content.top), {this, [this](int at) {
+                        Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; });
+                      }});
+  CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
+                   {this,
+                    [this, language = language_](const std::string& typed) {
+                      Edit([&](ScreenBlock& block) {
+                        block.content.title.Set(language, Text::Cut(Text::Trim(typed), TitleLength));
+                      });
+                    }})
+      .limit = TitleLength;
+}
+
+// ---- place and size
+
+void ScreenTab::AddPlace(Node& page) {
+  Factory::Divider(page);
+  CreatorUI::Overline(page, "screens.pic.place");
+  CreatorUI::Hint(page, "screens.pic.hint");
+  std::vector<std::pair<Ref<Slider>, float>> bars;  // with where they rest
+  const auto add = [&](const char* key, float from, float to, float value, float home, auto set) {
+    Slider& bar = CreatorUI::SliderRow(
+        page, key, from, to, value, [](float share) { return std::to_string(Numbers::RoundToInt(share * 100)) + " %"; },
+        {this,
+         [this, set](float now) {
+           if (feature()) set(feature()->ChangeSoon(), now);
+         }},
+        Labels, std::string(key) + ".tip");
+    bars.emplace_back(bar, home);
+  };
+  const ScreenBlock& block = feature()->block();
+  add("screens.pic.x", -0.5f, 0.5f, block.picX, 0, [](ScreenBlock& now, float value) { now.picX = value; });
+  add("screens.pic.y", -0.5f, 0.5f, block.picY, 0, [](ScreenBlock& now, float value) { now.picY = value; });
+  add("screens.pic.z", 0, 1, block.picZ, 0, [](ScreenBlock& now, float value) { now.picZ = value; });
+  // The height stays as it was, and so does the width.
+  add("screens.pic.w", 0.05f, 1.5f, block.Width(), 1, [](ScreenBlock& now, float value) {
+    now.picH = now.Height();
+    now.picSize = value;
+  });
+  add("screens.pic.h", 0.05f, 1.5f, block.Height(), 1, [](ScreenBlock& now, float value) {
+    now.picSize = now.Width();
+    now.picH = value;
+  });
+  const auto reset = [this, bars] {
+    Edit([](ScreenBlock& now) {
+      now.picX = now.picY = now.picZ = now.picH = 0;
+      now.picSize = 1;
+    });
+    for (const auto& [bar, home] : bars) {
+      if (!bar) continue;
+      bar->SetQuietly(home);
+      CreatorUI::SayValue(*bar);
+    }
+  };
+  Factory::FillWidth(CreatorUI::Button(page, "screens.pic.reset", ButtonVariant::Ghost, "center_focus_strong",
+                                       {this, reset}, ControlSize::Small, "screens.pic.reset.tip"));
+}
+
+}  // namespace Quelt::Creator

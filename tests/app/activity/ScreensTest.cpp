@@ -1,0 +1,150 @@
+// Screens on the faces of things: what they show, to whom, and what they fetch for that.
+#include "app/activity/screens/QueltObjectScreen.h"
+#include "app/activity/screens/ScreenLinks.h"
+#include "app/activity/screens/ScreenSurface.h"
+#include "app/activity/screens/ScreenValues.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+TEST(ScreenLine, PlaceholdersFollowTheirValues) {
+  ScreenLine line;
+  line.AddValue("players", "fr");
+  EXPECT_EQ(line.text.ByLanguage.size(), 1);
+  EXPECT_EQ(line.text.In("fr"), "{1}");
+  line.text.Set("en", "In: {1}");
+  for (const char* token : {"var:a", "var:b"}) line.AddValue(token, "en");
+  EXPECT_EQ(line.text.In("en"), "In: {1} {2} {3}");
+  line.RemoveValue(0);
+  EXPECT_EQ(line.text.In("en"), "In: {1} {2}");
+  EXPECT_EQ(line.text.In("fr"), "{1} {2}");
+  EXPECT_EQ(line.values, (std::vector<std::string>{"var:a", "var:b"}));
+}
+
+TEST(ScreenFace, LiesWhereItsBlockSays) {
+  Stage stage;
+  Node& thing = stage.Add("Board");
+  thing.SetLocalScale({2, 2, 2});
+  thing.SetRotation(Quaternion::Around(Up, 90));  // its front looks along x
+  const auto face = [&](Vector3 size, const ScreenBlock& block) {
+    return ScreenFace::Of(thing, {size * -0.5f, size * 0.5f}, block);
+  };
+  const ScreenFace wide = face({1, 0.5f, 0.1f}, {});
+  EXPECT_NEAR(wide.place.x, 0.1f + ScreenFace::InFront, 1e-4f);
+  EXPECT_NEAR((wide.size - Vector2{2, 1}).Length(), 0, 1e-4f);
+  EXPECT_NEAR((wide.turn * Forward).x, -1, 1e-4f) << "it is read from outside";
+  EXPECT_NEAR(face({0.1f, 0.5f, 1}, {}).place.z, -0.104f, 1e-4f) << "the widest side of another shape";
+
+  ScreenBlock moved{.picX = 0.25f, .picZ = 0.5f, .picSize = 0.5f};
+  const ScreenFace inside = face({1, 0.5f, 0.1f}, moved);
+  EXPECT_NEAR(inside.place.x, ScreenFace::InFront, 1e-4f);
+  EXPECT_NEAR(inside.place.z, 0.5f, 1e-4f) << "to the right of who reads it";
+  EXPECT_NEAR((inside.size - Vector2{1, 0.5f}).Length(), 0, 1e-4f);
+  EXPECT_NEAR(face({0.01f, 0.01f, 0.01f}, {}).size.x, ScreenFace::Least, 1e-5f);
+}
+
+// "13" is a picture with a screen on its face.
+struct ScreensTest : ElementsTest {
+  void Open(const std::string& block = "{}") {
+    TP level = Level();
+    level.Documents[0].properties = R"({"screen":)" + block + "}";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltObjectScreen::WithId("13"); }));
+    stage.Run(0.6);
+  }
+  static QueltObjectScreen& It() { return *QueltObjectScreen::WithId("13"); }
+  static std::vector<std::string> Read(const QueltObjectScreen& screen = It()) {
+    std::vector<std::string> words;
+    if (!screen.surface()) return words;
+    for (const Label* label : screen.surface()->node().AllBelow<Label>(false)) {
+      if (!label->text().empty()) words.push_back(label->layout().text());
+    }
+    return words;
+  }
+  using Words = std::vector<std::string>;
+};
+
+TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
+  Open(R"({"content":{"lines":[{"text":"{1} of {2} {3}","values":["viewer.name","players"]}]}})");
+  EXPECT_EQ(Read(), (Words{Net::NameOf(Net::Me()) + " of 1 {3}"}));
+
+  It().ShowText("Big <size=900%>\\nsmall");
+  CatchUp();
+  EXPECT_EQ(Read().front().substr(0, 5), "Big <") << "nothing that is typed is markup";
+  EXPECT_EQ(Read().size(), 2);
+  EXPECT_EQ(It().Content().lines[0].size, std::string("l"));
+  const auto shared = Net::RoomInfo("sc.13");
+  EXPECT_NE(shared.find(R"("source":null)"), std::string_view::npos) << shared;
+
+  const QueltObjectScreen::People me{Net::Me()}, nobody;
+  It().ShowText("Mine", &me);
+  It().ShowText("Nobody's", &nobody);
+  EXPECT_EQ(Read(), Words{"Mine"});
+  Net::SetRoomInfo("sc.13", "no record");  // by a program that is older, or broken
+  It().Show({}, &me);
+  CatchUp();
+  EXPECT_EQ(Read().size(), 1);
+  It().Show({});
+  CatchUp();
+  EXPECT_EQ(Read(), (Words{Net::NameOf(Net::Me()) + " of 1 {3}"}));
+  EXPECT_EQ(Net::RoomInfo("sc.13"), "");
+}
+
+TEST_F(ScreensTest, PicturesAreScreensAsSoonAsSomethingIsShownOnThem) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([] { return QueltObjectScreen::WithId("13"); }));
+  EXPECT_FALSE(It().surface());
+  It().ShowText("Now");
+  CatchUp();
+  EXPECT_EQ(Read(), Words{"Now"});
+  It().Show({});
+  CatchUp();
+  EXPECT_FALSE(It().surface());
+  // It is made a real screen, and that is taken away again.
+  QueltRecords::Write(It().element(), "screen", Json::object());
+  ASSERT_TRUE(Until([] { return !It().IsMedia(); }));
+  EXPECT_EQ(QueltObjectScreen::Present().size(), 1);
+  It().Remove();
+  EXPECT_TRUE(Until([] { return QueltObjectScreen::WithId("13") && It().IsMedia(); }));
+}
+
+TEST_F(ScreensTest, FetchesOnlyWhatTheServiceKeepsOrTheSceneNames) {
+  Open(R"({"content":{"kind":"pictures","pictures":["https://museum.example/a.png"]}})");
+  for (const auto& [link, may] : std::initializer_list<std::pair<const char*, bool>>{
+           {"https://museum.example/a.png", true},
+           {"https://museum.example/b.png", false},
+           {"files/b.png", true},
+           {"http:/elsewhere.example/a.mp4", false},
+           {"//elsewhere.example/a.png", true},  // read as a file of the service
+           {"", false}})
+    EXPECT_EQ(ScreenLinks::MayFetch(link), may) << link;
+  const std::string home = backend.service.address();
+  EXPECT_TRUE(ScreenLinks::MayFetch(home + "/files/a.png"));
+  EXPECT_FALSE(ScreenLinks::MayFetch(home + ".elsewhere.example/a.png"));
+}
+
+TEST_F(ScreensTest, AThingThatTurnsKeepsItsPicture) {
+  Open(R"({"content":{"kind":"pictures","pictures":["a.png","b.png"],"every":5}})");
+  const Node* frame = It().surface()->node().Find("Frame");
+  Ref<Node> first(const_cast<Node*>(frame));
+  const Vector3 before = It().surface()->node().position();
+  for (int i = 0; i < 20; ++i) {
+    It().node().SetRotation(Quaternion::Around(Up, static_cast<float>(i) * 31));
+    stage.Run(0.1);
+  }
+  EXPECT_TRUE(first) << "nothing was built anew";
+  EXPECT_GT(Distance(before, It().surface()->node().position()), 0.001f) << "it went with the thing";
+  EXPECT_EQ(It().surface()->link(), "a.png");
+  stage.Run(3.5);
+  EXPECT_EQ(It().surface()->link(), "b.png");
+  stage.Run(5);
+  EXPECT_EQ(It().surface()->link(), "a.png");
+}
+
+}  // namespace
