@@ -63,9 +63,9 @@ class EightPlanets {
   // What scripts speak of, by its id.
   std::string ada_, hugo_, vera_, first_, stairs_, stars_, lock_, sky_;
   std::string tonight_, question_, trueDistances_, trueSizes_, noTruth_;  // screens, one in the place of the other
-  std::string inside_, middle_;                           // points to walk to
-  std::string forSizes_, forDistances_, loft_, neptune_;  // zones
-  std::string looseTasks_, truthTasks_;                   // the two lists of tasks
+  std::string inside_, middle_;                                           // points to walk to
+  std::string forSizes_, forDistances_, loft_, neptune_;                  // zones
+  std::string looseTasks_, truthTasks_;                                   // the two lists of tasks
   std::vector<Lost> lost_;
   std::vector<std::string> stood_, hung_, signs_, sizes_, distances_;
 };

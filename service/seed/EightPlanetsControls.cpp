@@ -1,4 +1,5 @@
-// What people press in the lesson: the lock of the stairs, and the switch that lights the sky. And what the screen says.
+// What people press in the lesson: the lock of the stairs, and the switch that lights the sky. And what the screen
+// says.
 #include "base/Hash.h"
 #include "base/Text.h"
 #include "service/seed/EightPlanets.h"
@@ -34,8 +35,8 @@ void EightPlanets::Screens(SeedScene& scene) {
   const auto screen = [&](const std::vector<Line>& lines) {
     Json content{{"lines", Json::array()}};
     for (const Line& line : lines) {
-      Json& added = content["lines"].emplace_back(
-          Json{{"size", line.size}, {"text", words_.value(line.words, Json::object())}});
+      Json& added =
+          content["lines"].emplace_back(Json{{"size", line.size}, {"text", words_.value(line.words, Json::object())}});
       if (!line.value.empty()) added["values"] = {line.value};
     }
     return scene.Shape("cube", Say(lines.front().words), {5.92, 1.52, 1.48, -90}, {2.04, 1.14, 0.04}, "#10161D",

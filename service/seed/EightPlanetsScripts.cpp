@@ -157,8 +157,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
             more(forSizes_, forDistances_, std::move(sizes)),
             write.If(write.Compare("operators_equal", people(forSizes_), people(forDistances_)),
                      {Show(page, noTruth_), film("f.both")}),
-            write.Done(truthTasks_, "t.stand"),
-            write.Switch("zones_switch", "zone", forDistances_, "Off"),
+            write.Done(truthTasks_, "t.stand"), write.Switch("zones_switch", "zone", forDistances_, "Off"),
             write.Switch("zones_switch", "zone", forSizes_, "Off")});
   step(25, {write.Says(ada_, "p.ada.quiz")});
   const auto quiz = [&](const char* pacing) {

@@ -33,12 +33,13 @@ MEASURE("screens.list", "ms") {
                          .nameKey = "screens.list.zone",
                          .targets = [] { return std::vector<std::string>{"all"}; },
                          .say = [](const std::string&) { return std::string("People"); },
-                         .rows = [&](const std::string&, size_t most) {
-                           ScreenLists::Rows rows;
-                           for (size_t i = 0; i < most; ++i)
-                             rows.push_back({"Learner " + std::to_string(i), std::to_string(i == 7 ? points : 5)});
-                           return rows;
-                         }});
+                         .rows =
+                             [&](const std::string&, size_t most) {
+                               ScreenLists::Rows rows;
+                               for (size_t i = 0; i < most; ++i)
+                                 rows.push_back({"Learner " + std::to_string(i), std::to_string(i == 7 ? points : 5)});
+                               return rows;
+                             }});
   const Json list{{"kind", "list"}, {"source", "people"}, {"target", "all"}, {"top", 20}};
   std::vector<ScreenSurface*> screens;
   for (int i = 0; i < 20; ++i) {

@@ -123,9 +123,9 @@ void QuizLaunch::BuildWhere(Node& body) {
   }
   CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "quiz.launch.where", 170, "quiz.launch.where.tip"), names, 0,
                       {this, [this, ids](int index) {
-                        const std::string& id = ids[static_cast<size_t>(index)];
-                        options_.board = id.empty() ? std::nullopt : std::optional(id);
-                      }});
+                         const std::string& id = ids[static_cast<size_t>(index)];
+                         options_.board = id.empty() ? std::nullopt : std::optional(id);
+                       }});
 }
 
 void QuizLaunch::BuildHow(Node& body) {

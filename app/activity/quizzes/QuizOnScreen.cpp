@@ -24,7 +24,8 @@ Task<> QuizOnScreen::Show(QuizRunState run) {
   if (!quiz || !now || now->phase != run.phase || now->index != run.index) co_return;  // it has gone on meanwhile
 
   const std::string& language = quiz->mainLanguage;
-  if (!run.live) co_return screen->ShowText(quiz->title.Get(language) + "\n" + QueltLoc::GetIn(language, "quiz.board.selfPaced"));
+  if (!run.live)
+    co_return screen->ShowText(quiz->title.Get(language) + "\n" + QueltLoc::GetIn(language, "quiz.board.selfPaced"));
   const QuizItem* item = quiz->Item(run.Item());
   std::string text = QueltLoc::GetIn(language, "quiz.board.question", {run.index + 1, run.Questions()}) + "\n" +
                      (item ? QuestionTypes::Say(item->text, language) : "");

@@ -19,8 +19,7 @@ ScreenLists::Rows Ranked(const ScoreDef& score, std::vector<Place> places, size_
   std::ranges::stable_sort(places, std::greater(), &Place::value);
   if (places.size() > most) places.resize(most);
   ScreenLists::Rows rows;
-  for (Place& place : places)
-    rows.push_back({std::move(place.name), ScoreHud::Words(score, place.value), place.mine});
+  for (Place& place : places) rows.push_back({std::move(place.name), ScoreHud::Words(score, place.value), place.mine});
   return rows;
 }
 

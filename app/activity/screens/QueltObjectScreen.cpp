@@ -1,5 +1,6 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 
+#include "app/activity/screens/ScreenLinks.h"
 #include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/pictures/CreatorPictures.h"
@@ -221,6 +222,7 @@ void QueltObjectScreen::Grow() {
 }
 
 Task<> QueltObjectScreen::Open(std::string link, std::string caption, Ref<QueltObjectScreen> screen) {
+  if (!ScreenLinks::MayFetch(link)) co_return;
   const Own<Sprite> picture = co_await CreatorPictures::Get(std::move(link));
   if (picture && screen) ViewImageOnClickManager::Show(picture, picture->size().y > picture->size().x, caption);
 }

@@ -30,15 +30,16 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
 
   // ---- without people, for everybody, also those who come later. No content: its own again
   void Show(const std::optional<ScreenContent>& content, const std::optional<People>& people = {});
-  void ShowText(std::string_view text, const std::optional<People>& people = {});  // as it is typed; its first line is large
+  void ShowText(std::string_view text,
+                const std::optional<People>& people = {});  // as it is typed; its first line is large
   void ShowPicture(const std::string& link, const std::optional<People>& people = {});
   void GrowFor(const std::optional<People>& people = {});  // opens its picture large
-  void Grow();                                   // here
+  void Grow();                                             // here
 
   // For sliders: the draft shows here at once. Everybody sees it once the pointer lets go.
   ScreenBlock& ChangeSoon();
 
-  static inline PerRun<Event<>> Changed;  // one came, went or has another block
+  static inline PerRun<Event<>> Changed;                  // one came, went or has another block
   static inline PerRun<Event<QueltObjectScreen&>> Shown;  // another content, by somebody here or for them alone
 
   void OnCreate() override;
@@ -57,7 +58,7 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
   };
   static void ShowHere(const std::string& id, const std::optional<ScreenContent>& content);
   static void Forget();  // what was shown here alone, in the last room
-  void Refresh();  // it may have another content now
+  void Refresh();        // it may have another content now
   const ScreenSurface* surface() const { return surface_->Get(); }
 
  private:

@@ -70,9 +70,9 @@ void Arrive(RoomPlayer*, const Told& told) {
   if (told.clear.value_or(false)) return;
   if (told.all.value_or(false)) QueltObjectScreen::ShowHere(screen->Id(), {});
   bells->emplace(told.screen, ScreenBell::Over(*screen, [id = told.screen] {
-    bells->erase(id);
-    (*QueltScreenNotices::Seen)(id);
-  }));
+                   bells->erase(id);
+                   (*QueltScreenNotices::Seen)(id);
+                 }));
   const std::string title = Text::Trim(told.title.value_or(""));
   QueltToasts::ShowIcon(title.empty() ? QueltLoc::Get("screens.notice.toast", {screen->Name()})
                                       : QueltLoc::Get("screens.notice.toastTitle", {title, screen->Name()}),

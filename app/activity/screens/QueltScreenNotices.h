@@ -8,14 +8,14 @@ namespace Quelt::Creator {
 class QueltScreenNotices {
  public:
   static constexpr const char* SayNotice = "screen.notice";
-  static constexpr float SeenWithin = 2.2f;                   // metres, whatever the height
-  static inline PerRun<Event<const std::string&>> Seen;       // the screen's id: the player here has come to it
+  static constexpr float SeenWithin = 2.2f;                 // metres, whatever the height
+  static inline PerRun<Event<const std::string&>> Seen;     // the screen's id: the player here has come to it
   using People = std::optional<QueltObjectScreen::People>;  // none: everybody
 
   static void Send(QueltObjectScreen& screen, std::string_view title, std::string_view message,
                    const People& people = {});
   static void Clear(const QueltObjectScreen& screen, const People& people = {});  // only the bell
-  static std::string Words(std::string_view title, std::string_view message);      // with the title large
+  static std::string Words(std::string_view title, std::string_view message);     // with the title large
   static void Boot();
 };
 

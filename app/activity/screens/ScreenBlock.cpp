@@ -32,7 +32,8 @@ void ScreenLine::RemoveValue(size_t index) {
 
 bool ScreenContent::IsFilm(std::string_view link) {
   const std::string low = Text::Lower(link);
-  return low.ends_with(".mp4") || low.ends_with(".webm") || low.ends_with(".mov") || low.find(".mp4?") != std::string::npos;
+  return low.ends_with(".mp4") || low.ends_with(".webm") || low.ends_with(".mov") ||
+         low.find(".mp4?") != std::string::npos;
 }
 
 ScreenContent ScreenContent::OfText(std::string_view text) {

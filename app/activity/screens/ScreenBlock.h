@@ -24,9 +24,9 @@ struct ScreenContent {
   static constexpr std::array Kinds{Text, Pictures, List};
   std::string kind = Text;
   std::vector<ScreenLine> lines;
-  std::vector<std::string> pictures;  // links
-  float every = 0;                    // seconds for each picture; 0: only one is shown
-  int at = -1;                        // the picture to stay with
+  std::vector<std::string> pictures;          // links
+  float every = 0;                            // seconds for each picture; 0: only one is shown
+  int at = -1;                                // the picture to stay with
   std::optional<std::string> source, target;  // of the list: see ScreenLists
   int top = 5;                                // rows
   LocText title;

@@ -19,8 +19,8 @@ class ScreenLists {
   using Rows = std::vector<Row>;
   struct Source {
     std::string id, nameKey;
-    std::function<std::vector<std::string>()> targets;         // ids, in the order in which makers see them
-    std::function<std::string(const std::string& target)> say;  // its name; "?" where there is none
+    std::function<std::vector<std::string>()> targets;                 // ids, in the order in which makers see them
+    std::function<std::string(const std::string& target)> say;         // its name; "?" where there is none
     std::function<Rows(const std::string& target, size_t most)> rows;  // the best first
   };
   static inline PerRun<NamedList<Source>> All;

@@ -212,7 +212,8 @@ void ScreenSurface::BuildRow(size_t index, float top, float high, float size) {
 
 // Lists tell of people and things that the room knows: while nothing changes there, they say the same.
 void ScreenSurface::RefreshList() {
-  if (std::exchange(listedAt_, *ScreenLists::Version) == *ScreenLists::Version && language_ == QueltLoc::Language()) return;
+  if (std::exchange(listedAt_, *ScreenLists::Version) == *ScreenLists::Version && language_ == QueltLoc::Language())
+    return;
   const ScreenLists::Source* source = ScreenLists::Get(content_.source.value_or(""));
   const std::string target = content_.target.value_or(""), title = content_.title.Get();
   ScreenLists::Rows rows;

@@ -12,8 +12,8 @@ namespace Quelt::Creator {
 
 class ScreenFilm;
 
-// The glass of a screen, with what it shows: lines and their live values, a ranked list, or pictures and films one after
-// the other. A unit of its canvas is a millimetre.
+// The glass of a screen, with what it shows: lines and their live values, a ranked list, or pictures and films one
+// after the other. A unit of its canvas is a millimetre.
 class ScreenSurface final : public Component {
  public:
   static constexpr float Unit = 0.001f;

@@ -24,7 +24,7 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 
 constexpr float Labels = 120;
-constexpr std::array Distances{2.0f, 4.0f, 6.0f, 10.0f};  // metres
+constexpr std::array Distances{2.0f, 4.0f, 6.0f, 10.0f};     // metres
 constexpr std::array Every{0.0f, 3.0f, 5.0f, 10.0f, 20.0f};  // seconds
 constexpr std::array Tops{3, 5, 10};
 
@@ -89,11 +89,10 @@ void ScreenTab::AddList(Node& page, const std::string& key, const Values& values
                         T ScreenBlock::* field) {
   std::vector<std::string> words;
   for (const auto& value : values) words.push_back(say(value));
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, PlaceOf(values, now),
-      {this, [this, values, field](int at) {
-         Edit([&](ScreenBlock& block) { block.*field = values[static_cast<size_t>(at)]; });
-       }});
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, PlaceOf(values, now),
+                      {this, [this, values, field](int at) {
+                         Edit([&](ScreenBlock& block) { block.*field = values[static_cast<size_t>(at)]; });
+                       }});
 }
 
 void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
@@ -181,17 +180,13 @@ void ScreenTab::AddLine(Node& page, size_t index) {
   Box& head = CreatorUI::Row(card, "Head", 6, 32);
   const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
                                  tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
-  for (QueltButton* size : CreatorUI::Choice(head, "Size", KeysOf(sizes), PlaceOf(ScreenLine::Sizes, line.size),
-                                             {this,
-                                              [this, index](int at) {
-                                                EditLine(
-                                                    index,
-                                                    [&](ScreenLine& now) {
-                                                      now.size = ScreenLine::Sizes[static_cast<size_t>(at)];
-                                                    },
-                                                    false);
-                                              }},
-                                             {}, KeysOf(tips)))
+  for (QueltButton* size : CreatorUI::Choice(
+           head, "Size", KeysOf(sizes), PlaceOf(ScreenLine::Sizes, line.size),
+           {this,
+            [this, index](int at) {
+              EditLine(index, [&](ScreenLine& now) { now.size = ScreenLine::Sizes[static_cast<size_t>(at)]; }, false);
+            }},
+           {}, KeysOf(tips)))
     Factory::Size(*size, 40, 30, 0);
   CreatorUI::Spring(head);
   CreatorUI::IconButton(head, "Remove", "delete", "screens.line.remove.tip",
@@ -205,25 +200,22 @@ void ScreenTab::AddLine(Node& page, size_t index) {
                                true);
                          }},
                         ControlSize::Small);
-  CreatorUI::Field(card, "screens.line.placeholder", line.text.In(language_),
-                   {this,
-                    [this, index, language = language_](const std::string& typed) {
-                      EditLine(
-                          index,
-                          [&](ScreenLine& now) { now.text.Set(language, Text::Cut(Text::Trim(typed), LineLength)); },
-                          false);
-                    }})
+  CreatorUI::Field(
+      card, "screens.line.placeholder", line.text.In(language_),
+      {this,
+       [this, index, language = language_](const std::string& typed) {
+         EditLine(
+             index, [&](ScreenLine& now) { now.text.Set(language, Text::Cut(Text::Trim(typed), LineLength)); }, false);
+       }})
       .limit = LineLength;
   for (size_t value = 0; value < line.values.size(); ++value) {
-    QueltButton& button =
-        CreatorUI::Button(card, "", ButtonVariant::Secondary, "close",
-                          {this,
-                           [this, index, value] {
-                             EditLine(index, [&](ScreenLine& now) { now.RemoveValue(value); }, true);
-                           }},
-                          ControlSize::Small, "screens.value.remove.tip");
+    QueltButton& button = CreatorUI::Button(
+        card, "", ButtonVariant::Secondary, "close",
+        {this, [this, index, value] { EditLine(index, [&](ScreenLine& now) { now.RemoveValue(value); }, true); }},
+        ControlSize::Small, "screens.value.remove.tip");
     button.node().name = "Value";
-    button.label->SetTags(false).SetText("{" + std::to_string(value + 1) + "}  " + ScreenValues::Say(line.values[value]));
+    button.label->SetTags(false).SetText("{" + std::to_string(value + 1) + "}  " +
+                                         ScreenValues::Say(line.values[value]));
     button.label->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
     Factory::FillWidth(button);
   }
@@ -241,14 +233,10 @@ void ScreenTab::PickValue(Box& at, size_t line) {
     if (groups.empty() || groups.back().titleKey != one.groupKey) groups.push_back({one.groupKey, {}});
     groups.back().rows.push_back({.id = one.token, .name = one.words});
   }
-  Picker::Open(at, {.groups = std::move(groups), .pick = {this, [this, line](const std::string& token) {
-                                                            EditLine(
-                                                                line,
-                                                                [&](ScreenLine& now) {
-                                                                  now.AddValue(token, language_);
-                                                                },
-                                                                true);
-                                                          }}});
+  Picker::Open(at, {.groups = std::move(groups),
+                    .pick = {this, [this, line](const std::string& token) {
+                               EditLine(line, [&](ScreenLine& now) { now.AddValue(token, language_); }, true);
+                             }}});
 }
 
 void ScreenTab::AddWhoseValues(Node& page) {
@@ -290,9 +278,10 @@ void ScreenTab::AddPictures(Node& page) {
       words.push_back(seconds > 0 ? QueltLoc::Get("screens.every.seconds", {NumberWords(seconds)})
                                   : QueltLoc::Get("screens.every.never"));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.every", Labels, "screens.every.tip"), words,
-                        PlaceOf(Every, block.content.every), {this, [this](int at) {
-                          Edit([&](ScreenBlock& now) { now.content.every = Every[static_cast<size_t>(at)]; });
-                        }});
+                        PlaceOf(Every, block.content.every),
+                        {this, [this](int at) {
+                           Edit([&](ScreenBlock& now) { now.content.every = Every[static_cast<size_t>(at)]; });
+                         }});
   }
   CreatorUI::SwitchRow(page, "screens.grow", "screens.grow.hint", block.grow,
                        {this, [this](bool on) { Edit([&](ScreenBlock& now) { now.grow = on; }); }});
@@ -300,11 +289,10 @@ void ScreenTab::AddPictures(Node& page) {
 
 void ScreenTab::AddPictureButton(Node& row, const char* type, const char* key, const char* icon) {
   const auto pick = [this, type] {
-    CreatorMediaPicker::Pick(type,
-                             {feature(), [this, screen = feature()](const std::string& link, const std::string&) {
-                                if (screen != feature()) return;
-                                Edit([&](ScreenBlock& block) { block.content.pictures.push_back(link); }, true);
-                              }});
+    CreatorMediaPicker::Pick(type, {feature(), [this, screen = feature()](const std::string& link, const std::string&) {
+                                      if (screen != feature()) return;
+                                      Edit([&](ScreenBlock& block) { block.content.pictures.push_back(link); }, true);
+                                    }});
   };
   QueltButton& button = CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, {this, pick}, ControlSize::Small,
                                           std::string(key) + ".tip");
@@ -332,9 +320,11 @@ void ScreenTab::AddRanking(Node& page) {
   const std::string id = content.source.value_or("");
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.source", Labels, "screens.list.source.tip"), names,
                       PlaceOf(ids, id), {this, [this, ids, choose](int at) {
-                        const ScreenLists::Source* source = ScreenLists::Get(ids[static_cast<size_t>(at)]);
-                        if (source) Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
-                      }});
+                                           const ScreenLists::Source* source =
+                                               ScreenLists::Get(ids[static_cast<size_t>(at)]);
+                                           if (source)
+                                             Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
+                                         }});
 
   const ScreenLists::Source* source = ScreenLists::Get(id);
   const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
@@ -344,16 +334,17 @@ void ScreenTab::AddRanking(Node& page) {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.which", Labels, "screens.list.which.tip"), words,
-                        PlaceOf(targets, content.target.value_or("")), {this, [this, targets](int at) {
-                          Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
-                        }});
+                        PlaceOf(targets, content.target.value_or("")),
+                        {this, [this, targets](int at) {
+                           Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
+                         }});
   }
   std::vector<std::string> rows;
   for (int top : Tops) rows.push_back(QueltLoc::Get("screens.list.rows", {top}));
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
-                      PlaceOf(Tops, content.top), {this, [this](int at) {
-                        Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; });
-                      }});
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
+      PlaceOf(Tops, content.top),
+      {this, [this](int at) { Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; }); }});
   CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
                    {this,
                     [this, language = language_](const std::string& typed) {

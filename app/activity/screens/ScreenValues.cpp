@@ -30,8 +30,7 @@ std::string Whole(int number) { return Numbers::Format(static_cast<float>(number
 
 std::string StateOf(const QueltControl& control, bool room) {
   const ControlBlock& block = control.block();
-  const std::string state = room && !block.IsPersonal() ? std::string(Net::RoomInfo(QueltControl::StateKey + control.Id()))
-                                                         : control.State();
+  const std::string state = room && block.IsPersonal() ? block.Start() : control.State();
   if (block.kind == ControlBlock::Dial)
     return control.ValueWords(Numbers::ParseFloat(state).value_or(block.dial.start));
   if (block.kind == ControlBlock::Keypad)
@@ -41,20 +40,18 @@ std::string StateOf(const QueltControl& control, bool room) {
 
 void AddPeople() {
   const auto say = [](const char* key) { return [key](const std::string&) { return QueltLoc::Get(key); }; };
-  ScreenValues::Register({.name = "viewer.name",
-                          .groupKey = "screens.value.group.viewer",
-                          .read =
-                              [](const std::string&, bool) {
-                                return Net::Online() ? Net::NameOf(Net::Me()) : QueltLoc::Get("screens.value.you");
-                              },
-                          .say = say("screens.value.viewerName")});
-  ScreenValues::Register({.name = "players",
-                          .groupKey = "screens.value.group.viewer",
-                          .read =
-                              [](const std::string&, bool) {
-                                return Whole(Net::Online() ? static_cast<int>(Net::EveryoneNow().size()) : 1);
-                              },
-                          .say = say("screens.value.players")});
+  ScreenValues::Register(
+      {.name = "viewer.name",
+       .groupKey = "screens.value.group.viewer",
+       .read = [](const std::string&,
+                  bool) { return Net::Online() ? Net::NameOf(Net::Me()) : QueltLoc::Get("screens.value.you"); },
+       .say = say("screens.value.viewerName")});
+  ScreenValues::Register(
+      {.name = "players",
+       .groupKey = "screens.value.group.viewer",
+       .read = [](const std::string&,
+                  bool) { return Whole(Net::Online() ? static_cast<int>(Net::EveryoneNow().size()) : 1); },
+       .say = say("screens.value.players")});
 }
 
 void AddVariables() {
@@ -74,73 +71,76 @@ void AddVariables() {
 }
 
 void AddThings() {
-  ScreenValues::Register(
-      {.name = "zone.count",
-       .groupKey = "screens.value.group.zones",
-       .read =
-           [](const std::string& id, bool) {
-             const QueltZone* zone = QueltZones::Get(id);
-             return Whole(zone ? QueltZonePresence::CountIn(zone) : 0);
-           },
-       .say = [](const std::string& id) { return QueltLoc::Get("screens.value.zoneCount", {NameOf(QueltZones::Get(id))}); },
-       .targets = [] { return IdsByName(QueltZone::Present()); }});
-  ScreenValues::Register(
-      {.name = "spot.count",
-       .groupKey = "screens.value.group.spots",
-       .read =
-           [](const std::string& id, bool) {
-             const QueltDropSpot* spot = QueltDropSpots::Get(id);
-             return Whole(spot ? spot->Count() : 0);
-           },
-       .say =
-           [](const std::string& id) {
-             return QueltLoc::Get("screens.value.spotCount", {NameOf(QueltDropSpots::Get(id))});
-           },
-       .targets = [] { return IdsByName(QueltDropSpot::Present()); }});
-  ScreenValues::Register(
-      {.name = "spot.total",
-       .groupKey = "screens.value.group.spots",
-       .read = [](const std::string& id, bool) -> std::optional<std::string> {
-         const QueltDropSpot* spot = QueltDropSpots::Get(id);
-         if (!spot || spot->block().total.empty()) return {};
-         return spot->TotalInWords();
-       },
-       .say =
-           [](const std::string& id) {
-             return QueltLoc::Get("screens.value.spotTotal", {NameOf(QueltDropSpots::Get(id))});
-           },
-       .targets =
-           [] {
-             return IdsByName(QueltDropSpot::Present(), [](const QueltDropSpot& spot) { return !spot.block().total.empty(); });
-           }});
-  ScreenValues::Register(
-      {.name = "hunt.found",
-       .groupKey = "screens.value.group.hunts",
-       .read = [](const std::string& id, bool) -> std::optional<std::string> {
-         const QueltHunt* hunt = QueltHunt::Get(id);
-         if (!hunt) return {};
-         return Whole(hunt->FoundCount()) + " / " + Whole(hunt->Total());
-       },
-       .say =
-           [](const std::string& id) {
-             const QueltHunt* hunt = QueltHunt::Get(id);
-             return QueltLoc::Get("screens.value.huntFound", {hunt ? hunt->Title() : "?"});
-           },
-       .targets = [] { return IdsByName(QueltHunt::Present()); }});
-  ScreenValues::Register(
-      {.name = "control",
-       .groupKey = "screens.value.group.controls",
-       .read = [](const std::string& id, bool room) -> std::optional<std::string> {
-         const QueltControl* control = QueltControl::Find(id);
-         if (!control) return {};
-         return StateOf(*control, room);
-       },
-       .say = [](const std::string& id) { return QueltLoc::Get("screens.value.control", {NameOf(QueltControl::Find(id))}); },
-       .targets =
-           [] {
-             return IdsByName(QueltControl::Present(),
-                        [](const QueltControl& one) { return one.block().kind != ControlBlock::Button; });
-           }});
+  ScreenValues::Register({.name = "zone.count",
+                          .groupKey = "screens.value.group.zones",
+                          .read =
+                              [](const std::string& id, bool) {
+                                const QueltZone* zone = QueltZones::Get(id);
+                                return Whole(zone ? QueltZonePresence::CountIn(zone) : 0);
+                              },
+                          .say =
+                              [](const std::string& id) {
+                                return QueltLoc::Get("screens.value.zoneCount", {NameOf(QueltZones::Get(id))});
+                              },
+                          .targets = [] { return IdsByName(QueltZone::Present()); }});
+  ScreenValues::Register({.name = "spot.count",
+                          .groupKey = "screens.value.group.spots",
+                          .read =
+                              [](const std::string& id, bool) {
+                                const QueltDropSpot* spot = QueltDropSpots::Get(id);
+                                return Whole(spot ? spot->Count() : 0);
+                              },
+                          .say =
+                              [](const std::string& id) {
+                                return QueltLoc::Get("screens.value.spotCount", {NameOf(QueltDropSpots::Get(id))});
+                              },
+                          .targets = [] { return IdsByName(QueltDropSpot::Present()); }});
+  ScreenValues::Register({.name = "spot.total",
+                          .groupKey = "screens.value.group.spots",
+                          .read = [](const std::string& id, bool) -> std::optional<std::string> {
+                            const QueltDropSpot* spot = QueltDropSpots::Get(id);
+                            if (!spot || spot->block().total.empty()) return {};
+                            return spot->TotalInWords();
+                          },
+                          .say =
+                              [](const std::string& id) {
+                                return QueltLoc::Get("screens.value.spotTotal", {NameOf(QueltDropSpots::Get(id))});
+                              },
+                          .targets =
+                              [] {
+                                return IdsByName(QueltDropSpot::Present(),
+                                                 [](const QueltDropSpot& spot) { return !spot.block().total.empty(); });
+                              }});
+  ScreenValues::Register({.name = "hunt.found",
+                          .groupKey = "screens.value.group.hunts",
+                          .read = [](const std::string& id, bool) -> std::optional<std::string> {
+                            const QueltHunt* hunt = QueltHunt::Get(id);
+                            if (!hunt) return {};
+                            return Whole(hunt->FoundCount()) + " / " + Whole(hunt->Total());
+                          },
+                          .say =
+                              [](const std::string& id) {
+                                const QueltHunt* hunt = QueltHunt::Get(id);
+                                return QueltLoc::Get("screens.value.huntFound", {hunt ? hunt->Title() : "?"});
+                              },
+                          .targets = [] { return IdsByName(QueltHunt::Present()); }});
+  ScreenValues::Register({.name = "control",
+                          .groupKey = "screens.value.group.controls",
+                          .read = [](const std::string& id, bool room) -> std::optional<std::string> {
+                            const QueltControl* control = QueltControl::Find(id);
+                            if (!control) return {};
+                            return StateOf(*control, room);
+                          },
+                          .say =
+                              [](const std::string& id) {
+                                return QueltLoc::Get("screens.value.control", {NameOf(QueltControl::Find(id))});
+                              },
+                          .targets =
+                              [] {
+                                return IdsByName(QueltControl::Present(), [](const QueltControl& one) {
+                                  return one.block().kind != ControlBlock::Button;
+                                });
+                              }});
 }
 
 struct Parts {

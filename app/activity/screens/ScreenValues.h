@@ -7,8 +7,8 @@
 
 namespace Quelt::Creator {
 
-// Live values in the lines of screens: how many people are in a zone, what a switch shows. Features add their own kinds.
-// A line keeps tokens, "players" or "zone.count:17", which are read anew each time it is drawn.
+// Live values in the lines of screens: how many people are in a zone, what a switch shows. Features add their own
+// kinds. A line keeps tokens, "players" or "zone.count:17", which are read anew each time it is drawn.
 class ScreenValues {
  public:
   struct Module {
@@ -16,7 +16,7 @@ class ScreenValues {
     std::string groupKey;
     // Of a target, by its id; none reads as "-". Room: everybody's, where each person has their own as well.
     std::function<std::optional<std::string>(const std::string& target, bool room)> read;
-    std::function<std::string(const std::string& target)> say;     // what makers choose
+    std::function<std::string(const std::string& target)> say;    // what makers choose
     std::function<std::vector<std::string>()> targets = nullptr;  // none: there is only one such value
   };
   static inline PerRun<NamedList<Module>> Modules;

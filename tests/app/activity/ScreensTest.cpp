@@ -82,11 +82,11 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   EXPECT_NE(shared.find(R"("source":null)"), std::string_view::npos) << shared;
 
   const QueltObjectScreen::People me{Net::Me()}, nobody;
-  It().ShowText("Mine", &me);
-  It().ShowText("Nobody's", &nobody);
+  It().ShowText("Mine", me);
+  It().ShowText("Nobody's", nobody);
   EXPECT_EQ(Read(), Words{"Mine"});
   Net::SetRoomInfo("sc.13", "no record");  // by a program that is older, or broken
-  It().Show({}, &me);
+  It().Show({}, me);
   CatchUp();
   EXPECT_EQ(Read().size(), 1);
   It().Show({});
