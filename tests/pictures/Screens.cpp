@@ -1,3 +1,4 @@
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/screens/QueltScreenNotices.h"
