@@ -30,14 +30,16 @@ GuideTargets::Options Subjects() {
   return subjects;
 }
 
-bool HasAll(const Notebook& book, std::string_view category) {
-  int all = 0;
+// All clues of a category, and when each was found; nothing while one is missing.
+std::string Whole(const Notebook& book, std::string_view category) {
+  std::string all;
   for (const SceneClue& clue : QueltClues::All()) {
     if (clue.def.category != category) continue;
-    if (!book.Clue(clue.def.id)) return false;
-    ++all;
+    const NoteClue* found = book.Clue(clue.def.id);
+    if (!found) return "";
+    all += found->id + " " + found->at + " ";
   }
-  return all > 0;
+  return all;
 }
 
 // ---- what they do
@@ -109,9 +111,13 @@ class CategoryComplete final : public ZoneTriggerBase {
     const std::optional<SceneClue> clue = QueltClues::Find(id);
     if (!clue) co_return;
     const std::string& category = clue->def.category;
-    if ((category_ == AnyCategory || category_ == category) && HasAll(book, category)) Fire();
+    if (category_ != AnyCategory && category_ != category) co_return;
+    // Of several that a teammate's notebook brings at once, each finds the category complete.
+    const std::string whole = Whole(book, category);
+    if (!whole.empty() && std::exchange(told_[category], whole) != whole) Fire();
   }
   std::string category_;
+  std::map<std::string, std::string> told_;  // by category
 };
 
 // ---- lists

@@ -248,17 +248,18 @@ Task<NotePhoto> KitCamera::Photograph(std::vector<Subject> subjects) {
   });
   place.Get<Camera>()->Render();
   DestroyNow(place);
+  const KitNotebook::Place notebook = KitNotebook::PlaceNow();
+  NotePhoto photo = QueltKit::NewPhoto();
   const std::shared_ptr<Pixels> pixels = co_await ReadBack(target);
   std::string jpeg;
   if (pixels) jpeg = co_await Workers::Run([pixels] { return Encode(*pixels); });
   if (jpeg.empty()) co_return NotePhoto();
-  NotePhoto photo{.id = QueltKit::NewId("p")};
   for (const Subject& subject : subjects) {
     photo.subjects.push_back(subject.id);
     photo.names.push_back(subject.name);
   }
   KitPhotos::Keep(photo.id, jpeg);
-  QueltKit::AddPhoto(photo, std::move(jpeg));
+  QueltKit::AddPhoto(notebook, photo, std::move(jpeg));
   co_return photo;
 }
 

@@ -179,9 +179,20 @@ void KitNotebook::Share(const Notebook& change) {
   (*QueltKit::Changed)();
 }
 
-Task<> KitNotebook::SharePhoto(std::string photo, std::string jpeg) {
-  if (!instance_ || !instance_->place_) co_return;
-  const std::string route = RouteToWrite(*instance_->place_);
+void KitNotebook::SharePhoto(const Place& place, const NotePhoto& photo, std::string jpeg) {
+  const Notebook change{.photos = {photo}};
+  const bool open = place.IsSameBook(PlaceNow());
+  if (open) {
+    Edit().Merge(change);
+    Share(change);
+  }
+  if (place.room.empty()) return;
+  const std::string route = RouteToWrite(open ? PlaceNow() : place);
+  if (!open) Outbox::Add(route, "changes", Record::ToTree(change));
+  SendPicture(route, photo.id, std::move(jpeg)).Forget();
+}
+
+Task<> KitNotebook::SendPicture(std::string route, std::string photo, std::string jpeg) {
   const auto text = co_await Workers::Run([jpeg = std::move(jpeg)] {
     return Base64::Encode({reinterpret_cast<const uint8_t*>(jpeg.data()), jpeg.size()});
   });

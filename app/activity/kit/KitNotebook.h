@@ -15,15 +15,7 @@ class KitNotebook final : public Component {
   static const Notebook& Now();
   static Notebook& Edit();
   static void Share(const Notebook& change);  // which was just made in the notebook
-  static Task<> SharePhoto(std::string photo, std::string jpeg);
-  // That of another person or team, for hosts. None if it can't be had.
-  static Task<std::optional<Notebook>> Read(std::string owner);
 
-  static void Boot();
-  void OnCreate() override;
-  void OnFrame() override;
-
- private:
   // Where a notebook is kept: "session/owner", or "scene/account" for one that goes on with the next session.
   struct Place {
     std::string room, session, owner;
@@ -32,7 +24,19 @@ class KitNotebook final : public Component {
     std::string Name() const;
     std::string Route() const;
     bool IsKnown() const { return kept || !session.empty(); }  // the session has an id
+    bool IsSameBook(const Place& later) const { return room == later.room && owner == later.owner; }
   };
+  static Place PlaceNow();
+  // A photo is ready a moment after it was taken: another notebook may be open by then.
+  static void SharePhoto(const Place& place, const NotePhoto& photo, std::string jpeg);
+  // That of another person or team, for hosts. None if it can't be had.
+  static Task<std::optional<Notebook>> Read(std::string owner);
+
+  static void Boot();
+  void OnCreate() override;
+  void OnFrame() override;
+
+ private:
   struct Shared {
     std::string owner;
     Notebook add;
@@ -43,8 +47,8 @@ class KitNotebook final : public Component {
     Notebook change;
     FIELDS(place, change)
   };
-  static Place PlaceNow();
   static std::string RouteToWrite(const Place& place);
+  static Task<> SendPicture(std::string route, std::string photo, std::string jpeg);
   void LookAgain();
   void Follow(const Place& place);
   Task<> Load(Place place);

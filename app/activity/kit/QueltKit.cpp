@@ -37,6 +37,39 @@ void Send(const char* kind, const T& message, const std::vector<RoomPlayer*>& pl
   Net::Notice(kind, message, players);
 }
 
+// Whatever became of it.
+Task<> Over(Task<> other) {
+  if (!other) co_return;
+  try {
+    co_await other;
+  } catch (...) {
+    LogEscaped("[Kit] a clue got lost", std::current_exception());
+  }
+}
+
+// People who may leave before they are told.
+class Meant {
+ public:
+  explicit Meant(const std::vector<RoomPlayer*>& players) {
+    for (RoomPlayer* player : players) players_.push_back({player, !player});
+  }
+  template <class T>
+  void Tell(const char* kind, const T& message) const {
+    for (const auto& [player, here] : players_) {
+      if (player || here) Net::Notice(kind, message, player.Get());
+    }
+  }
+
+ private:
+  struct One {
+    Ref<RoomPlayer> player;
+    bool here;  // whoever sits at this device, outside a room
+  };
+  std::vector<One> players_;
+};
+
+PerRun<Task<>> sent, heard;
+
 Notebook Only(const NoteClue& clue) { return {.clues = {clue}}; }
 
 const NoteText* NoteAt(const std::string& id) {
@@ -124,12 +157,19 @@ int QueltKit::Count(std::string_view category, const RoomPlayer* player) {
   }));
 }
 
-void QueltKit::AddClue(const std::string& clue, const Players& players) { Give(clue, players).Forget(); }
+void QueltKit::AddClue(const std::string& clue, const Players& players) {
+  *sent = Give(std::exchange(*sent, {}), clue, players);
+}
+void QueltKit::RemoveClue(const std::string& clue, const Players& players) {
+  *sent = TakeBack(std::exchange(*sent, {}), clue, players);
+}
+void QueltKit::HearClue(RoomPlayer*, const ClueNews& news) { *heard = Receive(std::exchange(*heard, {}), news); }
+void QueltKit::HearUnclue(RoomPlayer*, const std::string& clue) { *heard = Lose(std::exchange(*heard, {}), clue); }
 
 // The clue goes along: not every device can read the document in which it stands.
-Task<> QueltKit::Give(std::string id, Players players) {
-  std::vector<Ref<RoomPlayer>> meant;
-  for (RoomPlayer* player : players) meant.emplace_back(player);
+Task<> QueltKit::Give(Task<> before, std::string id, Players players) {
+  const Meant meant(players);
+  co_await Over(std::move(before));
   const std::optional<SceneClue> clue = co_await QueltClues::Search(id);
   ClueNews news{.id = id};
   if (clue) {
@@ -137,12 +177,22 @@ Task<> QueltKit::Give(std::string id, Players players) {
     news.where = clue->where;
     if (!clue->picture.empty()) news.pic = clue->picture;
   }
-  for (size_t i = 0; i < players.size(); ++i) {
-    if (meant[i] || !players[i]) Net::Notice(ClueNotice, news, meant[i].Get());
-  }
+  meant.Tell(ClueNotice, news);
 }
 
-Task<> QueltKit::Take(ClueNews news) {
+Task<> QueltKit::TakeBack(Task<> before, std::string clue, Players players) {
+  const Meant meant(players);
+  co_await Over(std::move(before));
+  meant.Tell(UnclueNotice, clue);
+}
+
+Task<> QueltKit::Lose(Task<> before, std::string clue) {
+  co_await Over(std::move(before));
+  RemoveHere(clue);
+}
+
+Task<> QueltKit::Receive(Task<> before, ClueNews news) {
+  co_await Over(std::move(before));
   if (!news.def) {
     if (const auto known = co_await QueltClues::Search(news.id)) news.def = known->def;
   }
@@ -179,8 +229,6 @@ void QueltKit::Found(const SceneClue& clue, const std::string& source) {
   Record("clue", found.id, {{"source", found.source}});
   (*ClueAdded)(found.id);
 }
-
-void QueltKit::RemoveClue(const std::string& clue, const Players& players) { Send(UnclueNotice, clue, players); }
 
 void QueltKit::RemoveHere(const std::string& clue) {
   if (!Book().Clue(clue)) return;
@@ -279,13 +327,14 @@ int QueltKit::PhotosOf(std::string_view subject) {
   }));
 }
 
-void QueltKit::AddPhoto(NotePhoto photo, std::string jpeg) {
-  photo.by = Net::AccountOf(nullptr);
-  photo.at = Now();
-  photo.session = QueltSessions::Current();
-  Apply({.photos = {photo}});
+NotePhoto QueltKit::NewPhoto() {
+  return {.id = NewId("p"), .at = Now(), .by = Net::AccountOf(nullptr), .session = QueltSessions::Current()};
+}
+
+void QueltKit::AddPhoto(const KitNotebook::Place& place, const NotePhoto& photo, std::string jpeg) {
+  KitNotebook::SharePhoto(place, photo, std::move(jpeg));
+  if (!place.IsSameBook(KitNotebook::PlaceNow())) return;
   Record("photo", photo.id, {{"subjects", photo.subjects}});
-  KitNotebook::SharePhoto(photo.id, std::move(jpeg)).Forget();
   (*PhotoTaken)(photo);
 }
 
@@ -335,9 +384,8 @@ void QueltKit::Boot() {
   for (const char* kind : {ClueNotice, UnclueNotice, ToolNotice}) Net::KeepUntilHeard(kind);
   Net::OnNotice(ClueNotice, &QueltKit::HearClue,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_add_clue"}); });
-  Net::OnNotice(
-      UnclueNotice, [](RoomPlayer*, const std::string& clue) { RemoveHere(clue); },
-      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_remove_clue"}); });
+  Net::OnNotice(UnclueNotice, &QueltKit::HearUnclue,
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_remove_clue"}); });
   Net::OnNotice(ToolNotice, &QueltKit::HearTool,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_tool"}); });
   Net::OnNotice(

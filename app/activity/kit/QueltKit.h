@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/clues/KitSettings.h"
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/kit/KitNotebook.h"
 #include "app/activity/players/PlayersSetup.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -50,7 +51,8 @@ class QueltKit {
   static int PhotoLimit();
   static int PhotosTaken();  // by the player here, in this session
   static int PhotosOf(std::string_view subject);
-  static void AddPhoto(NotePhoto photo, std::string jpeg);
+  static NotePhoto NewPhoto();  // of this moment
+  static void AddPhoto(const KitNotebook::Place& place, const NotePhoto& photo, std::string jpeg);
   static void RaiseScanned(const std::string& subject, const std::string& name);
   static bool HasScanned(std::string_view subject);
   static void SetResult(double value);
@@ -84,9 +86,14 @@ class QueltKit {
     std::optional<std::string> where, pic;
     FIELDS(id, def, where, pic)
   };
-  static Task<> Give(std::string clue, Players players);
-  static Task<> Take(ClueNews news);
-  static void HearClue(RoomPlayer*, const ClueNews& news) { Take(news).Forget(); }
+  // Each waits for the one before: a clue that is given and taken again is gone at the end, though it may stand in a
+  // document that has to be read first.
+  static Task<> Give(Task<> before, std::string clue, Players players);
+  static Task<> TakeBack(Task<> before, std::string clue, Players players);
+  static Task<> Receive(Task<> before, ClueNews news);
+  static Task<> Lose(Task<> before, std::string clue);
+  static void HearClue(RoomPlayer*, const ClueNews& news);
+  static void HearUnclue(RoomPlayer*, const std::string& clue);
   static void HearTool(RoomPlayer*, const ToolNews& news) { SetToolHere(news.tool, news.on); }
   static void HearPlayer(RoomPlayer* player, const RoomTable& changes);
   static void GiveStart(const RoleDef& role);

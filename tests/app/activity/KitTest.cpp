@@ -12,6 +12,7 @@
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Waits.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -52,8 +53,9 @@ struct UnreadClue final : IClueSource {
     return read ? std::vector{clue} : std::vector<SceneClue>();
   }
   Task<> Load(ClueScope) override {
-    read = true;
-    co_return;
+    const Ref<UnreadClue> self(this);
+    for (int i = 0; i < 3; ++i) co_await NextFrame();
+    if (self) self->read = true;
   }
 };
 
@@ -130,6 +132,52 @@ TEST_F(InvestigationKit, ACategoryIsOnlyCompleteWithCluesThatWereNotReadYet) {
   EXPECT_EQ(complete.Int(), 0);
   QueltKit::AddClue("deed", {Net::Me()});
   EXPECT_TRUE(Until([&] { return complete.Int() == 1; }, 5));
+}
+
+TEST_F(InvestigationKit, WhatIsGivenAndTakenAgainIsGone) {
+  QueltClues::Register(Make<UnreadClue>());
+  Open(R"({"tools":["notebook"]})");
+  QueltKit::AddClue("deed", {Net::Me()});
+  QueltKit::RemoveClue("deed", {Net::Me()});
+  stage.Run(0.5);
+  CatchUp();
+  EXPECT_FALSE(QueltKit::Has(nullptr, "deed"));
+  QueltKit::AddClue("deed", {Net::Me()});
+  CatchUp();
+  EXPECT_TRUE(QueltKit::Has(nullptr, "deed"));
+}
+
+// One changes teams while a photo is still being made: it belongs to the team for which it was taken. And several clues
+// that a teammate sends at once complete their category once.
+TEST_F(InvestigationKit, WhatComesLateGoesWhereItBelongs) {
+  Open(R"({"tools":["notebook","camera"],"notebook":"team","categories":[{"id":"proof"}],
+           "clues":[{"id":"key","category":"proof"},{"id":"knife","category":"proof"}]})",
+       R"("roles":[],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"auto"})");
+  Guest& mate = Come("lena");
+  for (RoomPlayer* player : {Net::Me(), Net::Find(mate.actor())})
+    QueltPlayers::Assign(player, std::nullopt, "red", false);
+  ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf(Net::Find(mate.actor())) == "red"; }));
+  TestPage page;
+  const Variable& complete = page.Add("complete", VariableType::Int);
+  page.Run({Script("trigger_kit_category", {{"category", "any"}},
+                   {Block("variables_change_variable", {{"variable", "complete"}, {"amount", 1}})})});
+  CatchUp();
+  Tell(mate, "kit.team", R"({"owner":"team-red","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z"},
+                             {"id":"knife","at":"2026-01-01T10:00:01Z"}]}})");
+  CatchUp();
+  EXPECT_EQ(complete.Int(), 1);
+
+  const KitNotebook::Place red = KitNotebook::PlaceNow();
+  const NotePhoto photo = QueltKit::NewPhoto();
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", false);
+  ASSERT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue"; }));
+  QueltKit::AddPhoto(red, photo, "a picture");
+  EXPECT_TRUE(QueltKit::Book().photos.empty());
+  EXPECT_TRUE(Until([&] {
+    Task<std::optional<Notebook>> book = KitNotebook::Read("team-red");
+    Until([&] { return book.Done(); });
+    return book.Result() && std::ranges::count(book.Result()->photos, photo.id, &NotePhoto::id) == 1;
+  }));
 }
 
 TEST_F(InvestigationKit, ToolsFollowTheSceneTheRoleAndScripts) {
