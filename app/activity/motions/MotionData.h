@@ -24,8 +24,9 @@ class MotionData {
   std::string Save() const;
   static std::optional<MotionData> Read(std::string_view file);
 
-  bool Loops() const;                       // it ends as it began, whatever way it faces
-  float Travel() const;                     // how far it gets over the floor, in sizes of the body
+  bool Loops() const;    // it ends as it began, whatever way it faces
+  float Travel() const;  // how far it gets over the floor, in sizes of the body
+  bool Travels() const { return Travel() > 0.3f; }
   static Quaternion Flat(Quaternion turn);  // without its heading
 };
 

@@ -1,10 +1,9 @@
 #include "app/activity/motions/MotionForm.h"
 
-#include "app/activity/motions/QueltAnimations.h"
+#include "app/interface/widgets/QueltSliderRelease.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
-#include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -13,12 +12,20 @@ std::string MotionForm::CategoryName(std::string_view category) {
   return QueltLoc::Get("motions.category." + std::string(category));
 }
 
-void MotionForm::Add(Node& column, const Find& motion, const Action<>& changed) {
+// Most motions don't go anywhere: there is nothing to choose then.
+static Task<> StaysAnyway(Ref<Toggle> onTheSpot, QueltAnimations::Entry entry) {
+  const auto data = co_await QueltAnimations::LoadMotion(std::move(entry));
+  if (!onTheSpot || !data || data->Travels()) co_return;
+  onTheSpot->SetQuietly(true);
+  onTheSpot->SetInteractable(false);
+}
+
+void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& changed, QueltAnimations::Entry entry) {
   const MotionDef now = *motion();
-  const auto change = [motion, changed](auto&& write) {
+  const auto change = [motion, changed](auto&& write, bool settled = true) {
     if (MotionDef* open = motion()) {
       write(*open);
-      changed();
+      changed(settled);
     }
   };
   CreatorUI::Field(column, "motions.name", now.name.Get(),
@@ -37,22 +44,23 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<>& changed) 
       Action<int>([change](int picked) {
         change([&](MotionDef& open) { open.category = QueltAnimations::Categories[static_cast<size_t>(picked)]; });
       }));
-  CreatorUI::SliderRow(
+  const auto steps = [](float speed) { return std::nearbyint(speed * 20) / 20; };
+  Slider& speed = CreatorUI::SliderRow(
       column, "motions.speed", 0.25f, 2, now.settings.speed.value_or(1),
-      [](float speed) { return "× " + Numbers::Format(speed, "0.##"); }, Action<float>([change](float speed) {
-        // In steps of a twentieth.
-        change([&](MotionDef& open) { open.settings.speed = std::nearbyint(speed * 20) / 20; });
+      [steps](float at) { return "× " + Numbers::Format(steps(at), "0.##"); }, Action<float>([change, steps](float at) {
+        change([&](MotionDef& open) { open.settings.speed = steps(at); }, false);
       }),
       LabelWidth);
+  QueltSliderRelease::On(speed, Action<float>([change](float) { change([](MotionDef&) {}); }));
   const auto flag = [&](const char* key, const char* hint, std::optional<bool> MotionSettings::* which) {
-    CreatorUI::SwitchRow(
+    return Ref(CreatorUI::SwitchRow(
         column, key, hint, (now.settings.*which).value_or(false),
-        Action<bool>([change, which](bool on) { change([&](MotionDef& open) { open.settings.*which = on; }); }));
+        Action<bool>([change, which](bool on) { change([&](MotionDef& open) { open.settings.*which = on; }); })));
   };
   flag("motions.loop", "motions.loop.hint", &MotionSettings::loop);
   flag("motions.mirror", "motions.mirror.hint", &MotionSettings::mirror);
   if (now.source.kind == MotionSource::Upload)
-    flag("motions.inPlace", "motions.inPlace.hint", &MotionSettings::inPlace);
+    StaysAnyway(flag("motions.inPlace", "motions.inPlace.hint", &MotionSettings::inPlace), std::move(entry)).Forget();
 }
 
 }  // namespace Quelt::Creator

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/activity/motions/MotionDef.h"
+#include "app/activity/motions/QueltAnimations.h"
 #include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
@@ -10,7 +10,8 @@ class MotionForm {
   static constexpr size_t LongestName = 80;
   static constexpr float LabelWidth = 130;
   using Find = std::function<MotionDef*()>;  // the one that is open; none if it is gone
-  static void Add(Node& column, const Find& motion, const Action<>& changed);
+  // `changed` hears false while somebody still drags.
+  static void Add(Node& column, const Find& motion, const Action<bool>& changed, QueltAnimations::Entry entry);
   static std::string CategoryName(std::string_view category);
 };
 

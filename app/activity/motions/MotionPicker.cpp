@@ -2,6 +2,7 @@
 
 #include "app/activity/motions/MotionPictures.h"
 #include "app/activity/motions/QueltMotionPreview.h"
+#include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/Picker.h"
 #include "base/Numbers.h"
@@ -10,7 +11,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr const char* None = "none";
+constexpr const char *None = "none", *FromFile = "file";
 
 Picker::Row RowOf(const QueltAnimations::Entry& entry) {
   return {.id = entry->IsMine() ? entry->id : "anim:" + entry->id,
@@ -80,7 +81,43 @@ Task<> AddMine(Ref<Shown> list, MotionPicker::Setup setup) {
   if (list && !QueltAnimations::Library().Mine().empty()) Picker::Update(Groups(setup));
 }
 
+// The page with the motions of a file, in a window of its own: what lies below stays as it is.
+struct FromFileWindow final : Object {
+  Own<CreatorModal> modal;
+  Own<MotionUpload> upload;
+  Ref<Box> field;
+  MotionPicker::Setup setup;
+
+  void Open();
+  void Back(const std::vector<std::string>& made);
+};
+PerRun<Own<FromFileWindow>> fromFile;
+
+void FromFileWindow::Open() {
+  modal = CreatorUI::MakeModal("QueltMotionsFromFile", "anim.upload.title", 1120, 780, false);
+  modal->FillWindow();
+  modal->footer->node().SetActive(false);
+  upload = ::Make<MotionUpload>();
+  upload->alone = true;
+  upload->Done.Listen(this, &FromFileWindow::Back);
+  modal->Closing.Listen(upload.Get(), &MotionUpload::Back);
+  upload->Build(*modal->body);
+  modal->Show(true);
+}
+
+// The field may have gone meanwhile, with what it belonged to.
+void FromFileWindow::Back(const std::vector<std::string>& made) {
+  const Own<FromFileWindow> keep(this);
+  fromFile = nullptr;
+  modal->Show(false);
+  if (!field) return;
+  if (!made.empty()) setup.begin = "lib:" + made.back();
+  MotionPicker::Open(*field, setup);
+}
+
 }  // namespace
+
+MotionUpload* MotionPicker::Upload() { return *fromFile ? (*fromFile)->upload.Get() : nullptr; }
 
 void MotionPicker::Open(Box& field, Setup setup) {
   auto shown = Make<Shown>();
@@ -88,20 +125,31 @@ void MotionPicker::Open(Box& field, Setup setup) {
   const std::string chosen = QueltAnimations::IsLibrary(setup.chosen) || setup.chosen.empty()
                                  ? std::string(QueltAnimations::Bare(setup.chosen))
                                  : "anim:" + std::string(QueltAnimations::Bare(setup.chosen));
-  Picker::Open(field, {.groups = Groups(setup),
-                       .chosen = chosen.empty() && setup.orNone ? None : chosen,
-                       .pick = [pick = setup.pick](const std::string& id) { pick(id == None ? "" : id); },
-                       .mark =
-                           [shown](const std::string& id) {
-                             if (shown->preview) shown->preview->Play(id == None ? "" : id);
-                           },
-                       .beside =
-                           [shown, look = setup.look](Node& card) {
-                             constexpr int Sharp = 2;  // pixels a unit
-                             constexpr auto Width = static_cast<int>(Picker::BesideWidth);
-                             shown->preview = QueltMotionPreview::Make(card, Width * Sharp, Width * Sharp * 7 / 5);
-                             if (!look.empty()) shown->preview->Show(look);
-                           }});
+  Picker::Open(
+      field,
+      {.groups = Groups(setup),
+       .chosen = chosen.empty() && setup.orNone ? None : chosen,
+       .begin = setup.begin,
+       .last = Picker::Row{.id = FromFile, .name = UI::QueltLoc::Get("anim.picker.upload"), .icon = "cloud_upload"},
+       .pick =
+           [setup, field = Ref(field)](const std::string& id) {
+             if (id != FromFile) return setup.pick(id == None ? "" : id);
+             fromFile = ::Make<FromFileWindow>();
+             (*fromFile)->field = field;
+             (*fromFile)->setup = setup;
+             (*fromFile)->Open();
+           },
+       .mark =
+           [shown](const std::string& id) {
+             if (shown->preview) shown->preview->Play(id == None ? "" : id);
+           },
+       .beside =
+           [shown, look = setup.look](Node& card) {
+             constexpr int Sharp = 2;  // pixels a unit
+             constexpr auto Width = static_cast<int>(Picker::BesideWidth);
+             shown->preview = QueltMotionPreview::Make(card, Width * Sharp, Width * Sharp * 7 / 5);
+             if (!look.empty()) shown->preview->Show(look);
+           }});
   if (!known) AddMine(shown, setup).Forget();
 }
 

@@ -19,6 +19,8 @@ using UI::ToastKind;
 
 namespace {
 
+constexpr const char *BuiltIn = "platform", *Yours = "yours";  // sorts beside those of what motions are
+
 QueltAnimations::Store& Library() { return QueltAnimations::Library(); }
 
 QueltAnimations::Entry EntryOf(const std::string& id) {
@@ -98,27 +100,33 @@ std::vector<LibraryBrowser::Item> MotionsSection::Items() const {
 
 void MotionsSection::List(Node& page) {
   if (!browser_) {
-    browser_ = ::Make<LibraryBrowser>(
-        LibraryBrowser::Setup{.kind = MotionDef::Kind,
-                              .titleKey = "motions.title",
-                              .newKey = "anim.library.upload",
-                              .newTipKey = "anim.library.upload.tip",
-                              .newIcon = "cloud_upload",
-                              .make = {this, &MotionsSection::StartUpload},
-                              .scoped = false,
-                              .emptyIcon = "directions_run",
-                              .emptyTitleKey = "motions.title",
-                              .emptyHintKey = "motions.empty",
-                              .loadingKey = "motions.loading",
-                              .items = [this] { return Items(); },
-                              .read = [] { return true; },
-                              .subs = {QueltAnimations::Categories.begin(), QueltAnimations::Categories.end()},
-                              .subKey = "motions.category.",
-                              .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
-                              .cell = {236, 196},
-                              .open = {this, &MotionsSection::Open},
-                              .duplicate = {this, [this](const std::string& id) { Copy(id).Forget(); }},
-                              .erase = [this](std::string id) { return Erase(std::move(id)); }});
+    std::vector<std::string> sorts{BuiltIn, Yours};
+    sorts.insert(sorts.end(), QueltAnimations::Categories.begin(), QueltAnimations::Categories.end());
+    browser_ = ::Make<LibraryBrowser>(LibraryBrowser::Setup{
+        .kind = MotionDef::Kind,
+        .titleKey = "motions.title",
+        .newKey = "anim.library.upload",
+        .newTipKey = "anim.library.upload.tip",
+        .newIcon = "cloud_upload",
+        .make = {this, &MotionsSection::StartUpload},
+        .scoped = false,
+        .emptyIcon = "directions_run",
+        .emptyTitleKey = "motions.title",
+        .emptyHintKey = "motions.empty",
+        .loadingKey = "motions.loading",
+        .items = [this] { return Items(); },
+        .read = [] { return true; },
+        .subs = std::move(sorts),
+        .subKey = "motions.category.",
+        .isSub =
+            [](const LibraryBrowser::Item& item, std::string_view sort) {
+              return sort == BuiltIn ? !item.canDelete : sort == Yours ? item.canDelete : item.sub == sort;
+            },
+        .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
+        .cell = {236, 196},
+        .open = {this, &MotionsSection::Open},
+        .duplicate = {this, [this](const std::string& id) { Copy(id).Forget(); }},
+        .erase = [this](std::string id) { return Erase(std::move(id)); }});
   }
   browser_->Build(page);
 }
@@ -250,24 +258,31 @@ void MotionsSection::Details(Node& page) {
   Factory::Size(stage, -1, editing_ ? 490.0f : 600.0f, 1);
   preview_ = QueltMotionPreview::Make(stage, 1040, editing_ ? 1068 : 1200);
   preview_->Play(entry);
+  ::Label& turn = CreatorUI::Label(stage, "motions.turn", TextRole::Caption, ColorRole::TextMuted);
+  turn.pointerTarget = false;
+  CreatorUI::Loose(turn.node());
+  turn.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 10}).SetSize({300, 18});
+  turn.SetAlign(AlignX::Center, AlignY::Middle);
   if (editing_) {
     QueltTrimBar::Make(left, entry->length, {entry->trimStart, entry->End()}, *preview_,
                        {this, [this](QueltTrimBar::Part part) {
                           editing_->settings.trim = {part.from, part.to};
-                          Changed();
+                          Changed(true);
                         }});
   }
   Box& right = CreatorUI::Column(row, "Right", 10);
   Factory::Size(right, -1, 600, 1);
   if (editing_) {
-    MotionForm::Add(right, [this] { return editing_ ? &*editing_ : nullptr; }, {this, &MotionsSection::Changed});
+    MotionForm::Add(right, [this] { return editing_ ? &*editing_ : nullptr; }, {this, &MotionsSection::Changed}, entry);
   } else {
+    CreatorUI::Overline(right, "motions.category.platform");
     CreatorUI::Words(right, entry->Name(), TextRole::Heading);
     Fact(right, "motions.fact.category", MotionForm::CategoryName(entry->category));
   }
   Fact(right, "motions.fact.length",
        entry->loop ? QueltLoc::Get("motions.fact.loops", {Seconds(entry->Segment())}) : Seconds(entry->PlayLength()));
   if (entry->seated) CreatorUI::Hint(right, "motions.hint.seated");
+  if (entry->inPlace && !editing_) CreatorUI::Hint(right, "motions.hint.inPlace");
   if (!editing_) return;
   if (editing_->source.kind == MotionSource::Platform)
     Fact(right, "motions.fact.from", QueltAnimations::NameOf(editing_->source.anim.value_or("")));
@@ -302,10 +317,10 @@ Task<> MotionsSection::Uses(Ref<Node> list, std::string id) {
 
 // ---- keeping it
 
-void MotionsSection::Changed() {
+void MotionsSection::Changed(bool settled) {
   dirty_ = true;
   ++changes_;
-  if (preview_) preview_->Play(QueltAnimations::Read(*editing_));
+  if (preview_ && settled) preview_->Play(QueltAnimations::Read(*editing_));
   SaveSoon().Forget();
 }
 

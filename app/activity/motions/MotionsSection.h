@@ -43,7 +43,7 @@ class MotionsSection final : public ILibrarySection {
   Task<> Uses(Ref<Node> list, std::string id);
   static void Fact(Node& parent, std::string_view key, const std::string& value);
   void Back();
-  void Changed();
+  void Changed(bool settled);
   Task<> SaveSoon();
   Task<> SaveNow();
 

@@ -75,14 +75,20 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
   picker.Filter("");
   picker.Place(around);
   Layout::Update();
-  for (size_t i = 0; i < picker.shown_.size(); ++i) {
-    if (picker.shown_[i].row < 0 || picker.RowOf(picker.shown_[i]).id != picker.setup_->chosen) continue;
-    while (picker.built_ <= i) picker.More();
+  const size_t first = picker.Find(picker.setup_->begin.empty() ? picker.setup_->chosen : picker.setup_->begin);
+  if (first < picker.shown_.size()) {
+    while (picker.built_ <= first) picker.More();
     Layout::Update();
-    picker.Highlight(i);
-    picker.list_->Show(picker.shown_[i].node->Need<Box>());
+    picker.Highlight(first);
+    picker.list_->Show(picker.shown_[first].node->Need<Box>());
   }
   picker.search_->StartTyping();
+}
+
+size_t Picker::Find(std::string_view id) const {
+  const auto found =
+      std::ranges::find_if(shown_, [&](const Shown& one) { return one.row >= 0 && RowOf(one).id == id; });
+  return found == shown_.end() ? SIZE_MAX : static_cast<size_t>(found - shown_.begin());
 }
 
 void Picker::Build() {
@@ -102,16 +108,25 @@ void Picker::Build() {
   search_ = search.input;
   search.input.changed.Listen(this, &Picker::Filter);
   list_ = Factory::ScrollView(panel.node(), "List");
-  list_->node().Get<Box>()->Fill(Pad, Pad, Pad, Pad + SearchHeight + Gap);
+  const float below = setup_->last ? Low + Gap : 0;
+  list_->node().Get<Box>()->Fill(Pad, Pad + below, Pad, Pad + SearchHeight + Gap);
   Factory::Column(list_->content()->node(), 2);
   QueltLazyList::Drive(list_.Get(), {this, &Picker::More});
   empty_ = CreatorUI::Hint(panel.node(), "browse.nothingFound").node();
-  empty_->Need<Box>().Fill(2 * Pad, Pad, 2 * Pad, 2 * Pad + SearchHeight + Gap);
+  empty_->Need<Box>().Fill(2 * Pad, Pad + below, 2 * Pad, 2 * Pad + SearchHeight + Gap);
+  if (setup_->last) AddLast();
   node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& holds) {
     holds.escape = Action<>(&Picker::Close);
     holds.first = search_.Get();
   });
   node().SetActive(true);
+}
+
+void Picker::AddLast() {
+  Box& foot = Factory::Rect(panel_->node(), "Last");
+  foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({Pad, Pad}).SetOffsetMax({-Pad, Pad + Low});
+  Factory::Column(foot.node(), 0);
+  last_ = Plate(foot.node(), *setup_->last, Last);
 }
 
 void Picker::Update(std::vector<Group> groups) {
@@ -121,9 +136,7 @@ void Picker::Update(std::vector<Group> groups) {
   open->setup_->groups = std::move(groups);
   open->setup_->loading = false;
   open->Filter(open->typed_);
-  for (size_t i = 0; i < open->built_ && !id.empty(); ++i) {
-    if (open->shown_[i].row >= 0 && open->RowOf(open->shown_[i]).id == id) open->Highlight(i);
-  }
+  if (const size_t again = id.empty() ? SIZE_MAX : open->Find(id); again < open->built_) open->Highlight(again);
 }
 
 void Picker::Filter(const std::string& typed) {
@@ -147,7 +160,7 @@ void Picker::Filter(const std::string& typed) {
   More();
   empty_->SetActive(shown_.empty() && !setup_->loading);
   list_->SetPosition({0, 1});
-  if (!wanted.empty()) Step(1);
+  if (!wanted.empty() && !shown_.empty()) Step(1);
 }
 
 void Picker::More() {
@@ -167,9 +180,14 @@ void Picker::Add(Shown& shown) {
     shown.node = title.node();
     return;
   }
-  const Row& row = RowOf(shown);
+  Image& plate = Plate(list, RowOf(shown), static_cast<size_t>(&shown - shown_.data()));
+  shown.node = plate.node();
+  shown.plate = plate;
+}
+
+Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
   const bool chosen = row.id == setup_->chosen, tall = row.picture || !row.line.empty();
-  Image& plate = Factory::Panel(list, "Row", ColorRole::Transparent, 8);
+  Image& plate = Factory::Panel(parent, "Row", ColorRole::Transparent, 8);
   plate.node().Get<QueltThemedImage>()->SetEnabled(false);
   Factory::Size(plate.node(), -1, tall ? High : Low, 1);
   Factory::Row(plate.node(), 12, {8, 10, 0, 0});
@@ -196,11 +214,10 @@ void Picker::Add(Shown& shown) {
   if (chosen) CreatorUI::Icon(plate.node(), "check", 20, ColorRole::Accent).pointerTarget = false;
   plate.node().Add<PickerRow>([&](PickerRow& it) {
     it.picker = this;
-    it.index = static_cast<size_t>(&shown - shown_.data());
+    it.index = index;
   });
-  shown.node = plate.node();
-  shown.plate = plate;
   plate.SetColor(CreatorUI::C(ColorRole::AccentSoft).WithAlpha(0));
+  return plate;
 }
 
 Routine Picker::Fetch(std::function<Task<Own<Sprite>>()> picture, Ref<Image> into) {
@@ -224,7 +241,8 @@ void Picker::Place(Rect around) {
   const bool beside = setup_->beside && all.width >= width + Gap + BesideWidth + 2 * Margin;
   const float wholeWidth = width + (beside ? Gap + BesideWidth : 0);
   const float below = around.y - Gap - Margin, above = all.height - around.top() - Gap - Margin;
-  const float whole = std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap;
+  const float whole =
+      std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap + (setup_->last ? Low + Gap : 0);
   const bool under = below >= std::min(whole, 320.0f) || below >= above;
   const float height = std::min(whole, std::max(under ? below : above, 200.0f));
   const float x = std::clamp(around.x, Margin, std::max(all.width - wholeWidth - Margin, Margin));
@@ -240,9 +258,9 @@ void Picker::Place(Rect around) {
 
 void Picker::Highlight(size_t index) {
   const auto paint = [&](size_t at, float share) {
-    if (at < built_ && shown_[at].plate)
-      shown_[at].plate->SetColor(
-          CreatorUI::C(ColorRole::AccentSoft).WithAlpha(share * CreatorUI::C(ColorRole::AccentSoft).a));
+    Image* plate = at == Last ? last_.Get() : at < built_ ? shown_[at].plate.Get() : nullptr;
+    const Color soft = CreatorUI::C(ColorRole::AccentSoft);
+    if (plate) plate->SetColor(soft.WithAlpha(share * soft.a));
   };
   paint(highlighted_, 0);
   highlighted_ = index;
@@ -252,10 +270,15 @@ void Picker::Highlight(size_t index) {
 
 void Picker::Step(int direction) {
   const auto count = static_cast<int>(shown_.size());
-  int at = highlighted_ < shown_.size() ? static_cast<int>(highlighted_) : direction > 0 ? -1 : count;
+  int at = highlighted_ < shown_.size() ? static_cast<int>(highlighted_)
+           : highlighted_ == Last       ? count
+           : direction > 0              ? -1
+           : last_                      ? count + 1
+                                        : count;
   do {
     at += direction;
   } while (at >= 0 && at < count && shown_[static_cast<size_t>(at)].row < 0);
+  if (at >= count && last_) return Highlight(Last);
   if (at < 0 || at >= count) return;
   while (built_ <= static_cast<size_t>(at)) More();
   Highlight(static_cast<size_t>(at));
@@ -264,8 +287,9 @@ void Picker::Step(int direction) {
 }
 
 void Picker::Pick(size_t index) {
-  if (index >= shown_.size() || shown_[index].row < 0) return;
-  const std::string id = RowOf(shown_[index]).id;
+  const bool last = index == Last && setup_->last;
+  if (!last && (index >= shown_.size() || shown_[index].row < 0)) return;
+  const std::string id = last ? setup_->last->id : RowOf(shown_[index]).id;
   const Action<const std::string&> pick = setup_->pick;
   Close();
   pick(id);

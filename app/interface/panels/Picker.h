@@ -21,7 +21,8 @@ class Picker final : public Component {
   };
   struct Setup {
     std::vector<Group> groups;
-    std::string chosen = {};
+    std::string chosen = {}, begin = {};  // where it opens: else at what is chosen
+    std::optional<Row> last = {};         // stays below the list, whatever one types: how to get one that isn't there
     Action<const std::string&> pick = {};
     Action<const std::string&> mark = {};  // the id on which one rests; none once that ends
     std::string searchKey = "list.search";
@@ -51,14 +52,19 @@ class Picker final : public Component {
   void Filter(const std::string& typed);
   void More();
   void Add(Shown& shown);
+  Image& Plate(Node& parent, const Row& row, size_t index);
+  void AddLast();
   Routine Fetch(std::function<Task<Own<Sprite>>()> picture, Ref<Image> into);
   void Place(Rect around);  // in units, from the lower left corner of the screen
   void Highlight(size_t index);
   void Step(int direction);
   void Pick(size_t index);
+  size_t Find(std::string_view id) const;  // SIZE_MAX: it isn't shown
   const Row& RowOf(const Shown& shown) const {
     return setup_->groups[shown.group].rows[static_cast<size_t>(shown.row)];
   }
+
+  static constexpr size_t Last = SIZE_MAX - 1;  // that below the list, as an index
 
   Live<Setup> setup_;
   std::vector<Shown> shown_;
@@ -69,6 +75,7 @@ class Picker final : public Component {
   Ref<ScrollView> list_;
   Ref<TextField> search_;
   Ref<Node> empty_;
+  Ref<Image> last_;
 };
 
 }  // namespace Quelt::Creator

@@ -40,7 +40,8 @@ bool LibraryBrowser::InScope(const Item& item) const {
 }
 
 bool LibraryBrowser::Passes(const Item& item) const {
-  return (sub_.empty() || item.sub == sub_) && (!favouritesOnly_ || QueltOrganizer::IsFavourite(setup_.kind, item.id));
+  const bool sort = sub_.empty() || (setup_.isSub ? setup_.isSub(item, sub_) : item.sub == sub_);
+  return sort && (!favouritesOnly_ || QueltOrganizer::IsFavourite(setup_.kind, item.id));
 }
 
 const LibraryBrowser::Item* LibraryBrowser::Find(std::string_view id) const {

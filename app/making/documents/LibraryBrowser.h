@@ -27,6 +27,7 @@ class LibraryBrowser final : public Object {
     std::function<bool()> read, failing = [] { return false; };
     std::vector<std::string> subs = {};
     std::string subKey = {};  // "docs.filter.": with a sub behind it, its name
+    std::function<bool(const Item&, std::string_view sub)> isSub = {};  // where an item is of several sorts
     std::function<Box&(Node& place, const std::string& id)> card;
     Vector2 cell{296, 150};
     Action<const std::string&> open, duplicate = {};

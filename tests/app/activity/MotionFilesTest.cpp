@@ -1,7 +1,9 @@
 // Motions from files of other programs: whatever they call their bones, and however they lay the body.
+#include "app/activity/motions/MotionPicker.h"
 #include "app/activity/motions/MotionsSection.h"
 #include "app/activity/motions/files/MotionFile.h"
 #include "app/activity/motions/files/MotionUpload.h"
+#include "app/interface/panels/Picker.h"
 #include "app/people/avatars/QueltSkeletons.h"
 #include "base/Files.h"
 #include "tests/support/Fixture.h"
@@ -179,6 +181,31 @@ TEST_F(MotionImports, WhatFailsStaysAndIsTriedAgain) {
   const auto data = Wait(QueltAnimations::LoadMotion(QueltAnimations::Read(motion)));
   ASSERT_TRUE(data);
   EXPECT_NEAR(data->Length(), 1.6, 0.04);
+}
+
+// A motion is missing while one chooses: it comes from a file, and the list goes on with it.
+TEST_F(MotionImports, OneBringsAMotionWhileChoosingOne) {
+  std::string chosen;
+  Box& row = CreatorUI::Row(CreatorUI::Canvas("Panel").node(), "Row", 0, 40);
+  Box& field = MotionPicker::Field(
+      row, {.category = "gestures", .pick = Action<const std::string&>([&](const std::string& id) { chosen = id; })});
+  const auto askForOne = [&] {
+    stage->Press(Key::Up);
+    stage->Press(Key::Enter);
+  };
+  stage->Click(field.node());
+  askForOne();
+  ASSERT_TRUE(MotionPicker::Upload());
+  stage->Press(Key::Escape);
+  EXPECT_FALSE(MotionPicker::Upload());
+  EXPECT_TRUE(Picker::IsOpen()) << "one thinks better of it, and chooses another";
+  askForOne();
+  ASSERT_TRUE(MotionPicker::Upload());
+  Wait(MotionPicker::Upload()->Read(Fixture("../assets/catalogue/motions/star_jump.fbx")));
+  Wait(MotionPicker::Upload()->Send());
+  ASSERT_TRUE(Picker::IsOpen());
+  stage->Press(Key::Enter);
+  EXPECT_EQ(chosen, "lib:" + QueltAnimations::Library().Mine().front().id);
 }
 
 // The same take once more.

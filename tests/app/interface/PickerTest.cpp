@@ -13,6 +13,7 @@ struct PickerTest : testing::Test {
   Stage stage{StartQuelt};
   std::string heard;
   Box* field = nullptr;
+  std::optional<Picker::Row> last;
 
   std::vector<Picker::Group> Groups(int more = 0) {
     std::vector<Picker::Row> mine{{"apple", "Apple", "round and red", "music_note"}, {"pear", "Pear"}};
@@ -26,6 +27,7 @@ struct PickerTest : testing::Test {
     Picker::Open(*field,
                  {.groups = std::move(groups),
                   .chosen = std::move(chosen),
+                  .last = last,
                   .pick = Action<const std::string&>([this](const std::string& id) { heard += "pick " + id; }),
                   .mark = Action<const std::string&>([this](const std::string& id) { heard += "[" + id + "]"; })});
     stage.Run(0.1);
@@ -56,6 +58,16 @@ TEST_F(PickerTest, ALongListOpensAtWhatIsChosenAndStaysOnTheScreen) {
   stage.Press(Key::Down);
   stage.Press(Key::Enter);
   EXPECT_EQ(heard, "pick n701");
+}
+
+// Whoever looks for one that isn't there is told how to get it.
+TEST_F(PickerTest, TheRowBelowStaysWhateverOneTypes) {
+  last = Picker::Row{"new", "Make one"};
+  Open(Groups(100));
+  stage.Type("zebra");
+  stage.Press(Key::Down);
+  stage.Press(Key::Enter);
+  EXPECT_EQ(heard, "pick new");
 }
 
 TEST_F(PickerTest, WhatComesLaterJoinsWhatWasTyped) {

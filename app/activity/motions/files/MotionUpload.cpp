@@ -166,11 +166,13 @@ void MotionUpload::Back() {
 void MotionUpload::BuildHead() {
   if (!head_) return;
   CreatorUI::Clear(*head_);
-  CreatorUI::Button(*head_, "motions.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
-                    ControlSize::Small)
-      .node()
-      .name = "Back";
-  CreatorUI::Label(*head_, "anim.upload.title", TextRole::Subheading);
+  if (!alone) {
+    CreatorUI::Button(*head_, "motions.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
+                      ControlSize::Small)
+        .node()
+        .name = "Back";
+    CreatorUI::Label(*head_, "anim.upload.title", TextRole::Subheading);
+  }
   CreatorUI::Spring(*head_);
   if (!drafts_.empty()) {
     add_ = CreatorUI::Button(*head_, "anim.upload.add", ButtonVariant::Primary, "cloud_upload",
@@ -178,7 +180,7 @@ void MotionUpload::BuildHead() {
     add_->SetInteractable(AnyChosen() && !sending_);
     if (sending_) ShowProgress(0);
   }
-  QueltLibrary::CloseGap(*head_);
+  if (!alone) QueltLibrary::CloseGap(*head_);
 }
 
 bool MotionUpload::AnyChosen() const {
@@ -259,8 +261,13 @@ void MotionUpload::BuildSide() {
   if (result_.leftOut) CreatorUI::Hint(*side_, "anim.upload.leftOut");
   Factory::Divider(*side_);
   if (drafts_.size() > 1) BuildTakes();
-  MotionForm::Add(*side_, [this] { return drafts_.empty() ? nullptr : &drafts_[shown_]->motion; },
-                  {this, [this] { preview_->Play(EntryOf(*drafts_[shown_])); }});
+  MotionForm::Add(
+      *side_, [this] { return drafts_.empty() ? nullptr : &drafts_[shown_]->motion; },
+      {this,
+       [this](bool settled) {
+         if (settled) preview_->Play(EntryOf(*drafts_[shown_]));
+       }},
+      EntryOf(*drafts_[shown_]));
 }
 
 void MotionUpload::BuildTakes() {

@@ -16,11 +16,13 @@ class MotionUpload final : public Object {
     bool chosen = true, travels = false;
   };
   Event<const std::vector<std::string>&> Done;  // the ids of those that are in the library now; none: one has left
+  bool alone = false;                           // in a window of its own, which has a title and closes
 
   void Build(Node& page);
   void PickFile();
   Task<> Read(std::string path);
   Task<> Send();
+  void Back();  // but not while motions are on their way
   bool IsSending() const { return sending_; }
   const std::vector<Own<Draft>>& drafts() const { return drafts_; }
   const ImportResult& result() const { return result_; }
@@ -39,7 +41,6 @@ class MotionUpload final : public Object {
   void BuildTakes();
   void AddCheck(QueltMotionImport::Step step, std::string_view key, const std::string& detail);
   void Show(size_t draft);
-  void Back();
   void MakeDrafts();
   QueltAnimations::Entry EntryOf(const Draft& draft) const;
   Task<std::string> Store(Own<Draft> draft);

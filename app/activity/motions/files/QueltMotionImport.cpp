@@ -13,8 +13,6 @@ const std::vector<std::string> QueltMotionImport::Extensions{".fbx", ".glb"};
 
 namespace {
 
-constexpr float Travels = 0.3f;  // sizes of the body
-
 ImportResult& Fail(ImportResult& result, const char* what) {
   result.failKey = std::string("anim.upload.fail.") + what;
   return result;
@@ -65,7 +63,7 @@ Task<ImportResult> QueltMotionImport::Read(std::string path, Action<Step> passed
       return std::make_shared<const MotionData>(file->Bake(take, *body, bones));
     });
     const bool sound = std::ranges::all_of(motion->frames, &HumanPose::Finite);
-    if (sound) result.takes.push_back({NameOf(take.name), motion, motion->Loops(), motion->Travel() > Travels});
+    if (sound) result.takes.push_back({NameOf(take.name), motion, motion->Loops(), motion->Travels()});
   }
   if (result.takes.empty()) co_return Fail(result, result.leftOut ? "tooLong" : "noAnimation");
   passed(Motion);
