@@ -44,7 +44,7 @@ bool Samples::SaveCatalogue(const std::string& folder) {
   };
   for (const Json& category : things["models"]) {
     Json items = Json::array();
-    for (const Json& item : category["items"]) items.push_back(model(item, Json::object()));
+    for (const Json& item : category["items"]) items.push_back(model(item, {{"boards", PartOf(item, "boards")}}));
     add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
   }
   Json environments = Json::array();

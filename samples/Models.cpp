@@ -62,6 +62,13 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     const float half = std::atan2(to[0].get<float>() - at[0].get<float>(), to[2].get<float>() - at[2].get<float>()) / 2;
     put({{"name", view["name"]}, {"translation", at}, {"rotation", {0, std::sin(half), 0, std::cos(half)}}});
   }
+  // Faces on which people draw: the program finds them by this name.
+  for (const Json& board : PartOf(place, "boards")) {
+    put({{"name", "Whiteboard"},
+         {"translation", {board[0], board[1], board[2]}},
+         {"rotation", {0, 1, 0, 0}},
+         {"scale", {board[3], board[4], 1}}});
+  }
   if (const Json& solid = PartOf(place, "solid"); solid.is_array()) {
     std::vector<Vector3> corners;
     for (float x : {-0.5f, 0.5f}) {
@@ -173,7 +180,7 @@ bool Samples::SaveModel(const Json& plan, const std::string& object, const std::
   Surfaces surfaces = SpacePlan(own).Build();
   std::vector<uint8_t> glb = ToGlb(object, surfaces, own["materials"], place);
   return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
-         Portrait(surfaces, place.empty() ? 22 : 38).SavePng(file + ".png");
+         Portrait(surfaces, place.contains("views") ? 38 : 22).SavePng(file + ".png");
 }
 
 bool Samples::SavePerson(const std::string& file, const PersonLook& look) {

@@ -8,6 +8,7 @@
 #include "base/PerRun.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/InputAction.h"
+#include "engine/input/PointerWay.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Screen.h"
@@ -34,6 +35,7 @@ struct State {
   std::vector<Finger> fingers;
   std::vector<int64_t> fingerIds;  // the system's own, by our number; -1 where that is free
   int primary = -1;
+  std::vector<PointerWay::Step> mouseWay, fingerWay;
 
   Controller controllers[2];
 };
@@ -101,7 +103,9 @@ struct Input::Apply {
     mouse->state_.scroll += before.scroll;
     mouse->down_ |= event.state.buttons & ~before.buttons;
     mouse->up_ |= before.buttons & ~event.state.buttons;
+    if (now.mouse != mouse) now.mouseWay.clear();
     now.mouse = mouse;
+    now.mouseWay.push_back({event.state.position, (event.state.buttons & 1) != 0});
   }
 
   void operator()(const FingerEvent& event) {
@@ -118,6 +122,7 @@ struct Input::Apply {
       std::erase_if(now.fingers, [id](const Finger& other) { return other.id == id; });
       now.fingers.push_back({id, event.position, event.position, {}, Clock::RealTime(), true});
       if (alone) now.primary = id;
+      if (alone) now.fingerWay = {{event.position, true}};
       return;
     }
     if (known == now.fingerIds.end()) return;
@@ -126,6 +131,7 @@ struct Input::Apply {
       if (finger.id != id) continue;
       finger.movement += event.position - finger.position;
       finger.position = event.position;
+      if (id == now.primary) now.fingerWay.push_back({event.position, event.what != FingerEvent::End});
       finger.ended = event.what == FingerEvent::End;
     }
     if (event.what == FingerEvent::End) *known = -1;
@@ -197,6 +203,8 @@ void Input::Update() {
   now.down.reset();
   now.up.reset();
   now.strokes.clear();
+  now.mouseWay.clear();
+  now.fingerWay.clear();
   for (const Own<Mouse>& mouse : now.mice) {
     mouse->state_.movement = mouse->state_.scroll = {};
     mouse->down_ = mouse->up_ = 0;
@@ -244,6 +252,9 @@ Keyboard::Prints Keyboard::UsPrints() {
   }
   return prints;
 }
+
+std::span<const PointerWay::Step> PointerWay::OfMouse() { return state->mouseWay; }
+std::span<const PointerWay::Step> PointerWay::OfFinger() { return state->fingerWay; }
 
 Mouse* Mouse::Current() { return state->mouse.Get(); }
 Mouse* Mouse::Real() { return RealMouse(); }

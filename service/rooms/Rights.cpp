@@ -21,6 +21,7 @@ const Rights& Rights::Standard() {
       {PlayerInfo, "hs", Service},
       {Event, "24", Service},  // an echo: what people send to themselves alone needs no right
       {Event, "41", Own},      // a leap
+      {Event, "60-61", All},   // drawing; people remove their own strokes, or clear the board, which all hear
       {Call, "RPC_Pose", Own},
       {Call, "RPC_AnimatorState", Own},
       {Call, "RPC_DrawLine", Own},

@@ -1,5 +1,6 @@
 #pragma once
 #include "rooms/wire/Chat.h"
+#include "rooms/wire/Drawing.h"
 #include "service/rooms/Peer.h"
 #include "service/rooms/Rights.h"
 #include "service/rooms/RoomLog.h"
@@ -76,6 +77,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnCall(Peer& peer, WireReader& record);
   void OnChat(Peer& peer, int32_t view, bool toAll, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
+  void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
+  void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers);
   void OnOwner(Peer& peer, Protocol::Say what, WireReader& record);
   void OnStream(Peer& peer, WireReader& record);
   void OnVoice(Peer& peer, Protocol::Say what, WireReader& record);

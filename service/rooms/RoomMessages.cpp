@@ -95,6 +95,13 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
       if (!ends && !May(peer, Rights::Edit | Rights::Master) && state_->ThingsOf(peer.user) >= MostThings)
         return RefuseFull(peer, "more things than one person may make");
     }
+    if (code == Drawing::Stroke) return OnDrawing(peer, keep, read, content);
+    if (code == Drawing::Message) {
+      // What was undone or cleared, the room itself tells.
+      const Bytes* bytes = read.As<Bytes>();
+      const bool piece = bytes && !bytes->empty() && (*bytes)[0] == static_cast<uint8_t>(Drawing::Kind::Piece);
+      if (!piece || keep != Protocol::Keep::No) return Refuse(peer, "a piece of a stroke that makes no sense");
+    }
     if (keep == Protocol::Keep::Remove) return state_->ForgetEvents(code, read);
   }
   std::string told;

@@ -1,5 +1,7 @@
 #include "service/rooms/RoomState.h"
 
+#include "rooms/wire/Drawing.h"
+
 namespace {
 using Part = RoomRecorder::Part;
 
@@ -55,8 +57,17 @@ RoomValue ContentOf(std::string_view record) {
   WireReader outer(record), inner(outer.Text());
   inner.Byte();  // the kind of record
   inner.Int();   // the sender
-  inner.Byte();  // the code
-  return inner.Get();
+  const uint8_t code = inner.Byte();
+  RoomValue content = inner.Get();
+  // Its points are in the record.
+  if (code == Drawing::Stroke) const_cast<RoomTable*>(content.As<RoomTable>())->Remove(Drawing::DataKey);
+  return content;
+}
+
+int32_t BoardOf(const RoomValue& content) {
+  const RoomTable* table = content.As<RoomTable>();
+  const int32_t* board = table ? table->Get<int32_t>(Drawing::BoardKey) : nullptr;
+  return board ? *board : 0;
 }
 }  // namespace
 
@@ -382,10 +393,8 @@ bool RoomState::KeepCall(int32_t view, std::string name, std::string record, siz
 }
 
 bool RoomState::Keep(Kept kept) {
-  if (kept_.size() >= MostKept || keptBytes_ + kept.record.size() > MostKeptBytes) return false;
   kept.user = UserOf(SenderOf(kept.record));
-  const Share& own = shares_[kept.user];
-  if (own.kept >= MostKept / Shares || own.bytes + kept.record.size() > MostKeptBytes / Shares) return false;
+  if (!HasRoomFor(kept)) return false;
   uint64_t number = ++lastKept_;
   std::string value;
   WireWriter(value).Int(kept.code).Int(kept.view).Text(kept.name).Text(kept.user).Raw(kept.record);
@@ -395,7 +404,25 @@ bool RoomState::Keep(Kept kept) {
   return true;
 }
 
+bool RoomState::HasRoomFor(const Kept& kept) {
+  const size_t size = kept.record.size();
+  if (kept.code == Drawing::Stroke) {
+    const auto board = strokesOn_.find(BoardOf(kept.content));
+    return (board == strokesOn_.end() || board->second.size() < MostOnBoard) && strokes_ < MostStrokes &&
+           strokeBytes_ + size <= MostStrokeBytes;
+  }
+  if (kept_.size() - strokes_ >= MostKept || keptBytes_ + size > MostKeptBytes) return false;
+  const Share& own = shares_[kept.user];
+  return own.kept < MostKept / Shares && own.bytes + size <= MostKeptBytes / Shares;
+}
+
 void RoomState::Index(uint64_t number, const Kept& kept) {
+  if (kept.code == Drawing::Stroke) {
+    strokesOn_[BoardOf(kept.content)].insert(number);
+    ++strokes_;
+    strokeBytes_ += kept.record.size();
+    return;
+  }
   if (kept.code < 0) {
     callsOf_[kept.view].insert(number);
   } else {
@@ -412,6 +439,12 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
 void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
   const size_t size = found->second.record.size();
+  if (found->second.code == Drawing::Stroke) {
+    --strokes_;
+    strokeBytes_ -= size;
+    kept_.erase(found);
+    return Drop(Part::Kept, Number(number));
+  }
   keptBytes_ -= size;
   Share& own = shares_[found->second.user];
   --own.kept;
@@ -430,6 +463,20 @@ void RoomState::ForgetEvents(uint8_t code, const RoomValue& filter) {
     ForgetKept(number);
     return true;
   });
+}
+
+void RoomState::ForgetStrokes(int32_t board, int32_t author, int32_t group) {
+  const auto strokes = strokesOn_.find(board);
+  if (strokes == strokesOn_.end()) return;
+  std::erase_if(strokes->second, [&](uint64_t number) {
+    const Kept& kept = kept_.at(number);
+    const RoomTable* table = kept.content.As<RoomTable>();
+    const int32_t* its = table ? table->Get<int32_t>(Drawing::GroupKey) : nullptr;
+    if (author && (SenderOf(kept.record) != author || !its || *its != group)) return false;
+    ForgetKept(number);
+    return true;
+  });
+  if (strokes->second.empty()) strokesOn_.erase(strokes);
 }
 
 void RoomState::ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which) {

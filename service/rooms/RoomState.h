@@ -46,6 +46,8 @@ class RoomState {
                           MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20;
   // Of all that, one account may take a quarter: others need room as well.
   static constexpr size_t Shares = 4;
+  // Strokes on boards have room of their own, so that scribbles crowd out no things. Anybody may clear a full board.
+  static constexpr size_t MostOnBoard = 20000, MostStrokes = 100000, MostStrokeBytes = 64 << 20;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
   // Stored rows carry the number of the form in which they were written, since they hold records of the wire as well.
@@ -111,6 +113,7 @@ class RoomState {
   bool KeepCall(int32_t view, std::string name, std::string record, size_t most = 0);
   // Whoever sent them. An event goes when it holds at least what the filter holds.
   void ForgetEvents(uint8_t code, const RoomValue& filter);
+  void ForgetStrokes(int32_t board, int32_t author = 0, int32_t group = 0);  // of all, or of one author
   void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);
 
   // The objects that people made, and which of those are their bodies: what is made of this.
@@ -135,6 +138,7 @@ class RoomState {
   void SaveOwner(int32_t view);
   void SavePlace(const Place& place);
   bool Keep(Kept kept);
+  bool HasRoomFor(const Kept& kept);
   void Index(uint64_t number, const Kept& kept);
   void ForgetKept(uint64_t number);
   void NoteObject(const Kept& kept, bool exists);
@@ -150,6 +154,7 @@ class RoomState {
   std::map<uint64_t, Kept> kept_;  // by number, which is their order
   std::unordered_map<int32_t, std::set<uint64_t>> callsOf_;
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
+  std::unordered_map<int32_t, std::set<uint64_t>> strokesOn_;  // by board
   std::map<uint64_t, Asked> asked_;
   std::unordered_map<int32_t, bool> objects_;                   // by view: whether it is a body
   std::map<int32_t, std::map<uint64_t, std::string>> waiting_;  // by receiver
@@ -158,6 +163,7 @@ class RoomState {
   std::set<int32_t> freeForAll_;
   int32_t lastActor_ = 0;
   uint64_t lastKept_ = 0, lastAsked_ = 0, lastWaiting_ = 0;
+  size_t strokes_ = 0, strokeBytes_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
   struct Share {
     size_t kept = 0, bytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0;

@@ -123,15 +123,15 @@ TEST_F(RoomTest, LatecomersGetWhatIsKeptBeforeWhatHappens) {
   Guest& ada = Come("Ada");
   auto spawn = [](int32_t view) { return RoomTable{{"photonviewid", view}, {"prefabname", "Chair"}}; };
   for (int32_t view : {100001, 100002, 100003}) ada.client->Raise(22, spawn(view), RoomClient::To::Others, Keep::Yes);
-  ada.client->Raise(60, RoomTable{{uint8_t{0}, 7}, {uint8_t{3}, Bytes{1}}}, RoomClient::To::Others, Keep::Yes);
+  ada.client->Raise(80, RoomTable{{uint8_t{0}, 7}, {uint8_t{3}, Bytes{1}}}, RoomClient::To::Others, Keep::Yes);
   ada.client->SetRoomProperties({{"it.4", "open"}, {"ct.1", 1}});
   Guest& ben = Come("Ben");
   Settle();
-  EXPECT_THAT(Codes(ben), ElementsAre(22, 22, 22, 60));
+  EXPECT_THAT(Codes(ben), ElementsAre(22, 22, 22, 80));
   EXPECT_EQ(ada.actor(), ben.heard[0].sender);
   ada.client->ForgetEvents(22, RoomTable{{"photonviewid", 100002}});
   // Somebody else clears it: whoever sent it does not matter, only what the filter names.
-  ben.client->ForgetEvents(60, RoomTable{{uint8_t{0}, 7}});
+  ben.client->ForgetEvents(80, RoomTable{{uint8_t{0}, 7}});
   ben.client->SetRoomProperties({{"ct.1", nullptr}});
   Settle();
   Guest& cem = Come("Cem");

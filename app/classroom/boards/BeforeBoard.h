@@ -1,0 +1,31 @@
+#pragma once
+#include "app/classroom/boards/QueltWhiteboard.h"
+
+class PlayerNetworkSetup;
+
+namespace Quelt::Whiteboard {
+
+// While one draws, one sees neither oneself nor others who stand before the board; on this device alone.
+class BeforeBoard final : public Component {
+ public:
+  static constexpr int Order = 500;    // when the camera has moved
+  void Watch(QueltWhiteboard* board);  // none: everybody is seen again
+  void OnLateFrame() override;
+  void OnDisable() override { aside_->clear(); }
+
+ private:
+  struct Aside {
+    explicit Aside(PlayerNetworkSetup& person);
+    Aside(Aside&&) noexcept = default;
+    Aside& operator=(Aside&& other) noexcept;
+    ~Aside();
+    Ref<PlayerNetworkSetup> person;
+    Ref<Node> model;
+    std::vector<Renderer::Hide> parts;
+  };
+  static bool Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board);
+  Ref<QueltWhiteboard> board_;
+  Live<std::vector<Aside>> aside_;
+};
+
+}  // namespace Quelt::Whiteboard

@@ -1,0 +1,17 @@
+#pragma once
+#include <span>
+
+#include "base/Math.h"
+
+// All places at which the pointer was since the last frame, in order: for lines that follow its way. A frame alone
+// knows where it ended.
+namespace PointerWay {
+
+struct Step {
+  Vector2 place;  // pixels from the bottom left
+  bool pressed = false;
+};
+std::span<const Step> OfMouse();   // the current one, with its left button
+std::span<const Step> OfFinger();  // the primary one
+
+}  // namespace PointerWay

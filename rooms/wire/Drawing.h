@@ -1,0 +1,19 @@
+#pragma once
+#include <cstdint>
+
+// What people draw on boards, as far as a room has to know it: it keeps the strokes, and tells everybody in its own
+// order what is drawn, undone and cleared, also those who did it.
+namespace Drawing {
+
+// A finished stroke, kept: a table with its board, author, group and bytes. To remove: board, author and group of one's
+// own, or a board alone, which clears it.
+inline constexpr uint8_t Stroke = 60, BoardKey = 0, AuthorKey = 1, GroupKey = 2, DataKey = 3;
+
+// Bytes: what it is, the board, and what belongs to that. People send pieces of what they are drawing, the room the
+// rest: a stroke is cancelled when it has no place for that.
+inline constexpr uint8_t Message = 61;
+enum class Kind : uint8_t { Piece = 1, Undo, Clear, Cancel };
+
+inline constexpr uint32_t IdAt = 1;  // in the bytes of a stroke: its number among the author's
+
+}  // namespace Drawing

@@ -1,0 +1,45 @@
+#include "rooms/wire/Drawing.h"
+#include "service/rooms/Room.h"
+
+using Protocol::Tell;
+
+namespace {
+
+const int32_t* NumberOf(const RoomTable* table, uint8_t key) { return table ? table->Get<int32_t>(key) : nullptr; }
+
+}  // namespace
+
+// Everybody hears it in the room's order, also who did it: so all boards come to look the same.
+void Room::TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers) {
+  std::string bytes(1, static_cast<char>(kind));
+  for (int32_t number : numbers) WireWriter(bytes).Fixed(number);
+  Announce(Tell::Event, [&](WireWriter& to) {
+    to.Int(author).Byte(Drawing::Message).Put(RoomValue(Bytes(bytes.begin(), bytes.end())));
+  });
+}
+
+void Room::OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw) {
+  const RoomTable* table = content.As<RoomTable>();
+  const int32_t *board = NumberOf(table, Drawing::BoardKey), *author = NumberOf(table, Drawing::AuthorKey),
+                *group = NumberOf(table, Drawing::GroupKey);
+  if (keep == Protocol::Keep::Remove && board && table->size() == 1) {
+    state_->ForgetStrokes(*board);
+    return TellOfBoard(peer.actor, Drawing::Kind::Clear, {*board});
+  }
+  if (!board || !author || !group) return Refuse(peer, "a stroke that makes no sense");
+  if (keep == Protocol::Keep::Remove) {
+    if (*author != peer.actor) return Refuse(peer, "the end of another player's strokes");
+    state_->ForgetStrokes(*board, peer.actor, *group);
+    return TellOfBoard(peer.actor, Drawing::Kind::Undo, {*board, *author, *group});
+  }
+  const Bytes* stroke = table->Get<Bytes>(Drawing::DataKey);
+  if (keep != Protocol::Keep::Yes || !stroke || stroke->size() < Drawing::IdAt + sizeof(int32_t))
+    return Refuse(peer, "a stroke that makes no sense");
+  std::string told;
+  Protocol::Append(told, Tell::Event, [&](WireWriter& to) { to.Int(peer.actor).Byte(Drawing::Stroke).Raw(raw); });
+  if (state_->KeepEvent(Drawing::Stroke, told)) return ToReceivers(told, Protocol::To::All, {}, peer.actor);
+  Refuse(peer, "more strokes than a board can keep");
+  int32_t id;
+  std::memcpy(&id, stroke->data() + Drawing::IdAt, sizeof id);
+  TellOfBoard(peer.actor, Drawing::Kind::Cancel, {*board, id});
+}
