@@ -16,7 +16,7 @@ struct Corner {
 };
 
 struct Brush {
-  GpuProgram program{"QueltWhiteboard/WhiteboardBrush"};
+  GpuProgram program{"whiteboard"};
   int size = program.Find("size"), paper = program.Find("paper");
   VertexStream stream{{{0, 2, VertexField::Float, offsetof(Corner, place)},
                        {1, 4, VertexField::Float, offsetof(Corner, ends)},

@@ -1,0 +1,97 @@
+#include "app/classroom/boards/WhiteboardDesk.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+#include "tests/support/engine/HiddenDisplay.h"
+
+using namespace Quelt::Whiteboard;
+
+namespace {
+
+// A lesson's worth of lines: an orbit, its planets, arrows and underlined words.
+void Fill(QueltWhiteboard& board) {
+  WhiteboardWriter pen;
+  const auto line = [&](int ink, float metres, auto at, int steps = 60) {
+    pen.Begin(board, WhiteboardDesk::Inks[static_cast<size_t>(ink)].ink, board.WidthFor(metres), false);
+    for (int i = 0; i <= steps; ++i) pen.Add(at(static_cast<float>(i) / static_cast<float>(steps)));
+    pen.Lift();
+  };
+  const auto round = [](Vector2 middle, float across, float up) {
+    return [=](float share) {
+      const float angle = share * 2 * Pi;
+      return middle + Vector2{std::cos(angle) * across, std::sin(angle) * up};
+    };
+  };
+  const Vector2 sun{0.32f, 0.45f};
+  for (float size : {0.02f, 0.035f, 0.05f}) line(4, 0.02f, round(sun, size, size * 1.7f));
+  for (int i = 0; i < 4; ++i) {
+    const float wide = 0.1f + 0.05f * static_cast<float>(i), high = wide * 1.1f,
+                angle = 0.7f + 1.5f * static_cast<float>(i);
+    line(0, 0.005f, round(sun, wide, high), 120);
+    const Vector2 planet = sun + Vector2{std::cos(angle) * wide, std::sin(angle) * high};
+    line(1 + i % 3, 0.016f, round(planet, 0.008f, 0.0135f));
+  }
+  // Handwriting, as far as waves can tell.
+  for (int row = 0; row < 9; ++row) {
+    const float y = 0.86f - 0.085f * static_cast<float>(row), end = 0.62f + 0.33f * (row % 3 == 2 ? 0.6f : 1.0f);
+    line(
+        row == 0 ? 2 : 0, row == 0 ? 0.012f : 0.006f,
+        [=](float share) {
+          const float x = Lerp(0.62f, end, share);
+          return Vector2{x,
+                         y + 0.014f * std::sin(x * 260) * (0.6f + 0.4f * std::sin(x * 61 + static_cast<float>(row)))};
+        },
+        220);
+  }
+  line(2, 0.008f, [](float share) { return Vector2{Lerp(0.62f, 0.95f, share), 0.82f + 0.004f * std::sin(share * 9)}; });
+  line(3, 0.012f, [](float share) { return Vector2{Lerp(0.08f, 0.2f, share), Lerp(0.85f, 0.62f, share * share)}; });
+  line(
+      3, 0.012f,
+      [](float share) {
+        return share < 0.5f ? Lerp(Vector2{0.17f, 0.7f}, Vector2{0.2f, 0.62f}, share * 2)
+                            : Lerp(Vector2{0.2f, 0.62f}, Vector2{0.155f, 0.64f}, share * 2 - 1);
+      },
+      20);
+}
+
+void Draw(bool phone) {
+  const HiddenDisplay display;
+  Visitor mila;
+  Picture::OnDevice(mila.stage, phone);
+  DeepLinkRequest request;
+  request.rawUrl = "pictures:studio";
+  request.action = DeepLinkRequest::OpenSceneAction;
+  request.mode = DeepLinkRequest::QueltSpace;
+  request.id = "Studio";
+  request.preConfirmed = true;
+  DeepLinkRouter::Instance().Submit(std::move(request));
+  if (!mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }) || !mila.Appear()) return;
+  if (!mila.Until([] { return !QueltWhiteboard::All->empty() && WhiteboardDesk::Instance; })) return;
+  QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
+  const float heading = std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees;
+  PlayersPositionChanger::Stand({at.x, 0.05f, at.z}, heading);
+  const auto jonas = Make<Stroller>("Jonas", 2);
+  jonas->pose.position = middle + board.Frame().facing * 0.8f + board.Frame().across.Unit() * 1.1f;
+  jonas->pose.position.y = 0;
+  jonas->pose.heading = heading + 150;
+  jonas->Follow(Multiplayer::Client());
+  const auto save = [&](const std::string& name, double seconds) {
+    mila.Until([&] { return jonas->Pump(), false; }, seconds);
+    Frames::Picture().SavePng(Picture::Path("whiteboard-" + name + (phone ? "-phone.png" : ".png")));
+  };
+  save("prompt", 4);
+  Fill(board);
+  save("full", 1);
+  WhiteboardDesk::Instance->Enter(board);
+  save("drawing", 6);
+}
+
+}  // namespace
+
+PICTURE("whiteboard") { Draw(false); }
+PICTURE("whiteboard-phone") { Draw(true); }
