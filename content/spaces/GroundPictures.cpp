@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Workers.h"
+
 namespace {
 
 uint32_t Hash(uint32_t x, uint32_t y, uint32_t seed) {
@@ -124,8 +126,11 @@ void Tune(Pixels& picture, Color dark, Color bright) {
   std::vector<float> all(count);
   for (size_t i = 0; i < count; ++i) all[i] = Brightness(&picture.rgba[i * 4]);
   std::vector<float> sorted = all;
-  std::ranges::sort(sorted);
-  const float low = sorted[count / 50], high = std::max(sorted[count - 1 - count / 50], low + 1);
+  const auto at = [&sorted](size_t place) {
+    std::ranges::nth_element(sorted, sorted.begin() + static_cast<ptrdiff_t>(place));
+    return sorted[place];
+  };
+  const float low = at(count / 50), high = std::max(at(count - 1 - count / 50), low + 1);
   for (size_t i = 0; i < count; ++i) {
     const Color colour = Lerp(dark, bright, (all[i] - low) / (high - low));
     uint8_t* pixel = &picture.rgba[i * 4];
@@ -141,7 +146,8 @@ GroundPictures GroundPictures::Draw(std::string_view id) {
   const Ground& ground = Find(id);
   GroundPictures made{Pixels(Size, Size), Pixels(Size, Size)};
   std::vector<float> heights(static_cast<size_t>(Size) * Size);
-  for (int y = 0; y < Size; ++y) {
+  Workers::Each(Size, [&](size_t row) {
+    const int y = static_cast<int>(row);
     for (int x = 0; x < Size; ++x) {
       const Point point = ground.draw((static_cast<float>(x) + 0.5f) / Size, (static_cast<float>(y) + 0.5f) / Size);
       uint8_t* pixel = made.colour.At(x, y);
@@ -151,13 +157,14 @@ GroundPictures GroundPictures::Draw(std::string_view id) {
       pixel[3] = 255;
       heights[static_cast<size_t>(y * Size + x)] = point.height;
     }
-  }
+  });
   Tune(made.colour, Color::Hex(ground.dark), Color::Hex(ground.bright));
   const auto height = [&](int x, int y) {
     return heights[static_cast<size_t>((y & (Size - 1)) * Size + (x & (Size - 1)))];
   };
   constexpr float Steep = 6;
-  for (int y = 0; y < Size; ++y) {
+  Workers::Each(Size, [&](size_t row) {
+    const int y = static_cast<int>(row);
     for (int x = 0; x < Size; ++x) {
       const Vector3 normal =
           Vector3{Steep * (height(x - 1, y) - height(x + 1, y)), Steep * (height(x, y - 1) - height(x, y + 1)), 1}
@@ -168,7 +175,7 @@ GroundPictures GroundPictures::Draw(std::string_view id) {
       pixel[2] = Byte(normal.z * 0.5f + 0.5f);
       pixel[3] = 255;
     }
-  }
+  });
   return made;
 }
 

@@ -59,6 +59,7 @@ void Camera::CopyFrom(const Camera& other) {
   aspect = other.aspect;
   drawsShadows = other.drawsShadows;
   drawsFog = other.drawsFog;
+  drawsReflections = other.drawsReflections;
   tone = other.tone;
   ownView = other.ownView;
   ownProjection = other.ownProjection;
@@ -162,10 +163,11 @@ void Camera::Render() {
 template <class F>
 void Camera::WithList(F use) {
   if (target_ && target_->Ended()) return;
-  ReflectionProbe::CatchUp();
+  ReflectionProbe::CatchUp(drawsReflections);
   Sight sight = this->sight();
   DrawList::Purpose purpose;
   purpose.fog = drawsFog;
+  purpose.reflections = drawsReflections;
   purpose.tone = tone;
   PixelRect area = PixelArea();
   purpose.picture = {static_cast<float>(area.width), static_cast<float>(area.height)};

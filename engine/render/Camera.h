@@ -25,7 +25,7 @@ class Camera final : public Component, public View {
   float size = 5;          // half the height it sees, if flat
   float near = 0.3f, far = 1000;
   float aspect = 0;  // width by height; 0 follows the viewport
-  bool drawsShadows = true, drawsFog = true, tone = true;
+  bool drawsShadows = true, drawsFog = true, drawsReflections = true, tone = true;
   std::optional<Matrix4> ownView, ownProjection, ownCulling;  // above what its node and its values say
 
   RenderTarget* target() const { return target_.Get(); }

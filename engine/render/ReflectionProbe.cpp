@@ -1,6 +1,7 @@
 #include "engine/render/ReflectionProbe.h"
 
 #include "base/PerRun.h"
+#include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/SunMap.h"
 
@@ -70,7 +71,7 @@ int ReflectionProbe::Render(bool oneSideAFrame) {
   *next_ = 0;
   *running_ = true;
   if (!oneSideAFrame) {
-    if (Device::Window()) {
+    if (Frames::DrawsScreen()) {
       for (int side = 0; side < 6; ++side) DrawSide(side);
     } else {
       *late_ = (*cube_)->drawLater = true;
@@ -87,17 +88,18 @@ void ReflectionProbe::Advance() {
   for (size_t i = 0; i < probes->all.size(); ++i) {
     ReflectionProbe& probe = *probes->all[i];
     if (!*probe.running_) continue;
-    if (Device::Window()) probe.DrawSide(*probe.next_);
+    if (Frames::DrawsScreen()) probe.DrawSide(*probe.next_);
     if (++*probe.next_ < 6) continue;
     *probe.running_ = false;
-    *probe.late_ = (*probe.cube_)->drawLater = !Device::Window();
+    *probe.late_ = (*probe.cube_)->drawLater = !Frames::DrawsScreen();
     *probe.finished_ = *probe.requests_;
   }
 }
 
-void ReflectionProbe::CatchUp() {
+void ReflectionProbe::CatchUp(bool mirrored) {
   for (size_t i = 0; i < probes->all.size(); ++i) {
     ReflectionProbe& probe = *probes->all[i];
+    if (!mirrored && probe.layers) continue;
     if (!std::exchange(*probe.late_, false)) continue;
     (*probe.cube_)->drawLater = false;
     for (int side = 0; side < 6; ++side) probe.DrawSide(side);

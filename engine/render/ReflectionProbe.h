@@ -26,8 +26,8 @@ class ReflectionProbe final : public Component {
   static ReflectionProbe* For(Vector3 place);
   static Event<ReflectionProbe&, bool>& changed();  // true: added, false: gone
   static void Advance();                            // once a frame
-  // Without a window nothing is drawn until somebody looks at it.
-  static void CatchUp();
+  // Without a window nothing is drawn until somebody looks at it. Skies are seen in any case.
+  static void CatchUp(bool mirrored = true);
 
   void OnEnable() override;
   void OnDisable() override;

@@ -167,7 +167,7 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
       camera.flat = true;
       camera.near = High - CutAbove;
       camera.far = High + SeeBelow;
-      camera.drawsShadows = camera.drawsFog = false;
+      camera.drawsShadows = camera.drawsFog = camera.drawsReflections = false;
       camera.layers = ~Layers::Mask({"UI", "NotInMap", "LocalAvatarHead", "LocalAvatarBody", "Player"});
     });
   }

@@ -4,6 +4,7 @@
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/people/arriving/SpawnManager.h"
+#include "app/space/elements/SceneMaker.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/Surroundings.h"
@@ -37,11 +38,17 @@ Own<Mesh> Annulus(float inner, float outer) {
   return made;
 }
 
+// A sky costs 60 MB and a quarter of a second: none for a room whose building is on its way.
+bool IsOpen() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  return !Surroundings::Here.Get() && !Surroundings::Coming && !(maker && maker->ExpectsSurroundings());
+}
+
 }  // namespace
 
 void QueltGround::OnCreate() {
   RoomLight::Changed->Listen(this, &QueltGround::Colour);
-  Stand();
+  if (IsOpen()) Stand();
 }
 
 void QueltGround::OnDestroy() {
@@ -80,8 +87,7 @@ void QueltGround::Clear() {
 }
 
 void QueltGround::OnFrame() {
-  const bool open = !Surroundings::Here.Get();
-  if (open != bool(ground_)) return open ? Stand() : Clear();
+  if (const bool open = IsOpen(); open != bool(ground_)) return open ? Stand() : Clear();
   if (!ground_) return;
   Flow();
   if (Clock::RealTime() < nextLook_) return;
