@@ -6,6 +6,7 @@
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
 #include "service/blocks/Pages.h"
+#include "service/bot/ChatBot.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
 #include "service/routing/Answers.h"
@@ -54,6 +55,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddSessions(*this);
   AddResults(*this);
   AddNotebooks(*this);
+  AddChatBot(*this);
   AddShownDocuments(*this);
   fileUses.Watch();
 }

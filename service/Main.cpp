@@ -15,6 +15,7 @@ constexpr char usage[] =
     "  --proxy       requests come through a proxy on this machine, which says in X-Forwarded-For who asks\n"
     "  --local-accounts  begins with two accounts whose passwords everybody knows, and lets them sign in; only where\n"
     "                no other machine reaches this service, also not through a proxy\n"
+    "  --studio-key KEY  with it other programs may open the avatar studio; with --local-accounts that is pk_local\n"
     "  --while-used FILE  ends when no program holds a lock on that file any more\n";
 
 int Complain(const std::string& line) {
@@ -50,7 +51,8 @@ int main(int count, char** values) {
       settings.localAccounts = true;
       continue;
     }
-    if (name != "--port" && name != "--data" && name != "--address" && name != "--while-used") {
+    if (name != "--port" && name != "--data" && name != "--address" && name != "--while-used" &&
+        name != "--studio-key") {
       return Complain("\"" + std::string(name) + "\" is no option\n" + usage);
     }
     if (i + 1 == count) return Complain(std::string(name) + " needs a value");
@@ -58,6 +60,7 @@ int main(int count, char** values) {
     if (name == "--data") settings.data = value;
     if (name == "--address") settings.address = value;
     if (name == "--while-used") users = value;
+    if (name == "--studio-key") settings.studioKey = value;
     if (name == "--port") {
       auto end = value.data() + value.size();
       auto read = std::from_chars(value.data(), end, settings.port);
@@ -68,6 +71,8 @@ int main(int count, char** values) {
   }
   if (settings.port < 0 || settings.data.empty())
     return Complain(std::string("it needs a port and a folder\n") + usage);
+
+  if (settings.localAccounts && settings.studioKey.empty()) settings.studioKey = "pk_local";
 
   // Every thread inherits this: the signals wait for the line below.
   sigset_t ending;

@@ -102,6 +102,7 @@ std::string Service::Begin(const Settings& settings) {
   if (settings.localAccounts && (empty || !exists(database))) Seed::Plant(settings.data);
   backend_ = std::make_unique<Backend>(settings.data);
   backend_->localAccounts = settings.localAccounts;
+  backend_->studioKey = settings.studioKey;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
@@ -111,6 +112,10 @@ std::string Service::Begin(const Settings& settings) {
     KeepWhatWasLeft(backend_->storage, room, ToNumber(user), values);
   };
   backend_->guests = [this](const std::string& room) { return rooms_.Guests(room); };
+  backend_->around = [this](int64_t person) { return rooms_.Around(person); };
+  rooms_.answered = [this](const std::string& user, std::string_view question, std::string_view said) {
+    return backend_->given.Take(ToNumber(user), question, said);
+  };
   backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
   rooms_.Open(settings.data);
   backend_->fileUses.others = [file = settings.data / "rooms.db"] { return FilesInRooms(file); };

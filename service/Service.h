@@ -16,6 +16,7 @@ class Service {
     // A new folder begins with two people, whose passwords everybody knows, and a furnished space; these two may sign
     // in. Only where nobody else reaches the service, also not through a proxy.
     bool localAccounts = false;
+    std::string studioKey;  // see Backend
   };
   Service();
   ~Service();

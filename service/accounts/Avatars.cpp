@@ -3,8 +3,10 @@
 
 #include "base/Dates.h"
 #include "base/Random.h"
+#include "base/Text.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
+#include "service/accounts/Words.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 
@@ -42,31 +44,104 @@ std::vector<std::string> Offered(const Backend& backend) {
   return names;
 }
 
+// What the page tells whoever shows it: a program, or the page around it. In a browser nobody listens.
+std::string Tell(const Json& message) { return "window.parent.postMessage(" + WriteJson(message) + ",'*')"; }
+Json Message(const char* type, Json more = Json::object()) {
+  more["source"] = "nirk-studio";
+  more["type"] = type;
+  return more;
+}
+
+constexpr char StudioLook[] =
+    "<style>main{max-width:66em;margin:2vh auto}form{display:grid;grid-template-columns:2fr "
+    "3fr;gap:2em;align-items:start}"
+    ".all{display:grid;grid-template-columns:repeat(auto-fill,minmax(8em,1fr));gap:.7em}"
+    "label{cursor:pointer}input{position:absolute;opacity:0;width:1px}"
+    "img{width:100%;display:block;border-radius:14px;background:#35475a}"
+    "input:checked+img{outline:4px solid #22d3ee}input:focus-visible+img{outline:4px solid #fff}"
+    "@media(max-width:40em){form{grid-template-columns:1fr}.large{max-width:14em}}</style>";
+
 HttpResponse ShowStudio(Call& call) {
-  std::string people;
+  const Words words(call.request.Header("accept-language"));
+  std::string people, first;
   for (const std::string& name : Offered(call.backend)) {
-    people +=
-        "<button name=avatar value='" + name + "'><img src='/outputs/" + name + ".png' alt='" + name + "'></button>";
+    const std::string picture = "/outputs/" + Reply::Escaped(name) + ".png";
+    if (first.empty()) first = picture;
+    people += "<label><input type=radio name=avatar required value='" + Reply::Escaped(name) + "'><img src='" +
+              picture + "' alt=''></label>";
   }
+  const std::string script = "<script>" + Tell(Message("studio.ready")) +
+                             ";document.querySelector('form').addEventListener('change',e=>{"
+                             "document.querySelector('.large img').src='/outputs/'+e.target.value+'.png';" +
+                             Tell(Message("studio.step", {{"step", "look"}})) + "})</script>";
   return Reply::Page(200,
-                     "<style>form{display:grid;grid-template-columns:repeat(3,1fr);gap:.5em}img{width:100%}"
-                     "button{border:0;border-radius:12px;background:#e8eef3;cursor:pointer}</style>"
-                     "<h1>Who would you like to be?</h1><form method=post>" +
-                         people + "</form>");
+                     StudioLook + ("<h1>" + words("page.avatar.title")) +
+                         "</h1><form method=post><div class=large><img src='" + first + "' alt=''><button>" +
+                         words("page.avatar.take") + "</button></div><div class=all>" + people + "</div></form>" +
+                         script,
+                     words.language());
+}
+
+// ---- without an account of ours: other programs ask with a publishable key, and fetch what was chosen themselves
+
+constexpr char Guest[] = "guest";
+
+HttpResponse Refused(int status, const char* code, const char* message) {
+  HttpResponse answer = Reply::Whole({{"error", {{"code", code}, {"message", message}}}});
+  answer.status = status;
+  return answer;
+}
+
+HttpResponse OpenGuestSession(Call& call) {
+  const std::string& right = call.backend.studioKey;
+  if (right.empty() || call.request.Header("x-api-key") != right)
+    return Refused(401, "invalid_key", "This key opens no studio here.");
+  const Json asked = ReadJson(call.request.Content()).OrDefault();
+  if (Text::IsBlank(TextOf(asked, "user_id"))) return Refused(400, "user_required", "There is no user_id.");
+  return Reply::Whole({{"session_id", Secure::HexId()},
+                       {"studio_url", call.backend.address + Routes::Base + "/avatars/studio?key=" + Guest},
+                       {"token", Secure::HexId()},
+                       {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(Hour))}});
+}
+
+// A page around the studio's, which passes on what that says.
+HttpResponse ShowShell(Call& call) {
+  const std::string studio = call.Query("studio");
+  if (!studio.starts_with("https://") && !studio.starts_with("http://"))
+    return Reply::Page(400, "<h1>There is no studio to show</h1>");
+  return Reply::Page(
+      200,
+      "<style>main,body{margin:0;padding:0;border:0;max-width:none}main>b{display:none}"
+      "iframe{border:0;width:100vw;height:100vh;display:block}</style><script>"
+      "const tell=m=>{try{window.webkit.messageHandlers.quelt.postMessage(JSON.stringify(m))}catch(e){}};"
+      "window.addEventListener('message',e=>{if(e.data&&e.data.source==='nirk-studio')tell(e.data)});"
+      "tell({source:'nirk-shell',type:'shell.ready'})</script><iframe allow='camera;microphone' src='" +
+          Reply::Escaped(studio) + "'></iframe>");
 }
 
 HttpResponse TakeAvatar(Call& call) {
+  const Words words(call.request.Header("accept-language"));
+  const auto page = [&](int status, const std::string& key, const std::string& more = "") {
+    return Reply::Page(status, "<h1>" + words(key) + "</h1><p>" + words(key + ".body") + more, words.language());
+  };
   std::string name = call.form.Field("avatar");
   std::vector<std::string> known = Offered(call.backend);
-  if (std::ranges::find(known, name) == known.end())
-    return Reply::Page(400, "<h1>Nobody looks like that</h1><p>Please choose another one.");
-  bool done = call.backend.storage.Write([&](Database& database) {
+  if (std::ranges::find(known, name) == known.end()) return page(400, "page.avatar.unknown");
+  const std::string model = "/outputs/" + name + ".glb", picture = "outputs/" + name + ".png";
+  const bool guest = call.Query("key") == Guest;
+  bool done = guest || call.backend.storage.Write([&](Database& database) {
     int64_t person = Keys::Holder(database, Keys::Kind::Studio, call.Query("key"));
-    return database.Run("UPDATE people SET avatar = ?, image = ? WHERE id = ?", "/outputs/" + name + ".glb",
-                        Links::Here + ("outputs/" + name) + ".png", person) > 0;
+    return database.Run("UPDATE people SET avatar = ?, image = ? WHERE id = ?", model, Links::Here + picture, person) >
+           0;
   });
-  return done ? Reply::Page(200, "<h1>This is you now</h1><p>You can close this page and go back to Quelt.")
-              : Reply::Page(410, "<h1>This page is out of date</h1><p>Please open it again from Quelt.");
+  if (!done) return page(410, "page.avatar.late");
+  const Json avatar{{"id", name}, {"url", model}, {"preview_url", "/" + picture}};
+  return page(200, "page.avatar.done",
+              "<p><img style='width:100%;border-radius:14px' src='/" + Reply::Escaped(picture) + "' alt=''><button>" +
+                  words("page.avatar.close") + "</button><script>" +
+                  Tell(Message("avatar.exported", {{"avatar", avatar}})) +
+                  ";document.querySelector('button').addEventListener('click',()=>{" + Tell(Message("studio.closed")) +
+                  ";window.close()})</script>");
 }
 
 }  // namespace
@@ -74,6 +149,8 @@ HttpResponse TakeAvatar(Call& call) {
 void AddAvatars(Backend& backend) {
   backend.routes.Reads("GET /avatars/me", MyAvatar);
   backend.routes.Writes("POST /avatars/sessions", OpenStudio);
+  backend.routes.Public("POST /nirk/v1/sessions", OpenGuestSession);
+  backend.routes.Public("GET /public/ressources/nirk-shell/nirkshell.html", ShowShell, Routes::Page);
   backend.routes.Public("GET /avatars/studio", ShowStudio, Routes::Page);
   backend.routes.Public("POST /avatars/studio", TakeAvatar, Routes::Page);
 }

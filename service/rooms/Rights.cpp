@@ -32,6 +32,8 @@ const Rights& Rights::Standard() {
       {Call, "InitTickForOthers", Admin},
 
       {Call, "sendChatMessage", All},
+      {Call, "DiffuseMessage", All},  // as long as the service has just answered him that
+      {Call, "RPC_Display", Hosts},
       {Call, "LoadLearningSpace", Lead},
       {Call, "RPC_ChangeSpawnPosition", Lead},
       {Call, "RPC_AllowHandRasing", Lead},

@@ -5,6 +5,7 @@
 #include "service/rooms/Rights.h"
 #include "service/rooms/RoomLog.h"
 #include "service/rooms/RoomState.h"
+#include "service/routing/WhatIsHere.h"
 
 class RoomClock;
 
@@ -22,6 +23,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
     // What somebody has here that lasts as long as the session. Empty: he is back, and has it again.
     virtual void Left(const std::string& room, const std::string& user, const RoomTable& values) = 0;
+    // Whether the service has just answered him that, to this question.
+    virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;
     virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
 
    protected:
@@ -48,7 +51,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights);
   void Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view secret);
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
-  void RightsChanged();  // of some who may be here
+  void RightsChanged();                                             // of some who may be here
+  std::optional<WhatIsHere> Around(const std::string& user) const;  // none: he isn't here
   void SessionEnded() { state_->ForgetLeft(); }
   void End();
 
@@ -76,6 +80,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnEvent(Peer& peer, WireReader& record);
   void OnCall(Peer& peer, WireReader& record);
   void OnChat(Peer& peer, int32_t view, bool toAll, std::string_view arguments);
+  void OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
   void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
   void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers);

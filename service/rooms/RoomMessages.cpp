@@ -1,6 +1,7 @@
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "rooms/Calls.h"
+#include "rooms/bot/BotAnswer.h"
 #include "service/rooms/PageLocks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
@@ -162,6 +163,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
     return Refuse(peer, "a call that makes no sense");
   }
   if (view == Chat::View || name.ends_with(Chat::Call)) return OnChat(peer, view, to == To::All && keep, arguments);
+  if (name.ends_with(BotAnswer::Call)) return OnBotAnswer(peer, view, to == To::Others && !keep, arguments);
   unsigned also = 0;
   if (to == To::Master) also |= Rights::ToMaster;
   if (to == To::Some && members_[peer.actor].askedBy.contains(some[0])) also |= Rights::Asked;

@@ -1,5 +1,7 @@
 #include "service/rooms/RoomServer.h"
 
+#include <ranges>
+
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -111,6 +113,26 @@ void RoomServer::RightsChanged(int64_t scene) {
       room.reset();  // if it has closed meanwhile, it ends on its own loop
     });
   }
+}
+
+std::optional<WhatIsHere> RoomServer::Around(int64_t person) {
+  const std::string user = std::to_string(person);
+  std::vector<std::shared_ptr<Room>> rooms;
+  lobby_.DoAndWait([&] {
+    std::lock_guard counting(peopleLock_);
+    for (auto& [id, listed] : rooms_) {
+      const auto guests = guests_.find(listed.name);
+      if (guests != guests_.end() && guests->second.contains(person)) rooms.push_back(listed.room);
+    }
+  });
+  std::optional<WhatIsHere> found;
+  for (auto& room : rooms | std::views::reverse) {  // the newest first
+    room->loop().DoAndWait([&] {
+      if (!found) found = room->Around(user);
+      room.reset();
+    });
+  }
+  return found;
 }
 
 void RoomServer::SessionEnded(const std::string& room) {

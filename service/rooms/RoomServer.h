@@ -17,6 +17,9 @@ class RoomServer final : Peer::Home, Room::Front {
   // Told what somebody had who left a room, as far as it lasts; nothing once he is back. From the rooms' threads.
   std::function<void(const std::string& room, const std::string& user, const RoomTable& values)> left =
       [](const std::string&, const std::string&, const RoomTable&) {};
+  // Whether the chat-bot has just answered somebody that. From the rooms' threads.
+  std::function<bool(const std::string& user, std::string_view question, std::string_view said)> answered =
+      [](const std::string&, std::string_view, std::string_view) { return false; };
   static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
@@ -33,6 +36,8 @@ class RoomServer final : Peer::Home, Room::Front {
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
   // Whether somebody's device has decided in a room since it was opened. From any thread.
   bool HasDecided(const std::string& room, int64_t person) const;
+  // The room in which somebody is. From any thread but those of the rooms.
+  std::optional<WhatIsHere> Around(int64_t person);
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);
@@ -66,6 +71,9 @@ class RoomServer final : Peer::Home, Room::Front {
   void Decides(const std::string& room, const std::string& user) override;
   void Left(const std::string& room, const std::string& user, const RoomTable& values) override {
     left(room, user, values);
+  }
+  bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) override {
+    return answered(user, question, said);
   }
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
 

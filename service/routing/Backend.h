@@ -6,8 +6,10 @@
 #include "service/content/FileStore.h"
 #include "service/content/FileUses.h"
 #include "service/net/Server.h"
+#include "service/routing/GivenAnswers.h"
 #include "service/routing/Guesses.h"
 #include "service/routing/Routes.h"
+#include "service/routing/WhatIsHere.h"
 #include "service/storage/Storage.h"
 
 // Everything that the service answers to a request: accounts, spaces, the library, files. Knows no sockets, so tests
@@ -31,7 +33,9 @@ class Backend {
   std::string address = "https://localhost";  // where browsers reach its pages
   // Lets the people of a first start in, whose passwords everybody knows: only where nobody else can ask.
   bool localAccounts = false;
+  std::string studioKey;  // with which other programs open the avatar studio; empty: none may
   Guesses guesses;
+  GivenAnswers given;  // by the chat-bot
   // Tells all devices of a person something.
   std::function<void(int64_t person, const std::string& event, const Json& data)> tell = [](int64_t, const std::string&,
                                                                                             const Json&) {};
@@ -47,6 +51,8 @@ class Backend {
   std::function<bool(const std::string& room, int64_t person)> hasDecided = [](const std::string&, int64_t) {
     return false;
   };
+  // The room in which somebody is; none while they are in none.
+  std::function<std::optional<WhatIsHere>(int64_t person)> around = [](int64_t) { return std::optional<WhatIsHere>(); };
   // Told when the session in a room has ended.
   std::function<void(const std::string& room)> sessionEnded = [](const std::string&) {};
   // Told when people may do more or less in the rooms of a scene.

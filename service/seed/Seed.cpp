@@ -297,6 +297,14 @@ class Planter {
     shade.Sign("Shade\nHead and back raised", {6.9, 1, 4.6, 90});
     shade.Sign("Water\nIn small sips", {6.9, 1, 6.9, 90});
     shade.Sign("Rest\nNever left alone", {6.9, 1, 9, 90});
+    shade.Model("Lounge chair", "lounge-chair", {4.6, 0, 5.4, -70},
+                {{"info",
+                  {{"title", {{"en", "Lounge chair"}, {"fr", "Chaise longue"}}},
+                   {"text",
+                    {{"en", "Lay them down here, with head and back raised. Cool their neck and forehead."},
+                     {"fr", "Allongez la personne ici, la tête et le dos relevés. Rafraîchissez nuque et front."}}},
+                   {"hint", "look"}}}});
+    shade.Words("Nirk", "38", {4.4, 0, 8.3, -110}, {{"chatbot", {{"look", 0}}}});  // one can ask it about all that
     Save(mila, heat, shade);
   }
 

@@ -17,7 +17,8 @@ void QueltEditRecorder::OnCreate() {
 }
 
 EditHistory* QueltEditRecorder::Recording() {
-  return quiet_.Get() == 0 && QueltEditPresenter::IsEditing() ? &QueltEditPresenter::Instance->History() : nullptr;
+  if (quiet_.Get() > 0 || !(QueltEditPresenter::IsEditing() || outside_.Get() > 0)) return nullptr;
+  return &QueltEditPresenter::Ensure().History();
 }
 
 void QueltEditRecorder::Push(Own<Quelt::Editing::IEditCommand> command) {

@@ -19,6 +19,12 @@ class QueltEditRecorder final : public Component {
     Quietly(const Quietly&) = delete;
   };
   static bool IsQuiet() { return quiet_.Get() > 0; }
+  // As long as one of these lives, what changes is recorded although nobody edits: somebody else does it for them.
+  struct OutsideEditing {
+    OutsideEditing() { ++outside_.Get(); }
+    ~OutsideEditing() { --outside_.Get(); }
+    OutsideEditing(const OutsideEditing&) = delete;
+  };
   // What is placed as long as one of these lives is one entry, however long each takes to come.
   struct Together {
     Together() { ++together_.Get(); }
@@ -50,7 +56,7 @@ class QueltEditRecorder final : public Component {
   void Changed(RuntimeMadeObject& element);
   void Commit(bool force);
   void CommitPlaced();
-  static inline PerRun<int> quiet_, together_;
+  static inline PerRun<int> quiet_, together_, outside_;
 
   std::vector<Pending> pending_;
   std::unordered_map<uint64_t, double> changedHere_;  // by nodes: when that was

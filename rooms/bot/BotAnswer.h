@@ -1,0 +1,31 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/Record.h"
+
+// One thing that the chat-bot does in a scene instead of only talking.
+struct InteractionObject {
+  enum actions : int32_t { spawn, destroy, hide, show, color, rename };
+  std::string objectToAffect, description, action, param;
+  FIELDS(objectToAffect, description, action, param)
+
+  std::optional<actions> Kind() const;  // none: nothing that the bot can do
+  std::string NotFound() const;         // what the bot says where there is no such thing
+};
+
+// What the service answers for the chat-bot: words, or a list of things to do.
+namespace BotAnswer {
+
+// By which whoever asked tells the others: id, who asked, question, answer, language. The room server writes the name,
+// and lets nothing through that the service hasn't just answered.
+inline constexpr std::string_view Call = "DiffuseMessage";
+inline constexpr size_t LongestQuestion = 1000;
+inline constexpr std::string_view InvalidColor = "Failed to change color, Invalid color!";
+
+std::optional<std::vector<InteractionObject>> Actions(std::string_view answer);  // none: it is words
+// Whether the bot can have said this in the end, once it had done what the answer asks for.
+bool MayEndAs(std::string_view answer, std::string_view said);
+
+}  // namespace BotAnswer

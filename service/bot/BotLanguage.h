@@ -1,0 +1,23 @@
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/Record.h"
+
+// One language of the chat-bot: the words that it understands, in small letters without accents, and what it says.
+struct BotLanguage {
+  using Words = std::vector<std::string>;
+  std::map<std::string, Words> verbs;  // by what is to be done
+  std::map<std::string, std::string> colours, say;
+  Words joins, into, pronouns, small;  // small: add nothing to what is meant
+  Words hello, thanks, who, what, here, where, many, people;
+  std::string code;  // "fr"
+  FIELDS(verbs, colours, say, joins, into, pronouns, small, hello, thanks, who, what, here, where, many, people)
+
+  static const std::vector<BotLanguage>& All();
+  static bool In(const Words& words, std::string_view word);
+  int Knows(std::string_view word) const;  // 0: it is no word of it
+  std::string Say(const std::string& what, const std::vector<std::string>& with = {}) const;
+};

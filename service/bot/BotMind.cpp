@@ -1,0 +1,231 @@
+#include "service/bot/BotMind.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/Text.h"
+#include "rooms/bot/BotAnswer.h"
+#include "service/accounts/StockWords.h"
+#include "service/bot/BotLanguage.h"
+
+namespace {
+
+struct Word {
+  std::string typed, plain;  // the latter in small letters without accents
+  size_t end = 0;            // behind it, in the question
+};
+using Sentence = std::vector<Word>;
+
+Sentence Read(const std::string& text) {
+  Sentence words;
+  std::string word;
+  size_t at = 0;
+  const auto end = [&] {
+    if (!word.empty()) words.push_back({word, Text::Folded(word), at});
+    word.clear();
+  };
+  for (size_t next = 0; at < text.size(); at = next) {
+    const char32_t character = Text::Read(text, next);
+    const bool part = character == '#' || character == '_' || character == '&' || !Text::IsPunctuation(character);
+    if (part && !Text::IsSpace(character)) {
+      Text::Add(word, character);
+      continue;
+    }
+    end();
+    if (character == ',' || character == ';' || character == '.') words.push_back({",", ",", next});
+  }
+  end();
+  return words;
+}
+
+std::string Typed(const Sentence& words) {
+  std::string text;
+  for (const Word& word : words) text += (text.empty() ? "" : " ") + word.typed;
+  return text;
+}
+
+bool HasAny(const Sentence& words, const BotLanguage::Words& of) {
+  return std::ranges::any_of(words, [&](const Word& word) { return BotLanguage::In(of, word.plain); });
+}
+
+// In which most of its words are; else the one that the asker reads.
+const BotLanguage& LanguageOf(const Sentence& words, std::string_view wanted) {
+  const BotLanguage* best = nullptr;
+  int most = 0;
+  for (const BotLanguage& language : BotLanguage::All()) {
+    int known = language.code == wanted.substr(0, 2) ? 1 : 0;
+    for (const Word& word : words) known += 2 * language.Knows(word.plain);
+    if (!best || known > most) best = &language;
+    most = std::max(most, known);
+  }
+  return *best;
+}
+
+// Without the s of a plural.
+std::string Single(const std::string& word) {
+  return word.size() > 3 && word.ends_with('s') ? word.substr(0, word.size() - 1) : word;
+}
+
+// How many words of the name are among those, if all words of one are in the other; 0 otherwise.
+size_t Fits(const std::string& name, const Sentence& words) {
+  const Sentence own = Read(name);
+  const auto has = [](const Sentence& all, const Word& word) {
+    return std::ranges::any_of(all, [&](const Word& one) { return Single(one.plain) == Single(word.plain); });
+  };
+  const auto common = std::ranges::count_if(own, [&](const Word& word) { return has(words, word); });
+  const bool whole = common == std::ssize(own),
+             part = common && std::ranges::all_of(words, [&](const Word& word) { return has(own, word); });
+  return whole ? 2 * static_cast<size_t>(common) + 1 : part ? 2 * static_cast<size_t>(common) : 0;
+}
+
+// The name that fits best, as it is or as the other language calls it; of several the last.
+template <class List, class Name>
+auto Best(const List& list, const Sentence& words, Name name) -> decltype(&*list.begin()) {
+  static const StockWords french("fr");
+  decltype(&*list.begin()) best = nullptr;
+  size_t most = 0;
+  for (const auto& one : list) {
+    const std::string& called = name(one);
+    const size_t fits = words.empty() ? 0 : std::max(Fits(called, words), Fits(french(called), words));
+    if (fits && fits >= most) {
+      best = &one;
+      most = fits;
+    }
+  }
+  return best;
+}
+
+std::string ListOf(const std::vector<std::string>& names, const BotLanguage& language) {
+  constexpr size_t Most = 12;
+  std::vector<std::string> shown;
+  for (const std::string& name : names) {
+    if (std::ranges::find(shown, name) == shown.end()) shown.push_back(name);
+  }
+  const size_t all = shown.size();
+  if (all > Most) {
+    shown.resize(Most);
+    shown.push_back(language.Say("more", {std::to_string(all - Most)}));
+  }
+  return Text::Join(shown, ", ");
+}
+
+// ---- orders
+
+struct Order {
+  std::string action;
+  Sentence thing;
+  size_t nameFrom = 0, nameTo = 0;  // the new one, in the question
+  std::string colour, digits;
+};
+
+std::optional<Order> ReadOrder(const Sentence& clause, const BotLanguage& language) {
+  const auto isSmall = [&](const Word& word) { return BotLanguage::In(language.small, word.plain); };
+  auto at = std::ranges::find_if_not(clause, isSmall);
+  if (at != clause.end() && at->plain == "nirk") at = std::find_if_not(at + 1, clause.end(), isSmall);
+  if (at == clause.end()) return std::nullopt;
+  Order order;
+  for (const auto& [action, words] : language.verbs) {
+    if (BotLanguage::In(words, at->plain)) order.action = action;
+  }
+  if (order.action.empty()) return std::nullopt;
+  Sentence said(at + 1, clause.end());
+  if (order.action == "rename") {
+    const auto into =
+        std::ranges::find_if(said, [&](const Word& word) { return BotLanguage::In(language.into, word.plain); });
+    if (into == said.end()) return std::nullopt;
+    if (into + 1 == said.end()) return std::nullopt;
+    order.nameFrom = into->end;
+    order.nameTo = said.back().end;
+    said.erase(into, said.end());
+  }
+  // The last colour is the one that it shall have: "make the red balloon green".
+  const auto isColour = [&](const Word& word) {
+    return word.plain.starts_with('#') || language.colours.contains(word.plain);
+  };
+  const bool paints = order.action == "color" || order.action == "spawn";
+  const auto last = paints ? std::find_if(said.rbegin(), said.rend(), isColour) : said.rend();
+  for (const Word& word : said) {
+    if (last != said.rend() && &word == &*last) {
+      order.colour = word.typed;
+      order.digits = word.plain.starts_with('#') ? word.typed : language.colours.at(word.plain);
+    } else if (!isSmall(word) && !BotLanguage::In(language.into, word.plain) &&
+               !BotLanguage::In(language.pronouns, word.plain)) {
+      order.thing.push_back(word);
+    }
+  }
+  if (order.action == "spawn" && !order.digits.empty()) {
+    // "Mets la chaise en rouge" paints one; "add a red chair" places one.
+    const bool into = said.size() > 1 && BotLanguage::In(language.into, said[said.size() - 2].plain);
+    if (isColour(said.back()) && into) order.action = "color";
+  }
+  if (order.action == "color" && order.digits.empty()) return std::nullopt;
+  return order;
+}
+
+}  // namespace
+
+std::string BotMind::Answer(const std::string& question) const {
+  const Sentence words = Read(question);
+  const BotLanguage& language = LanguageOf(words, languages);
+  std::vector<Sentence> clauses(1);
+  for (const Word& word : words) {
+    if (word.plain == "," || BotLanguage::In(language.joins, word.plain))
+      clauses.emplace_back();
+    else
+      clauses.back().push_back(word);
+  }
+
+  Json actions = Json::array();
+  std::string last;  // what was spoken of
+  const auto act = [&](const std::string& action, const std::string& name, const std::string& param,
+                       const std::string& saying) {
+    actions.push_back({{"objectToAffect", name},
+                       {"description", language.Say(action, {name, saying})},
+                       {"action", action},
+                       {"param", param}});
+  };
+  for (const Sentence& clause : clauses) {
+    const std::optional<Order> order = ReadOrder(clause, language);
+    if (!order) continue;
+    if (!mayEdit) return language.Say("mayNot");
+    std::string name = order->thing.empty() ? last : Typed(order->thing);
+    if (name.empty()) return language.Say("what");
+    if (order->action == "spawn") {
+      if (const std::string* known = Best(offered, order->thing, [](const std::string& one) { return one; }))
+        name = *known;
+    } else if (const Thing* thing = Best(things, order->thing, [](const Thing& one) { return one.name; })) {
+      name = thing->name;
+    }
+    const std::string param =
+        order->action == "rename"
+            ? Text::Trim(Text::Trim(question.substr(order->nameFrom, order->nameTo - order->nameFrom)), "\"'")
+            : order->digits;
+    const std::string saying = order->action == "rename" ? param : order->colour;
+    act(order->action, name, order->action == "spawn" ? "" : param, saying);
+    if (order->action == "spawn" && !order->digits.empty()) act("color", name, order->digits, order->colour);
+    last = order->action == "rename" ? param : name;
+  }
+  if (!actions.empty()) return WriteJson(actions);
+
+  const bool here = HasAny(words, language.here), many = HasAny(words, language.many);
+  if (HasAny(words, language.who) || (many && HasAny(words, language.people))) {
+    if (people.size() < 2) return language.Say("alone");
+    return language.Say("people", {std::to_string(people.size()), ListOf(people, language)});
+  }
+  Sentence telling;  // without the words that belong to any question
+  std::ranges::copy_if(words, std::back_inserter(telling),
+                       [&](const Word& word) { return word.plain != "," && !language.Knows(word.plain); });
+  if (const Thing* thing = Best(things, telling, [](const Thing& one) { return one.name; })) {
+    if (thing->about.empty()) return language.Say("stands", {thing->name});
+    return language.Say("about", {thing->name, thing->about});
+  }
+  if (HasAny(words, language.where) && !place.empty()) return language.Say("place", {place, description});
+  if (HasAny(words, language.what) && here) {
+    std::vector<std::string> names;
+    for (const Thing& thing : things) names.push_back(thing.name);
+    return names.empty() ? language.Say("nothing") : language.Say("things", {ListOf(names, language)});
+  }
+  if (HasAny(words, language.thanks)) return language.Say("thanks", {asker});
+  if (HasAny(words, language.hello)) return language.Say("hello", {asker});
+  return language.Say("unknown");
+}

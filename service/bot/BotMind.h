@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// What the chat-bot makes of a question, in English or French. It knows the room that it is asked in, and nothing else
+// of the world.
+class BotMind {
+ public:
+  struct Thing {
+    std::string name;
+    std::string about;  // what it says of itself; mostly empty
+  };
+  std::string asker;                 // their name
+  std::string place, description;    // of the scene; empty in a ready-made space
+  std::vector<std::string> people;   // who is there
+  std::vector<Thing> things;         // what stands there, the newest last
+  std::vector<std::string> offered;  // what can be placed, in English
+  bool mayEdit = false;              // the asker
+  std::string languages = "en";      // for a question that is in neither language
+
+  // Words, or a list of things to do; see rooms/bot/BotAnswer.h.
+  std::string Answer(const std::string& question) const;
+};

@@ -1,0 +1,4 @@
+#pragma once
+class Backend;
+
+void AddChatBot(Backend& backend);  // what people ask it: "/chat/get"

@@ -1,0 +1,15 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// The room in which somebody is right now.
+struct WhatIsHere {
+  struct Thing {
+    std::string number;  // under which its scene was saved; empty: it is new
+    std::string name;    // as it was called in the room; empty: as it was saved
+  };
+  int64_t scene = 0;                // 0: a ready-made space
+  std::vector<std::string> people;  // their names, without those whose line is down
+  std::vector<Thing> things;        // in the order in which they came
+};

@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/QueltElementProps.h"
+#include "app/together/bot/ChatBotManager.h"
+#include "app/together/bot/ChatBotWindow.h"
+#include "app/together/bot/InteractionObjectSpawner.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/Learners.h"
+
+namespace {
+
+using Shown = ChatBotWindow::Shown;
+
+// Mila made the scene in which the bot stands.
+struct BotTest : testing::Test {
+  Visitor mila;
+  ChatBotManager& bot() const { return *ChatBotManager::Instance; }
+
+  void Enter() {
+    mila.Row(mila.FindScene("Sunstroke")).startOnlineDirectly();
+    ASSERT_TRUE(mila.Arrive());
+    ASSERT_TRUE(mila.Appear());
+    ASSERT_TRUE(mila.Until([] { return ChatBotManager::Instance && ChatBotManager::Instance->avatar(); }));
+  }
+  std::vector<std::string> Said() {
+    std::vector<std::string> said;
+    for (Label* label : bot().window().node().Find("MessagesScroll")->AllBelow<Label>(false)) {
+      if (label->node().name == "Words") said.push_back(label->layout().text());
+    }
+    return said;
+  }
+  // Until it has said it to the end.
+  std::string Ask(const std::string& question, const char* button = "ChatBot/Card/Writing/Send/chatbot.ask") {
+    bot().setMessageInField(question);
+    const size_t before = Said().size();
+    mila.stage.Click(button);
+    EXPECT_EQ(Said().size(), before + 1);  // the question, at once
+    EXPECT_TRUE(mila.Until([&] { return Said().size() == before + 2 && !bot().alreadyTyping; }, 40));
+    return Said().back();
+  }
+  static RuntimeMadeObject* Thing(std::string_view name) {
+    return ChatBotManager::Instance->node().Below<InteractionObjectSpawner>()->FindObjectByNameInHireachy(name);
+  }
+};
+
+TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
+  Enter();
+  if (HasFatalFailure()) return;
+  mila.stage.Press(Key::F3);
+  EXPECT_TRUE(QueltMoveLock::Held());
+  EXPECT_EQ(Ask("Who is here?"), "Nirk:\nOnly you and I are here.");
+  EXPECT_EQ(Ask("What is the lounge chair?").substr(0, 25), "Nirk:\nLounge chair: Lay t");
+
+  EXPECT_EQ(Ask("Add a chair and make it red"), "Nirk:\n“Chair” is red now.");
+  RuntimeMadeObject* chair = Thing("chair");
+  ASSERT_TRUE(chair);
+  EXPECT_TRUE(chair->Props().painted);
+  EXPECT_EQ(Ask("Hide the chair"), "Nirk:\n“Chair” is hidden now.");
+  EXPECT_FALSE(chair->node().active());
+  EXPECT_EQ(Ask("Delete the dragon"), "Nirk:\nCouldnt find object [dragon]");
+  EXPECT_EQ(Ask("Remove the lounge chair"), "Nirk:\n“Lounge chair” is gone.");
+  EXPECT_FALSE(Thing("lounge chair"));
+  mila.Run(5);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(mila.Until([] { return Thing("lounge chair") != nullptr; }, 10));
+  mila.stage.Press(Key::Escape);
+  EXPECT_EQ(bot().window().shown(), Shown::Nothing);
+  EXPECT_FALSE(QueltMoveLock::Held());
+}
+
+TEST_F(BotTest, AnAnswerToEverybodyComesUpOnceNothingIsInItsWay) {
+  Enter();
+  if (HasFatalFailure()) return;
+  QueltMoveLock::Hold(&bot());  // a quiz, say
+  bot().DiffuseMessage(7, "Jonas", "Who?", "Nobody.", 0);
+  bot().DiffuseMessage(7, "Jonas", "Who?", "Nobody.", 0);  // the same
+  mila.Run(1);
+  EXPECT_EQ(bot().window().shown(), Shown::Nothing);
+  QueltMoveLock::Drop(&bot());
+  ASSERT_TRUE(mila.Until([&] { return Said().size() == 2 && !bot().alreadyTyping; }, 10));
+  EXPECT_EQ(Said(), (std::vector<std::string>{"Jonas:\nWho?", "Nirk:\nNobody."}));
+  EXPECT_EQ(bot().window().shown(), Shown::Messages);
+  EXPECT_FALSE(QueltMoveLock::Held());  // one walks on
+}
+
+TEST_F(BotTest, WalksAfterSomebodyOnTheGround) {
+  Enter();
+  if (HasFatalFailure()) return;
+  Node& body = bot().botFollow()->node();
+  const Vector3 home = body.position();
+  bot().OnClickFollow();
+  PlayerMovement& player = *PlayerMovement::Instance();
+  player.changeMyPosition({1.5f, 0.1f, -1});  // in the house
+  float highest = 0;
+  ASSERT_TRUE(mila.Until([&] {
+    highest = std::max(highest, body.position().y);
+    return Distance(body.position(), player.node().position()) <= bot().botFollow()->stoppingDistance;
+  }));
+  EXPECT_GT(Distance(body.position(), home), 2);
+  EXPECT_LT(highest, 0.6f);
+  EXPECT_NEAR((body.rotation() * Up).y, 1, 0.001f);
+}
+
+}  // namespace

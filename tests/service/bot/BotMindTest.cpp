@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include "rooms/bot/BotAnswer.h"
+#include "service/bot/BotMind.h"
+
+namespace {
+
+BotMind Mind() {
+  return {.asker = "Mila",
+          .place = "Sunstroke",
+          .description = "Shade, water, rest.",
+          .people = {"Mila", "Jonas"},
+          .things = {{"Chair", ""}, {"Globe", "It turns once a day."}, {"Red balloon", ""}},
+          .offered = {"Cube", "Armchair", "Chair", "Low table"},
+          .mayEdit = true};
+}
+
+// "color Chair #D8453E; rename Chair Throne", or the words as they are.
+std::string Short(const std::string& answer) {
+  const auto actions = BotAnswer::Actions(answer);
+  if (!actions) return answer;
+  std::string text;
+  for (const InteractionObject& one : *actions) {
+    text +=
+        (text.empty() ? "" : "; ") + one.action + " " + one.objectToAffect + (one.param.empty() ? "" : " ") + one.param;
+  }
+  return text;
+}
+
+TEST(BotMind, UnderstandsWhatItIsAskedInTwoLanguages) {
+  const struct {
+    const char *question, *answer;
+  } cases[] = {{"Who is here?", "2 people are here: Mila, Jonas."},
+               {"Qui est là ?", "2 personnes sont là : Mila, Jonas."},
+               {"what stands here", "Here you find: Chair, Globe, Red balloon."},
+               {"Qu’est-ce qu’il y a ici ?", "Ici, vous trouvez : Chair, Globe, Red balloon."},
+               {"What is the globe?", "Globe: It turns once a day."},
+               {"Parle-moi du globe", "Globe : It turns once a day."},
+               {"Where am I?", "You are in “Sunstroke”. Shade, water, rest."},
+               {"Make the chair red", "color Chair #D8453E"},
+               {"Rends la chaise rouge, s'il te plaît", "color Chair #D8453E"},
+               {"Nirk, please add a chair and make it blue", "spawn Chair; color Chair #3F6FD8"},
+               {"Ajoute une table basse puis peins-la en vert", "spawn Low table; color Low table #3E9B6A"},
+               {"make the red balloon green", "color Red balloon #3E9B6A"},
+               {"add a red cube", "spawn Cube; color Cube #D8453E"},
+               {"hide the globe", "hide Globe"},
+               {"Montre le globe", "show Globe"},
+               {"delete the balloon", "destroy Red balloon"},
+               {"rename the chair to Queen's throne", "rename Chair Queen's throne"},
+               {"remove the dragon", "destroy dragon"},  // the program says that there is none
+               {"Make everything red", "color everything #D8453E"},
+               {"Hello", "Hello Mila! Ask me who is here, what stands here, or about one of these things."}};
+  for (const auto& [question, answer] : cases) EXPECT_EQ(Short(Mind().Answer(question)), answer) << question;
+}
+
+TEST(BotMind, ActsForThoseAloneWhoMayEdit) {
+  BotMind mind = Mind();
+  mind.mayEdit = false;
+  for (const char* question : {"Delete the chair", "Supprime la chaise"})
+    EXPECT_FALSE(BotAnswer::Actions(mind.Answer(question))) << question;
+}
+
+}  // namespace
