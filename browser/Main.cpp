@@ -16,12 +16,12 @@ namespace {
 class Browser {
  public:
   Browser() {
-    WebKitUserContentManager* messages = webkit_user_content_manager_new();
-    webkit_user_content_manager_register_script_message_handler(messages, "quelt");
-    g_signal_connect(messages, "script-message-received::quelt", G_CALLBACK(Heard), this);
+    messages_ = webkit_user_content_manager_new();
+    webkit_user_content_manager_register_script_message_handler(messages_, "quelt");
+    g_signal_connect(messages_, "script-message-received::quelt", G_CALLBACK(Heard), this);
     context_ = webkit_web_context_new_ephemeral();  // what one page keeps is gone with it
     view_ = WEBKIT_WEB_VIEW(
-        g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages, nullptr));
+        g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages_, nullptr));
     WebKitSettings* settings = webkit_web_view_get_settings(view_);
     webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     webkit_settings_set_javascript_can_open_windows_automatically(settings, FALSE);
@@ -70,6 +70,8 @@ class Browser {
       shown_ ? gtk_widget_show(window_) : gtk_widget_hide(window_);
       if (shown_) changed_ = {0, 0, width_, height_};
       Draw();
+    } else if (what == "sound") {
+      webkit_web_view_set_is_muted(view_, !command.at("on").get<bool>());
     } else if (what == "size") {
       width_ = std::clamp(command.at("width").get<int>(), 16, PageHost::MostWide);
       height_ = std::clamp(command.at("height").get<int>(), 16, PageHost::MostHigh);
@@ -78,6 +80,15 @@ class Browser {
       changed_ = {0, 0, width_, height_};
     } else if (what == "trust") {
       Trust(command);
+    } else if (what == "scripts") {
+      webkit_user_content_manager_remove_all_scripts(messages_);
+      for (const std::string source : command.at("scripts")) {
+        WebKitUserScript* script =
+            webkit_user_script_new(source.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                   WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
+        webkit_user_content_manager_add_script(messages_, script);
+        webkit_user_script_unref(script);
+      }
     } else if (what == "reload") {
       webkit_web_view_reload(view_);
     } else if (what == "back") {
@@ -95,6 +106,10 @@ class Browser {
   void Trust(const Json& command) {
     const std::string address = command.at("address"), file = command.at("certificate");
     mayRecord_ = command.value("record", false);
+    if (const std::string language = command.value("language", ""); !language.empty()) {
+      const char* languages[] = {language.c_str(), nullptr};
+      webkit_web_context_set_preferred_languages(context_, languages);
+    }
     GUri* uri = address.empty() ? nullptr : g_uri_parse(address.c_str(), G_URI_FLAGS_NONE, nullptr);
     GTlsCertificate* certificate = file.empty() ? nullptr : g_tls_certificate_new_from_file(file.c_str(), nullptr);
     if (uri && certificate)
@@ -329,6 +344,7 @@ class Browser {
   }
 
   PageHost host_;
+  WebKitUserContentManager* messages_;
   WebKitWebContext* context_;
   WebKitWebView* view_;
   GtkWidget* window_;

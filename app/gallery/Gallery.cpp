@@ -35,6 +35,7 @@ constexpr Gallery::Page All[] = {
     {"panels", "handyman", Pages::Panels},
     {"questions", "help", Pages::Questions},
     {"models", "view_in_ar", Pages::Models},
+    {"avatar", "face", Pages::Avatar},
 };
 
 }  // namespace

@@ -16,5 +16,6 @@ void Tools(Node& sheet);
 void Panels(Node& sheet);
 void Questions(Node& sheet);
 void Models(Node& sheet);
+void Avatar(Node& sheet);
 
 }  // namespace Quelt::UI::Pages

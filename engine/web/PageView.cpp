@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/Canvas.h"
 
 PageView& PageView::Build(Node& node, WebPage& page) {
   TextureImage& image = node.Add<TextureImage>([](TextureImage& made) { made.SetColor({1, 1, 1, 0}); });
@@ -16,24 +17,32 @@ PageView& PageView::Build(Node& node, WebPage& page) {
 void PageView::OnEnable() {
   Control::OnEnable();
   if (!page_) return;
-  page_->SetSeen(true);
   page_->pictured.Listen(this, &PageView::ShowPicture);
   ShowPicture();
 }
 
 void PageView::OnDisable() {
   Control::OnDisable();
-  if (page_) page_->SetSeen(false);
+  TellWhetherShown(false);
+}
+
+void PageView::TellWhetherShown(bool shown) {
+  if (!page_) return;
+  page_->SetSeen(shown);
+  page_->SetHeard(shown);
 }
 
 void PageView::ShowPicture() {
-  if (!image_ || !page_->picture()) return;
-  image_->SetTexture(page_->picture());
-  image_->SetColor({1, 1, 1, 1});
+  if (!image_) return;
+  const Own<Texture>& picture = page_->picture();
+  if (picture) image_->SetTexture(picture);
+  image_->SetColor({1, 1, 1, picture ? 1.0f : 0.0f});
 }
 
-// The page is as large as its box, so that its letters are sharp.
+// A window that is closed only switches its canvas off. The page is as large as its box, so that its letters are sharp.
 void PageView::OnFrame() {
+  const Canvas* canvas = node().Above<Canvas>();
+  TellWhetherShown(canvas && canvas->ActiveAndEnabled());
   const Vector2 size = node().Get<Box>()->rect().size();
   if (!page_ || size.x < 16 || size.y < 16 || size == fitted_) return;
   fitted_ = size;

@@ -27,6 +27,7 @@ class PageView final : public Control,
 
  private:
   void ShowPicture();
+  void TellWhetherShown(bool shown);
   std::optional<Vector2> PlaceOf(const PointerEvent& event) const;
   Ref<WebPage> page_;
   Ref<TextureImage> image_;

@@ -91,13 +91,21 @@ bool WebPage::Begin() {
   fcntl(hear[0], F_SETFL, O_NONBLOCK);
   now_->helper = std::move(helper);
   SetSize(width_, height_);
-  Say({{"do", "trust"}, {"address", trust.address}, {"certificate", trust.certificate}, {"record", mayRecord}});
+  Say({{"do", "trust"},
+       {"address", trust.address},
+       {"certificate", trust.certificate},
+       {"record", mayRecord},
+       {"language", language}});
+  if (!scripts_.empty()) SetScripts(std::vector<std::string>(scripts_));
+  if (!now_->seen) Say({{"do", "show"}, {"shown", false}});
+  if (!now_->heard) Say({{"do", "sound"}, {"on", false}});
   return true;
 }
 
 void WebPage::End() { now_->helper = nullptr; }
 
-void WebPage::Close() { now_ = State{}; }
+// Whoever closes it while nobody sees it finds it so when another one is opened.
+void WebPage::Close() { now_ = State{.seen = now_->seen, .heard = now_->heard}; }
 
 // Commands are short: there is room for thousands of them.
 void WebPage::Say(const Json& command) {
@@ -110,18 +118,24 @@ void WebPage::Say(const Json& command) {
 
 void WebPage::Open(const std::string& address) {
   now_->loading = true;
+  now_->broken = false;
   const bool other = std::exchange(now_->address, address) != address;
   if (!Begin()) {
-    now_->loading = false;
-    return failed("there is nothing here that could show pages");
+    return Fail("there is nothing here that could show pages");
   }
   Say({{"do", "open"}, {"address", address}});
   if (other) addressChanged();
 }
 
 void WebPage::Reload() {
+  now_->broken = false;
   if (now_->helper) return Say({{"do", "reload"}});
   if (!now_->address.empty()) Open(std::string(now_->address));
+}
+
+void WebPage::SetScripts(std::vector<std::string> scripts) {
+  scripts_ = std::move(scripts);
+  Say({{"do", "scripts"}, {"scripts", scripts_}});
 }
 
 void WebPage::SetSize(int width, int height) {
@@ -132,6 +146,15 @@ void WebPage::SetSize(int width, int height) {
 
 void WebPage::SetSeen(bool seen) {
   if (std::exchange(now_->seen, seen) != seen) Say({{"do", "show"}, {"shown", seen}});
+}
+
+void WebPage::SetHeard(bool heard) {
+  if (std::exchange(now_->heard, heard) != heard) Say({{"do", "sound"}, {"on", heard}});
+}
+
+void WebPage::OnDisable() {
+  SetSeen(false);
+  SetHeard(false);
 }
 
 // ---- used by hand
@@ -175,8 +198,15 @@ void WebPage::OnFrame() {
   helper->unread = all.substr(from);
   if (count != 0) return;
   End();
+  Fail("the page has crashed");
+}
+
+// The last picture would look like a page that doesn't answer.
+void WebPage::Fail(const std::string& why) {
   now_->loading = false;
-  failed("the page has crashed");
+  now_->broken = true;
+  if (std::exchange(now_->picture, nullptr)) pictured();
+  failed(why);
 }
 
 void WebPage::Take(const Json& event) {
@@ -184,13 +214,11 @@ void WebPage::Take(const Json& event) {
   if (event.contains("title")) now_->title = event.value("title", "");
   if (event.contains("address") && std::exchange(now_->address, event.value("address", "")) != now_->address)
     addressChanged();
+  if (event.value("loading", false)) now_->broken = false;
   if (event.contains("loading") && std::exchange(now_->loading, event.value("loading", false)) && !now_->loading)
     loaded();
   if (event.contains("message")) heard(event.value("message", ""));
-  if (event.contains("failed")) {
-    now_->loading = false;
-    failed(event.value("failed", ""));
-  }
+  if (event.contains("failed")) Fail(event.value("failed", ""));
 }
 
 void WebPage::Draw(const Json& part) {
@@ -199,6 +227,7 @@ void WebPage::Draw(const Json& part) {
   for (size_t i = 0; i < area.size(); ++i) area[i] = part[i].is_number_integer() ? part[i].get<int>() : 0;
   auto [width, height, x, y, wide, high] = area;
   if (width < 1 || height < 1 || width > MostWide || height > MostHigh) return;
+  if (now_->broken) return Say({{"do", "seen"}});
   const bool other =
       !now_->picture || now_->picture->Ended() || now_->picture->width() != width || now_->picture->height() != height;
   if (other) {

@@ -21,7 +21,9 @@ class WebPage final : public Component {
   struct Trust {
     std::string address, certificate;  // the latter a file
   } trust;
-  bool mayRecord = false;  // use camera and microphone; set it before a page is opened
+  // To be set before a page is opened.
+  bool mayRecord = false;  // use camera and microphone
+  std::string language;    // in which pages are asked for; empty: that of the system
 
   void Prepare() { Begin(); }  // as soon as one may be wanted: then it opens at once
   void Open(const std::string& address);
@@ -29,9 +31,11 @@ class WebPage final : public Component {
   void Reload();                        // also after a crash
   void Back() { Say({{"do", "back"}}); }
   void Forward() { Say({{"do", "forward"}}); }
+  void SetScripts(std::vector<std::string> scripts);  // run at the start of every page from now on
   void Run(const std::string& script) { Say({{"do", "run"}, {"script", script}}); }
   void SetSeen(bool seen);
-  void Close();  // ends the page and all that is heard of it; another one may be opened
+  void SetHeard(bool heard);  // its sounds; they go on while it isn't seen
+  void Close();               // ends the page and all that is heard of it; another one may be opened
 
   const std::string& address() const { return now_->address; }  // where it is, also after a link was followed
   const std::string& title() const { return now_->title; }
@@ -40,7 +44,7 @@ class WebPage final : public Component {
   int width() const { return width_; }
   int height() const { return height_; }
 
-  Event<> pictured;  // it has another texture
+  Event<> pictured;  // it has another texture; none after it failed
   Event<> addressChanged;
   Event<> loaded;             // a page is complete
   Event<std::string> failed;  // why it can't be shown; also when it crashed. Open it again.
@@ -56,7 +60,8 @@ class WebPage final : public Component {
   void Type(const std::string& text);
 
   void OnFrame() override;
-  void OnDisable() override { SetSeen(false); }
+  void OnEnable() override { SetHeard(true); }
+  void OnDisable() override;
   void OnDestroy() override { End(); }
 
  private:
@@ -64,7 +69,8 @@ class WebPage final : public Component {
   struct State {
     std::shared_ptr<Helper> helper;
     std::string address, title;
-    bool loading = false, seen = true;
+    bool loading = false, seen = true, heard = true;
+    bool broken = false;  // it failed: what is drawn now is no page
     Own<Texture> picture;
   };
   bool Begin();
@@ -72,6 +78,8 @@ class WebPage final : public Component {
   void Say(const Json& command);
   void Take(const Json& event);
   void Draw(const Json& part);
+  void Fail(const std::string& why);
   Live<State> now_;
+  std::vector<std::string> scripts_;
   int width_ = 1280, height_ = 800;
 };

@@ -35,8 +35,11 @@ int main() {
         host.Tell({{"address", address}, {"title", "Page"}, {"loading", true}});
         draw();
         host.Tell({{"loading", false}});
-      } else if (what == "run") {  // as if somebody followed a link
-        host.Tell({{"address", command["script"]}});
+      } else if (what == "run") {  // the page says that, or as if somebody followed a link
+        const std::string script = command["script"];
+        host.Tell({{script.starts_with('{') ? "message" : "address", script}});
+      } else if (what == "sound") {
+        host.Tell({{"message", command["on"] ? "heard" : "silent"}});
       } else if (what == "press" || what == "type" || what == "key" || what == "scroll") {
         host.Tell({{"message", WriteJson(command)}});
       }

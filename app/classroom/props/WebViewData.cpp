@@ -87,7 +87,8 @@ void WebViewData::Show(const std::string& link) {
 }
 
 void WebViewData::ShowPicture() {
-  if (!screenInUse() || !screenWebView_->picture()) return;
+  if (!screenInUse()) return;
+  if (!screenWebView_->picture()) return picture_->node().SetActive(false);  // it has failed, or crashed
   picture_->material()->SetPicture(screenWebView_->picture());
   picture_->node().SetActive(true);
 }

@@ -113,7 +113,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 28, 1);
   Factory::Divider(panel);
-  MenuRow(panel, "Avatar", "home.avatar", 0xF19E);
+  MenuRow(panel, "Avatar", "home.menu.avatar", 0xF19E);
   MenuRow(panel, "SignOut", "home.signOut", 0xE9BA).clicked.Listen(Action<>(&LogoutManager::SignOut));
   MenuRow(panel, "Quit", "home.quit", 0xF8C7).node().Add<QueltQuitAction>();
   panel.node().SetActive(false);

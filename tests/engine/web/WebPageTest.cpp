@@ -5,7 +5,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/files/Pixels.h"
-#include "engine/web/WebPage.h"
+#include "engine/web/PageView.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -54,13 +54,27 @@ TEST_F(WebPageTest, OneThatFailsOrCrashesCanBeOpenedAgain) {
   page.Open("https://example.org/missing");
   ASSERT_TRUE(Until([&] { return failed.size() == 1; }));
   EXPECT_FALSE(page.loading());
+  page.Open("https://example.org/red");
+  ASSERT_TRUE(Until([&] { return page.picture() != nullptr; }));
   page.Open("https://example.org/crash");
   ASSERT_TRUE(Until([&] { return failed.size() == 2; }));
-  page.Reload();  // it crashes again
+  EXPECT_FALSE(page.picture());  // nobody takes it for a page that doesn't answer
+  page.Reload();                 // it crashes again
   ASSERT_TRUE(Until([&] { return failed.size() == 3; }));
   page.Open("https://example.org/");
   EXPECT_TRUE(Until([&] { return !page.loading(); }));
   EXPECT_EQ(failed.size(), 3u);
+}
+
+TEST_F(WebPageTest, AClosedWindowIsSilent) {
+  Canvas& window = stage.Add("Window").Add<Canvas>();
+  PageView::Build(window.node().AddChild("View"), page);
+  page.Open("https://example.org/film");
+  ASSERT_TRUE(Until([&] { return !page.loading(); }));
+  window.SetEnabled(false);
+  EXPECT_TRUE(Until([&] { return heard == std::vector<std::string>{"silent"}; }));
+  window.SetEnabled(true);
+  EXPECT_TRUE(Until([&] { return heard.size() == 2; }));
 }
 
 TEST_F(WebPageTest, WithoutTheProgramItSaysSoAtOnce) {
