@@ -10,6 +10,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/voice/PlayerAudioRangeChanger.h"
+#include "app/room/PlayerNotificationManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -27,6 +28,13 @@ namespace {
 
 constexpr float Width = 640, RowHeight = 44, HighestList = 480;
 PerRun<Own<CreatorModal>> open;
+
+using QUELT::Notifications::PlayerNotificationManager;
+using Severity = PlayerNotificationManager::Severity;
+
+void Notify(const std::string& message, Severity severity) {
+  if (auto* notifications = PlayerNotificationManager::Instance.Get()) notifications->ShowLocal(message, severity);
+}
 
 struct ScenePermissionGrantRequest {
   int sceneId = 0, userId = 0;
@@ -96,20 +104,22 @@ void AdminstrateRoom::Toggle() {
 }
 
 void AdminstrateRoom::BuildHead() {
+  headcount_ = Factory::Text(*modal_->title->node().parent(), "Headcount", Quelt::UI::TextRole::Caption);
+  CreatorUI::Tone(*headcount_, ColorRole::TextMuted);
   Box& all = CreatorUI::Row(*modal_->body, "Everybody", 8, 40);
   const auto button = [&](std::string_view key, std::string_view icon, std::string_view call, bool on) {
-    CreatorUI::Button(all, key, ButtonVariant::Secondary, icon, {this, [this, call, on] { ForOthers(call, on); }},
-                      ControlSize::Small);
+    return &CreatorUI::Button(all, key, ButtonVariant::Secondary, icon,
+                              {this, [this, call, on] { ForOthers(call, on); }}, ControlSize::Small);
   };
-  button("admin.muteAll", "mic_off", AdminstratedPlayer::Mute, true);
+  everyone_.muted = button("admin.muteAll", "mic_off", AdminstratedPlayer::Mute, true);
   button("admin.unmuteAll", "mic", AdminstratedPlayer::Mute, false);
   Box& voices = CreatorUI::Row(*modal_->body, "Voices", 8, 40);
   const auto range = [&](std::string_view key, std::string_view icon, bool on) {
-    CreatorUI::Button(voices, key, ButtonVariant::Secondary, icon,
-                      {this, [this, on] { ForOthers(AdminstratedPlayer::Range, on); }}, ControlSize::Small);
+    return &CreatorUI::Button(voices, key, ButtonVariant::Secondary, icon,
+                              {this, [this, on] { ForOthers(AdminstratedPlayer::Range, on); }}, ControlSize::Small);
   };
-  range("admin.voiceAllGlobal", "campaign", true);
-  range("admin.voiceAllLocal", "volume_up", false);
+  everyone_.global = range("admin.voiceAllGlobal", "campaign", true);
+  everyone_.local = range("admin.voiceAllLocal", "volume_up", false);
   CreatorUI::List people = CreatorUI::Scroll(*modal_->body, "People");
   people.content.node().Get<ColumnLayout>()->SetSpacing(6);
   people_ = people.content.node();
@@ -120,6 +130,7 @@ void AdminstrateRoom::OnFrame() {
   if (!MayKeepOrder()) return Close();
   if (std::string now = Shown(); now != shown_) {
     shown_ = std::move(now);
+    CountPeople();
     handleConnectedPlayers();
   }
 }
@@ -136,6 +147,25 @@ std::string AdminstrateRoom::Shown() {
     }
   }
   return said;
+}
+
+// Whoever mutes all goes on speaking: that one doesn't count.
+void AdminstrateRoom::CountPeople() {
+  int people = 0, known = 0, others = 0, muted = 0, global = 0;
+  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
+    if (person->inactive) continue;
+    ++people;
+    const AdminstratedPlayer* who = AdminstratedPlayer::Of(*person);
+    if (!who) continue;
+    ++known;
+    global += who->isGlobalVoice;
+    others += !person->local;
+    muted += !person->local && who->isMuted();
+  }
+  headcount_->SetText(people < 2 ? QueltLoc::Get("admin.alone") : QueltLoc::Get("admin.people", {people}));
+  everyone_.muted->SetSelected(others > 0 && muted == others);
+  everyone_.global->SetSelected(known > 0 && global == known);
+  everyone_.local->SetSelected(known > 0 && global == 0);
 }
 
 void AdminstrateRoom::handleConnectedPlayers() {
@@ -210,7 +240,7 @@ Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool 
   if (scene < 0) co_return;  // a ready-made space has nothing to edit
   if (!account) {
     Log::Error("ScenePermission: could not resolve target user's backend id.");
-    co_return QueltToasts::ShowKey("admin.permission.noAccount", ToastKind::Error);
+    co_return Notify(QueltLoc::Get("admin.permission.noAccount"), Severity::Error);
   }
   const std::string name = NameOf(*who), token = UserData::Instance->token;
   ApiConnection& api = *ApiConnection::Instance.Get();
@@ -224,10 +254,10 @@ Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool 
   if (!reply || !reply->success.value_or(true)) {
     const std::string why = !reply ? reply.why : reply->error.empty() ? reply->message : reply->error;
     Log::Error(std::string("ScenePermission ") + (grant ? "grant" : "revoke") + " failed: " + why);
-    co_return QueltToasts::ShowKey(grant ? "admin.permission.grantFailed" : "admin.permission.revokeFailed",
-                                   ToastKind::Error);
+    co_return Notify(QueltLoc::Get(grant ? "admin.permission.grantFailed" : "admin.permission.revokeFailed"),
+                     Severity::Error);
   }
-  QueltToasts::Success(QueltLoc::Get(grant ? "admin.permission.granted" : "admin.permission.revoked", {name}));
+  Notify(QueltLoc::Get(grant ? "admin.permission.granted" : "admin.permission.revoked", {name}), Severity::Success);
   if (who && who->player().owner()) who->view().view().CallOne(*who->player().owner(), AdminstratedPlayer::Refresh);
 }
 

@@ -16,6 +16,7 @@ class AdminstrateRoom final : public Component {
 
  private:
   void BuildHead();
+  void CountPeople();
   void handleConnectedPlayers();
   void AddRow(RoomPlayer& person);
   void ForOthers(std::string_view call, bool on);
@@ -28,5 +29,10 @@ class AdminstrateRoom final : public Component {
 
   Ref<Quelt::Creator::CreatorModal> modal_;
   Ref<Node> people_, scroll_;
+  Ref<Label> headcount_;
+  // Commands for everybody: lit as long as they hold for everybody.
+  struct Everyone {
+    Ref<Quelt::UI::QueltButton> muted, global, local;
+  } everyone_;
   std::string shown_;
 };

@@ -3,6 +3,7 @@
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
 #include "app/room/MainSceneUI.h"
+#include "app/room/PlayerNotificationManager.h"
 #include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
@@ -45,5 +46,10 @@ void StartRoom(Start& start) {
     });
   });
   start.Loaded(&RaiseHand::AddTools);
-  start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("RaiseHand").Add<RaiseHand>(); }); });
+  start.Loaded([] {
+    AddToRooms([](Scene& scene) {
+      scene.Add("RaiseHand").Add<RaiseHand>();
+      scene.Add("Notifications").Add<QUELT::Notifications::PlayerNotificationManager>();
+    });
+  });
 }

@@ -39,6 +39,9 @@ static void KeepOrder(bool phone) {
   mila.stage.Click("Person_jonas/Mute");
   pass(2);
   Picture::Save(mila.stage, "order-list" + end);
+  mila.stage.Click("Everybody/admin.muteAll");
+  pass(1);
+  Picture::Save(mila.stage, "order-all-muted" + end);
   mila.stage.Click("Person_jonas/Ban");
   pass(1);
   Picture::Save(mila.stage, "order-ban" + end);
