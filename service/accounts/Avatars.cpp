@@ -63,12 +63,18 @@ constexpr char StudioLook[] =
 
 HttpResponse ShowStudio(Call& call) {
   const Words words(call.request.Header("accept-language"));
-  std::string people, first;
-  for (const std::string& name : Offered(call.backend)) {
+  const std::vector<std::string> offered = Offered(call.backend);
+  std::string worn = call.backend.storage.Read([&](Database& database) {
+    const int64_t person = Keys::Holder(database, Keys::Kind::Studio, call.Query("key"));
+    Rows rows = database.Ask("SELECT avatar FROM people WHERE id = ?", person);
+    return std::filesystem::path(rows.Next() ? std::string(rows.Text(0)) : "").stem().string();
+  });
+  if (std::ranges::find(offered, worn) == offered.end()) worn = offered.empty() ? "" : offered.front();
+  std::string people;
+  for (const std::string& name : offered) {
     const std::string picture = "/outputs/" + Reply::Escaped(name) + ".png";
-    if (first.empty()) first = picture;
-    people += "<label><input type=radio name=avatar required value='" + Reply::Escaped(name) + "'><img src='" +
-              picture + "' alt=''></label>";
+    people += std::string("<label><input type=radio name=avatar required") + (name == worn ? " checked" : "") +
+              " value='" + Reply::Escaped(name) + "'><img src='" + picture + "' alt=''></label>";
   }
   const std::string script = "<script>" + Tell(Message("studio.ready")) +
                              ";document.querySelector('form').addEventListener('change',e=>{"
@@ -76,9 +82,9 @@ HttpResponse ShowStudio(Call& call) {
                              Tell(Message("studio.step", {{"step", "look"}})) + "})</script>";
   return Reply::Page(200,
                      StudioLook + ("<h1>" + words("page.avatar.title")) +
-                         "</h1><form method=post><div class=large><img src='" + first + "' alt=''><button>" +
-                         words("page.avatar.take") + "</button></div><div class=all>" + people + "</div></form>" +
-                         script,
+                         "</h1><form method=post><div class=large><img src='/outputs/" + Reply::Escaped(worn) +
+                         ".png' alt=''><button>" + words("page.avatar.take") + "</button></div><div class=all>" +
+                         people + "</div></form>" + script,
                      words.language());
 }
 

@@ -304,7 +304,7 @@ class Planter {
                     {{"en", "Lay them down here, with head and back raised. Cool their neck and forehead."},
                      {"fr", "Allongez la personne ici, la tête et le dos relevés. Rafraîchissez nuque et front."}}},
                    {"hint", "look"}}}});
-    shade.Words("Nirk", "38", {4.4, 0, 8.3, -110}, {{"chatbot", {{"look", 0}}}});  // one can ask it about all that
+    shade.Words("Nirk", "38", {3.7, 0, 7.42, -100}, {{"chatbot", {{"look", 0}}}});  // one can ask it about all that
     Save(mila, heat, shade);
   }
 

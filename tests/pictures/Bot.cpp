@@ -14,11 +14,16 @@ static void Ask(bool phone) {
   if (!mila.Arrive() || !mila.Appear()) return;
   mila.Until([] { return ChatBotManager::Instance && ChatBotManager::Instance->avatar(); });
   ChatBotManager& bot = *ChatBotManager::Instance;
-  const Vector3 place = bot.botFollow()->node().position();
+  mila.Run(1);
+  Picture::Save(mila.stage, phone ? "bot-far-phone" : "bot-far");  // as one arrives
+  const Node& body = bot.botFollow()->node();
+  const Vector3 before = body.position() + body.rotation() * Quaternion::Around(Up, 25) * Forward * 2;
   PlayerMovement& player = *PlayerMovement::Instance();
-  player.changeMyPosition(place + Vector3{-2.4f, 0.05f, 0.3f});
-  player.node().SetRotation(Quaternion::Euler({0, 95, 0}));
-  CameraOrbit::Current()->xDeg = 95;
+  player.changeMyPosition(before + Up * 0.05f);
+  const Vector3 way = body.position() - before;
+  const float heading = std::atan2(way.x, way.z) * ToDegrees;
+  player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
+  CameraOrbit::Current()->xDeg = heading;
   mila.Run(2);
   Picture::Save(mila.stage, phone ? "bot-near-phone" : "bot-near");
   bot.onClickUiBtn();

@@ -45,7 +45,9 @@ static void KeepOrder(bool phone) {
   mila.stage.Click("Person_jonas/Ban");
   pass(1);
   Picture::Save(mila.stage, "order-ban" + end);
-  mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  // It stays away where they play with the account of the scene's owner: nobody sends that one out.
+  constexpr char Cancel[] = "QueltPopup/Blocker/Panel/Buttons/CancelButton";
+  if (mila.stage.Has(Cancel) && mila.stage.Find(Cancel).shown()) mila.stage.Click(Cancel);
   pass(0.5);
   AdminstrateRoom::Close();
   AdminstratedPlayer::Mine()->Tell(AdminstratedPlayer::Freeze, true);

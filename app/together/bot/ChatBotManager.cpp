@@ -189,6 +189,11 @@ Task<> ChatBotManager::Ask(sentMessage asked, bool everybody) {
     asked.result = co_await spawner->DoTheAction(*std::move(actions));
     if (Ended()) co_return;
   }
+  // The others hear it once the line is back.
+  while (everybody && !Multiplayer::InRoom() && Multiplayer::Client().MayReturn()) {
+    co_await RealSeconds(0.2f);
+    if (Ended()) co_return;
+  }
   // The room passes on what the service has answered; what went otherwise is for who asked.
   if (everybody && Multiplayer::InRoom() && BotAnswer::MayEndAs(reply->message, asked.result))
     node().Get<NetView>()->view().Call(CallTo::Everyone, BotAnswer::Call, asked.id, asked.username, asked.message,
