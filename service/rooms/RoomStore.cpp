@@ -14,9 +14,10 @@ RoomStore::~RoomStore() { Close(); }
 
 void RoomStore::Prepare(const std::filesystem::path& file) {
   database_ = std::make_unique<Database>(file, Database::Use::Write);
-  // What is written survives the end of this program at once, and a power cut after the next `Sync`.
+  // What is written survives the end of this program at once, and a power cut once it is synced. The log is emptied
+  // by whoever syncs; here only if it has become enormous, as that takes its time.
   database_->RunAll(
-      "PRAGMA synchronous = NORMAL;"
+      "PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 32000;"
       "CREATE TABLE IF NOT EXISTS state (room INTEGER, part INTEGER, key BLOB, value BLOB,"
       " PRIMARY KEY (room, part, key)) WITHOUT ROWID;"
       "CREATE TABLE IF NOT EXISTS epoch (began INTEGER);"
@@ -49,7 +50,10 @@ std::map<uint64_t, RoomState::Rows> RoomStore::Open(const std::filesystem::path&
   }
   std::map<uint64_t, RoomState::Rows> rooms = Read();
   closing_ = false;
+  synced_ = std::make_unique<Database>(file, Database::Use::Write);
+  synced_->RunAll("PRAGMA synchronous = NORMAL");
   thread_ = std::thread([this] { Work(); });
+  syncing_ = std::thread([this] { KeepSynced(); });
   return rooms;
 }
 
@@ -79,7 +83,10 @@ void RoomStore::Close() {
     closing_ = true;
   }
   more_.notify_all();
+  closes_.notify_all();
   thread_.join();
+  syncing_.join();
+  synced_.reset();
   database_.reset();
 }
 
@@ -140,7 +147,6 @@ void RoomStore::Work() {
     if (problem.empty() && failing_.exchange(false)) Log::Warning("[RoomStore] The rooms are written again.");
     // Where nothing can be written, the rooms go on; they would stand still otherwise.
     written_ = last;
-    if (problem.empty()) Sync();
     hold.lock();
     if (problem.empty() || closing_) continue;
     if (!failing_.exchange(true)) {
@@ -191,13 +197,19 @@ void RoomStore::Write(const Changes& changes) {
   }
 }
 
-// At most once a second: the disk may take as long as a turn of the rooms.
-void RoomStore::Sync() {
-  if (NetLoop::Now() - syncedAt_ < 1) return;
-  int log = open((file_.string() + "-wal").c_str(), O_RDONLY | O_CLOEXEC);
-  if (log >= 0) {
-    fdatasync(log);
-    close(log);
+// Once a second, as long as something is written.
+void RoomStore::KeepSynced() {
+  uint64_t synced = 0;
+  std::unique_lock hold(lock_);
+  while (!closes_.wait_for(hold, std::chrono::seconds(1), [this] { return closing_; })) {
+    if (written_ == synced) continue;
+    synced = written_;
+    hold.unlock();
+    try {
+      synced_->Run("PRAGMA wal_checkpoint(PASSIVE)");  // syncs the log, and moves it into the file
+    } catch (const DatabaseFailure& failure) {
+      Log::Warning(std::string("[RoomStore] What was written isn't safe from a power cut yet: ") + failure.what());
+    }
+    hold.lock();
   }
-  syncedAt_ = NetLoop::Now();
 }

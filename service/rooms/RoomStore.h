@@ -12,7 +12,8 @@
 class Database;
 
 // Writes the rooms' lasting state to disk, on a thread of its own: what changed while it wrote goes out together, all
-// of it or nothing. The rooms never wait for it, but tell nobody of a change before it is written.
+// of it or nothing. The rooms never wait for it, but tell nobody of a change before it is written. To make the disk keep
+// it through a power cut can take a busy machine half a second: another thread does that, and nobody waits for it.
 class RoomStore final : public RoomRecorder {
  public:
   static constexpr std::chrono::milliseconds Pause{2};
@@ -48,18 +49,17 @@ class RoomStore final : public RoomRecorder {
   static void Erase(std::map<Place, std::optional<std::string>>& rows, uint64_t room);
   void Work();
   void Write(const Changes& changes);
-  void Sync();
+  void KeepSynced();
 
   std::filesystem::path file_;
-  std::unique_ptr<Database> database_;
+  std::unique_ptr<Database> database_, synced_;  // the latter for the thread that syncs
   uint64_t epoch_ = 0, time_ = 0;
-  double syncedAt_ = 0;
   std::mutex lock_;
-  std::condition_variable more_;
+  std::condition_variable more_, closes_;
   Changes waiting_;  // under the lock, as are the next two
   uint64_t asked_ = 0;
   bool closing_ = false;
   std::atomic<uint64_t> written_ = 0;
   std::atomic<bool> failing_ = false;
-  std::thread thread_;
+  std::thread thread_, syncing_;
 };
