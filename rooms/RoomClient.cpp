@@ -1,6 +1,7 @@
 #include "rooms/RoomClient.h"
 
 #include "base/Log.h"
+#include "rooms/AskAgain.h"
 
 using Protocol::Tell;
 using Say_ = Protocol::Say;
@@ -518,14 +519,22 @@ void RoomClient::TakeRoom(Tell what, WireReader& record) {
   }
 }
 
+namespace {
+thread_local bool again = false;  // the request that is being handled isn't decided yet
+}
+void AskAgain() { again = true; }
+
 void RoomClient::DecideAsked() {
   while (!asked_.empty() && room_ && !(notReady && notReady())) {
-    const std::string record = std::move(asked_.front());
+    std::string record = std::move(asked_.front());
     asked_.pop_front();
     WireReader reader(record);
-    answering_ = reader.Count();
+    const uint64_t number = answering_ = reader.Count();
+    again = false;
     OnEvent(reader);
-    handled_ = std::exchange(answering_, 0);
+    answering_ = 0;
+    if (std::exchange(again, false)) return asked_.push_front(std::move(record));
+    handled_ = number;
   }
 }
 

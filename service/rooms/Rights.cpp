@@ -220,7 +220,7 @@ const Rights& Rights::Standard() {
       {Notice, "info.open", Script},
       {Notice, "kit.*", Script},
       {PlayerInfo, "kt", Own | Lasting},  // the tools that somebody holds
-      {Notice, "session.ended", Hosts},
+      {Notice, "session.ended", Hosts | Master},
   };
   return rights;
 }

@@ -12,8 +12,8 @@
 class Database;
 
 // Writes the rooms' lasting state to disk, on a thread of its own: what changed while it wrote goes out together, all
-// of it or nothing. The rooms never wait for it, but tell nobody of a change before it is written. To make the disk keep
-// it through a power cut can take a busy machine half a second: another thread does that, and nobody waits for it.
+// of it or nothing. The rooms never wait for it, but tell nobody of a change before it is written. To make the disk
+// keep it through a power cut can take a busy machine half a second: another thread does that, and nobody waits for it.
 class RoomStore final : public RoomRecorder {
  public:
   static constexpr std::chrono::milliseconds Pause{2};

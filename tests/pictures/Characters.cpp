@@ -3,8 +3,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
-#include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/animation/Animator.h"
 #include "engine/device/Device.h"
@@ -15,24 +13,11 @@
 #include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/StandBefore.h"
 
 using namespace Quelt::Creator;
 
 namespace {
-
-// In front of somebody, so many metres away.
-void StandBefore(Visitor& visitor, const QueltCharacter& character, float away, float aside = 0) {
-  const Vector3 forward = character.node().rotation() * Forward, right = character.node().rotation() * Right;
-  const Vector3 place = character.node().position() + forward * away + right * aside;
-  PlayerMovement& player = *PlayerMovement::Instance();
-  player.changeMyPosition(place);
-  const Vector3 look = character.node().position() - place;
-  const float heading = std::atan2(look.x, look.z) * ToDegrees;
-  player.node().SetRotation(Quaternion::Around(Up, heading));
-  CameraOrbit::Current()->xDeg = heading;
-  visitor.stage.Run(1);
-}
 
 void Show(const char* name) { Frames::Picture().SavePng(Picture::Path(std::string("characters-") + name + ".png")); }
 

@@ -4,10 +4,16 @@
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizResults.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Material.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Learners.h"
+#include "tests/support/app/StandBefore.h"
 
 using namespace Quelt::Creator;
 
@@ -93,4 +99,64 @@ PICTURE("quizzes") {
   jonas.Run(9);  // until what was answered has reached the service
   QuizResults::Open(quiz);
   Save(jonas, "results");
+}
+
+// Alone, beside Ada: the card on a phone, on the face of a board, and the score in the air.
+PICTURE("quiz-alone") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1280, 720});
+  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Appear()) return;
+  const auto ada = [] {
+    const QueltCharacter* one = QueltCharacter::Find("Ada");
+    return one && one->Body() ? one : nullptr;
+  };
+  if (!jonas.Until(ada, 20)) return;
+  StandBefore(jonas, *ada(), 2.2f);
+  QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  quiz.settings.endShows = QuizSettings::FloatingScore;
+  quiz.settings.passMark = 50;
+  quiz.items[0].text.Set("en", "Which planet is the largest?");
+  QuestionTypes::SetWords(quiz.items[0].data, "choices",
+                          {QuestionTypes::Word("a", "en", "Jupiter", true), QuestionTypes::Word("b", "en", "Mars"),
+                           QuestionTypes::Word("c", "en", "Venus")});
+  const auto made = QueltQuizzes::Create(std::move(quiz));
+  jonas.Until([&] { return made.Done(); });
+  if (!made.Result().document) return;
+  const auto play = [&] {
+    const auto launched = QueltQuizzes::Launch(made.Result().document->id);
+    jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
+  };
+  play();
+  Picture::SetSize({844, 390});
+  Picture::OnDevice(jonas.stage, true);
+  Save(jonas, "phone");
+  QueltQuizzes::Playing()->Answer("b");
+  Save(jonas, "phone-wrong");
+  Picture::OnDevice(jonas.stage, false);
+  Picture::SetSize({1280, 720});
+  QueltQuizzes::Playing()->Finish();
+  jonas.Run(0.6);
+  Frames::Picture().SavePng(Picture::Path("quizzes-float.png"));
+  jonas.Run(3);
+
+  // A board before her, of 1.6 by 0.9 metres.
+  const Node& eye = Camera::Main()->node();
+  Node& board = jonas.stage.Add("Board");
+  board.SetPosition(eye.position() + eye.forward() * 1.8f);
+  board.SetRotation(Quaternion::Looking(eye.forward(), Up));
+  auto plate = Make<Mesh>("Board");
+  plate->positions = {{-0.8f, -0.45f, 0}, {-0.8f, 0.45f, 0}, {0.8f, 0.45f, 0}, {0.8f, -0.45f, 0}};
+  plate->SetTriangles({0, 1, 2, 0, 2, 3});
+  plate->ComputeNormals();
+  plate->Changed();
+  auto& face = board.Add<MeshRenderer>();
+  face.SetMesh(plate);
+  face.SetMaterial(Material::Of("Standard/Lit"));
+  WorldPointerListener::Acquire(board).UseFromPrompt();
+  play();
+  jonas.Run(1);
+  jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
+  jonas.Run(0.2);
+  Frames::Picture().SavePng(Picture::Path("quizzes-board.png"));
 }

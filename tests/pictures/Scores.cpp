@@ -1,3 +1,4 @@
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreHost.h"
@@ -8,6 +9,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Learners.h"
+#include "tests/support/app/StandBefore.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -160,4 +162,26 @@ PICTURE("dashboard") {
   mila.Until([&] { return (person = mila.stage.Find("QueltScoreHost").Find(row)); }, 10);
   if (person) mila.stage.Click(*person);
   Save(mila, "past");
+}
+
+// What somebody's words do to Ada, while one talks with her.
+PICTURE("gauge") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  if (!mila.Arrive() || !mila.Appear()) return;
+  const auto ada = [] {
+    const QueltCharacter* one = QueltCharacter::Find("Ada");
+    return one && one->Body() ? one : nullptr;
+  };
+  if (!mila.Until(ada, 20)) return;
+  StandBefore(mila, *ada(), 2.2f);
+  const QueltScore::People me = QueltScore::Mine();
+  QueltGauges::Show("e.curious", "Ada", me);
+  QueltGauges::Show("e.points", "", me);
+  QueltScore::Set("e.curious", 70, me);
+  mila.Run(2);
+  QueltScore::Add("e.curious", -20, me);
+  mila.Run(0.3);
+  Frames::Picture().SavePng(Picture::Path("gauge.png"));
 }

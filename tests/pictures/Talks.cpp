@@ -7,10 +7,10 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/StandBefore.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -21,17 +21,6 @@ namespace {
 void Save(Visitor& visitor, const std::string& name) {
   visitor.Run(0.5);
   Frames::Picture().SavePng(Picture::Path("talks-" + name + ".png"));
-}
-
-// Before a character, who looks back.
-void StandBefore(Visitor& visitor, const QueltCharacter& character, float metres) {
-  const Vector3 way = character.node().rotation() * Forward;
-  PlayerMovement& player = *PlayerMovement::Instance();
-  player.changeMyPosition(character.node().position() + way * metres);
-  const float heading = Quaternion::Looking(way * -1).ToEuler().y;
-  player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
-  CameraOrbit::Current()->xDeg = heading;
-  visitor.Run(1);
 }
 
 bool Until(Visitor& visitor, Phase phase) {

@@ -5,6 +5,7 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -101,6 +102,13 @@ void KitParts::AddHud() {
                            .offered = &Offered,
                            .press = Action<>(&ToggleOnDocuments),
                            .first = true});
+  QuizPlayer::ToolRow->Listen(Action<QuizAttempt&, Node&>([](QuizAttempt&, Node& row) {
+    if (!KitWindow::CanOpen()) return;
+    CreatorUI::Button(row, "quiz.play.tablet", ButtonVariant::Secondary, "description",
+                      Action<>([] { KitWindow::Open(); }), ControlSize::Small, "quiz.play.tablet.tip")
+        .node()
+        .name = "Tablet";
+  }));
   // For windows of features that come before the kit.
   KitTools::Has->Add([](const std::string& tool) { return QueltKit::HasTool(tool); });
   KitTools::OpenBeside->Listen(Action<const std::string&>([](const std::string& tool) {

@@ -43,6 +43,11 @@ std::string StartedOf(const std::string& list) { return std::string(QueltObjecti
 int64_t EndOf(const TaskDef& task, const ObjectiveProgress& progress) {
   return progress.Began(task.id) + static_cast<int64_t>(task.time.limit * 1000);
 }
+// Never, for a task without a hint, or whose hint was given.
+int64_t HintAt(const TaskDef& task, const ObjectiveProgress& progress) {
+  if (task.id.empty() || !(task.hint.after > 0) || task.hint.text.IsEmpty() || progress.IsHinted(task.id)) return Never;
+  return progress.Began(task.id) + static_cast<int64_t>(task.hint.after * 1000);
+}
 
 }  // namespace
 
@@ -124,6 +129,7 @@ bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happ
     }
     for (const TaskDef* task : view.open) {
       if (block().IsOneAtATime()) apply({.op = Op::Since, .task = task->id, .at = now});
+      if (const int64_t at = HintAt(*task, progress); at <= now) apply({.op = Op::Hint, .task = task->id, .at = at});
       const int64_t end = EndOf(*task, progress);
       if (!task->time.Ends() || now < end + (block().IsShared() ? OnItsWay : 0)) continue;
       again |= apply({.op = Op::Missed, .task = task->id, .at = end});  // never, for one without an id
@@ -135,6 +141,7 @@ bool QueltObjectives::Advance(ObjectiveProgress& progress, std::vector<Op>& happ
 int64_t QueltObjectives::DueAt(const Known& known) const {
   int64_t due = Never;
   for (const TaskDef* task : known.view.open) {
+    due = std::min(due, HintAt(*task, *known.progress));
     if (task->time.Ends()) due = std::min(due, EndOf(*task, *known.progress) + (block().IsShared() ? OnItsWay : 0));
   }
   return due;
@@ -171,6 +178,8 @@ void QueltObjectives::RaiseEvents(const std::string& key, const ObjectiveProgres
       (*TaskMissed)(news);
     } else if (op.op == Op::Skip) {
       Log(news, "skipped", progress);
+    } else if (op.op == Op::Hint) {
+      if (IsNews(*task, view, progress)) (*HintShown)(news);
     } else if (op.op == Op::Finish) {
       Log(news, "", progress);
       (*ListDone)(news);
@@ -193,7 +202,7 @@ void QueltObjectives::Log(const News& news, const char* state, const ObjectivePr
             {"done", progress.done.size()},
             {"missed", progress.missed.size()},
             {"skipped", progress.skipped.size()},
-            {"hints", news.list.hinted_.size() + news.list.overdue_.size()}};
+            {"hints", progress.hinted.size() + news.list.overdue_.size()}};
   }
   data["scope"] = news.list.block().scope;
   int32_t closer = news.by;

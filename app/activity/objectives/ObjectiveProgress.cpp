@@ -37,6 +37,9 @@ bool ObjectiveProgress::Apply(const Op& op) {
   } else if (op.op == Op::Done) {
     done[op.task] = op.at;
     who[op.task] = op.by;
+  } else if (op.op == Op::Hint) {
+    if (IsHinted(op.task)) return false;
+    hinted.push_back(op.task);
   } else if (op.op == Op::Missed) {
     missed[op.task] = op.at;
   } else if (op.op == Op::Skip) {

@@ -15,13 +15,15 @@ struct ObjectiveProgress {
   Times since;                                      // when it became the task of now, of lists that show one at a time
   std::map<std::string, int32_t, std::less<>> who;  // whose device closed it: an actor number, 0 for none
   std::vector<TaskDef> added;                       // while people played
+  std::vector<std::string> hinted;                  // tasks whose hint was given
   int64_t finished = 0;
   FIELDS(Named("s", started), Named("d", done), Named("m", missed), Named("k", skipped), Named("c", since),
-         Named("w", who), Named("a", added), Named("f", finished))
+         Named("w", who), Named("a", added), Named("h", hinted), Named("f", finished))
 
   bool Started() const { return started > 0; }
   bool IsDone(std::string_view task) const { return done.contains(task); }
   bool IsClosed(std::string_view task) const;
+  bool IsHinted(std::string_view task) const { return std::ranges::count(hinted, task) > 0; }
   int64_t Began(std::string_view task) const;  // from when its seconds count
 
   static ObjectiveProgress Read(std::string_view text);  // what can't be read hasn't started
@@ -30,7 +32,7 @@ struct ObjectiveProgress {
   // One step further. False where nothing changes by it.
   struct Op {
     static constexpr const char *Start = "start", *Done = "done", *Missed = "missed", *Skip = "skip", *Since = "since",
-                                *Finish = "finish", *Add = "add";
+                                *Finish = "finish", *Add = "add", *Hint = "hint";
     std::string op, task = {};
     int32_t by = 0;
     int64_t at = 0;

@@ -98,22 +98,17 @@ void QueltObjectives::CheckTasks() {
 
 void QueltObjectives::CheckClocks(const TaskDef& task, int64_t now) {
   const float passed = static_cast<float>(now - Progress().Began(task.id)) / 1000;
-  const auto log = [&](const char* what) {
-    QueltSessions::Record(
-        {.sys = "objectives", .type = what, .ref = Id(), .data = Json{{"task", task.id}, {"scope", block().scope}}});
-  };
   if (task.time.limit > 0 && !task.time.Ends() && passed >= task.time.limit && !overdue_.contains(task.id)) {
     overdue_.insert(task.id);
     QueltNotices::Minor(QueltLoc::Get("objectives.toast.over", {task.Title()}));
-    log("overtime");
+    LogTold("overtime", task);
   }
-  if (task.hint.after > 0 && passed >= task.hint.after && !hinted_.contains(task.id) && !task.hint.text.IsEmpty()) {
-    hinted_.insert(task.id);
-    QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task.hint.text.Get()}), "lightbulb");
-    log("hint");
-    (*HintShown)(*this, task);
-    (*Progressed)();  // it stays in the card
-  }
+}
+
+// What the player here was told of a task.
+void QueltObjectives::LogTold(const char* what, const TaskDef& task) const {
+  QueltSessions::Record(
+      {.sys = "objectives", .type = what, .ref = Id(), .data = Json{{"task", task.id}, {"scope", block().scope}}});
 }
 
 // ---- the way

@@ -150,15 +150,10 @@ void QueltObjectives::ShowChanges() {
   if (!ForMe()) return;
   if (!before) {
     announced_.clear();
-    // Whoever comes half an hour later would get all hints at once.
-    for (const TaskDef* task : View().open) {
-      const bool past =
-          task->hint.after > 0 && Now() - now->Began(task->id) >= static_cast<int64_t>(task->hint.after * 1000);
-      if (past && task != View().Current()) hinted_.insert(task->id);
-    }
     return Announce();
   }
   ShowClosed(*before);
+  ShowHints(*before);
   if (now->finished == 0 || before->finished > 0) return Announce();
   StopGuide();
   QueltUISound::Play(QueltUICue::Success);
@@ -180,6 +175,22 @@ void QueltObjectives::ShowClosed(const ObjectiveProgress& before) const {
   for (const auto& [id, at] : now.missed) {
     const TaskDef* task = before.missed.contains(id) ? nullptr : View().Find(id);
     if (task) QueltToasts::ShowKeyWith("objectives.toast.missed", ToastKind::Warning, {task->Title()});
+  }
+}
+
+// Whoever comes back half an hour later has one hint at most for news: the others just stand in the card.
+bool QueltObjectives::IsNews(const TaskDef& hinted, const ObjectiveView& view, const ObjectiveProgress& progress) {
+  constexpr int64_t Late = 10000;  // milliseconds
+  const int64_t at = progress.Began(hinted.id) + static_cast<int64_t>(hinted.hint.after * 1000);
+  return &hinted == view.Current() || Now() - at < Late;
+}
+
+void QueltObjectives::ShowHints(const ObjectiveProgress& before) const {
+  for (const std::string& id : Progress().hinted) {
+    const TaskDef* task = before.IsHinted(id) ? nullptr : View().Find(id);
+    if (!task || !IsNews(*task, View(), Progress())) continue;
+    QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task->hint.text.Get()}), "lightbulb");
+    LogTold("hint", *task);
   }
 }
 

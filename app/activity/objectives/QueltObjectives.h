@@ -33,16 +33,15 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
     int32_t by;                       // who closed it, by their number in the room; 0: nobody, its time was up
     std::vector<RoomPlayer*> people;  // whose list it is
   };
-  static inline PerRun<Event<const News&>> TaskStarted, TaskDone, TaskMissed, ListDone;
-  static inline PerRun<Event<QueltObjectives&, const TaskDef&>> HintShown;  // to the player here
-  static inline PerRun<Event<>> Changed;                                    // lists came, went, or are others now
-  static inline PerRun<Event<>> Progressed;                                 // as the player here sees them
+  static inline PerRun<Event<const News&>> TaskStarted, TaskDone, TaskMissed, ListDone, HintShown;
+  static inline PerRun<Event<>> Changed;     // lists came, went, or are others now
+  static inline PerRun<Event<>> Progressed;  // as the player here sees them
 
   // ---- how far the player here is, alone or with others
   bool ForMe() const;  // they play
   const ObjectiveProgress& Progress() const { return *mine_->progress; }
   const ObjectiveView& View() const { return mine_->view; }  // good until the frame ends, as is the progress
-  bool HintSeen(const TaskDef& task) const { return hinted_.contains(task.id); }
+  bool HintSeen(const TaskDef& task) const { return Progress().IsHinted(task.id); }
   bool Showing() const;
   static QueltObjectives* Pinned();  // the list that they are shown
   static void Pin(const std::string& id);
@@ -110,12 +109,14 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   void RaiseEvents(const std::string& key, const ObjectiveProgress& progress, const std::vector<Op>& happened);
   static void Log(const News& news, const char* state, const ObjectiveProgress& progress);
   void ApplyDue();
+  static bool IsNews(const TaskDef& hinted, const ObjectiveView& view, const ObjectiveProgress& progress);
 
   // ---- what the player here sees of it
   void Reset();
   void ShowChanges();
   void Announce();
   void ShowClosed(const ObjectiveProgress& before) const;
+  void ShowHints(const ObjectiveProgress& before) const;
   static void OnRoomChanged(const RoomTable& changed);
   static void OnPlayerChanged(RoomPlayer* player, const RoomTable& changed);
 
@@ -123,6 +124,7 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   void Update();
   void CheckTasks();
   void CheckClocks(const TaskDef& task, int64_t now);
+  void LogTold(const char* what, const TaskDef& task) const;
   void Guide();
   void StopGuide();
   bool MayAsk(const std::string& what);
@@ -139,7 +141,7 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   static const Known& None();
   Shared seen_;            // none: it begins afresh
   std::string announced_;  // a task, or ObjectivesNews::WholeList
-  std::set<std::string, std::less<>> hinted_, overdue_;
+  std::set<std::string, std::less<>> overdue_;
   std::map<std::string, double> asked_;
   double nextUpdate_ = 0;
   std::optional<Vector3> feet_;  // at the last look

@@ -71,7 +71,7 @@ void QueltQuizReview::Send(QuizAttempt& attempt, const QuizItem& item, const Qui
   if (!quiz.Anonymous()) entry.attempt = attempt.LogName();
   Net::Notice(ToHosts, entry, OtherHosts());
   const auto place = static_cast<size_t>(&answer - attempt.answers.data());
-  instance_->waiting_[entry.id] = {entry, Own<QuizAttempt>(&attempt), place};
+  instance_->waiting_[entry.id] = {entry, attempt.def, attempt.id, place};
 }
 
 void QueltQuizReview::Offer(RoomPlayer* host) const {
@@ -82,23 +82,30 @@ void QueltQuizReview::Offer(RoomPlayer* host) const {
 // After a restart: what nobody had decided before.
 Task<> QueltQuizReview::BringBack() {
   for (const QuizRunState& run : std::vector(QuizRuns::All())) {
-    const QuizAttempt::Kept* kept = QuizMemory::Find(run.run);
-    if (!kept || std::ranges::none_of(kept->answers, [](const auto& one) { return one.review == QuizAnswer::Pending; }))
-      continue;
+    if (QuizMemory::Unread(run.run).empty()) continue;
     const QuizAttempt::Quiz quiz = co_await QuizRuns::Quiz(run);
-    if (Ended() || !quiz || !(kept = QuizMemory::Find(run.run))) continue;
-    const QuizAttempt* now = QueltQuizzes::Playing();
-    Own<QuizAttempt> attempt;
-    if (now && now->id == kept->id)
-      attempt = Own<QuizAttempt>(QueltQuizzes::Playing());
-    else
-      attempt = Make<QuizAttempt>(quiz, run, *kept);
-    for (const QuizAnswer& answer : attempt->answers) {
-      const QuizItem* item = quiz->Item(answer.q);
-      if (item && answer.review == QuizAnswer::Pending && !waiting_.contains(attempt->ReviewName(answer)))
-        Send(*attempt, *item, answer);
+    if (Ended() || !quiz) continue;
+    for (const QuizAttempt::Kept& kept : QuizMemory::Unread(run.run)) {
+      const auto attempt = Make<QuizAttempt>(quiz, run, kept);
+      for (const QuizAnswer& answer : attempt->answers) {
+        const QuizItem* item = quiz->Item(answer.q);
+        if (item && answer.review == QuizAnswer::Pending && !waiting_.contains(attempt->ReviewName(answer)))
+          Send(*attempt, *item, answer);
+      }
     }
   }
+}
+
+// The one that the person here is at, or as it was kept: meanwhile, they may have begun another one.
+Own<QuizAttempt> QueltQuizReview::AttemptOf(const Waiting& waiting) {
+  QuizAttempt* now = QueltQuizzes::Playing();
+  if (now && now->id == waiting.attempt) return Own<QuizAttempt>(now);
+  const QuizRunState* run = QuizRuns::Find(waiting.entry.run.value_or(""));
+  if (!run) return {};
+  for (const QuizAttempt::Kept& kept : QuizMemory::Unread(run->run)) {
+    if (kept.id == waiting.attempt) return Make<QuizAttempt>(waiting.quiz, *run, kept);
+  }
+  return {};
 }
 
 void QueltQuizReview::HearBack(RoomPlayer*, const Decision& decision) {
@@ -106,17 +113,17 @@ void QueltQuizReview::HearBack(RoomPlayer*, const Decision& decision) {
   if (found == instance_->waiting_.end()) return;
   const Waiting waiting = found->second;
   instance_->waiting_.erase(found);
-  if (waiting.answer >= waiting.attempt->answers.size()) return;
+  const Own<QuizAttempt> attempt = AttemptOf(waiting);
+  if (!attempt || waiting.answer >= attempt->answers.size()) return;
+  QuizAnswer& answer = attempt->answers[waiting.answer];
   if (decision.accepted.value_or(true))
-    Accept(waiting);
+    Accept(*attempt, answer);
   else
-    Refuse(waiting, decision.note.value_or(""));
-  QuizMemory::Keep(*waiting.attempt);
+    Refuse(*attempt, answer, decision.note.value_or(""));
+  QuizMemory::Keep(*attempt);
 }
 
-void QueltQuizReview::Accept(const Waiting& waiting) {
-  QuizAttempt& attempt = *waiting.attempt;
-  QuizAnswer& answer = attempt.answers[waiting.answer];
+void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
   answer.review = QuizAnswer::Accepted;
   const float held = std::exchange(answer.held, 0.0f);
   if (held <= 0) {
@@ -133,9 +140,7 @@ void QueltQuizReview::Accept(const Waiting& waiting) {
   if (const QuizItem* item = attempt.def->Item(answer.q)) (*QueltQuizzes::Reviewed)(attempt, *item, answer);
 }
 
-void QueltQuizReview::Refuse(const Waiting& waiting, const std::string& note) {
-  QuizAttempt& attempt = *waiting.attempt;
-  QuizAnswer& answer = attempt.answers[waiting.answer];
+void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note) {
   answer.review = QuizAnswer::Refused;
   answer.right = false;
   answer.held = 0;

@@ -49,14 +49,16 @@ class QueltQuizReview final : public Component {
   };
   struct Waiting {
     QuizReviewEntry entry;
-    Own<QuizAttempt> attempt;
-    size_t answer;  // its place
+    QuizAttempt::Quiz quiz;
+    std::string attempt;  // its id
+    size_t answer;        // its place
   };
   static void HearEntry(RoomPlayer* by, const QuizReviewEntry& entry);
   static void HearTaken(RoomPlayer* by, const std::string& id);
   static void HearBack(RoomPlayer* by, const Decision& decision);
-  static void Accept(const Waiting& waiting);
-  static void Refuse(const Waiting& waiting, const std::string& note);
+  static Own<QuizAttempt> AttemptOf(const Waiting& waiting);
+  static void Accept(QuizAttempt& attempt, QuizAnswer& answer);
+  static void Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note);
   void HearInRoom(bool in);
   void HearArrived(RoomPlayer& player) { Offer(&player); }
   void HearRole(RoomPlayer* player, const std::string&) { Offer(player); }

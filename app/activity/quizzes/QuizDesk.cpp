@@ -1,11 +1,13 @@
 #include "app/activity/quizzes/QuizDesk.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/making/documents/LibrarySort.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
+#include "rooms/AskAgain.h"
 
 namespace Quelt::Creator {
 
@@ -13,7 +15,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char *Who = "_who", *Got = "_got";  // beside the scores: accounts, and which questions are answered
+constexpr const char *Who = "_who", *Got = "_got";  // beside the values: accounts, and which questions are answered
 constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
 
 Json ObjectOf(const std::string& key) {
@@ -33,23 +35,49 @@ void Count(Json& counts, const std::string& question, const std::vector<std::str
   for (const std::string& key : keys) add(key);
 }
 
-// Who comes back after a crash has another number, and goes on with the points of the old one.
+// Notes that somebody has answered a question, by its place. False if they had: it counts once.
+bool Note(Json& answered, const std::string& who, size_t question) {
+  std::string got = TextOf(answered, who);
+  got.resize(std::max(got.size(), question + 1), '0');
+  if (std::exchange(got[question], '1') == '1') return false;
+  answered[who] = std::move(got);
+  return true;
+}
+
+// Who comes back after a crash has another number, and goes on with the points of the old one. Their old place may
+// still be kept for them.
 bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
   if (player.userId.empty()) return false;
   const std::string now = std::to_string(player.actor);
   const Json accounts = PartIn(scores, Who);
+  bool moved = false;
   for (const auto& [before, account] : accounts.items()) {
-    if (before == now || account != player.userId || Net::Find(Numbers::ParseInt(before).value_or(0))) continue;
-    if (scores.contains(now)) return false;
-    scores[now] = PartOf(scores, before);
+    const RoomPlayer* old = Net::Find(Numbers::ParseInt(before).value_or(0));
+    if (before == now || account != player.userId || (old && !Net::IsAway(old))) continue;
+    scores[now] = NumberOf(scores, now) + NumberOf(scores, before);
     scores[Who][now] = account;
-    scores[Got][now] = PartOf(PartOf(scores, Got), before);
+    Json& answered = PartIn(scores, Got);
+    const std::string got = TextOf(answered, before);
+    for (size_t question = 0; question < got.size(); ++question) {
+      if (got[question] == '1') Note(answered, now, question);
+    }
     scores.erase(before);
     scores[Who].erase(before);
-    scores[Got].erase(before);
-    return true;
+    answered.erase(before);
+    moved = true;
   }
-  return false;
+  return moved;
+}
+
+// A person's vote counts once, whatever their program says: as many different answers as the question offers.
+std::vector<std::string> VotesIn(const QuizItem& item, std::vector<std::string> keys) {
+  std::vector<std::string> votes;
+  const size_t most = std::max<size_t>(QuestionTypes::Words(item.data, "choices").size(), 1);
+  for (std::string& key : keys) {
+    key = Text::Cut(key, LongestKey);
+    if (votes.size() < most && !std::ranges::count(votes, key)) votes.push_back(std::move(key));
+  }
+  return votes;
 }
 
 bool HasOtherHost(const RoomPlayer* player) {
@@ -161,6 +189,27 @@ std::vector<std::string> QuizDesk::KeysOf(const Json& answer) {
   return keys;
 }
 
+// The run as it was when it asked a question that may be over.
+QuizRunState QuizDesk::AsAsked(const QuizRunState& run, size_t question) {
+  QuizRunState then = run;
+  if (!run.Over() && std::cmp_equal(question, run.index)) return then;
+  then.index = static_cast<int>(question);
+  then.durationMs = question < run.times.size() ? run.times[question] : QuizRunState::UsualMs;
+  then.startedAt = 0;
+  return then;
+}
+
+// How long somebody took, as their device says: as far as that fits the time at which the answer came. Once the
+// question is over, nobody knows: as long as one could.
+double QuizDesk::SecondsOf(const QuizRunState& asked, const Given& given) {
+  int64_t ms = asked.durationMs;
+  if (asked.startedAt) {
+    const int64_t most = std::max<int64_t>(QuizRunState::ServerMs() - asked.startedAt, 0);
+    ms = std::clamp<int64_t>(given.ms, std::max<int64_t>(most - QuizRunState::LastAnswersMs, 0), most);
+  }
+  return static_cast<double>(ms) / 1000;
+}
+
 // Graded here once more: what a learner's program says of itself is not to be trusted. Each question counts once, also
 // when the answer comes late because a line was down.
 void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
@@ -169,22 +218,20 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   const auto found = std::ranges::find(*run->order, given.q);
   const auto place = static_cast<size_t>(found - run->order->begin());
   if (found == run->order->end() || std::cmp_greater(place, run->index)) return;
+  const auto quiz = QuizRuns::Ready(*run);
+  if (!quiz) return AskAgain();
 
   const std::string scoresKey = QuizRuns::ScoresKey + run->run, countsKey = QuizRuns::CountsKey + run->run;
   Json scores = ObjectOf(scoresKey), counts = ObjectOf(countsKey);
   if (by) MoveToNewNumber(scores, *by);
   const std::string actor = std::to_string(by ? by->actor : 0);
-  std::string got = TextOf(PartIn(scores, Got), actor);
-  got.resize(std::max(got.size(), place + 1), '0');
-  if (got[place] == '1') return;
-  got[place] = '1';
-  scores[Got][actor] = got;
+  if (!Note(PartIn(scores, Got), actor, place)) return;
   PartIn(scores, Who)[actor] = Net::AccountOf(by);
 
-  float points = given.points;
-  const QuizAttempt::Quiz quiz = QuizRuns::Here(*run);
-  if (const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr) {
-    points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &*run, static_cast<double>(given.ms) / 1000);
+  float points = by == Net::Me() ? given.points : 0;
+  if (const QuizItem* item = *quiz ? (*quiz)->Item(given.q) : nullptr) {
+    const QuizRunState asked = AsAsked(*run, place);
+    points = QuizAttempt::PointsOf(**quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
     if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) points = 0;
   }
   scores[actor] = NumberOf(scores, actor) + points;
@@ -194,10 +241,16 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
 
 void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
   const QuizRunState* run = QuizRuns::Find(counted.run);
-  if (!run || !Net::Online() || (by && !run->IsFor(by))) return;
+  if (!run || !by || !run->IsFor(by)) return;
+  const auto quiz = QuizRuns::Ready(*run);
+  if (!quiz) return AskAgain();
+  const QuizItem* item = *quiz ? (*quiz)->Item(counted.q) : nullptr;
+  if (!item) return;
   const std::string key = QuizRuns::CountsKey + run->run;
   Json counts = ObjectOf(key);
-  Count(counts, counted.q, counted.keys);
+  const std::string who = by->userId.empty() ? std::to_string(by->actor) : by->userId;
+  if (!Note(PartIn(counts, Got), who, static_cast<size_t>(item - (*quiz)->items.data()))) return;
+  Count(counts, counted.q, VotesIn(*item, counted.keys));
   Net::SetRoomInfo(key, WriteJson(counts));
 }
 

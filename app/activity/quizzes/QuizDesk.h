@@ -29,7 +29,7 @@ class QuizDesk final : public Component {
     std::string run, q;
     Json answer;
     int ms = 0;        // since the question began
-    float points = 0;  // as the device sees it; counts only while the quiz isn't known here
+    float points = 0;  // as the device sees it; counts only for the one that decides, when the quiz can't be had
     FIELDS(run, q, answer, ms, points)
   };
   struct Counted {
@@ -52,6 +52,8 @@ class QuizDesk final : public Component {
   static void HearCount(RoomPlayer* by, const Counted& counted);
   static bool MayMove(const RoomPlayer* by, const QuizRunState& run);
   static void Go(QuizRunState run, const std::string& to);
+  static QuizRunState AsAsked(const QuizRunState& run, size_t question);
+  static double SecondsOf(const QuizRunState& asked, const Given& given);
 
   void HearPlayer(RoomPlayer* player, const RoomTable& changes);
   void HearRun(const QuizRunState&, const QuizRunState*) { Look(); }

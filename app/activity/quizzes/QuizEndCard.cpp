@@ -3,6 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScoreFloat.h"
 #include "app/activity/quizzes/QuizVerdict.h"
@@ -51,9 +52,11 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   if (attempt.Stopped && result.asked == 0) {
     CreatorUI::Icon(card, "flag", 40);
-    Middle(QueltPlayers::HostsHere() ? CreatorUI::Label(card, "quiz.end.ended", TextRole::Subheading)
-                                     : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading,
-                                                        ColorRole::TextPrimary, {QueltPlayers::HostWord()}));
+    const bool byHand = attempt.run && QuizHost::HasEnded(attempt.run->run);  // else a script has
+    Middle(QueltPlayers::HostsHere()
+               ? CreatorUI::Label(card, byHand ? "quiz.end.ended" : "quiz.end.over", TextRole::Subheading)
+               : CreatorUI::Label(card, "quiz.end.stoppedBefore", TextRole::Subheading, ColorRole::TextPrimary,
+                                  {QueltPlayers::HostWord()}));
     return;
   }
   const bool shows =

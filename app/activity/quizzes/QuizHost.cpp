@@ -89,7 +89,9 @@ Task<> QuizHost::ConfirmEnd(std::string run) {
                                                           .confirm = QueltLoc::Get("quiz.host.end.confirm"),
                                                           .cancel = QueltLoc::Get("common.cancel"),
                                                           .destructive = true});
-  if (answer == UI::Answer::Yes) QueltQuizzes::Stop(run);
+  if (answer != UI::Answer::Yes) co_return;
+  ended_->insert(run);
+  QueltQuizzes::Stop(run);
 }
 
 // ---- in each frame

@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -14,6 +16,7 @@ class QuizHost final : public Component {
   static bool IsOpen();
   static void Watch(const std::string& run);
   static void AskEnd(const std::string& run) { ConfirmEnd(run).Forget(); }
+  static bool HasEnded(const std::string& run) { return ended_->contains(run); }  // the person here, by hand
   static void LaunchWindow(const std::string& quiz = {});
   static void Boot();
 
@@ -44,6 +47,7 @@ class QuizHost final : public Component {
   std::string NameOf(const QuizRunState& run) const;
 
   static inline Only<QuizHost> instance_;
+  static inline PerRun<std::set<std::string>> ended_;
   Own<CreatorModal> modal_;
   std::string watching_, shape_;
   double nextLook_ = 0;

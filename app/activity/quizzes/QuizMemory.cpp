@@ -12,10 +12,11 @@ namespace {
 constexpr const char* RunsKey = "quelt.quiz.runs";  // which are kept, the oldest first
 
 struct Entry {
-  QuizAttempt::Kept attempt;
+  QuizAttempt::Kept attempt;               // the latest
+  std::vector<QuizAttempt::Kept> earlier;  // in which answers wait for a host
   std::vector<QuizResult> results;
   std::string keep;
-  FIELDS(attempt, results, keep)
+  FIELDS(attempt, earlier, results, keep)
 };
 struct Remembered {
   std::map<std::string, Entry> runs;  // one without a run: nothing is kept of it
@@ -48,12 +49,36 @@ void Write(const std::string& run) {
   Files::Write(Place(run), Record::Write(EntryOf(run)));
 }
 
+bool IsUnread(const QuizAttempt::Kept& attempt) {
+  return std::ranges::any_of(attempt.answers, [](const auto& one) { return one.review == QuizAnswer::Pending; });
+}
+
 }  // namespace
 
 void QuizMemory::Keep(const QuizAttempt& attempt) {
   if (attempt.preview || !attempt.run) return;
-  EntryOf(attempt.run->run).attempt = attempt.Keep();
+  Entry& entry = EntryOf(attempt.run->run);
+  const auto before = std::ranges::find(entry.earlier, attempt.id, &QuizAttempt::Kept::id);
+  if (before != entry.earlier.end()) {
+    *before = attempt.Keep();
+  } else {
+    if (entry.attempt.id != attempt.id) entry.earlier.push_back(std::move(entry.attempt));
+    entry.attempt = attempt.Keep();
+  }
+  std::erase_if(entry.earlier, [](const auto& one) { return !IsUnread(one); });
   Write(attempt.run->run);
+}
+
+bool QuizMemory::IsLatest(const QuizAttempt& attempt) {
+  return attempt.run && EntryOf(attempt.run->run).attempt.id == attempt.id;
+}
+
+std::vector<QuizAttempt::Kept> QuizMemory::Unread(const std::string& run) {
+  const Entry& entry = EntryOf(run);
+  std::vector<QuizAttempt::Kept> all = entry.earlier;
+  all.push_back(entry.attempt);
+  std::erase_if(all, [](const auto& one) { return !IsUnread(one); });
+  return all;
 }
 
 const QuizAttempt::Kept* QuizMemory::Find(const std::string& run) {

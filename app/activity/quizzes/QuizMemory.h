@@ -11,6 +11,9 @@ class QuizMemory {
   static constexpr size_t MostRuns = 24;
   static void Keep(const QuizAttempt& attempt);
   static const QuizAttempt::Kept* Find(const std::string& run);  // the latest attempt in it; good until the next call
+  static bool IsLatest(const QuizAttempt& attempt);
+  // Attempts in it with an answer that a host still has to read, also earlier ones.
+  static std::vector<QuizAttempt::Kept> Unread(const std::string& run);
 
   static void Add(const QuizResult& result, const std::string& keep);  // keep: which of them stands
   static std::vector<QuizResult>& Results(const std::string& quiz);

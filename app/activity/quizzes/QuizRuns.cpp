@@ -130,6 +130,11 @@ QuizAttempt::Quiz QuizRuns::Here(const QuizRunState& run) {
   return found == quizzes_->end() ? nullptr : found->second;
 }
 
+std::optional<QuizAttempt::Quiz> QuizRuns::Ready(const QuizRunState& run) {
+  if (QuizAttempt::Quiz here = Here(run)) return here;
+  return reading_->Get(run.Reference(), [&] { return Quiz(run); });
+}
+
 Task<QuizAttempt::Quiz> QuizRuns::Quiz(QuizRunState run) {
   if (QuizAttempt::Quiz here = Here(run)) co_return here;
   QuizAttempt::Quiz quiz = QuizLibrary::FindMine(run.quiz);

@@ -2,7 +2,7 @@
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Only.h"
-#include "base/Task.h"
+#include "base/Underway.h"
 #include "engine/scene/Component.h"
 
 namespace Quelt::Creator {
@@ -44,6 +44,8 @@ class QuizRuns final : public Component {
   // The quiz as it was when the run began. None as long as it can't be had.
   static Task<QuizAttempt::Quiz> Quiz(QuizRunState run);
   static QuizAttempt::Quiz Here(const QuizRunState& run);  // without waiting
+  // For who decides: nothing as long as it is being read, which this begins. Then the quiz; null if it can't be had.
+  static std::optional<QuizAttempt::Quiz> Ready(const QuizRunState& run);
   static void Boot();
 
   void OnCreate() override;
@@ -56,6 +58,7 @@ class QuizRuns final : public Component {
   static inline PerRun<std::map<std::string, std::string>> texts_;
   static inline PerRun<std::map<std::string, std::pair<std::string, Json>>> read_;
   static inline PerRun<std::map<std::string, QuizAttempt::Quiz>> quizzes_;
+  static inline PerRun<Underway<QuizAttempt::Quiz>> reading_;
 };
 
 }  // namespace Quelt::Creator

@@ -45,6 +45,23 @@ Bounds BoundsOf(const Mesh& mesh, const Mesh::Part& part) {
   return bounds;
 }
 
+// Enlarges the card while the headset's screen hangs on a face: its size changes from question to question.
+class QuizCardGrow final : public Component {
+ public:
+  Ref<Box> card;
+  void OnLateFrame() override {
+    if (!card) return;
+    const Vector2 size{card->width(), card->height()};
+    const float scale = std::min(size.x, size.y) <= 1
+                            ? 1.4f  // it isn't laid out yet
+                            : std::clamp(std::min(ReadableCard.x / size.x, ReadableCard.y / size.y), 1.0f, LargestCard);
+    if (std::abs(card->node().localScale().x - scale) > 1e-5f) card->node().SetLocalScale(One * scale);
+  }
+  void OnDestroy() override {
+    if (card) card->node().SetLocalScale(One);
+  }
+};
+
 void Turn(Node& node, const QuizScreenMirror::Face& face, float distance) {
   node.SetPosition(face.centre + face.normal * distance);
   node.SetRotation(Quaternion::Looking(-face.normal, face.up));
@@ -112,16 +129,10 @@ void QuizScreenMirror::DockHeadset(const Face& face, Box& card) {
   if (!*dock_) dock_ = Ref<Node>(Scenes::Kept().Add("QueltQuizDock"));
   Turn(**dock_, face, DockInFront);
   screen->Dock(dock_->Get(), face.width);
-  const float scale = card.width() <= 1 || card.height() <= 1
-                          ? 1.4f
-                          : std::min(ReadableCard.x / card.width(), ReadableCard.y / card.height());
-  card.node().SetLocalScale(One * std::clamp(scale, 1.0f, LargestCard));
-  enlarged_ = Ref<Box>(card);
+  (*dock_)->Need<QuizCardGrow>().card = card;
 }
 
 void QuizScreenMirror::Undock() {
-  if (*enlarged_) (*enlarged_)->node().SetLocalScale(One);
-  enlarged_ = Ref<Box>();
   if (!*dock_) return;
   if (QueltVirtualScreen* screen = QueltVirtualScreen::Instance.Get()) screen->Dock(nullptr, 0);
   DestroyNow(**dock_);

@@ -33,7 +33,6 @@ class QuizScreenMirror final : public Component {
 
   static inline Only<QuizScreenMirror> instance_;
   static inline PerRun<Ref<Node>> dock_;  // on which the headset's screen hangs
-  static inline PerRun<Ref<Box>> enlarged_;
   Ref<Box> card_, fit_, copy_;
   Vector2 face_;  // in units
 };

@@ -105,9 +105,10 @@ void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {
 
 void QuizTaking::HearRun(const QuizRunState& run, const QuizRunState* before) {
   if (before && run.allDone && !before->allDone) (*QueltQuizzes::AllFinished)(run);
-  if (run.live && !run.Over()) QuizRuns::Quiz(run).Forget();  // whoever decides needs it at once
+  if (!run.Over()) QuizRuns::Quiz(run).Forget();  // whoever decides needs it at once
   if (now_ && now_->run && now_->run->run == run.run) now_->Follow(run);
-  Look();
+  // On arrival, all runs of the room are told of before it is known which of them came too early for this person.
+  if (here_ || !Net::Online()) Look();
 }
 
 void QuizTaking::HearInRoom(bool in) {
@@ -116,12 +117,13 @@ void QuizTaking::HearInRoom(bool in) {
   early_.clear();
   told_.clear();
   waiting_.clear();
+  here_ = in;
   if (now_ && !now_->preview) QuizPlayer::Close();
   if (!in) return;
   for (const QuizRunState& run : QuizRuns::All()) {
     early_.insert(run.run);
     QuizMemory::BringBack(run.run);
-    if (run.live && !run.Over()) QuizRuns::Quiz(run).Forget();
+    if (!run.Over()) QuizRuns::Quiz(run).Forget();
     const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
     const QuizAttempt::Kept* kept = Begun(run.run);
     if ((progress && progress->done) || (kept && kept->step == QuizAttempt::Step::Finished)) passed_.insert(run.run);
@@ -189,6 +191,7 @@ void QuizTaking::OnAnswered(QuizAttempt& attempt, const QuizItem& item, const Qu
 
 void QuizTaking::OnFinished(QuizAttempt& attempt, const QuizResult& result) {
   QuizLog::Finished(attempt, result);
+  QuizMemory::Keep(attempt);
   if (!attempt.preview) QuizMemory::Add(result, attempt.def->settings.keep);
   Publish(attempt);
   if (!attempt.preview) PublishResult(*attempt.def);
@@ -204,7 +207,7 @@ void QuizTaking::OnLeft(QuizAttempt& attempt) {
 // ---- what others see
 
 void QuizTaking::Publish(const QuizAttempt& attempt) {
-  if (attempt.preview || !attempt.run) return;
+  if (attempt.preview || !attempt.run || !QuizMemory::IsLatest(attempt)) return;
   QuizRuns::Progress progress{.answered = static_cast<int>(attempt.answers.size()),
                               .done = attempt.Over() && !attempt.Left(),
                               .questions = static_cast<int>(attempt.plan.size())};

@@ -39,6 +39,7 @@ class QuizTaking final : public Component {
   std::set<std::string> early_;   // that were there when one came
   std::set<std::string> told_;    // that there is another one to come
   std::string waiting_;           // the run that opens as soon as the screen is free
+  bool here_ = false;             // in a room, whose runs are known
 };
 
 }  // namespace Quelt::Creator

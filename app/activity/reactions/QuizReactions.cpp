@@ -26,22 +26,32 @@ std::set<std::string> IdsOf(const Json& answer) {
   return ids;
 }
 
-// The deciding device knows the quizzes of the room, and what their answers give.
-bool Gives(const RoomPlayer*, const ScoreWish& wish) {
-  if (wish.op != ScoreWish::AddOp) return false;
-  return std::ranges::any_of(QuizRuns::All(), [&](const QuizRunState& run) {
-    const QuizAttempt::Quiz quiz = QuizRuns::Here(run);
-    if (!quiz) return false;
-    return std::ranges::any_of(quiz->items, [&](const QuizItem& item) {
-      float most = 0, least = 0;  // of all that one can pick together
-      for (const QuizWord& word : QuizReactions::Words(item)) {
-        const auto effect = word.effects.find(wish.id);
-        if (effect == word.effects.end()) continue;
-        (effect->second > 0 ? most : least) += effect->second;
-      }
-      return wish.n != 0 && wish.n >= least && wish.n <= most;
-    });
+// Whether answers to one of its questions can change a score by so much.
+bool Gives(const QuizDef& quiz, const ScoreWish& wish) {
+  return std::ranges::any_of(quiz.items, [&](const QuizItem& item) {
+    float most = 0, least = 0;  // of all that one can pick together
+    for (const QuizWord& word : QuizReactions::Words(item)) {
+      const auto effect = word.effects.find(wish.id);
+      if (effect == word.effects.end()) continue;
+      (effect->second > 0 ? most : least) += effect->second;
+    }
+    return wish.n != 0 && wish.n >= least && wish.n <= most;
   });
+}
+
+// The deciding device reads the quizzes that were started for somebody, whether its own person plays them or not.
+std::optional<bool> GivesInRoom(const RoomPlayer* by, const ScoreWish& wish) {
+  if (wish.op != ScoreWish::AddOp || wish.forWho != ScoreRule::ForPlayer) return false;
+  std::optional<bool> gives = false;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    if (!run.IsFor(by)) continue;
+    const auto quiz = QuizRuns::Ready(run);
+    if (!quiz)
+      gives.reset();
+    else if (*quiz && Gives(**quiz, wish))
+      return true;
+  }
+  return gives;
 }
 
 }  // namespace
@@ -77,7 +87,7 @@ void QuizReactions::Boot() {
   QuizPlayer::Answering->Listen(Action<QuizAttempt&, const Json&>(&HearAnswering));
   QuizPlayer::QuestionLeft->Listen(Action<>(&HearLeft));
   QuizPlayer::Reaction->Listen(Action<QuizAttempt&, Node&>(&ReactionCard::Build));
-  QueltScore::Gives->Add(&Gives);
+  QueltScore::Gives->push_back(&GivesInRoom);
 }
 
 void QuizReactions::HearPicking(QuizAttempt& attempt, const Json& answer, const std::string& word) {

@@ -206,7 +206,7 @@ void HostPeople::Refresh() {
   if (all) {
     next_ = now + Every;
     std::erase_if(all_, [&](auto& entry) {
-      if (Net::Find(entry.first)) return false;
+      if (std::ranges::count(people, entry.first, &RoomPlayer::actor)) return false;  // gone, or a host now
       if (entry.second.node) Destroy(*entry.second.node);
       return true;
     });
@@ -215,6 +215,7 @@ void HostPeople::Refresh() {
     if (all || stale_.contains(player->actor)) Update(*player);
   }
   stale_.clear();
+  if (chosen_ && !all_.contains(chosen_)) Choose(0);
   if (nobody_->active() != people.empty()) nobody_->SetActive(people.empty());
   UpdateFigures();
   Sort();

@@ -117,6 +117,11 @@ std::optional<GradeResult> PastSession::GradeOf(const Player& player) const {
   return QueltScore::GradeOf(setup.grade, value);
 }
 
+const ScoreDef* PastSession::FirstScore() const {
+  const auto first = std::ranges::find_if(setup.scores, &ScoreDef::IsPersonal);
+  return first == setup.scores.end() ? nullptr : &*first;
+}
+
 std::vector<const PastSession::Player*> PastSession::Learners() const {
   std::vector<const Player*> learners;
   for (const Player& player : players) {
@@ -179,9 +184,10 @@ Task<> PastSessions::LoadSession(std::string id) {
   loading_ = false;
   if (!session) co_return Fail();
   if (id != chosen_) co_return;
+  const bool goesOn = session_.has_value();
   session_ = std::move(session);
   events_ = std::move(events);
-  if (shown_) DrawSession();
+  if (shown_) goesOn ? UpdateSession() : DrawSession();
 }
 
 Task<> PastSessions::LoadEvents(int64_t user) {
@@ -306,40 +312,58 @@ void PastSessions::DrawSession() {
   if (!session_) return void(CreatorUI::Hint(body, "score.past.loading"));
   CreatorUI::Words(body, Dates::ShortLocal(Dates::FromSeconds(session_->opened), QueltLoc::Language()),
                    TextRole::Subheading);
+  for (Ref<Box>* part : {&summary_, &players_, &quizzes_}) *part = CreatorUI::Column(body, "Part", 8);
+  DrawSummary();
+  DrawPlayers();
+  DrawQuizzes();
+}
+
+// While a session runs, rows stay as they are and only say something else: nobody's click or scrolling is lost.
+void PastSessions::UpdateSession() {
+  if (!summary_) return DrawSession();
+  DrawSummary();
+  const auto& players = session_->players;
+  if (std::ranges::equal(rows_, players, {}, &Row::user, &PastSession::Player::user))
+    UpdatePlayers();
+  else
+    DrawPlayers();
+  DrawQuizzes();
+}
+
+void PastSessions::DrawSummary() {
+  Node& part = *summary_;
+  CreatorUI::Clear(part);
   const auto learners = session_->Learners();
   std::vector<std::string> hosts;
   for (const PastSession::Player& player : session_->players) {
     if (player.host) hosts.push_back(player.name);
   }
-  Box& tiles = CreatorUI::Row(body, "Tiles", 10, 84);
+  Box& tiles = CreatorUI::Row(part, "Tiles", 10, 84);
   ScoreHud::Tile(tiles, std::to_string(learners.size()), QueltLoc::Get("score.host.players"));
   ScoreHud::Tile(tiles, Length(session_->opened, session_->ended, session_->id), QueltLoc::Get("score.past.length"));
   ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
-  if (!session_->setup.skills.empty()) {
-    Box& card = CreatorUI::Card(body, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
-    CreatorUI::Overline(card, "score.past.skills");
-    for (const SkillDef& skill : session_->setup.skills) {
-      float sum = 0;
-      int count = 0;
-      for (const PastSession::Player* player : learners) {
-        const float level = player->SkillOf(skill.id);
-        if (std::isnan(level)) continue;
-        sum += level;
-        ++count;
-      }
-      ScoreHud::SkillBar(card, skill,
-                         count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN());
+  if (session_->setup.skills.empty()) return;
+  Box& card = CreatorUI::Card(part, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
+  CreatorUI::Overline(card, "score.past.skills");
+  for (const SkillDef& skill : session_->setup.skills) {
+    float sum = 0;
+    int count = 0;
+    for (const PastSession::Player* player : learners) {
+      const float level = player->SkillOf(skill.id);
+      if (std::isnan(level)) continue;
+      sum += level;
+      ++count;
     }
+    ScoreHud::SkillBar(card, skill, count ? sum / static_cast<float>(count) : std::numeric_limits<float>::quiet_NaN());
   }
-  DrawPlayers(body);
-  DrawQuizzes(body);
 }
 
-void PastSessions::DrawPlayers(Node& page) {
-  const auto& scores = session_->setup.scores;
-  const auto first = std::ranges::find_if(scores, &ScoreDef::IsPersonal);
-  const ScoreDef* score = first == scores.end() ? nullptr : &*first;
-  Box& head = CreatorUI::Row(page, "Head", 10, 24);
+void PastSessions::DrawPlayers() {
+  Node& part = *players_;
+  CreatorUI::Clear(part);
+  rows_.clear();
+  const ScoreDef* score = session_->FirstScore();
+  Box& head = CreatorUI::Row(part, "Head", 10, 24);
   head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
   const auto title = [&](std::string_view words, float width, float grow) {
     CreatorUI::Tone(Cell(head, Text::Upper(words), width, grow, TextRole::Overline), ColorRole::TextSecondary);
@@ -349,9 +373,9 @@ void PastSessions::DrawPlayers(Node& page) {
   if (score) title(score->Name(), Number, 0);
   title(QueltLoc::Get("score.past.col.badges"), Number, 0);
   title(QueltLoc::Get("score.past.col.objectives"), Number, 0);
-  if (session_->players.empty()) CreatorUI::Hint(page, "score.past.noPlayers");
+  if (session_->players.empty()) CreatorUI::Hint(part, "score.past.noPlayers");
   for (const PastSession::Player& player : session_->players) {
-    Box& row = ScoreHud::RowCard(page, "Player_" + std::to_string(player.user),
+    Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user),
                                  player.user == player_ ? ColorRole::AccentSoft : ColorRole::SurfaceSunken, 10, 42);
     Box& who = CreatorUI::Row(row, "Who", 8, 42);
     Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);
@@ -360,19 +384,35 @@ void PastSessions::DrawPlayers(Node& page) {
       const Color accent = CreatorUI::C(ColorRole::Accent);
       CreatorUI::Pill(who, QueltLoc::Get("score.past.host"), CreatorUI::Alpha(accent, 0.18f), accent);
     }
-    Cell(row, player.grade.empty() ? "-" : player.grade, 110, 0);
-    if (score) {
-      const auto value = player.scores.find(score->id);
-      Cell(row, value == player.scores.end() ? "-" : ScoreHud::Words(*score, value->second), Number, 0);
-    }
-    Cell(row, std::to_string(player.badges.size()), Number, 0);
-    Cell(row, player.tasks ? std::to_string(player.tasks->first) + " / " + std::to_string(player.tasks->second) : "-",
-         Number, 0);
+    Row cells{.user = player.user};
+    cells.cells[0] = Cell(row, "", 110, 0);
+    if (score) cells.cells[1] = Cell(row, "", Number, 0);
+    for (size_t i : {2, 3}) cells.cells[i] = Cell(row, "", Number, 0);
     row.node().Add<Button>().clicked.Listen(Action<>(this, [this, user = player.user] { OpenPlayer(user); }));
+    rows_.push_back(std::move(cells));
+  }
+  UpdatePlayers();
+}
+
+void PastSessions::UpdatePlayers() {
+  const ScoreDef* score = session_->FirstScore();
+  for (size_t i = 0; i < rows_.size(); ++i) {
+    const PastSession::Player& player = session_->players[i];
+    const auto value = score ? player.scores.find(score->id) : player.scores.end();
+    const std::array<std::string, 4> words{
+        player.grade.empty() ? "-" : player.grade,
+        value == player.scores.end() ? "-" : ScoreHud::Words(*score, value->second),
+        std::to_string(player.badges.size()),
+        player.tasks ? std::to_string(player.tasks->first) + " / " + std::to_string(player.tasks->second) : "-"};
+    for (size_t cell = 0; cell < words.size(); ++cell) {
+      if (const auto& label = rows_[i].cells[cell]; label && label->text() != words[cell]) label->SetText(words[cell]);
+    }
   }
 }
 
-void PastSessions::DrawQuizzes(Node& page) {
+void PastSessions::DrawQuizzes() {
+  Node& page = *quizzes_;
+  CreatorUI::Clear(page);
   struct Person {
     int answers = 0;
     const Json* finish = nullptr;  // the last

@@ -25,6 +25,7 @@ struct PastSession {
 
   static std::optional<PastSession> Read(const Json& record);
   std::vector<const Player*> Learners() const;
+  const ScoreDef* FirstScore() const;                              // of a person; none if there is none
   std::optional<GradeResult> GradeOf(const Player& player) const;  // none where grades were off
   const Player* Find(int64_t user) const;
   std::string NameOf(int64_t user) const;
@@ -53,15 +54,24 @@ class PastSessions final : public Object {
   Task<> LoadEvents(int64_t user);
   void DrawList();
   void DrawSession();
-  void DrawPlayers(Node& page);
-  void DrawQuizzes(Node& page);
+  void UpdateSession();
+  void DrawSummary();
+  void DrawPlayers();
+  void UpdatePlayers();
+  void DrawQuizzes();
   void DrawRecord();
   void OpenPlayer(int64_t user);
   void Pick(const std::string& id);
   std::string Length(double opened, double ended, const std::string& id) const;
 
   Studio& studio_;
-  Ref<Box> list_, page_;  // side by side on the stage
+  struct Row {
+    int64_t user = 0;
+    std::array<Ref<::Label>, 4> cells;  // grade, score, badges, tasks
+  };
+  Ref<Box> list_, page_;                  // side by side on the stage
+  Ref<Box> summary_, players_, quizzes_;  // one below the other on the page
+  std::vector<Row> rows_;
   std::optional<std::vector<Summary>> all_;
   std::string chosen_;
   std::optional<PastSession> session_;

@@ -56,11 +56,39 @@ void HearFinish(QuizAttempt& attempt, const QuizResult& result) {
                       .why = {"score.why.quizFinished", {attempt.def->Name(), std::to_string(result.percent)}}});
 }
 
-// Fast answers in a live run are worth up to twice their points.
-std::optional<float> MostOfAnswer(const ScoreHappened& happened) {
-  const QuizLibrary::Quiz quiz = QueltQuizzes::Known(happened.target);
-  const QuizItem* item = quiz ? quiz->Item(happened.detail) : nullptr;
-  return item ? std::optional(2 * item->points) : std::nullopt;
+// Looks through the quizzes that were started for somebody, the newest first, until `fits` finds it in one.
+template <class F>
+std::optional<bool> InQuizOf(const RoomPlayer& player, const ScoreHappened& happened, F fits) {
+  for (const QuizRunState& run : std::views::reverse(QuizRuns::All())) {
+    if (run.quiz != happened.target || !run.IsFor(&player)) continue;
+    const auto quiz = QuizRuns::Ready(run);
+    if (!quiz) return std::nullopt;
+    if (*quiz && fits(**quiz)) return true;
+  }
+  return false;
+}
+
+std::optional<bool> CheckAnswer(const RoomPlayer& by, ScoreHappened& happened) {
+  return InQuizOf(by, happened, [&](const QuizDef& quiz) {
+    const QuizItem* item = quiz.Item(happened.detail);
+    if (!item) return false;
+    happened.value = std::clamp(happened.value, std::min(item->points, 0.0f), std::max(item->points, 0.0f));
+    happened.skill = item->skill.value_or("");
+    happened.earned = happened.value;
+    happened.possible = item->points;
+    return true;
+  });
+}
+
+std::optional<bool> CheckFinish(const RoomPlayer& by, ScoreHappened& happened) {
+  happened.skill.clear();
+  return InQuizOf(by, happened, [&](const QuizDef& quiz) {
+    float most = 0;
+    for (const QuizItem& item : quiz.items) most += std::max(item.points, 0.0f);
+    if (!quiz.links.empty()) most *= QuizAttempt::MostPasses;
+    happened.value = std::clamp(happened.value, 0.0f, most);
+    return true;
+  });
 }
 
 bool AtFirst(const QuizAnswer& answer) { return answer.right && !answer.skipped && answer.tries <= 1; }
@@ -83,9 +111,10 @@ void EachAnswer(F call) {
 
 void ScoreSources::AddQuizzes() {
   ScoreEvents::Register(
-      {.id = "quiz.right", .targets = &Quizzes, .valueKey = "score.value.answerPoints", .most = &MostOfAnswer});
-  ScoreEvents::Register({.id = "quiz.wrong", .targets = &Quizzes, .most = &MostOfAnswer});
-  ScoreEvents::Register({.id = "quiz.finished", .targets = &Quizzes, .valueKey = "score.value.quizScore"});
+      {.id = "quiz.right", .targets = &Quizzes, .valueKey = "score.value.answerPoints", .check = &CheckAnswer});
+  ScoreEvents::Register({.id = "quiz.wrong", .targets = &Quizzes, .check = &CheckAnswer});
+  ScoreEvents::Register(
+      {.id = "quiz.finished", .targets = &Quizzes, .valueKey = "score.value.quizScore", .check = &CheckFinish});
   using Answer = Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>;
   QueltQuizzes::Answered->Listen(Answer(&HearAnswer));
   QueltQuizzes::Reviewed->Listen(Answer(&HearReview));

@@ -10,6 +10,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "base/Underway.h"
 
 namespace Quelt::Creator {
 
@@ -81,20 +82,40 @@ Choices Endings(const std::string& id) {
   return choices;
 }
 
+void SetWorth(ScoreHappened& happened, const DialogueDef& dialogue, const DialogueNode& node,
+              const DialogueReply& reply) {
+  happened.value = dialogue.settings.points ? reply.points : 0;
+  happened.skill = reply.skill;
+  happened.earned = reply.points;
+  happened.possible = 0;
+  for (const DialogueReply& one : node.replies) happened.possible = std::max(happened.possible, one.points);
+}
+
 void HearReply(const DialogueDef& dialogue, const DialogueNode& node, const DialogueReply& reply,
                const People& people) {
-  const bool counts = dialogue.settings.points;
-  float most = 0;
-  for (const DialogueReply& one : node.replies) most = std::max(most, one.points);
-  ScoreEvents::Raise({.id = "dialogue.choice",
-                      .target = dialogue.id,
-                      .detail = node.id + "/" + reply.id,
-                      .value = counts ? reply.points : 0,
-                      .why = {"score.why.reply", {dialogue.title.Get()}},
-                      .skill = reply.skill,
-                      .earned = reply.points,
-                      .possible = most},
-                     people);
+  ScoreHappened happened{.id = "dialogue.choice",
+                         .target = dialogue.id,
+                         .detail = node.id + "/" + reply.id,
+                         .why = {"score.why.reply", {dialogue.title.Get()}}};
+  SetWorth(happened, dialogue, node, reply);
+  ScoreEvents::Raise(std::move(happened), people);
+}
+
+PerRun<Underway<DialogueLibrary::Typed>> reading;
+
+std::optional<bool> CheckReply(const RoomPlayer&, ScoreHappened& happened) {
+  DialogueLibrary::Typed dialogue = DialogueLibrary::Library().Known(happened.target);
+  if (!dialogue) {
+    const auto read = reading->Get(happened.target, [&] { return DialogueLibrary::Resolve(happened.target); });
+    if (!read) return std::nullopt;
+    dialogue = *read;
+  }
+  const size_t slash = happened.detail.find('/');
+  const DialogueNode* node = dialogue ? dialogue->Node(happened.detail.substr(0, slash)) : nullptr;
+  const DialogueReply* reply =
+      node && slash != std::string::npos ? node->Reply(happened.detail.substr(slash + 1)) : nullptr;
+  if (reply) SetWorth(happened, *dialogue, *node, *reply);
+  return reply != nullptr;
 }
 
 void HearDialogueEnd(const DialogueDef& dialogue, const std::string& outcome, const People& people) {
@@ -117,19 +138,42 @@ bool TalkTogether(const RoomPlayer* by, const ScoreHappened& happened) {
 
 // ---- things in the space
 
-void HearSpot(QueltDropSpot& spot, const SpotEntry& entry, RoomPlayer* by, bool completes) {
-  const auto item = entry.unit.Def();
-  const std::vector<std::string> about{item ? item->Name() : "", spot.Name()};
-  const std::string right = entry.right ? "Right" : "Wrong";
+void TellPut(const QueltDropSpot& spot, const ItemUnit& unit, RoomPlayer* by, bool right) {
+  const auto item = unit.Def();
   ScoreEvents::Raise(
-      {.id = entry.right ? "spot.right" : "spot.wrong", .target = spot.Id(), .why = {"score.why.spot" + right, about}},
+      {.id = right ? "spot.right" : "spot.wrong",
+       .target = spot.Id(),
+       .why = {right ? "score.why.spotRight" : "score.why.spotWrong", {item ? item->Name() : "", spot.Name()}}},
       {by});
+}
+
+void HearRefused(QueltDropSpot& spot, const ItemUnit& unit, RoomPlayer* by) { TellPut(spot, unit, by, false); }
+
+void HearSpot(QueltDropSpot& spot, const SpotEntry& entry, RoomPlayer* by, bool completes) {
+  TellPut(spot, entry.unit, by, entry.right);
   if (!completes) return;
   ScoreEvents::Raise({.id = "spot.complete",
                       .target = spot.Id(),
                       .value = spot.Total(),
                       .why = {"score.why.spotComplete", {spot.Name()}}},
                      {by});
+}
+
+// Only into a spot of one's own does one put things by oneself. Its total can't be more than the things that are known
+// here are worth.
+std::optional<bool> CheckSpot(const RoomPlayer&, ScoreHappened& happened) {
+  const QueltDropSpot* spot = QueltDropSpot::Find(happened.target);
+  if (!spot || !spot->block().IsPersonal()) return false;
+  happened.skill.clear();
+  const DropSpotBlock& block = spot->block();
+  std::optional<float> dearest;
+  for (const QueltItem* item : QueltItem::Present()) {
+    const auto value = item->Value(block.total);
+    if (value) dearest = std::max(dearest.value_or(0), ItemProperty::AsNumber(*value));
+  }
+  if (dearest)
+    happened.value = std::min(happened.value, *dearest * static_cast<float>(std::max(block.holds, block.goal)));
+  return true;
 }
 
 void HearFind(QueltHunt& hunt, RoomPlayer* by) {
@@ -170,10 +214,14 @@ Choices ClueCategories() {
   return choices;
 }
 
+// All who share a notebook hear of it, and it counts for whoever found it.
 void HearClue(const std::string& id) {
   const auto clue = QueltClues::Find(id);
-  ScoreEvents::Raise(
-      {.id = "clue.found", .target = id, .why = {"score.why.clue", {clue ? clue->def.title.Get() : id}}});
+  const NoteClue* note = QueltKit::Book().Clue(id);
+  ScoreEvents::Raise({.id = "clue.found",
+                      .target = id,
+                      .why = {"score.why.clue", {clue ? clue->def.title.Get() : id}},
+                      .forBadges = note && note->by != Net::AccountOf(nullptr)});
 }
 
 bool HasAllClues(const BadgeDef& badge, const ScoreHappened&, RoomPlayer* player) {
@@ -191,11 +239,15 @@ const std::vector<ScoreEventDef>& Rows() {
        .targets = &Dialogues,
        .details = &Replies,
        .detailKey = "score.detail.reply",
-       .valueKey = "score.value.replyPoints"},
+       .valueKey = "score.value.replyPoints",
+       .check = &CheckReply},
       {.id = "dialogue.end", .targets = &Dialogues, .details = &Endings, .detailKey = "score.detail.ending"},
       {.id = "spot.right", .targets = &Present<QueltDropSpot>},
       {.id = "spot.wrong", .targets = &Present<QueltDropSpot>},
-      {.id = "spot.complete", .targets = &Present<QueltDropSpot>, .valueKey = "score.value.spotTotal"},
+      {.id = "spot.complete",
+       .targets = &Present<QueltDropSpot>,
+       .valueKey = "score.value.spotTotal",
+       .check = &CheckSpot},
       {.id = "hunt.found", .targets = &Present<QueltHunt>},
       {.id = "hunt.done", .targets = &Present<QueltHunt>},
       {.id = "control.used", .targets = &Present<QueltControl>},
@@ -238,6 +290,7 @@ void ScoreSources::Boot() {
   Hear(DialogueRun::Decided, &HearReply);
   Hear(DialogueRun::Over, &HearDialogueEnd);
   Hear(QueltDropSpot::Settled, &HearSpot);
+  Hear(QueltDropSpot::Refused, &HearRefused);
   Hear(QueltHunt::Settled, &HearFind);
   Hear(QueltHunt::Done, &HearHuntDone);
   Hear(QueltControl::Used, &HearControl);

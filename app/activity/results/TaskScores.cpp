@@ -46,11 +46,6 @@ void HearTask(const char* event, const char* why, const News& news) {
         news.people);
 }
 
-void HearHint(QueltObjectives& list, const TaskDef& task) {
-  ScoreEvents::Raise(
-      {.id = "hint.shown", .target = list.Id(), .detail = task.id, .why = {"score.why.hint", {task.Title()}}});
-}
-
 bool WasQuick(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {
   const QueltObjectives* list = QueltObjectives::Find(badge.target);
   if (!list || badge.target != happened.target) return false;
@@ -104,7 +99,8 @@ void ScoreSources::AddTasks() {
     ScoreEvents::Raise(
         {.id = "list.done", .target = news.list.Id(), .why = {"score.why.listDone", {news.list.Title()}}}, news.people);
   }));
-  QueltObjectives::HintShown->Listen(Action<QueltObjectives&, const TaskDef&>(&HearHint));
+  QueltObjectives::HintShown->Listen(
+      Action<const News&>([](const News& news) { HearTask("hint.shown", "score.why.hint", news); }));
   QueltSessions::DescribePlayer->Listen(Action<RoomPlayer*, Json&>(&Describe));
 }
 

@@ -2,7 +2,6 @@
 #include "app/activity/scoring/ScoreReason.h"
 #include "app/activity/scoring/ScoringSetup.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "base/AnyOf.h"
 
 namespace Quelt::Creator {
 
@@ -59,8 +58,9 @@ class QueltScore {
                          const ScoreReason& why = {});
   static void GiveBadge(const std::string& badge, const People& people = Mine());
   // From a learner's device counts what a script of the scene does, and what a feature finds right: "yes, this question
-  // of ours gives five points".
-  static inline PerRun<AnyOf<const RoomPlayer*, const ScoreWish&>> Gives;
+  // of ours gives five points". None: it has to read something before it can say.
+  using Giver = std::function<std::optional<bool>(Player by, const ScoreWish& wish)>;
+  static inline PerRun<std::vector<Giver>> Gives;
 
   // ---- results
   static void ShowResults(const People& people);                 // to these

@@ -10,6 +10,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "rooms/AskAgain.h"
 
 namespace Quelt::Creator {
 
@@ -171,12 +172,21 @@ void GiveBadge(const BadgeDef& badge, const People& people) {
 
 // ---- what is asked
 
-bool MayWish(const RoomPlayer* by, const ScoreWish& wish) {
+// None: that has to be read first.
+std::optional<bool> MayWish(const RoomPlayer* by, const ScoreWish& wish) {
   const std::string_view block = wish.op == ScoreWish::SetOp     ? "score_set"
                                  : wish.op == ScoreWish::SkillOp ? "score_skill"
                                  : wish.op == ScoreWish::BadgeOp ? "score_badge"
                                                                  : "score_add";
-  return QueltPlayers::ByScript(by, {block}) || (IsAboutSender(by, wish.actors) && (*Score::Gives)(by, wish));
+  if (QueltPlayers::ByScript(by, {block})) return true;
+  if (!IsAboutSender(by, wish.actors)) return false;
+  std::optional<bool> may = false;
+  for (const Score::Giver& giver : *Score::Gives) {
+    const std::optional<bool> gives = giver(by, wish);
+    if (gives.value_or(false)) return true;
+    if (!gives) may.reset();
+  }
+  return may;
 }
 
 void Refuse(const RoomPlayer* by, const std::string& what) {
@@ -185,7 +195,9 @@ void Refuse(const RoomPlayer* by, const std::string& what) {
 }
 
 void OnWish(RoomPlayer* by, const ScoreWish& wish) {
-  if (!MayWish(by, wish)) return Refuse(by, wish.op + " " + wish.id);
+  const std::optional<bool> may = MayWish(by, wish);
+  if (!may) return AskAgain();
+  if (!*may) return Refuse(by, wish.op + " " + wish.id);
   const People people = Find(wish.actors);
   if (wish.op == ScoreWish::AddOp || wish.op == ScoreWish::SetOp) {
     ChangeScore(wish.id, {wish.n, wish.op == ScoreWish::SetOp, wish.why}, people, wish.forWho);
@@ -226,18 +238,30 @@ void RunRules(const ScoreHappened& happened, const People& people) {
   }
 }
 
+// What a learner's device says of itself is worth what the scene gives for it, and no more.
+std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, ScoreHappened& happened) {
+  if (!IsAboutSender(by, happened.actors) && !(*ScoreEvents::Together)(by, happened)) return false;
+  if (event.check) return event.check(*by, happened);
+  happened.value = 0;
+  happened.skill.clear();
+  return true;
+}
+
 void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
-  const ScoreEventDef* def = ScoreEvents::Get(told.id);
-  if (!def) return;
+  const ScoreEventDef* event = ScoreEvents::Get(told.id);
+  if (!event) return;
   ScoreHappened happened = told;
   if (!QueltPlayers::IsHostOrMaster(by)) {
-    if (!IsAboutSender(by, told.actors) && !(*ScoreEvents::Together)(by, told)) return Refuse(by, told.id);
-    if (const auto most = def->most ? def->most(told) : std::nullopt) happened.value = std::min(told.value, *most);
+    const std::optional<bool> fits = Correct(*event, by, happened);
+    if (!fits) return AskAgain();
+    if (!*fits) return Refuse(by, told.id);
   }
   const People people = Find(happened.actors);
   if (people.empty()) return;
-  RunRules(happened, people);
-  CountSkill(happened.skill, happened.earned, happened.possible, people);
+  if (!happened.forBadges) {
+    RunRules(happened, people);
+    CountSkill(happened.skill, happened.earned, happened.possible, people);
+  }
   NoteSlips(happened, people);
   for (RoomPlayer* player : people) {
     for (const BadgeDef& badge : Score::Setup().badges) {
@@ -257,7 +281,7 @@ struct EndNews {
 };
 
 // The news goes out behind all points that were on their way. Whoever asks for it closes the session at the service;
-// for a script that a learner's device runs, a host who is here.
+// for a script that a learner's device runs, a host who is here, and without one this device.
 void OnEndAsked(RoomPlayer* by, const Json& show) {
   if (!QueltPlayers::ByScript(by, {"score_end"})) return Refuse(by, "the end of the session");
   const RoomPlayer* closer = by;
@@ -265,15 +289,17 @@ void OnEndAsked(RoomPlayer* by, const Json& show) {
     const auto& all = Net::EveryoneNow();
     const auto host = std::ranges::find_if(
         all, [](const RoomPlayer* player) { return QueltPlayers::MayHost(player) && !Net::IsAway(player); });
-    closer = host == all.end() ? nullptr : *host;
+    closer = host == all.end() ? Net::Me() : *host;
   }
   Net::Notice(Score::EndNotice,
               EndNews{QueltSessions::Current(), closer ? closer->actor : 0, show.is_boolean() && show.get<bool>()});
 }
 
+// Who was away hears of it late: the next session may have begun.
 void HearEnd(RoomPlayer*, const EndNews& news) {
   const RoomPlayer* me = Net::Me();
-  if (me && me->actor == news.closer && !QueltSessions::Ending()) {
+  const bool runs = news.session.empty() || news.session == QueltSessions::Current();
+  if (me && me->actor == news.closer && runs && !QueltSessions::Ending()) {
     QueltSessions::Record({.sys = "score", .type = "end"});
     QueltSessions::End(Action<bool>([](bool ended) {
       if (!ended) UI::QueltToasts::ShowKey("score.endFailed", UI::ToastKind::Error);
@@ -284,6 +310,17 @@ void HearEnd(RoomPlayer*, const EndNews& news) {
 
 void HearResults(RoomPlayer*, const std::string&) { (*Score::ResultsAsked)(QueltSessions::Current()); }
 
+// In the next session, everybody can earn "no mistakes" again.
+PerRun<std::string> session;
+
+void HearSession() {
+  const std::string before = std::exchange(*session, QueltSessions::Current());
+  if (before.empty() || before == *session || !Net::Online() || !Net::Decides()) return;
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (!Net::Info(player, Score::SlipsKey).empty()) Net::SetInfo(player, Score::SlipsKey, {});
+  }
+}
+
 }  // namespace
 
 void ScoreDesk::Boot() {
@@ -293,6 +330,7 @@ void ScoreDesk::Boot() {
   Net::OnNotice(Score::EndNotice, &HearEnd);
   Net::OnNotice(Score::ResultsNotice, &HearResults,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });
+  QueltSessions::Changed->Listen(Action<>(&HearSession));
   Net::KeepUntilHeard(Score::EndNotice);
   Net::KeepUntilHeard(Score::ResultsNotice);
 }

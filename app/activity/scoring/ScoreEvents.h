@@ -19,8 +19,9 @@ struct ScoreEventDef {
   std::function<std::vector<Choice>()> targets;
   std::function<std::vector<Choice>(const std::string& target)> details;  // none: it has no details
   std::string detailKey, valueKey;                                        // names of the detail and of the value
-  // The most that its value can be, for what a learner's device says. None: as it says.
-  std::function<std::optional<float>(const ScoreHappened& happened)> most;
+  // For what a learner's device says: puts in the place of its value and of its skill what this event can truly give.
+  // False: there is no such thing. None: that has to be read first. Without it, the event has neither.
+  std::function<std::optional<bool>(const RoomPlayer& by, ScoreHappened& happened)> check;
   std::string LabelKey() const { return "score.event." + id; }
 };
 
@@ -32,7 +33,8 @@ struct ScoreHappened {
   // What it says of a skill beside the rules.
   std::string skill;
   float earned = 0, possible = 0;
-  FIELDS(id, target, detail, value, why, actors, skill, earned, possible)
+  bool forBadges = false;  // somebody of their team did it: it earns badges, but no points
+  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges)
 };
 
 // What earns a badge. A feature adds a row for its own.

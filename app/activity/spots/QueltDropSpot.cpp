@@ -150,7 +150,10 @@ void QueltDropSpot::PutIn(const ItemUnit& unit) {
     QueltToasts::Show(own.empty() ? QueltLoc::Get(otherwise, {Name()}) : own, ToastKind::Warning);
     QueltUISound::Play(QueltUICue::Warning);
   };
-  if (!right && block().wrong.action == DropWrong::Refuse) return wrong("items.spot.wrong");
+  if (!right && block().wrong.action == DropWrong::Refuse) {
+    wrong("items.spot.wrong");
+    return (*Refused)(*this, unit, Net::Me());
+  }
   if (Full()) return QueltToasts::ShowKeyWith("items.spot.full", ToastKind::Info, {Name()});
   SpotEntry entry{.unit = *QueltBag::Release(),
                   .right = right,

@@ -27,6 +27,8 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   static inline PerRun<Event<QueltDropSpot&, bool>> Completed;  // on every device; true: one's own
   // Somebody has put something in, told once, where it is decided. True: it was the last that was missing.
   static inline PerRun<Event<QueltDropSpot&, const SpotEntry&, RoomPlayer*, bool>> Settled;
+  // The same for what doesn't belong there, and stays in the hand.
+  static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, RoomPlayer*>> Refused;
   static inline PerRun<Event<>> Changed;  // one came, went or has another block
   static inline PerRun<Event<QueltDropSpot&>> ContentsChanged;
 

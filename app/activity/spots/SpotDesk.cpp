@@ -38,7 +38,11 @@ void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
   if (unit->Def()) entry.right = spot->Accepts(*unit);  // else whoever put it knows better
   const bool refused = !entry.right && spot->block().wrong.action == DropWrong::Refuse;
   const bool full = spot->block().holds >= 1 && QueltDropSpot::Lying(contents) >= spot->block().holds;
-  if (refused || full) return now.GoBack(*unit, by->actor, place);
+  if (refused || full) {
+    now.GoBack(*unit, by->actor, place);
+    if (refused) (*QueltDropSpot::Refused)(*spot, *unit, by);
+    return;
+  }
   entry.slot = QueltDropSpot::FreeSlot(contents);
   contents.push_back(entry);
   Write(now, wish.spot, contents);

@@ -7,6 +7,7 @@
 #include "app/activity/kit/Sum.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
@@ -100,6 +101,11 @@ TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   QueltPlayers::Assign(Net::Find(mate.actor()), std::nullopt, "red", false);
   QueltPlayers::Assign(Net::Find(other.actor()), std::nullopt, "blue", false);
   ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf(Net::Find(other.actor())) == "blue"; }));
+  std::vector<std::string> paid;
+  ScoreEvents::Happened->Listen(
+      Action<const ScoreHappened&, RoomPlayer*>([&](const ScoreHappened& happened, RoomPlayer*) {
+        if (!happened.forBadges) paid.push_back(happened.target);
+      }));
   const std::string found = R"({"owner":")" + QueltKit::Owner() +
                             R"(","add":{"clues":[{"id":"key","at":"2026-01-01T10:00:00Z","title":"Key"}]}})";
   Tell(other, "kit.team", found);
@@ -113,6 +119,7 @@ TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
 
   // The other team's finds stay there; one's own come along.
   FindLamp();
+  EXPECT_EQ(paid, std::vector<std::string>{"lamp"}) << "a clue earns points for who found it alone";
   QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", false);
   ASSERT_TRUE(Until([&] { return QueltPlayers::TeamOf() == "blue" && !QueltKit::Has(nullptr, "key"); }));
   EXPECT_TRUE(QueltKit::Has(nullptr, "lamp"));

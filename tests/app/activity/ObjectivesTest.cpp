@@ -105,6 +105,7 @@ struct ObjectivesTest : ElementsTest {
     hear(QueltObjectives::TaskDone, "+");
     hear(QueltObjectives::TaskMissed, "-");
     hear(QueltObjectives::ListDone, "end");
+    hear(QueltObjectives::HintShown, "?");
     Give("11", R"({"objectives":)" + block + "}");
     ASSERT_EQ(QueltObjectives::Present().size(), 1u);
     stage.Run(0.5);
@@ -227,6 +228,31 @@ TEST_F(ObjectivesTest, TheDecidingDeviceKeepsTheTimeOfAllTeamsWhileItsUserEdits)
   Net::SetInfo(Net::Me(), "tm", "red");
   EXPECT_EQ(After(0.5), "");
   EXPECT_TRUE(List().Progress().missed.contains("a"));
+}
+
+// Whoever has to pay for it pays once, however many see it and however often they come back.
+TEST_F(ObjectivesTest, AHintIsGivenOnce) {
+  const std::string tasks = R"("tasks":[{"id":"a","hint":{"after":0.3,"text":{"en":"Look up"}}},{"id":"b"}])";
+  Open(R"({"scope":"room","starts":"script",)" + tasks + "}");
+  Guest& lena = Come("lena");
+  std::vector<int32_t> whose;
+  QueltObjectives::HintShown->Listen(Action<const QueltObjectives::News&>([&whose](const QueltObjectives::News& news) {
+    for (const RoomPlayer* player : news.people) whose.push_back(player->actor);
+  }));
+  QueltObjectives::StartFor("11", std::nullopt);
+  EXPECT_TRUE(Until([&] { return !whose.empty(); }));
+  After(1);
+  EXPECT_EQ(whose, (std::vector<int32_t>{Net::Me()->actor, lena.actor()}));
+  EXPECT_TRUE(List().HintSeen(*List().View().Find("a")));
+
+  // Somebody who comes back with a list of their own.
+  Give("11", R"({"objectives":{)" + tasks + "}}");
+  EXPECT_TRUE(Until([&] { return told.find("?a") != std::string::npos; })) << told;
+  Give("11", "{}");
+  After(0.5);
+  Give("11", R"({"objectives":{)" + tasks + "}}");
+  EXPECT_EQ(After(1), "");
+  EXPECT_TRUE(List().HintSeen(*List().View().Find("a")));
 }
 
 TEST_F(ObjectivesTest, AListForEverybodyAlsoStartsForWhoComesLater) {

@@ -2,6 +2,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/making/hub/QueltSessions.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -44,6 +45,7 @@ constexpr const char* Class = R"({"players":{"teams":[{"id":"red"},{"id":"blue"}
 // This device decides; the others are learners.
 struct ScoringTest : ElementsTest {
   Guest *lena = nullptr, *ben = nullptr;
+  bool isReading = false;
 
   void Open() {
     TP level = Level();
@@ -53,7 +55,12 @@ struct ScoringTest : ElementsTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltPlayers::Setup().HasTeams(); }));
     for (const char* id : {"zone.entered", "quiz.right", "spot.wrong", "spot.complete"}) {
       ScoreEventDef def{.id = id};
-      if (def.id == "quiz.right") def.most = [](const ScoreHappened&) { return std::optional(4.0f); };
+      if (def.id == "quiz.right")
+        def.check = [this](const RoomPlayer&, ScoreHappened& happened) -> std::optional<bool> {
+          if (isReading) return std::nullopt;
+          happened.value = std::clamp(happened.value, 0.0f, 4.0f);
+          return happened.target != "none of ours";
+        };
       ScoreEvents::Register(def);
     }
     lena = &Come("lena", "red");
@@ -109,6 +116,13 @@ TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {
       {"score.event", {{"id", "zone.entered"}, {"target", "elsewhere"}, {"actors", {me}}}, 5, 0},
       {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me, other}}}, 5, 0},
       {"score.event", {{"id", "quiz.right"}, {"value", 1e9}, {"actors", {me}}}, 9, 0},
+      {"score.event", {{"id", "quiz.right"}, {"value", -1e9}, {"actors", {me}}}, 9, 0},
+      {"score.event", {{"id", "quiz.right"}, {"target", "none of ours"}, {"value", 1}, {"actors", {me}}}, 9, 0},
+      {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me}}, {"forBadges", true}}, 9, 0},
+      {"score.event",
+       {{"id", "spot.wrong"}, {"actors", {me}}, {"skill", "care"}, {"earned", 9}, {"possible", 9}},
+       9,
+       0},
       {"score.event", {{"id", "unheard of"}, {"value", 5}, {"actors", {me}}}, 9, 0},
   };
   for (const auto& [kind, wish, points, others] : steps) {
@@ -122,8 +136,18 @@ TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {
   CatchUp();
   EXPECT_EQ(QueltScore::Get("points", At(*lena)), 9);
 
+  // The document in which it stands is still being read.
+  isReading = true;
+  Ask(*lena, "score.event", {{"id", "quiz.right"}, {"value", 1}, {"actors", {me}}});
+  Ask(*lena, "score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me}}});
+  EXPECT_EQ(QueltScore::Get("points", At(*lena)), 9);
+  isReading = false;
+  CatchUp();
+  EXPECT_EQ(QueltScore::Get("points", At(*lena)), 15) << "both, and each once";
+  QueltScore::Set("points", 9, {At(*lena)});
+
   // What a feature vouches for.
-  QueltScore::Gives->Add([](const RoomPlayer*, const ScoreWish& wish) { return wish.n <= 3; });
+  QueltScore::Gives->push_back([](const RoomPlayer*, const ScoreWish& wish) { return wish.n <= 3; });
   Ask(*lena, "score.op", {{"op", "add"}, {"actors", {me}}, {"id", "points"}, {"n", 3}});
   EXPECT_EQ(QueltScore::Get("points", At(*lena)), 12);
   Ask(*lena, "score.op", {{"op", "add"}, {"actors", {other}}, {"id", "points"}, {"n", 3}});
@@ -146,6 +170,19 @@ TEST_F(ScoringTest, WhoLeavesFindsEverythingAgainUntilTheSessionEnds) {
   put("spot.complete", *ben);
   EXPECT_FALSE(QueltScore::Has("clean", At(again))) << "the mistake was made before";
   EXPECT_TRUE(QueltScore::Has("clean", At(*ben)));
+
+  // In the next session, she can earn it.
+  ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
+  const std::string first = QueltSessions::Current();
+  QueltScore::EndSession(false);
+  ASSERT_TRUE(Until([&] { return QueltSessions::Current() != first; }));
+  put("spot.complete", again);
+  EXPECT_TRUE(QueltScore::Has("clean", At(again)));
+  ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
+  const std::string second = QueltSessions::Current();
+  Net::Notice(QueltScore::EndNotice, Json{{"session", first}, {"closer", Net::Me()->actor}});  // heard late
+  CatchUp();
+  EXPECT_EQ(QueltSessions::Current(), second);
 }
 
 }  // namespace

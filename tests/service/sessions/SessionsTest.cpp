@@ -142,6 +142,20 @@ TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {
   EXPECT_EQ(Open(eve), "");
 }
 
+TEST_F(Sessions, EndForAScriptOnlyWhenNoHostIsThere) {
+  const struct {
+    bool hostIsHere, decides;
+    int status;
+  } cases[]{{false, false, 403}, {true, true, 403}, {false, true, 200}};
+  for (const auto& [hostIsHere, decides, status] : cases) {
+    guests = {bob.id, hostIsHere ? ada.id : eve.id};
+    decider = decides ? bob.id : eve.id;
+    bob.Post("/Sessions/players/" + id, {{"players", Json::array()}});
+    bob.Post("/Sessions/end/" + id, Json::object());
+    EXPECT_EQ(bob.status, status);
+  }
+}
+
 TEST_F(Sessions, AreReadWholeHoweverLong) {
   std::string wanted;
   for (int batch = 0; batch < 4; ++batch) {

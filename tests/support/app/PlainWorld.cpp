@@ -61,6 +61,11 @@ void PlainWorld::LetOnlyPlay(const ServiceProcess& service, int scene, const std
   Let(service, "/ScenePermissions/revoke", scene, name);
 }
 
+void PlainWorld::LetHost(const ServiceProcess& service, const std::string& name) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.Run("UPDATE sceneRights SET host = 1 WHERE person = (SELECT id FROM people WHERE username = ?)", name);
+}
+
 void PlainWorld::AddScenes() {
   for (const char* name : {"HomeScene", "GeneralScene"}) {
     Scenes::Add(name, [home = name == std::string("HomeScene")](Scene& scene) {

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -165,12 +166,23 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
         R"({"spot":"12","entry":{"id":")" + std::string(id) + R"(","r":)" + (claimed ? "true" : "false") + R"(,"u":)" +
             unit + "}}");
   };
+  std::vector<int32_t> wrong;
+  ScoreEvents::Happened->Listen(
+      Action<const ScoreHappened&, RoomPlayer*>([&](const ScoreHappened& happened, RoomPlayer* player) {
+        if (happened.id == "spot.wrong") wrong.push_back(player->actor);
+      }));
   // Whatever a program claims, an apple is not of metal.
   auto apple = QueltItems::Resolve(other);
   ASSERT_TRUE(Until([&] { return apple.Done(); }));
   put(*ben, "e0", R"({"t":")" + other + R"("})", true);
   EXPECT_EQ(till.Count(), 0);
   EXPECT_EQ(WayTo(*ben).second.why, ItemOnWay::Back);
+  ItemUnit mine;
+  mine.type = other;
+  ASSERT_TRUE(QueltBag::Hold(mine));
+  till.PutHand();
+  EXPECT_TRUE(QueltBag::Hand());
+  EXPECT_EQ(wrong, (std::vector<int32_t>{ben->actor(), Net::Me()->actor})) << "a try counts, though it is refused";
   Take(*lena);
   put(*ben, "e1", Unit(), true);
   EXPECT_EQ(till.Count(), 0) << "lena has the key";

@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/network/Multiplayer.h"
+#include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
 
 using namespace Quelt::Creator;
@@ -140,6 +141,140 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
   QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
   offer();  // her program was restarted, and has not heard of it
   EXPECT_TRUE(QueltQuizReview::Pending().empty());
+}
+
+// ---- written answers. Lena hosts.
+
+struct WrittenAnswers : QuizRoomTest {
+  QuizRunState run;
+
+  void Begin() {
+    backend.service.Ticket(others.web, "lena");
+    PlainWorld::LetHost(backend.service, "lena");
+    Open();
+    QuizDef def = Draft(0);
+    def.settings.attempts = 0;
+    QuizItem& written = def.items[0];
+    written.type = "text";
+    written.data = {{"check", "host"}};
+    quiz = Store(def);
+    run = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
+    ASSERT_TRUE(Playing(run));
+    QueltQuizzes::Playing()->Answer("Because");
+    CatchUp();
+    ASSERT_EQ(QueltQuizzes::Playing()->Held(), 10);
+  }
+  void Return() {
+    Multiplayer::Client().Leave();
+    ASSERT_TRUE(Until([] { return !Net::Online(); }));
+    Enter();
+  }
+  void Decide(bool accept) {
+    std::string id;
+    for (const RoomEvent& event : lena->heard) {
+      const RoomList* list = event.content.As<RoomList>();
+      if (event.code == 71 && list && (*list)[0].Or<std::string>("") == QueltQuizReview::ToHosts)
+        id = TextOf(ReadJson((*list)[1].Or<std::string>("")).OrDefault(), "id");
+    }
+    ASSERT_FALSE(id.empty());
+    lena->client->post.RaiseTo(Net::Me()->actor, 71,
+                               RoomList{QueltQuizReview::Back, WriteJson({{"id", id}, {"accepted", accept}})});
+    CatchUp();
+  }
+};
+
+TEST_F(WrittenAnswers, StayAsTheyWereDecidedThoughTheProgramEnds) {
+  Begin();
+  Return();
+  ASSERT_TRUE(Playing(run));
+  Decide(true);
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  Return();
+  ASSERT_TRUE(Playing(run));
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  EXPECT_EQ(QueltQuizzes::Playing()->Held(), 0);
+}
+
+TEST_F(WrittenAnswers, OfAnEarlierAttemptLeaveTheNextOneAlone) {
+  Begin();
+  QueltQuizzes::Playing()->Finish();
+  QueltQuizzes::TryAgain();
+  ASSERT_EQ(QueltQuizzes::Playing()->attempt, 2);
+  Decide(true);
+  EXPECT_EQ(QueltQuizzes::ResultOf(quiz)->score, 10);
+  const auto progress = QuizRuns::ProgressOf(Net::Me(), run.run);
+  ASSERT_TRUE(progress);
+  EXPECT_FALSE(progress->done);
+  Return();
+  ASSERT_TRUE(Playing(run));
+  EXPECT_EQ(QueltQuizzes::Playing()->attempt, 2);
+}
+
+// ---- what others say
+
+TEST_F(QuizRoomTest, WhoComesBackAfterACrashGoesOnInTheRanking) {
+  Open();
+  const QuizRunState run = Launch({.live = true});
+  Answer(*lena, run, "a");
+  CatchUp();
+  lena->patience = 1000;
+  lena->client->line()->Break();  // her place is kept for a while
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena->actor())); }));
+  Guest& again = Meet("lena");
+  ASSERT_TRUE(Until([&] { return again.In() && Net::Find(again.actor()); }));
+  QueltQuizzes::Advance(run.run, QuizDesk::Next);
+  CatchUp();
+  Answer(again, run, "a");
+  CatchUp();
+  const auto scores = QuizRuns::ScoresOf(run.run);
+  ASSERT_EQ(scores.size(), 1u);
+  EXPECT_EQ(scores[0].actor, again.actor());
+  EXPECT_EQ(scores[0].points, 20);
+}
+
+TEST_F(QuizRoomTest, MeasuresTheTimeOfFastAnswersItself) {
+  Open(100);
+  const QuizRunState run = Launch({.live = true, .speed = true});
+  Until([] { return false; }, 2);
+  Answer(*lena, run, "a");  // "after 0 ms"
+  CatchUp();
+  const auto points = [&] {
+    const auto scores = QuizRuns::ScoresOf(run.run);
+    return scores.empty() ? 0 : scores[0].points;
+  };
+  const float first = points();
+  EXPECT_LT(first, 9.97f);
+  QueltQuizzes::Advance(run.run, QuizDesk::Next);
+  CatchUp();
+  QueltQuizzes::Advance(run.run, QuizDesk::Next);
+  CatchUp();
+  Say(*lena, QuizDesk::SayAnswer, R"({"run":")" + run.run + R"(","q":")" + (*run.order)[1] + R"(","answer":"a"})");
+  CatchUp();
+  EXPECT_NEAR(points() - first, 5, 0.001) << "nobody knows when she gave it: half of the points, as at the last moment";
+}
+
+TEST_F(QuizRoomTest, CountsEachPersonOnce) {
+  Open();
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor()}});
+  for (int i = 0; i < 3; ++i)
+    Say(*lena, QuizDesk::SayCount, R"({"run":")" + run.run + R"(","q":"q1","keys":["a","a","a","b","c","d"]})");
+  CatchUp();
+  const Json& counts = QuizRuns::CountsOf(run.run, "q1");
+  EXPECT_EQ(IntOf(counts, QuizDesk::Number), 1) << WriteJson(counts);
+  EXPECT_EQ(IntOf(counts, "a"), 1) << WriteJson(counts);
+  EXPECT_FALSE(counts.contains("d")) << "there are two answers";
+}
+
+TEST_F(QuizRoomTest, WhoLeftAQuizWithoutLatecomersDoesNotGetItAgain) {
+  Open();
+  const QuizRunState run = Launch({.lateJoin = false});
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Leave();
+  QuizPlayer::Close();
+  Multiplayer::Client().Leave();
+  ASSERT_TRUE(Until([] { return !Net::Online(); }));
+  Enter();
+  EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 1));
 }
 
 }  // namespace
