@@ -45,11 +45,11 @@ TEST_F(SessionLogTest, EachEventStaysWithItsSession) {
   int ends = 0;
   QueltSessions::End(Action<bool>([&](bool ended) { ends += ended ? 1 : 10; }));
   ASSERT_TRUE(Until([&] { return ends > 0; }));
-  EXPECT_EQ(ends, 10) << "who doesn't host the scene ends nothing";
+  EXPECT_EQ(ends, 1) << "no host is there: the device that decides may end it, for a script";
   Do("c");
   VirtualWorldManager::Instance->LeaveRoomAtOnce();
   ASSERT_TRUE(Until([] { return !QueltCreatorNet::Online(); }));
-  EXPECT_TRUE(Keeps("a b c")) << Kept();
+  EXPECT_TRUE(Keeps("a b | c")) << Kept();
 }
 
 TEST_F(SessionLogTest, WhatJustHappenedGoesOutBeforeTheProgramCloses) {
