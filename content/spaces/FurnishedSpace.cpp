@@ -7,6 +7,7 @@
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Text.h"
+#include "content/spaces/PlanShape.h"
 #include "content/spaces/SoftLight.h"
 #include "engine/device/Texture.h"
 #include "engine/render/Environment.h"
@@ -331,6 +332,22 @@ void FurnishedSpace::Show(Node& parent) const {
   SetEnvironment(parent);
 }
 
+Node& FurnishedSpace::Build(Node& parent, const std::string& object) const {
+  Json plan{{"palette", plan_["palette"]}, {"materials", plan_["materials"]}, {"objects", plan_["objects"]}};
+  plan["plan"] = {{"own", Json::array({{{"use", object}}})}};
+  Node& node = parent.AddHiddenChild(object);
+  Node* part = nullptr;  // the first is the node itself
+  for (const SpacePlan::Surface& surface : SpacePlan(plan).Build()) {
+    part = part ? &node.AddChild(surface.material) : &node;
+    part->Add<MeshRenderer>([&](MeshRenderer& renderer) {
+      renderer.SetMesh(PlanShape::MakeMesh(surface, object));
+      renderer.SetMaterial(PlanShape::MakeMaterial(plan["materials"][surface.material]));
+    });
+  }
+  node.SetActive(true);
+  return node;
+}
+
 void FurnishedSpace::SetEnvironment(Node& parent) const {
   const Json& light = plan_["light"];
   Environment& around = Environment::Now();
@@ -454,8 +471,14 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
       for (const Json& place : at[0].is_array() ? at : Json::array({at})) {
         const float scale = place.size() > 4 ? place[4].get<float>() : 1;
         const Vector3 size = Vector3{wide, high, deep} * scale;
-        things.push_back({known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size,
-                          place.size() > 3 ? -place[3].get<float>() : 0, round, arrangement});
+        const float heading = place.size() > 3 ? -place[3].get<float>() : 0;
+        Thing thing{known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size, heading, round, arrangement, {}};
+        if (const auto sitting = plan_.find("sitting"); sitting != plan_.end() && sitting->contains(thing.name)) {
+          for (const Json& seat : (*sitting)[thing.name])
+            thing.seats.push_back(ToWorld(Triple(place)) +
+                                  Quaternion::Around(Up, heading) * ToWorld(Triple(seat)) * scale);
+        }
+        things.push_back(std::move(thing));
       }
     }
   }

@@ -31,7 +31,8 @@ class FurnishedSpace {
     Vector3 center, size;
     float heading = 0;  // degrees
     bool round = false;
-    std::string arrangement;  // it stands there only in this one; empty: always
+    std::string arrangement;     // it stands there only in this one; empty: always
+    std::vector<Vector3> seats;  // where the hips of those are who sit on it; they look along its heading
   };
 
   // Reads assets/worlds/NAME.json. Best on a worker: the first time its light takes a second, and is then kept on this
@@ -42,6 +43,8 @@ class FurnishedSpace {
   // Makes its meshes below a node, a child for each group ("overhead" and "lamps" can be hidden to look in from
   // above), with its sun, and sets the scene's environment.
   void Show(Node& parent) const;
+  // One of its objects as a node of its own: to be moved, or found by name.
+  Node& Build(Node& parent, const std::string& object) const;
   // Ways in which its furniture can stand: one has tables, another rows of chairs. The child of that name is shown or
   // hidden; at first the first one is shown.
   std::vector<std::string> Arrangements() const;

@@ -61,6 +61,7 @@ void FilmPlayer::Hear(bool running) {
   State& now = *now_;
   if (!now.prepared || !about().sound || sound == Sound::None) return;
   now.reader->feed()->running = running;
+  now.reader->feed()->speed = speed;
   float level = mute ? 0 : volume;
   if (sound == Sound::Source) {
     if (running && source && !source->playing()) {
@@ -124,7 +125,7 @@ void FilmPlayer::OnFrame() {
   bool waits = now.reader->Waits(now.time);
   Hear(!waits);
   if (!waits) {
-    now.time += Clock::RealDelta();
+    now.time += Clock::RealDelta() * speed;
     // What one hears leads: the eye forgives a picture that comes a little early or late.
     if (about().sound && sound != Sound::None && !now.reader->feed()->Empty()) {
       double heard = now.from + now.reader->feed()->Given(), apart = heard - now.time;

@@ -18,6 +18,7 @@ class FilmPlayer final : public Component {
   Sound sound = Sound::Direct;
   Ref<SoundSource> source;  // for Sound::Source
   float volume = 1;
+  float speed = 1;  // a little more or less gets it to where others are; its sound goes with it
   bool mute = false, loop = false, playOnStart = false;
   bool skipLate = true;       // pictures whose time has passed are left out
   bool tellPictures = false;  // whether `pictureReady` is raised
@@ -37,6 +38,7 @@ class FilmPlayer final : public Component {
 
   bool IsPrepared() const { return now_->prepared; }
   bool playing() const { return now_->playing; }
+  bool seeking() const { return now_->seeking; }  // on its way to another place
   double time() const { return now_->time; }
   double length() const { return about().seconds; }
   int width() const { return about().width; }

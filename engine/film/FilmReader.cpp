@@ -5,6 +5,7 @@
 
 #include "base/Workers.h"
 #include "engine/files/MediaFile.h"
+#include "engine/sound/Between.h"
 #include "engine/sound/Mixer.h"
 
 namespace {
@@ -31,11 +32,39 @@ std::shared_ptr<TextureUpload> Upload(const std::vector<Pixels>& copies) {
 
 void FilmReader::Feed::Read(std::span<float> stereo) {
   std::lock_guard lock(mutex_);
-  size_t count = running ? std::min(stereo.size(), samples_.size()) : 0;
-  std::copy_n(samples_.begin(), count, stereo.begin());
+  size_t count = 0;
+  if (running && speed != 1) {
+    count = Stretch(stereo);
+  } else if (running) {
+    count = std::min(stereo.size(), samples_.size());
+    std::copy_n(samples_.begin(), count, stereo.begin());
+    Use(count);
+  }
   std::fill(stereo.begin() + static_cast<ptrdiff_t>(count), stereo.end(), 0.0f);
+}
+
+void FilmReader::Feed::Use(size_t count) {
   samples_.erase(samples_.begin(), samples_.begin() + static_cast<ptrdiff_t>(count));
   given_ += count;
+  between_ = std::max(between_ - static_cast<double>(count / 2), 0.0);
+}
+
+// Fills what it has samples for, and answers how much that is.
+size_t FilmReader::Feed::Stretch(std::span<float> stereo) {
+  size_t filled = 0;
+  const auto frames = static_cast<int64_t>(samples_.size() / 2);
+  const auto sample = [&](int64_t frame, size_t side) {
+    return samples_[static_cast<size_t>(std::clamp<int64_t>(frame, 0, frames - 1)) * 2 + side];
+  };
+  for (; filled + 1 < stereo.size() && between_ + 1 < static_cast<double>(frames); between_ += speed) {
+    const auto at = static_cast<int64_t>(between_);
+    const auto share = static_cast<float>(between_ - static_cast<double>(at));
+    for (size_t side : {0u, 1u})
+      stereo[filled++] =
+          BetweenSamples(sample(at - 1, side), sample(at, side), sample(at + 1, side), sample(at + 2, side), share);
+  }
+  Use(std::min(static_cast<size_t>(between_) * 2, samples_.size()));
+  return filled;
 }
 
 double FilmReader::Feed::Given() const {

@@ -37,14 +37,18 @@ class FilmReader {
    public:
     void Read(std::span<float> stereo) override;
     std::atomic<bool> running = false;
+    std::atomic<float> speed = 1;
     double Given() const;  // seconds of sound since the last seek
     bool Empty() const;    // there may be no more: films can be longer than their sound
 
    private:
     friend class FilmReader;
+    size_t Stretch(std::span<float> stereo);
+    void Use(size_t count);
     mutable std::mutex mutex_;
     std::deque<float> samples_;
     size_t given_ = 0;
+    double between_ = 0;  // how far the next sample lies behind the first that is left, if it is faster or slower
   };
 
   static constexpr TextureOptions Options{.mips = true, .anisotropy = 4};  // for pictures that are seen from anywhere

@@ -4,18 +4,13 @@
 #include <chrono>
 #include <cmath>
 
+#include "engine/sound/Between.h"
+
 namespace {
 
 constexpr size_t BlockFrames = 256;
 
 int64_t Now() { return std::chrono::steady_clock::now().time_since_epoch().count(); }
-
-// A smooth curve through four neighbours, read between the two in the middle.
-float Between(float a, float b, float c, float d, float share) {
-  float slope = (c - a) * 0.5f, next = (d - b) * 0.5f;
-  float curve = slope + next - 2 * (c - b);
-  return b + share * (slope + share * ((c - b) - slope - curve + share * curve));
-}
 
 }  // namespace
 
@@ -97,8 +92,9 @@ size_t Mixer::Take(Playing& playing, std::span<float> stereo) {
           frame[k] = samples + static_cast<size_t>(near) * channels;
         }
       }
-      stereo[i * 2] = Between(frame[0][0], frame[1][0], frame[2][0], frame[3][0], share);
-      stereo[i * 2 + 1] = right ? Between(frame[0][1], frame[1][1], frame[2][1], frame[3][1], share) : stereo[i * 2];
+      stereo[i * 2] = BetweenSamples(frame[0][0], frame[1][0], frame[2][0], frame[3][0], share);
+      stereo[i * 2 + 1] =
+          right ? BetweenSamples(frame[0][1], frame[1][1], frame[2][1], frame[3][1], share) : stereo[i * 2];
     }
     voice.position += step;
   }

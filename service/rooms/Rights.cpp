@@ -39,6 +39,9 @@ const Rights& Rights::Standard() {
       {Call, "RPC_AllowHandRasing", Lead},
       {Call, "PlayRaiseHandAudio", Own},
       {Call, "OnChangeLinkForOthers", All},
+      {Call, "RPC_ChangeWebViewURL", All},
+      {Call, "RPC_SitRandom", Lead},
+      {Call, "RPC_AskProp", All},
 
       // ---- keeping order
       {Call, "RPC_SetMuted", Order},
@@ -77,6 +80,7 @@ const Rights& Rights::Standard() {
       {Call, "*NetworkGrabbing", Edit, Own},
       {Call, "RPC_Set_Media_*", All},
       {Call, "RPC_Media_Command", All},
+      {RoomInfo, "quelt.av.*", All},  // of ready-made spaces: where a film or a sound is, and how it sounds
       {Call, "RPC_Clip_States", All},
       {Call, "RPC_Animation_Command", All},
       {Call, "RPC_Pdf_Page", All},

@@ -7,7 +7,7 @@
 #include "base/Assets.h"
 #include "base/Log.h"
 #include "base/PerRun.h"
-#include "content/spaces/SpacePlan.h"
+#include "content/spaces/PlanShape.h"
 
 namespace Quelt::Creator {
 
@@ -30,39 +30,11 @@ const Json& Plan() {
   return *plan = read ? *read : Json{{"pieces", Json::object()}};
 }
 
-Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z), 1}; }
-
 Own<Material> MaterialOf(const std::string& name) {
   static PerRun<std::map<std::string, Own<Material>>> all;
   Own<Material>& material = (*all)[name];
-  if (material) return material;
-  const Json& values = Plan()["materials"][name];
-  const bool glass = values.contains("alpha");
-  material = Material::Of(glass ? "Sprites/Default" : "Standard/Lit");
-  if (glass) {
-    material->SetColor(
-        Shown(SpacePlan::Light(values["colour"].get<std::string>())).WithAlpha(values["alpha"].get<float>()));
-  } else {
-    material->SetKeyword("_CORNER_COLORS", true);
-    material->Set("_Smoothness", 1 - values["rough"].get<float>());
-  }
-  if (values.contains("sides")) material->Set("_Cull", 0.0f);
+  if (!material) material = PlanShape::MakeMaterial(Plan()["materials"][name]);
   return material;
-}
-
-// Plans are measured in right-handed axes.
-Own<Mesh> MeshOf(const SpacePlan::Surface& surface, bool coloured) {
-  auto mesh = Make<Mesh>("Worn, " + surface.material);
-  for (const SpacePlan::Corner& corner : surface.corners) {
-    mesh->positions.push_back({-corner.place.x, corner.place.y, corner.place.z});
-    mesh->normals.push_back({-corner.normal.x, corner.normal.y, corner.normal.z});
-    if (coloured) mesh->colors.push_back(Shown(corner.color));
-  }
-  std::vector<uint32_t> triangles;
-  for (const auto& [a, b, c] : surface.faces) triangles.insert(triangles.end(), {a, c, b});
-  mesh->SetTriangles(std::move(triangles));
-  mesh->Changed();
-  return mesh;
 }
 
 // Everybody who wears it in the same colour shares it.
@@ -76,7 +48,7 @@ const std::vector<Drawn>& ShapeOf(const std::string& object, const std::string& 
   plan["plan"] = {{"worn", Json::array({line})}};
   for (const SpacePlan::Surface& surface : SpacePlan(plan).Build()) {
     const Own<Material> material = MaterialOf(surface.material);
-    shape.push_back({MeshOf(surface, material->HasKeyword("_CORNER_COLORS")), material});
+    shape.push_back({PlanShape::MakeMesh(surface, "Worn", material->HasKeyword("_CORNER_COLORS")), material});
   }
   return shape;
 }

@@ -2,20 +2,16 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatHandles.h"
-#include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/QueltUsable.h"
-#include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
-
-using Net = QueltCreatorNet;
 
 namespace {
 constexpr float SmallSeat = 3, PromptHeight = 0.85f, StandAside = 0.7f;  // metres
@@ -49,41 +45,10 @@ void QueltSeat::EndPreview() {
 
 // ---- who sits where
 
-std::string QueltSeat::KeyOf(int place) const {
-  return Id() + ":" + std::to_string(block().KeyOf(static_cast<size_t>(place)));
-}
-
-QueltSeat::Place QueltSeat::Parse(std::string_view info) {
-  const size_t colon = info.rfind(':');
-  if (colon == std::string_view::npos || colon == 0) return {};
-  const std::optional<int> key = Numbers::ParseInt(info.substr(colon + 1));
-  for (QueltSeat* seat : Present()) {
-    if (!key || seat->Id() != info.substr(0, colon)) continue;
-    for (int i = 0; i < seat->PlaceCount(); ++i) {
-      if (seat->block().KeyOf(static_cast<size_t>(i)) == *key) return {seat, i};
-    }
-  }
-  return {};
-}
-
-bool QueltSeat::Taken(int place) const {
-  if (place < 0 || place >= PlaceCount()) return false;
-  const std::string key = KeyOf(place);
-  return std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return player && player != Net::Me() && Net::Info(player, InfoKey) == key;
-  });
-}
-
-bool QueltSeat::Mine(int place) const {
-  const QueltSeat::Place held = QueltSitting::Now();
-  return held.seat == this && held.place == place;
-}
-
 bool QueltSeat::Available(int place) const {
   if (place < 0 || place >= PlaceCount() || CreatorEdit::Editing()) return false;
   if (Mine(place)) return true;
-  return !QueltSitting::Now().seat && !QueltMoveLock::Held() && QueltUsable::Allowed(Id()) &&
-         WhoRule::Allows(block().who) && !Taken(place) && QueltSitting::MayReach(*this, place);
+  return QueltUsable::Allowed(Id()) && WhoRule::Allows(block().who) && Free(place);
 }
 
 void QueltSeat::Toggle(int place) {
@@ -145,6 +110,7 @@ void QueltSeat::PlacePrompts() {
 
 void QueltSeat::OnEnable() {
   present_->push_back(this);
+  Offer();
   for (const Prompt& prompt : *prompts_) {
     if (prompt.use) prompt.use->node().SetActive(true);
   }
@@ -152,7 +118,7 @@ void QueltSeat::OnEnable() {
 
 void QueltSeat::OnDisable() {
   std::erase(present_.Get(), this);
-  QueltSitting::SeatGone(*this);
+  Withdraw();
   for (const Prompt& prompt : *prompts_) {
     if (prompt.use) prompt.use->node().SetActive(false);
   }

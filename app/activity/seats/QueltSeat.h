@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/seats/SeatBlock.h"
+#include "app/activity/seats/SeatPlaces.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/QueltRecords.h"
@@ -7,29 +8,22 @@
 
 namespace Quelt::Creator {
 
-// A thing on which people sit. Each of its places offers itself to who is near and may go there; who takes one says so
-// in the room, and where two took the same at once, the one who was in the room first has it.
-class QueltSeat final : public ElementFeature<SeatBlock> {
+// A thing on which people sit. Each of its places offers itself to who is near and may go there.
+class QueltSeat final : public ElementFeature<SeatBlock>, public SeatPlaces {
  public:
-  static constexpr const char *Kind = "seat", *InfoKey = "seat";  // the latter of a player: a seat's id and a key
-  static constexpr float Reach = 1.6f;                            // metres
+  static constexpr const char* Kind = "seat";
+  static constexpr float Reach = 1.6f;                                        // metres
   static const std::vector<QueltSeat*>& Present() { return present_.Get(); }  // to be read at once
 
   const std::string& Id() const { return element().objectApiID; }
-  int PlaceCount() const { return static_cast<int>(block().places.size()); }
-  Vector3 PlacePoint(int place) const;    // of the hips, in the world
-  Quaternion PlaceTurn(int place) const;  // upright, however the thing is tilted
-
-  bool Taken(int place) const;  // by somebody else, also one whose line is down
-  bool Mine(int place) const;
+  Node& Where() const override { return node(); }
+  std::string_view SeatId() const override { return Id(); }
+  int PlaceCount() const override { return static_cast<int>(block().places.size()); }
+  int PlaceKey(int place) const override { return block().KeyOf(static_cast<size_t>(place)); }
+  Vector3 PlacePoint(int place) const override;
+  Quaternion PlaceTurn(int place) const override;
   bool Available(int place) const;  // to who plays here
   void Toggle(int place);           // gets up, or sits down if that is possible
-  std::string KeyOf(int place) const;
-  struct Place {
-    QueltSeat* seat = nullptr;
-    int place = -1;
-  };
-  static Place Parse(std::string_view info);  // as a player's value says; none: it names no such place
 
   // ---- for its makers
   int highlight = -1;  // the place that is being set

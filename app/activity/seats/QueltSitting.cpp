@@ -7,6 +7,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -59,7 +60,7 @@ void QueltSitting::OnCreate() {
     return sits;
   });
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [this](RoomPlayer*, const RoomTable& changes) {
-    if (changes.Find(QueltSeat::InfoKey)) LoseIfOthersWereFirst();
+    if (changes.Find(SeatPlaces::InfoKey)) LoseIfOthersWereFirst();
   }));
   Net::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
     if (in) Tell();
@@ -68,28 +69,28 @@ void QueltSitting::OnCreate() {
 
 // ---- whose place it is
 
-QueltSeat::Place QueltSitting::Now() {
-  QueltSeat* seat = instance_ ? instance_->seat_.Get() : nullptr;
+SeatPlaces::Place QueltSitting::Now() {
+  SeatPlaces* seat = instance_ ? instance_->seat_ : nullptr;
   for (int i = 0; seat && i < seat->PlaceCount(); ++i) {
-    if (seat->block().KeyOf(static_cast<size_t>(i)) == instance_->key_) return {seat, i};
+    if (seat->PlaceKey(i) == instance_->key_) return {seat, i};
   }
   return {};
 }
 
-void QueltSitting::Claim(QueltSeat& seat, int place) {
-  seat_ = seat;
-  key_ = seat.block().KeyOf(static_cast<size_t>(place));
+void QueltSitting::Claim(SeatPlaces& seat, int place) {
+  seat_ = &seat;
+  key_ = seat.PlaceKey(place);
   told_ = seat.KeyOf(place);
   Tell();
 }
 
 void QueltSitting::Tell() {
-  if (!told_.empty()) Net::SetInfo(Net::Me(), QueltSeat::InfoKey, told_);
+  if (!told_.empty()) Net::SetInfo(Net::Me(), SeatPlaces::InfoKey, told_);
 }
 
 void QueltSitting::Free(bool tell) {
-  const Ref<QueltSeat> seat = std::exchange(seat_, nullptr);
-  if (!std::exchange(told_, "").empty()) Net::SetInfo(Net::Me(), QueltSeat::InfoKey, {});
+  SeatPlaces* seat = std::exchange(seat_, nullptr);
+  if (!std::exchange(told_, "").empty()) Net::SetInfo(Net::Me(), SeatPlaces::InfoKey, {});
   if (tell && seat) (*Changed)(*seat, -1);
 }
 
@@ -98,7 +99,7 @@ void QueltSitting::LoseIfOthersWereFirst() {
   const RoomPlayer* me = Net::Me();
   if (!me || told_.empty()) return;
   const bool lost = std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return player != me && player->actor < me->actor && Net::Info(player, QueltSeat::InfoKey) == told_;
+    return player != me && player->actor < me->actor && Net::Info(player, SeatPlaces::InfoKey) == told_;
   });
   if (!lost) return;
   UI::QueltToasts::ShowKey("seats.taken", UI::ToastKind::Warning);
@@ -107,7 +108,7 @@ void QueltSitting::LoseIfOthersWereFirst() {
   StandUp();
 }
 
-bool QueltSitting::MayReach(const QueltSeat& seat, int place) {
+bool QueltSitting::MayReach(const SeatPlaces& seat, int place) {
   const std::optional<Vector3> feet = MyFeet();
   if (!feet) return false;
   const Vector3 goal = seat.PlacePoint(place) + seat.PlaceTurn(place) * Forward * 0.33f - Up * 0.4f;
@@ -123,11 +124,13 @@ bool QueltSitting::MayReach(const QueltSeat& seat, int place) {
   });
 }
 
-void QueltSitting::SeatGone(QueltSeat& seat) {
-  if (instance_ && instance_->seat_ == &seat) instance_->Abort();
+void QueltSitting::SeatGone(SeatPlaces& seat) {
+  if (!instance_ || instance_->seat_ != &seat) return;
+  instance_->Abort();
+  instance_->seat_ = nullptr;
 }
 
-void QueltSitting::SeatChanged(QueltSeat& seat) {
+void QueltSitting::SeatChanged(SeatPlaces& seat) {
   if (instance_ && instance_->seat_ == &seat && Now().place < 0) instance_->Abort();
 }
 
@@ -139,7 +142,7 @@ void QueltSitting::HearMove() {
 
 // ---- sitting down
 
-void QueltSitting::SitDown(QueltSeat& seat, int place) {
+void QueltSitting::SitDown(SeatPlaces& seat, int place) {
   if (!instance_ || place < 0 || place >= seat.PlaceCount()) return;
   instance_->Abort();
   if (instance_->SitInHeadset(seat, place) || !instance_->Begin(seat, place)) return;
@@ -148,11 +151,11 @@ void QueltSitting::SitDown(QueltSeat& seat, int place) {
 
 // ---- in a headset one sits down oneself: only the room comes to where the seat is
 
-bool QueltSitting::SitInHeadset(QueltSeat& seat, int place) {
+bool QueltSitting::SitInHeadset(SeatPlaces& seat, int place) {
   QueltXRRig* rig = QueltXRRig::Current.Get();
   if (!rig) return false;
   standFrom_ = rig->Feet();
-  const Vector3 point = seat.PlacePoint(place), floor = SeatFloor(seat.node(), point, 0.1f);
+  const Vector3 point = seat.PlacePoint(place), floor = SeatFloor(seat.Where(), point, 0.1f);
   rig->TeleportTo(floor, seat.PlaceTurn(place).ToEuler().y);
   rig->SetSeated(true, point.y - floor.y);
   phase_ = Phase::Seated;
@@ -166,7 +169,7 @@ bool QueltSitting::SitInHeadset(QueltSeat& seat, int place) {
 // Back to where their feet were, if that is near.
 void QueltSitting::LeaveInHeadset(bool goBack) {
   constexpr float Near = 2.5f, Ahead = 0.6f;
-  const QueltSeat::Place held = Now();
+  const SeatPlaces::Place held = Now();
   phase_ = Phase::None;
   trying_ = announced_ = false;
   if (QueltXRRig* rig = QueltXRRig::Current.Get()) {
@@ -174,13 +177,13 @@ void QueltSitting::LeaveInHeadset(bool goBack) {
     const Vector3 point = held.seat ? held.seat->PlacePoint(held.place) : standFrom_;
     Vector3 feet = standFrom_;
     if (held.seat && Distance(feet, point) > Near)
-      feet = SeatFloor(held.seat->node(), point + held.seat->PlaceTurn(held.place) * Forward * Ahead, 0.3f);
+      feet = SeatFloor(held.seat->Where(), point + held.seat->PlaceTurn(held.place) * Forward * Ahead, 0.3f);
     if (goBack) rig->TeleportTo(feet, rig->Yaw());
   }
   Free(true);
 }
 
-bool QueltSitting::Begin(QueltSeat& seat, int place) {
+bool QueltSitting::Begin(SeatPlaces& seat, int place) {
   mover_ = PlayerMovement::Instance();
   if (!mover_) return false;
   animator_ = mover_->node().Below<Animator>();
@@ -199,7 +202,7 @@ bool QueltSitting::Begin(QueltSeat& seat, int place) {
     }
     WalkThere();
   } else {
-    GlideTo(SeatFloor(seat.node(), standSpot_ + seat.PlaceTurn(place) * Forward * GlideStop + Up * 0.5f, 0.6f), 0.035f,
+    GlideTo(SeatFloor(seat.Where(), standSpot_ + seat.PlaceTurn(place) * Forward * GlideStop + Up * 0.5f, 0.6f), 0.035f,
             0.4f, 0.9f);
   }
   return true;
@@ -233,12 +236,12 @@ void QueltSitting::GlideTo(Vector3 goal, float secondsPerMetre, float least, flo
 }
 
 // Who stands behind a seat goes past its side and around its front corner.
-std::vector<Vector3> QueltSitting::AroundSeat(const QueltSeat& seat, int place) const {
+std::vector<Vector3> QueltSitting::AroundSeat(const SeatPlaces& seat, int place) const {
   const Vector3 point = seat.PlacePoint(place);
   const Quaternion turn = seat.PlaceTurn(place);
   const Vector3 ahead = turn * Forward, aside = turn * Right, from = Level(body().position() - point);
   Bounds drawn;
-  if (!UI::QueltParts::DrawnBounds(&seat.node(), drawn)) drawn = {point - One * 0.3f, point + One * 0.3f};
+  if (!UI::QueltParts::DrawnBounds(&seat.Where(), drawn)) drawn = {point - One * 0.3f, point + One * 0.3f};
   const Vector3 half = drawn.size() * 0.5f, middle = drawn.center() - point;
   const auto reach = [&](Vector3 way) { return std::abs(way.x) * half.x + std::abs(way.z) * half.z + Clear; };
   const float front = Dot(Level(middle), ahead) + reach(ahead), back = Dot(Level(middle), ahead) - reach(ahead);
@@ -246,7 +249,7 @@ std::vector<Vector3> QueltSitting::AroundSeat(const QueltSeat& seat, int place) 
   if (along >= front - 0.05f) return {};
   const float side = across >= center ? center + reach(aside) : center - reach(aside);
   const auto floor = [&](float forward) {
-    return SeatFloor(seat.node(), point + aside * side + ahead * forward + Up * 0.5f, 0.6f);
+    return SeatFloor(seat.Where(), point + aside * side + ahead * forward + Up * 0.5f, 0.6f);
   };
   std::vector<Vector3> way;
   if (std::abs(across - center) < reach(aside) - 0.05f) way.push_back(floor(std::clamp(along, back, front)));
@@ -297,9 +300,9 @@ void QueltSitting::Walk(float time) {
     bestLeft_ = left;
     progressAt_ = now;
   } else if (now - progressAt_ > 0.8) {  // something stands in the way
-    const QueltSeat::Place held = Now();
+    const SeatPlaces::Place held = Now();
     if (!held.seat || !Passage::MayGo(here, standSpot_)) return Finish(false);
-    GlideTo(SeatFloor(held.seat->node(),
+    GlideTo(SeatFloor(held.seat->Where(),
                       standSpot_ + held.seat->PlaceTurn(held.place) * Forward * GlideStop + Up * 0.5f, 0.6f),
             0.05f, 0.35f, 0.8f);
   }
@@ -310,7 +313,7 @@ void QueltSitting::Walk(float time) {
 void QueltSitting::OnLateFrame() {
   if (phase_ != Phase::None && QueltXRRig::Current.Get() && CreatorEdit::Editing()) return LeaveInHeadset(true);
   if (phase_ == Phase::None || !mover_ || QueltXRRig::Current.Get()) return;
-  const QueltSeat::Place held = Now();
+  const SeatPlaces::Place held = Now();
   if (!held.seat && phase_ != Phase::Rise && phase_ != Phase::Step) return Abort();
   const bool editing = CreatorEdit::Editing();
   if (!editing) trying_ = false;
@@ -319,7 +322,7 @@ void QueltSitting::OnLateFrame() {
 }
 
 void QueltSitting::Follow(float time) {
-  const QueltSeat::Place held = Now();
+  const SeatPlaces::Place held = Now();
   const Quaternion turn = held.seat ? held.seat->PlaceTurn(held.place) : body().rotation();
   const Vector3 point = held.seat ? held.seat->PlacePoint(held.place) : body().position();
   switch (phase_) {
@@ -362,7 +365,7 @@ void QueltSitting::Lower() {
   velocity_ = {};
   Show(BodyPlans::SitDown);
   Go(Phase::Lower);
-  const QueltSeat::Place held = Now();
+  const SeatPlaces::Place held = Now();
   if (!std::exchange(announced_, true) && held.seat) (*Changed)(*held.seat, held.place);
 }
 
@@ -432,11 +435,21 @@ void QueltSitting::MoveRising(float time, Quaternion turn) {
 }
 
 void QueltSitting::MoveStepping(float time, Quaternion turn) {
-  if (stepped_ >= FarthestStep || !Blocked()) return Finish(false);
   const float step = StepSpeed * time;
+  // Who sat at a table finds themselves where they came from.
+  if (stepped_ == 0 && Blocked() && Blocked(turn * Forward * FarthestStep)) return StepBack();
+  if (stepped_ >= FarthestStep || !Blocked()) return Finish(false);
   stepped_ += step;
   body().SetPosition(body().position() + turn * Forward * step);
   Show(BodyPlans::OnFeet, StepSpeed);
+}
+
+void QueltSitting::StepBack() {
+  constexpr float Near = 2.5f;
+  const bool near = Level(standFrom_ - body().position()).Length() < Near && !Blocked(standFrom_ - body().position());
+  if (const std::optional<Vector3> free = near ? standFrom_ : FreeFloor::Near(body().position()))
+    mover_->PlaceAt(*free);
+  Finish(false);
 }
 
 void QueltSitting::Abort() {
@@ -473,9 +486,9 @@ Vector3 QueltSitting::HipsLocal() const {
   return hips ? body().rotation().Inverse() * (hips->position() - body().position()) : hips_ * Size();
 }
 
-Vector3 QueltSitting::StandSpot(const QueltSeat& seat, int place) const {
+Vector3 QueltSitting::StandSpot(const SeatPlaces& seat, int place) const {
   const Vector3 away = seat.PlaceTurn(place) * Level(hips_ * Size());
-  return SeatFloor(seat.node(), seat.PlacePoint(place) - away + Up * 0.5f, 0.6f);
+  return SeatFloor(seat.Where(), seat.PlacePoint(place) - away + Up * 0.5f, 0.6f);
 }
 
 void QueltSitting::Show(int status, float speed) {
@@ -491,9 +504,9 @@ void QueltSitting::SetBody(bool on) {
   if (collider_) collider_->SetEnabled(on);
 }
 
-bool QueltSitting::Blocked() const {
+bool QueltSitting::Blocked(Vector3 aside) const {
   if (!collider_) return false;
-  const Vector3 middle = body().world().Point(collider_->center());
+  const Vector3 middle = body().world().Point(collider_->center()) + aside;
   const float radius = collider_->radius() * 0.9f, half = std::max(collider_->height() / 2 - radius, 0.0f);
   std::array<Collider*, 16> touched;
   const size_t count =

@@ -13,19 +13,19 @@ namespace Quelt::Creator {
 class QueltSitting final : public Component {
  public:
   enum class Phase : uint8_t { None, Glide, Walk, Turn, Lower, Seated, Rise, Step };
-  static QueltSeat::Place Now();  // none: they stand
+  static SeatPlaces::Place Now();  // none: they stand
   static Phase phase() { return instance_ ? instance_->phase_ : Phase::None; }
   static bool TryingInEdit() { return instance_ && instance_->trying_; }
-  static void SitDown(QueltSeat& seat, int place);
+  static void SitDown(SeatPlaces& seat, int place);
   static void StandUp();
   static bool IsSitting() { return phase() != Phase::None; }  // or on the way there
-  static bool MayReach(const QueltSeat& seat, int place);     // nothing that is closed lies between
+  static bool MayReach(const SeatPlaces& seat, int place);    // nothing that is closed lies between
   // The seat they sit down on, with the number of its place; -1 when they have got up.
-  static inline PerRun<Event<QueltSeat&, int>> Changed;
+  static inline PerRun<Event<SeatPlaces&, int>> Changed;
 
   // ---- told by seats
-  static void SeatChanged(QueltSeat& seat);
-  static void SeatGone(QueltSeat& seat);
+  static void SeatChanged(SeatPlaces& seat);
+  static void SeatGone(SeatPlaces& seat);
 
   static void Boot();
   void OnCreate() override;
@@ -33,15 +33,16 @@ class QueltSitting final : public Component {
   void OnLateFrame() override;
 
  private:
-  bool Begin(QueltSeat& seat, int place);
-  bool SitInHeadset(QueltSeat& seat, int place);
+  bool Begin(SeatPlaces& seat, int place);
+  bool SitInHeadset(SeatPlaces& seat, int place);
   void LeaveInHeadset(bool goBack);
-  void Claim(QueltSeat& seat, int place);
+  void Claim(SeatPlaces& seat, int place);
   void Free(bool tell);
   void Tell();
   void LoseIfOthersWereFirst();
   void GetUp();
   void Abort();
+  void StepBack();
   void Finish(bool abruptly);
   void HearMove();
 
@@ -57,11 +58,11 @@ class QueltSitting final : public Component {
   void MoveRising(float time, Quaternion turn);
   void MoveStepping(float time, Quaternion turn);
 
-  Vector3 StandSpot(const QueltSeat& seat, int place) const;
-  std::vector<Vector3> AroundSeat(const QueltSeat& seat, int place) const;
+  Vector3 StandSpot(const SeatPlaces& seat, int place) const;
+  std::vector<Vector3> AroundSeat(const SeatPlaces& seat, int place) const;
   Vector3 HipsLocal() const;
   float Size() const;
-  bool Blocked() const;
+  bool Blocked(Vector3 aside = {}) const;
   void SetBody(bool on);
   void Show(int status, float speed = 0);
   Node& body() const;
@@ -69,8 +70,8 @@ class QueltSitting final : public Component {
   void Go(Phase phase);
 
   static inline Only<QueltSitting> instance_;
-  Ref<QueltSeat> seat_;
-  int key_ = 0;  // of the place
+  SeatPlaces* seat_ = nullptr;  // says when it goes
+  int key_ = 0;                 // of the place
   std::string told_;
   Phase phase_ = Phase::None;
   bool trying_ = false, announced_ = false, closing_ = false, statusSet_ = false;

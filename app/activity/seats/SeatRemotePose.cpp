@@ -16,7 +16,7 @@ const int32_t Status = ParameterId("Status");
 void SeatRemotePose::Boot() { Scenes::Kept().Add("QueltSeatRemotePose").Add<SeatRemotePose>(); }
 
 void SeatRemotePose::OnLateFrame() {
-  if (QueltSeat::Present().empty() && seen_.empty()) return;
+  if (!SeatPlaces::Any() && seen_.empty()) return;
   const float time = Clock::Delta();
   for (const Ref<PlayerNetworkSetup>& player : *PlayerNetworkSetup::Live) {
     if (player && !player->mine && player->avatarLoaded && player->owner())
@@ -33,7 +33,7 @@ void SeatRemotePose::Follow(PlayerNetworkSetup& player, Seen& seen, float time) 
   if (std::exchange(seen.body, seen.animator->body().Get()) != seen.animator->body().Get()) seen.hips.reset();
   const Node* hips = seen.animator->Bone(HumanBone::Hips);
   if (!hips) return;
-  const QueltSeat::Place place = QueltSeat::Parse(QueltCreatorNet::Info(player.owner(), QueltSeat::InfoKey));
+  const SeatPlaces::Place place = SeatPlaces::Parse(QueltCreatorNet::Info(player.owner(), SeatPlaces::InfoKey));
   const bool seated = place.seat && seen.animator->GetInt(Status) == BodyPlans::SeatHeld;
   seen.weight = std::clamp(seen.weight + (seated ? time : -time) / Fade, 0.0f, 1.0f);
   seen.seatedFor = seated ? seen.seatedFor + time : 0;

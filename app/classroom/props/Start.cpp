@@ -1,16 +1,53 @@
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/classroom/props/ObjectGrabCopy.h"
+#include "app/classroom/props/PlayersSimulator.h"
+#include "app/classroom/props/QueltSceneProp.h"
+#include "app/classroom/props/QueltSpaceInteractions.h"
+#include "app/classroom/props/QueltWebWindow.h"
 #include "app/classroom/props/SceneChanger.h"
+#include "app/classroom/props/SittingBtn.h"
+#include "app/classroom/props/SpeakerSystem.h"
+#include "app/classroom/props/StatisticsManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/WorldScene.h"
+#include "app/room/places/ReadyMadePlaces.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
 void StartClassroomProps(Start& start) {
+  start.Loaded(&QueltSpaceInteractions::AddOwn);
+  start.Loaded(&ObjectGrabCopy::AddTemplates);
+  start.BeforeFirstScene([] { QueltWorldClicks::covered->Add(&QueltWebWindow::IsOpen); });
+  start.Loaded([] {
+    ReadyMadePlaces::Built->Listen(Action<ReadyMadePlaces&>([](ReadyMadePlaces& places) {
+      if (const Surroundings* ground = Surroundings::Here.Get()) {
+        ObjectGrabCopy::AddPieces(*ground, places.node());
+        SpeakerSystem::AddSpeakers(*ground, places.node());
+      }
+      QueltSpaceInteractions::Install(places.node().scene());
+    }));
+    Templates::Extend("PC/Player", [](Node& player) { player.Add<QueltPropPusher>(); });
+    for (auto* busy : {&QueltFlatGrab::HandsBusy, &Quelt::Creator::QueltItemRoom::HandsBusy})
+      (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
+  });
+  start.AfterFirstScene(&SittingBtn::Boot);
+  start.AfterFirstScene([] { Scenes::Kept().Add("StatisticsManager").Add<StatisticsManager>(); });
+  start.BeforeFirstScene([] {
+    Scenes::Add(PlayersSimulator::Scene, [](Scene& scene) {
+      BuildWorldScene(scene);
+      scene.Add("PlayersSimulator").Add<PlayersSimulator>();
+    });
+  });
+  start.Loaded(&ChairSystem::AddTools);
   start.Loaded([] {
     AddToRooms([](Scene& scene) {
       const std::vector<std::string> readyMade = FurnishedSpace::Names();
       if (std::ranges::find(readyMade, scene.name) == readyMade.end()) return;
+      scene.Add("Chairs").Add<ChairSystem>();
       SceneChanger::AddDoors(scene.Add("SceneChanger"), scene.name);
       webViewPhotonReciever::AddScreens(scene.Add("WebScreens"), scene.name);
     });

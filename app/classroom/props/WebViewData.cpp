@@ -45,6 +45,7 @@ WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 
 
 void WebViewData::OnCreate() {
   node().Get<NetView>()->view().calls.Add(std::string(Call), this, &WebViewData::OnChangeLinkForOthers);
+  node().Get<NetView>()->view().calls.Add(std::string(CallForAll), this, &WebViewData::RPC_ChangeWebViewURL);
   QueltCreatorNet::PlayerLeft->Listen(this, &WebViewData::OnLeft);
   screenWebView_->pictured.Listen(this, &WebViewData::ShowPicture);
 }
@@ -81,13 +82,27 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
   if (!newLink.empty()) Show(newLink);
 }
 
+void WebViewData::SetForAll(const std::string& link) { node().Get<NetView>()->Keep(CallForAll, link); }
+
+// An empty address takes the page away.
+void WebViewData::RPC_ChangeWebViewURL(const std::string& link) {
+  if (!link.empty() && !IsWebAddress(link)) return;
+  forAll_ = link;
+  if (!screenInUse()) Show(forAll_);
+}
+
 void WebViewData::Show(const std::string& link) {
   if (std::exchange(link_, link) == link) return;
-  if (WebPage::Possible()) screenWebView_->Open(link);
+  if (link.empty()) {
+    picture_->node().SetActive(false);
+    screenWebView_->Close();
+  } else if (WebPage::Possible()) {
+    screenWebView_->Open(link);
+  }
 }
 
 void WebViewData::ShowPicture() {
-  if (!screenInUse()) return;
+  if (link_.empty()) return;
   if (!screenWebView_->picture()) return picture_->node().SetActive(false);  // it has failed, or crashed
   picture_->material()->SetPicture(screenWebView_->picture());
   picture_->node().SetActive(true);
@@ -106,10 +121,8 @@ void WebViewData::Say(const std::string& words) {
 void WebViewData::Free() {
   owner_.clear();
   ownerName_.clear();
-  link_.clear();
   Say("");
-  picture_->node().SetActive(false);
-  screenWebView_->Close();
+  Show(forAll_);
 }
 
 void WebViewData::OnLeft(RoomPlayer& player) {
@@ -121,7 +134,7 @@ void WebViewData::OnLeft(RoomPlayer& player) {
 
 // What nobody can read isn't drawn.
 void WebViewData::OnFrame() {
-  if (!screenInUse() || Clock::RealTime() < nextLook_) return;
+  if (link_.empty() || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + 0.3;
   const Camera* eye = Camera::Main();
   screenWebView_->SetSeen(eye && Distance(eye->node().position(), node().position()) < SeenFrom &&

@@ -4,11 +4,12 @@
 #include "engine/render/Renderer.h"
 #include "engine/web/WebPage.h"
 
-// A screen on a wall that shows the page of whoever shares one there. The room keeps the last word about each screen;
+// A screen on a wall that shows a web page to the whole room: one that somebody has set for all, or the page of whoever
+// shares their own there. The room keeps the last word about each screen;
 // it counts as long as the one who said it is here, by their account.
 class WebViewData final : public Component {
  public:
-  static constexpr std::string_view Call = "OnChangeLinkForOthers";
+  static constexpr std::string_view Call = "OnChangeLinkForOthers", CallForAll = "RPC_ChangeWebViewURL";
   static constexpr float SeenFrom = 14;  // metres: beyond, nobody can read it
   static WebViewData& Build(Node& parent, int number, int32_t view, Vector2 size);
 
@@ -16,6 +17,7 @@ class WebViewData final : public Component {
   const std::string& ownerName() const { return ownerName_; }
   bool Mine() const;
   const WebPage& page() const { return *screenWebView_; }
+  void SetForAll(const std::string& link);           // stays when they leave; the last one counts
   void Tell(const std::string& link, bool sharing);  // an empty link with `sharing` false: it is free again
 
   static bool IsWebAddress(std::string_view link);
@@ -26,6 +28,7 @@ class WebViewData final : public Component {
  private:
   void OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing, const std::string& user,
                              const SentBy& by);
+  void RPC_ChangeWebViewURL(const std::string& link);
   void Show(const std::string& link);
   void Free();
   void Say(const std::string& words);
@@ -37,5 +40,6 @@ class WebViewData final : public Component {
   Ref<ElementText> screenUser_;
   Ref<MeshRenderer> picture_, plate_;
   std::string owner_, ownerName_, link_;  // an account; as others see them
+  std::string forAll_;                    // shown while nobody shares theirs
   double nextLook_ = 0;
 };

@@ -1,6 +1,8 @@
 #include "app/classroom/props/WebViewPhotonReciever.h"
 
 #include "app/backend/client/Online.h"
+#include "app/classroom/props/QueltWebBoard.h"
+#include "app/classroom/props/WebViewManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -42,6 +44,8 @@ Task<> webViewPhotonReciever::Place(std::string space) {
       Quelt::UI::QueltToasts::ShowKey("web.inUse", Quelt::UI::ToastKind::Warning);
       ShowState();
     });
+    QueltWebBoard::Adopt(*made.node().Get<WebPage>());
+    WebViewManager::Build(made, plan->Size("board"));
     screen.emplace_back(made);
   }
 }

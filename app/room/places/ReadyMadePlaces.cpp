@@ -8,11 +8,15 @@
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/places/CameraCloseView.h"
 #include "app/room/places/PlayerColliderDetector.h"
+#include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/FilmScreen.h"
+#include "app/space/media/MediaTemplates.h"
 #include "app/space/media/QueltSpaceVideo.h"
-#include "app/space/media/QueltVideoGrow.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "engine/bundles/Resources.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::Creator;
@@ -59,9 +63,12 @@ void ReadyMadePlaces::Build(Surroundings& ground) {
     arrangement_->envs.push_back({name, Ref<Node>(ground.node().Child(name))});
   AddCloseViews(ground);
   AddFilm(ground);
+  AddPictures(ground);
+  AddThings(ground);
   AddWayOut(ground);
   for (Component* part : {static_cast<Component*>(gathering_.Get()), static_cast<Component*>(arrangement_.Get())})
     part->node().Get<NetView>()->view().calls.GoOn();
+  (*Built)(*this);
 }
 
 void ReadyMadePlaces::AddAreas(Surroundings& ground) {
@@ -101,9 +108,13 @@ void ReadyMadePlaces::AddFilm(Surroundings& ground) {
     film.sound = FilmPlayer::Sound::Source;
     film.source = voice;
   });
-  screen.Add<FilmScreen>();
   auto& film = screen.Add<QueltSpaceVideo>([&](QueltSpaceVideo& made) { made.Video.file = file; });
-  wall.Add<QueltVideoGrow>();
+  Node* buttons = nullptr;
+  wall.Add<AudioAndVideoPlayer>([&](AudioAndVideoPlayer& player) {
+    buttons = &MediaTemplates::AddFilmButtons(wall, player);
+    buttons->SetLocalPose(Forward * 0.05f, Quaternion::Around(Up, 180), buttons->localScale());
+  });
+  screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = *buttons; });
   const QueltVideo still{.file = ground.Plan()->Said("film", "still")};
   BringStill(film, QueltVideoServer::UrlFor(&still)).Forget();
 }
@@ -113,6 +124,40 @@ Task<> ReadyMadePlaces::BringStill(Ref<QueltSpaceVideo> film, std::string link) 
   if (!film || !picture) co_return;
   film->Video.still = picture->sharedTexture();
   film->ShowStill();
+}
+
+// In frames that hang there empty.
+void ReadyMadePlaces::AddPictures(Surroundings& ground) {
+  for (const FurnishedSpace::Place& place : ground.Plan()->Places("hung")) {
+    const Vector2 size = ground.Plan()->Size("hung");
+    Node& picture = At(node(), "Picture", place);
+    picture.SetLocalPose(place.position, Quaternion::Around(Up, place.heading + 180), {size.x, size.y, 1});
+    auto& drawn = picture.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Quad());
+      made.SetMaterial(Material::Of("Standard/Unlit"));
+      made.shadows = Shadows::Off;
+    });
+    drawn.material()->SetPicture(Resources::Get<Texture>("pictures/" + place.what));
+    picture.Add<CameraCloseView>([&](CameraCloseView& made) { made.size = size; });
+  }
+}
+
+// What people use must be nodes of their own: the building is one piece.
+void ReadyMadePlaces::AddThings(Surroundings& ground) {
+  constexpr float Weight = 0.6f;  // kilograms
+  for (const FurnishedSpace::Place& place : ground.Plan()->Places("things"))
+    ground.Plan()->Build(node(), place.what).SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
+  for (const FurnishedSpace::Place& place : ground.Plan()->Places("balls")) {
+    Node& ball = ground.Plan()->Build(node(), place.what);
+    ball.SetLocalPose(place.position, {}, One);
+    const float radius = ball.Get<MeshRenderer>()->WorldBounds().size().y / 2;
+    ball.Add<Collider>([&](Collider& made) { made.SetBall({}, radius); });
+    ball.Add<Body>([&](Body& made) {
+      made.SetMass(Weight);
+      made.SetDetection(Body::Detection::Continuous);
+      made.smooth = true;
+    });
+  }
 }
 
 // Whoever walks up to the front door is asked whether they want to go out, and finds themselves outside.

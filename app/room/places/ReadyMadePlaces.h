@@ -13,7 +13,8 @@ class ReadyMadePlaces final : public Component {
  public:
   static constexpr int32_t ArrangementView = 16;
   static inline Only<ReadyMadePlaces> Here;
-  static void AddTools();  // for those who lead the class
+  static void AddTools();                               // for those who lead the class
+  static inline PerRun<Event<ReadyMadePlaces&>> Built;  // all of it stands in its scene, to be made usable
 
   PlayersPositionChanger& Gathering() const { return *gathering_; }
   EnvironementSelector& Arrangement() const { return *arrangement_; }
@@ -25,6 +26,8 @@ class ReadyMadePlaces final : public Component {
   void AddAreas(Surroundings& ground);
   void AddCloseViews(Surroundings& ground);
   void AddFilm(Surroundings& ground);
+  void AddPictures(Surroundings& ground);
+  void AddThings(Surroundings& ground);
   static Task<> BringStill(Ref<QueltSpaceVideo> film, std::string link);
   void AddWayOut(Surroundings& ground);
   void ChooseArrangement();

@@ -115,6 +115,11 @@ void HeadsetGrab::OnFrame() {
   }
 }
 
+void HeadsetGrab::Give(Hand hand, RuntimeMadeObject& thing) {
+  const Held& held = held_[static_cast<int>(hand)];
+  if (held.pressed && !held.thing && !rig->Holds(hand)) Take(hand, thing);
+}
+
 void HeadsetGrab::Take(Hand hand, RuntimeMadeObject& thing) {
   for (Hand other : {Hand::Left, Hand::Right}) {
     if (held_[static_cast<int>(other)].thing == &thing) LetGo(other);  // from one hand to the other

@@ -13,6 +13,7 @@ class HeadsetGrab final : public Component {
   Ref<QueltXRRig> rig;
 
   bool Holds(const Node& thing) const;
+  void Give(Hand hand, RuntimeMadeObject& thing);  // unless it has been opened meanwhile, or holds something
   // Whether this hand may take it now.
   Quelt::XR::GrabPolicy::Verdict Judge(const RuntimeMadeObject& thing, Hand hand) const;
 

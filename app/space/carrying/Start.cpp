@@ -1,5 +1,6 @@
 #include "app/people/headset/QueltTeleportSurfaces.h"
 #include "app/people/headset/QueltXRSession.h"
+#include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -15,6 +16,7 @@ bool NoFloor(const Node& node) {
 }
 
 void GiveHands(QueltXRRig& rig) {
+  rig.node().Add<HandHolding>([&](HandHolding& hands) { hands.rig = rig; });
   rig.node().Add<HeadsetGrab>([&](HeadsetGrab& hands) { hands.rig = rig; });
 }
 

@@ -17,7 +17,8 @@ SavedElement SavedElement::Of(const IQueltRecord& record) {
     saved.kind = "UnityObject";
     saved.prefab = document->Description.value_or("");
     saved.extension = saved.prefab.find('/') != std::string::npos;
-    if (saved.prefab.starts_with("Effects/")) saved.kind = "myeffect";
+    // All that these show is in their templates.
+    if (saved.prefab.starts_with("Effects/") || saved.prefab.starts_with("PhysicsLabPrefabs/")) saved.kind = "myeffect";
   }
   return saved;
 }

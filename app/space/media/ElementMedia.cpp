@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double Tolerance = 0.5, BeforeTheEnd = 0.05;  // seconds
-
 double Now() { return Multiplayer::Client().Seconds(); }
 
 }  // namespace
@@ -26,62 +24,34 @@ const ElementParts& ElementMedia::Content() const {
   return *parts_;
 }
 
-std::optional<ElementMedia::Length> ElementMedia::Ready() const {
+PlayedMedia ElementMedia::Media() const {
   const ElementParts& content = Content();
-  if (const FilmPlayer* film = content.film.Get()) {
-    if (!film->IsPrepared() || film->length() <= 0) return {};
-    return Length{film->length(), film->loop};
-  }
-  for (const auto& sound : content.sounds) {
-    if (sound->clip && sound->clip->state() == SoundClip::State::Loaded)
-      return Length{sound->clip->Seconds(), sound->loop};
-  }
-  return {};
-}
-
-bool ElementMedia::Running() const {
-  const ElementParts& content = Content();
-  if (content.film) return content.film->playing();
-  return std::ranges::any_of(content.sounds, [](const auto& sound) { return sound->clip && sound->playing(); });
-}
-
-double ElementMedia::Position() const {
-  const ElementParts& content = Content();
-  if (content.film) return content.film->time();
-  for (const auto& sound : content.sounds) {
-    if (sound->clip) return sound->time();
-  }
-  return 0;
+  return {content.film.Get(), content.sounds};
 }
 
 std::optional<double> ElementMedia::TryPlace() const { return Ready() ? std::optional(Position()) : std::nullopt; }
 
 bool ElementMedia::BeginsAnew() const {
-  std::optional<Length> length = Ready();
+  const std::optional<PlayedMedia::Length> length = Ready();
   if (!length || Running() || anchor_->seconds <= 0) return false;
-  return Position() <= 0 || Position() >= length->seconds - 2 * BeforeTheEnd;
+  return Position() <= 0 || Position() >= length->seconds - 2 * MediaPlace::BeforeTheEnd;
 }
 
 // ---- on this device
 
 void ElementMedia::Run(bool playing) {
-  if (!playing) catchUp_->sent = -1;
+  Leave();
   RunHere(playing);
   PlaybackChanged(playing ? PlaybackPlay : PlaybackPause);
 }
 
 void ElementMedia::RunHere(bool playing) {
   if (playing) CancelPriming();
-  const ElementParts& content = Content();
-  if (content.film) playing ? content.film->Play() : content.film->Pause();
-  for (const auto& sound : content.sounds) {
-    if (!sound->clip || sound->playing() == playing) continue;
-    playing ? sound->Play() : sound->Pause();
-  }
+  Media().Run(playing);
 }
 
 void ElementMedia::StopHere() {
-  catchUp_->sent = -1;
+  Leave();
   RunHere(false);
   Seek(0);
   PlaybackChanged(PlaybackStop);
@@ -102,17 +72,10 @@ void ElementMedia::StopForRoom(RuntimeMadeObject& element) {
 
 bool ElementMedia::WasStopped(double sent) const {
   constexpr double AtOnce = 0.05;
-  return anchor_->sent >= 0 && anchor_->seconds <= 0 && std::abs(sent - anchor_->sent) < AtOnce;
+  return anchor_->said >= 0 && anchor_->seconds <= 0 && std::abs(sent - anchor_->said) < AtOnce;
 }
 
-void ElementMedia::Seek(double seconds) {
-  auto within = [seconds](double length) { return std::clamp(seconds, 0.0, std::max(length - BeforeTheEnd, 0.0)); };
-  const ElementParts& content = Content();
-  if (content.film) content.film->SetTime(within(content.film->length()));
-  for (const auto& sound : content.sounds) {
-    if (sound->clip) sound->SetTime(within(sound->clip->Seconds()));
-  }
-}
+void ElementMedia::Seek(double seconds) { Media().Seek(seconds); }
 
 void ElementMedia::CancelPriming() {
   if (auto* player = node().Below<AudioAndVideoPlayer>()) player->CancelPriming();
@@ -123,9 +86,9 @@ void ElementMedia::CancelPriming() {
 void ElementMedia::Anchor(double seconds, double sent) {
   if (!std::isfinite(seconds)) return;  // whoever says so has no place to offer
   seconds = std::max(seconds, 0.0);
-  anchor_ = Place{seconds, sent};
-  if (catchUp_->sent >= 0 && sent >= catchUp_->sent - 0.001) {
-    catchUp_ = Place{seconds, sent};
+  *anchor_ = {sent, seconds};
+  if (shared_->said >= 0 && sent >= shared_->said - 0.001) {
+    *shared_ = {sent, seconds, true};
   } else if (!Ready()) {
     hold_ = seconds;
     opened_ = false;
@@ -135,32 +98,50 @@ void ElementMedia::Anchor(double seconds, double sent) {
 }
 
 void ElementMedia::CatchUp(double sent) {
-  double since = Now() - sent;
+  const double since = Now() - sent;
   if (since > TooLate) return;
   hold_ = -1;
-  if (since <= Late && Ready()) return;
-  bool knows = anchor_->sent >= 0 && anchor_->sent <= sent + 0.001;
-  catchUp_ = Place{knows ? anchor_->seconds : 0, sent};
+  const bool begins = since <= Late && Ready(), knows = anchor_->said >= 0 && anchor_->said <= sent + 0.001;
+  *shared_ = {sent, knows ? anchor_->seconds : begins ? Position() : 0, true};
+  late_ = !begins;
   TryCatchUp();
 }
 
 void ElementMedia::TryCatchUp() {
-  std::optional<Length> length = Ready();
-  if (hold_ >= 0 && catchUp_->sent < 0) {
+  const std::optional<PlayedMedia::Length> length = Ready();
+  if (hold_ >= 0 && shared_->said < 0) {
     // Nobody plays it, but everybody sees it at this place.
     if (!length && Content().film && !std::exchange(*opened_, true)) Content().film->Prepare();
     if (!length) return;
     CancelPriming();
     Seek(std::exchange(*hold_, -1));
   }
-  if (catchUp_->sent < 0 || !length) return;
-  double target = catchUp_->seconds + std::max(Now() - std::exchange(catchUp_->sent, -1), 0.0);
-  if (length->seconds > 0.1 && target >= length->seconds) {
-    if (!length->loops) return Run(false);
-    target = std::fmod(target, length->seconds);
-  }
+  if (shared_->said < 0 || !length || !std::exchange(*late_, false)) return;
+  const MediaPlace place = *shared_;
+  const std::optional<double> target = place.At(Now(), *length);
+  if (!target) return Run(false);
   Run(true);
-  if (std::abs(target - Position()) > Tolerance) Seek(target);
+  *shared_ = place;
+  if (std::abs(*target - Position()) > InStep::Jumps) Seek(*target);
+}
+
+void ElementMedia::KeepInStep() {
+  if (shared_->said < 0 || *late_ || !Ready()) return;
+  const bool together = Multiplayer::InRoom() && Props.audience != "me";
+  if (!Running() || !together) return Leave();
+  if (!step_->Keep(Media(), *shared_, Now())) Run(false);
+}
+
+void ElementMedia::Leave() {
+  if (std::exchange(shared_->said, -1) >= 0) step_->Reset(Media());
+  late_ = false;
+}
+
+bool ElementMedia::LeadsOthers() const {
+  const std::optional<PlayedMedia::Length> length = Ready();
+  if (shared_->said < 0 || !length) return true;
+  const std::optional<double> target = shared_->At(Now(), *length);
+  return target && std::abs(*target - Position()) <= 2 * InStep::Jumps;
 }
 
 // ---- as its properties say
@@ -194,4 +175,5 @@ void ElementMedia::WearMedia() {
   bool isSound = !Content().film && !Content().sounds.empty() && node().Below<AudioAndVideoPlayer>();
   if (element) ListenPrompt::Keep(*element, *this, Props.clickPlay && isSound);
   TryCatchUp();
+  KeepInStep();
 }

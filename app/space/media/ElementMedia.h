@@ -1,6 +1,7 @@
 #pragma once
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/media/ElementParts.h"
+#include "app/space/media/InStep.h"
 #include "base/Event.h"
 
 class RuntimeMadeObject;
@@ -32,15 +33,13 @@ class ElementMedia : public Component {
   void Anchor(double seconds, double sent);
   void CatchUp(double sent);  // after Run
 
-  struct Length {
-    double seconds;
-    bool loops;
-  };
-  std::optional<Length> Ready() const;  // none until it can be played and moved
-  bool Running() const;
-  double Position() const;
+  std::optional<PlayedMedia::Length> Ready() const { return Media().Ready(); }
+  bool Running() const { return Media().Running(); }
+  double Position() const { return Media().Position(); }
   std::optional<double> TryPlace() const;  // none until it is ready
   bool BeginsAnew() const;  // played now, it starts at its beginning, though the room heard of another place
+  // Whether it is where it is for everybody. Who can't keep up leads nobody.
+  bool LeadsOthers() const;
 
  protected:
   const ElementParts& Content() const;
@@ -49,14 +48,17 @@ class ElementMedia : public Component {
  private:
   void WearSound();
   void TryCatchUp();
+  void KeepInStep();
+  void Leave();  // the others' step
   void CancelPriming();
+  PlayedMedia Media() const;
 
-  struct Place {
-    double seconds = 0, sent = -1;  // in the media; by the room's clock, below 0 while there is none
-  };
   mutable Live<ElementParts> parts_;
   float localGain_ = 1;
-  Live<Place> anchor_, catchUp_;  // the last place that was heard of; where it was when it began to play
-  Live<double> hold_{-1.0};       // a place to go to once it is ready
-  Live<bool> opened_;             // for that
+  Live<MediaPlace> anchor_;  // the last place that was heard of
+  Live<MediaPlace> shared_;  // where it is for everybody, while it plays for them
+  Live<bool> late_;          // it has yet to begin there
+  Live<InStep> step_;
+  Live<double> hold_{-1.0};  // a place to go to once it is ready
+  Live<bool> opened_;        // for that
 };

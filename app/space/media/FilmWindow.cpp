@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltSpaceVideo.h"
 #include "engine/input/Keyboard.h"
@@ -122,7 +123,8 @@ void FilmWindow::Toggle() {
   FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
   if (!film) return;
   if (auto* element = owner_->node().Get<RuntimeMadeObject>()) return element->SetMediaPlaying(!film->playing());
-  // One that belongs to the space itself plays for oneself.
+  if (auto* shared = owner_->node().Get<AudioAndVideoPlayer>())
+    return film->playing() ? shared->Pause() : shared->Play();
   if (film->playing()) return film->Pause();
   auto* own = film->node().Get<QueltSpaceVideo>();
   own ? own->Play() : film->Play();
@@ -150,6 +152,8 @@ void FilmWindow::Land() {
   seekUntil_ = Clock::RealTime() + SeekPatience;
   if (auto* element = owner_->node().Get<RuntimeMadeObject>())
     element->SetMediaTime(static_cast<float>(seekTo_));
+  else if (auto* shared = owner_->node().Get<AudioAndVideoPlayer>())
+    shared->Seek(seekTo_);
   else
     owner_->Film()->SetTime(seekTo_);
 }

@@ -4,6 +4,7 @@
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/FilmScreen.h"
+#include "app/space/media/QueltMediaButtonSkin.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "app/space/media/QueltVideoGrow.h"
 #include "app/space/media/VideoSynchronizer.h"
@@ -17,16 +18,16 @@ namespace {
 
 constexpr float Unit = 0.002f, ButtonSize = 64;  // metres; units
 
-void AddButton(Node& row, std::string name) {
+Button& AddButton(Node& row, std::string name) {
   Node& node = row.AddChild(std::move(name));
   node.Need<Box>().SetSize({ButtonSize, ButtonSize});
   Image& disc = node.Add<Image>();
   disc.SetSprite(QueltSprites::Circle(static_cast<int>(ButtonSize)));
-  node.Add<Button>([&](Button& button) { button.target = disc; });
+  return node.Add<Button>([&](Button& button) { button.target = disc; });
 }
 
-// Buttons to listen and to stop, on a plate of their own that takes clicks and rays.
-Node& AddButtons(Node& root) {
+// A plate of their own that takes clicks and rays.
+Node& AddPlate(Node& root) {
   Node& plate = root.AddChild("Controls");
   plate.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
   plate.Need<Box>().SetSize({3 * ButtonSize, 2 * ButtonSize});
@@ -35,6 +36,12 @@ Node& AddButtons(Node& root) {
        {static_cast<HitTester*>(&plate.Add<PointerTester>()), static_cast<HitTester*>(&plate.Add<RayTester>())}) {
     tester->fromBehind = true;
   }
+  return plate;
+}
+
+// Buttons to listen and to stop.
+Node& AddButtons(Node& root) {
+  Node& plate = AddPlate(root);
   AddButton(plate, "Listen");
   AddButton(plate, "Stop");
   return plate;
@@ -51,16 +58,34 @@ void MediaTemplates::BuildFilm(Node& root) {
     film.source = voice;
   });
   screen.Add<FilmScreen>([&](FilmScreen& made) { made.below = controls; });
-  root.Add<AudioAndVideoPlayer>();
+  root.Add<AudioAndVideoPlayer>([](AudioAndVideoPlayer& made) { made.isNetworked = false; });
   root.Add<VideoSynchronizer>();
   root.Add<QueltVideoGrow>();
+}
+
+Node& MediaTemplates::AddFilmButtons(Node& root, AudioAndVideoPlayer& player) {
+  constexpr float Aside = 0.7f * ButtonSize;
+  Node& plate = AddPlate(root);
+  const auto add = [&](const char* name, float aside) {
+    Button& button = AddButton(plate, name);
+    button.node().Need<Box>().SetAnchoredPosition({aside, 0});
+    QueltMediaButtonSkin::Dress(button, name);
+    return Ref<Button>(button);
+  };
+  player.startBtn = add("Listen", 0);
+  player.pauseBtn = add("Pause", -Aside);
+  player.stopBtn = add("Stop", Aside);
+  return plate;
 }
 
 void MediaTemplates::BuildSound(Node& root) {
   root.Add<SoundSource>();
   AddButtons(root);
   root.Add<NameRotationFixer>();
-  root.Add<AudioAndVideoPlayer>();
+  root.Add<AudioAndVideoPlayer>([](AudioAndVideoPlayer& made) {
+    made.player = AudioAndVideoPlayer::audio;
+    made.isNetworked = false;
+  });
 }
 
 void MediaTemplates::BuildDocument(Node& root) {

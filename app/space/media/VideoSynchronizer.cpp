@@ -18,9 +18,10 @@ bool VideoSynchronizer::Shared() const {
   return traits && traits->Props.audience != "me";
 }
 
-// Whose film stands still, or isn't here yet, holds up nobody.
+// Whose film stands still, isn't here yet or can't keep up holds up nobody.
 double VideoSynchronizer::Said() const {
   if (!film_ || !film_->playing() || !film_->IsPrepared() || !Shared()) return Nowhere;
+  if (!node().Get<QueltElementTraits>()->LeadsOthers()) return Nowhere;
   return std::nearbyint(film_->time() / Step) * Step;
 }
 

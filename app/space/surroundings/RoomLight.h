@@ -11,7 +11,7 @@
 // back what another one has left.
 class RoomLight {
  public:
-  enum Who : uint8_t { Look, Night, Picture, Whos };
+  enum Who : uint8_t { Baked, Look, Night, Picture, Whos };
   struct Sun {
     Quaternion turn;
     Color color;

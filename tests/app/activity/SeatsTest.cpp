@@ -53,7 +53,7 @@ struct SeatsTest : ElementsTest {
     Seat().node().SetLocalPose({}, {}, One);
     stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
     QueltSitting::Changed->Listen(
-        Action<QueltSeat&, int>([this](QueltSeat&, int place) { told += std::to_string(place) + " "; }));
+        Action<SeatPlaces&, int>([this](SeatPlaces&, int place) { told += std::to_string(place) + " "; }));
   }
   static QueltSeat& Seat() { return *QueltSeat::Present()[0]; }
   bool Sits() { return QueltSitting::phase() == QueltSitting::Phase::Seated; }

@@ -1,0 +1,464 @@
+#include "app/classroom/props/QueltSceneProp.h"
+
+#include "app/classroom/props/PropFlight.h"
+#include "app/classroom/props/QueltHoop.h"
+#include "app/classroom/props/SittingBtn.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/headset/QueltXRRig.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/physics/Mover.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+
+namespace {
+
+constexpr double Grace = 0.6;  // seconds in which what one has just thrown or taken is one's own, whatever is heard
+constexpr Physics::Filter Walls{Physics::Filter::Usual, Physics::Filter::Pass};
+
+Node* Me() {
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  return me ? &me->node() : nullptr;
+}
+Quaternion Heading() { return Quaternion::Around(Up, Me()->rotation().ToEuler().y); }
+Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+float Soon(float rate) { return Clamp01(1 - std::exp(-rate * Clock::Delta())); }
+
+bool IsPerson(const Collider& collider) {
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  return collider.node().Above<PlayerNetworkSetup>() || (rig && collider.node().IsBelow(rig->node()));
+}
+
+}  // namespace
+
+// ---- what it is
+
+void QueltSceneProp::OnCreate() {
+  if (auto* body = node().Get<Body>()) body_ = *body;
+  for (Collider* collider : node().AllBelow<Collider>(false)) own_.emplace_back(collider);
+  heard_.position = home_ = node().position();
+  heard_.rotation = homeTurn_ = node().rotation();
+  const Vector3 half = Area().size() / 2;
+  radius_ = std::max({half.x, half.y, half.z, 0.05f});
+  if (auto* view = node().Get<NetView>()) UseView(*view);
+}
+
+void QueltSceneProp::OnStart() {
+  if (DeviceManager::IsHeadset()) {
+    if (kind != Tool) return;
+    Node& grip = node().AddChild("PropGrip");
+    grip.SetPosition(Area().center());
+    grip_ = grip;
+    return;
+  }
+  spot_ = node().parent() ? node().parent()->AddChild("PropPromptSpot") : node().AddChild("PropPromptSpot");
+  prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& use) {
+    use.distance = reach;
+    use.anchor = spot_;
+    use.height = 0;
+    use.target = node();
+    use.available = {this, [this](bool& may) { may = Offered(); }};
+    use.Interacted.Listen(this, &QueltSceneProp::Pressed);
+  });
+  ShowPrompt();
+}
+
+Bounds QueltSceneProp::Area() const {
+  Bounds area;
+  for (const Ref<Collider>& one : own_) {
+    if (one && one->ActiveAndEnabled() && !one->trigger()) area.Add(one->bounds());
+  }
+  if (area.Empty()) {
+    for (const Renderer* drawn : node().AllBelow<Renderer>()) area.Add(drawn->WorldBounds());
+  }
+  return area.Empty() ? Bounds{node().position(), node().position()} : area;
+}
+
+int32_t QueltSceneProp::OwnActor() const { return Multiplayer::InRoom() ? Multiplayer::Client().me().actor : -1; }
+
+bool QueltSceneProp::Held() const {
+  if (!holder_ || heldHere_ || !Multiplayer::InRoom()) return holder_ != 0;
+  const RoomPlayer* player = Multiplayer::Client().room()->Find(holder_);
+  return player && !player->inactive;
+}
+
+bool QueltSceneProp::Authority() const {
+  return heldHere_ || !view_ || !Multiplayer::InRoom() || view_->IsMine() || Clock::RealTime() - pushedAt_ < Grace;
+}
+
+// ---- taking it
+
+bool QueltSceneProp::Offered() const {
+  if (heldHere_) return true;
+  if (Held() || QueltFlatGrab::Held() || Carried || !Multiplayer::InRoom() || !Me() || QueltPointerMode::IsEditing() ||
+      (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
+    return false;
+  bool may = true;
+  available(may);
+  return may;
+}
+
+void QueltSceneProp::Pressed() {
+  if (!heldHere_)
+    TakeInFront();
+  else if (kind == Throwable)
+    Throw();
+  else
+    LetGo({}, true);
+}
+
+void QueltSceneProp::Claim() {
+  heldHere_ = true;
+  holder_ = OwnActor();
+  claimedAt_ = Clock::RealTime();
+  Carried = this;
+  if (view_ && Multiplayer::InRoom() && !view_->IsMine()) view_->view().GiveTo(OwnActor());
+  if (body_) {
+    body_->SetKinematic(true);
+    if (!locks_) locks_ = body_->locks();
+    body_->SetLocks(0);
+  }
+  IgnoreAvatar(true);
+  Taken();
+}
+
+void QueltSceneProp::TakeInFront() {
+  constexpr float Apart = 0.55f, RollHeight = 0.75f;
+  if (!Me()) return;
+  inHand_ = false;
+  Claim();
+  const Vector3 half = Area().size() / 2;
+  holdDistance_ = std::max(half.x, half.z) + Apart;
+  holdLift_ = rollFromFloor ? RollHeight : ChestHeight;
+  turned_ = Heading().Inverse() * node().rotation();
+  ShowPrompt();
+  if (!useHintKey.empty())
+    QueltToasts::ShowKey(useHintKey + (DeviceManager::IsMobile() ? ".touch" : ".mouse"), ToastKind::Info, 4);
+}
+
+// Whoever threw it isn't hit by it.
+void QueltSceneProp::IgnoreAvatar(bool ignore) {
+  if (ignore) {
+    avatar_.clear();
+    if (Me()) {
+      for (Collider* one : Me()->AllBelow<Collider>()) avatar_.emplace_back(one);
+    }
+    if (const QueltXRRig* rig = QueltXRRig::Current.Get(); rig && rig->Body()) avatar_.emplace_back(rig->Body());
+  }
+  for (const Ref<Collider>& mine : own_) {
+    for (const Ref<Collider>& person : avatar_) {
+      if (mine && person) mine->Ignore(*person, ignore);
+    }
+  }
+  if (!ignore) avatar_.clear();
+}
+
+// ---- carrying it
+
+bool QueltSceneProp::LostHold() const {
+  if (!Me() || !Multiplayer::InRoom()) return true;
+  // Somebody else has taken it at the same time, and the room has told who was last.
+  return view_ && !view_->IsMine() && Clock::RealTime() - claimedAt_ > Grace;
+}
+
+void QueltSceneProp::OnLateFrame() {
+  if (!heldHere_) return PlacePrompt();
+  if (LostHold()) return ForceRelease();
+  if (inHand_) {
+    std::shift_right(trail_.begin(), trail_.end(), 1);
+    trail_.front() = {node().position(), Clock::RealTime()};
+    trailCount_ = std::min(trailCount_ + 1, trail_.size());
+    return;
+  }
+  if (QueltPointerMode::IsEditing() || (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
+    return LetGo({}, false);
+  Carry();
+  if (kind == Tool && PressedInRoom()) Used();
+}
+
+void QueltSceneProp::Carry() {
+  constexpr float Rate = 14;
+  const Quaternion heading = Heading();
+  const Vector3 toMiddle = Area().center() - node().position();
+  const Vector3 goal = Me()->position() + heading * Forward * holdDistance_ + Up * holdLift_ - toMiddle;
+  node().SetPosition(Lerp(node().position(), goal, Soon(Rate)));
+  node().SetRotation(Slerp(node().rotation(), heading * turned_, Soon(Rate)));
+  PlacePrompt();
+  if (!aimWithView || rollFromFloor) return;
+  if (!flight_) {
+    Node* parent = node().parent();
+    flight_ = (parent ? parent->AddChild("PropFlight") : node().AddChild("PropFlight")).Add<PropFlight>();
+  }
+  const Vector3 middle = Area().center();
+  flight_->Show(middle, AimedThrow(middle),
+                [this](const Collider& one) { return one.node().IsBelow(node()) || IsPerson(one); });
+}
+
+// ---- letting it go
+
+Vector3 QueltSceneProp::AimedThrow(Vector3 from) const {
+  constexpr float LooksAt = 18, SeesTo = 40, Nearest = 0.5f, Capture = 0.6f, Short = 0.3f;
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return (Me() ? Me()->forward() : Forward) * throwSpeed + Up * throwUp;
+  const Ray sight{eye->position(), eye->forward()};
+  Vector3 target = sight.At(LooksAt);
+  Physics::Hit hits[16];
+  const size_t count = Physics::CastAll(sight, hits, SeesTo, Walls);
+  const Physics::Hit* seen = PropFlight::Nearest(
+      {hits, count}, [this](const Collider& one) { return one.node().IsBelow(node()) || IsPerson(one); }, Nearest);
+  if (seen) target = seen->point;
+  const bool hoop = QueltHoop::Snap(sight, Capture, target);
+  if (Level(target - from).Length() < Short) return (Level(sight.direction).Unit() + Up) * (throwSpeed * 0.5f);
+  return PropFlight::Solve(from, target, hoop ? hoopEntry : throwLift, maxThrowSpeed);
+}
+
+Vector3 QueltSceneProp::OnFloorAhead() const {
+  const Vector3 place = Me()->position() + Heading() * Forward * (radius_ + 0.6f) + Up * (radius_ + 0.03f);
+  Physics::Hit hits[16];
+  const size_t count = Physics::CastAll({place + Up * 0.5f, -Up}, hits, 2, Walls);
+  const Physics::Hit* floor =
+      PropFlight::Nearest({hits, count}, [this](const Collider& one) { return one.node().IsBelow(node()); });
+  return floor ? Vector3{place.x, floor->point.y + radius_ + 0.02f, place.z} : place;
+}
+
+void QueltSceneProp::Throw() {
+  if (!Me()) return LetGo({}, true);
+  if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
+  if (rollFromFloor) node().SetPosition(OnFloorAhead());
+  Vector3 direction = Heading() * Forward;
+  if (aim) direction = aim(node().position(), direction);
+  LetGo(direction * throwForward + Up * throwUp, true);
+}
+
+void QueltSceneProp::LetGo(Vector3 velocity, bool setVelocity) {
+  constexpr double PassesFor = 0.4;  // seconds
+  if (!heldHere_) return;
+  heldHere_ = inHand_ = false;
+  holder_ = 0;
+  trailCount_ = 0;
+  pushedAt_ = touchedAt_ = Clock::RealTime();
+  ignoreUntil_ = pushedAt_ + PassesFor;
+  if (Carried == this) Carried = static_cast<QueltSceneProp*>(nullptr);
+  if (flight_) flight_->Hide();
+  if (body_) {
+    // What is thrown rolls freely from now on.
+    if (kind == Tool && locks_) body_->SetLocks(*locks_);
+    locks_.reset();
+    body_->SetKinematic(false);
+    if (setVelocity) {
+      body_->SetVelocity(velocity);
+      body_->SetSpin({});
+    }
+  }
+  ShowPrompt();
+  Released(body_ ? body_->velocity() : velocity);
+}
+
+void QueltSceneProp::ForceRelease() {
+  if (inHand_) HandHeld::Release(node());
+  LetGo({}, true);
+}
+
+void QueltSceneProp::OnDisable() {
+  LetGo({}, false);
+  if (flight_) flight_->Hide();
+}
+
+// ---- in a headset's hand
+
+bool QueltSceneProp::MayTake() {
+  if (heldHere_) return true;
+  bool may = !Held() && ActiveAndEnabled();
+  available(may);
+  return may;
+}
+
+void QueltSceneProp::OnTaken(Hand) {
+  inHand_ = true;
+  Claim();
+}
+
+void QueltSceneProp::OnLetGo() { LetGo(kind == Tool ? Vector3{} : HandSpeed(), true); }
+
+void QueltSceneProp::OnTrigger() {
+  if (kind == Tool) Used();
+}
+
+// Over a tenth of a second, as single frames are too uneven.
+Vector3 QueltSceneProp::HandSpeed() const {
+  constexpr double Over = 0.1, Least = 0.001;
+  if (trailCount_ < 2) return {};
+  size_t from = 1;
+  while (from + 1 < trailCount_ && trail_[0].at - trail_[from].at < Over) ++from;
+  const double time = trail_[0].at - trail_[from].at;
+  return time > Least ? (trail_[0].position - trail_[from].position) / static_cast<float>(time) * handBoost : Vector3{};
+}
+
+// ---- pushing it
+
+void QueltSceneProp::Push(Vector3 velocity) {
+  constexpr double Every = 0.15;
+  const double now = Clock::RealTime();
+  if (!pushable || Held() || !body_ || now - touchedAt_ < Every) return;
+  touchedAt_ = pushedAt_ = now;
+  if (view_ && Multiplayer::InRoom() && !view_->IsMine()) view_->view().GiveTo(OwnActor());
+  body_->SetKinematic(false);
+  const Vector3 flat = Level(velocity), along = flat.Unit(), moves = body_->velocity();
+  if (flat.Length() > Dot(moves, along)) body_->SetVelocity({velocity.x, std::max(velocity.y, moves.y), velocity.z});
+}
+
+void QueltPropPusher::OnCreate() {
+  auto* mover = node().Get<Mover>();
+  if (!mover) return;
+  mover->bumped.Listen(this, [mover](const Mover::Bump& bump) {
+    constexpr float Harder = 1.35f, Least = 1.6f, Lifts = 0.4f;
+    auto* prop = bump.body ? bump.body->node().Get<QueltSceneProp>() : nullptr;
+    const Vector3 way = Level(bump.direction);
+    if (!prop || !prop->pushable || way.LengthSquared() < 0.0001f) return;
+    prop->Push(way.Unit() * std::max(Harder * Level(mover->velocity()).Length(), Least) + Up * Lifts);
+  });
+}
+
+// ---- together with the room
+
+void QueltSceneProp::UseView(NetView& view) {
+  if (view_) return;
+  view_ = view;
+  view.view().SetTaking(RoomView::Taking::Free);
+  view.view().Writing.Listen(this, &QueltSceneProp::Write);
+  view.view().Reading.Listen(this, &QueltSceneProp::Read);
+  // What doesn't move isn't told again: whoever has just built the space asks where it lies.
+  view.view().calls.Add("RPC_AskProp", this, &QueltSceneProp::RPC_AskProp);
+  if (Multiplayer::InRoom()) view.view().Call(CallTo::Others, "RPC_AskProp");
+}
+
+void QueltSceneProp::Write(RoomList& values) {
+  values.emplace_back(node().position());
+  values.emplace_back(node().rotation());
+  values.emplace_back(body_ && !body_->kinematic() ? body_->velocity() : Vector3{});
+  values.emplace_back(holder_);
+  values.emplace_back(asked_);
+}
+
+void QueltSceneProp::Read(StreamReader& values, const SentBy& by) {
+  Heard heard;
+  heard.position = values.Next<Vector3>(heard_.position);
+  heard.rotation = values.Next<Quaternion>(heard_.rotation);
+  heard.velocity = values.Next<Vector3>();
+  const int32_t holder = values.Next<int32_t>();
+  if (heldHere_ || Clock::RealTime() - pushedAt_ < Grace) return;
+  heard.at = Clock::RealTime();
+  heard_ = heard;
+  holder_ = holder && by.sender ? by.sender->actor : 0;  // nobody holds it for somebody else
+}
+
+void QueltSceneProp::Follow() {
+  constexpr float Rate = 15, Ahead = 0.25f;
+  const auto since = static_cast<float>(Clock::RealTime() - heard_.at);
+  const Vector3 target = heard_.position + heard_.velocity * std::min(since, Ahead);
+  const bool jumps = Distance(node().position(), target) > SnapDistance;
+  const Vector3 place = jumps ? target : Lerp(node().position(), target, Soon(Rate));
+  const Quaternion turn = jumps ? heard_.rotation : Slerp(node().rotation(), heard_.rotation, Soon(Rate));
+  if (Distance(place, node().position()) > 0.0005f || std::abs(Dot(turn, node().rotation())) < 0.9999999f) {
+    node().SetPosition(place);
+    node().SetRotation(turn);
+  }
+}
+
+void QueltSceneProp::OnFrame() {
+  if (!heldHere_ && heard_.at >= 0 && !Authority()) Follow();
+}
+
+void QueltSceneProp::OnStep() {
+  if (!avatar_.empty() && !heldHere_ && Clock::RealTime() > ignoreUntil_) IgnoreAvatar(false);
+  if (heldHere_ || !body_) return;
+  Adopt();
+  const bool ours = Authority();
+  if (body_->kinematic() == ours) {
+    body_->SetKinematic(!ours);
+    if (ours && heard_.at >= 0) body_->SetVelocity(heard_.velocity);  // it goes on as it flew
+  }
+  if (!ours) return;
+  holder_ = 0;
+  LookForHome();
+}
+
+// What somebody held or threw whose line has dropped would hang in the air: the device that decides lets it fall.
+void QueltSceneProp::Adopt() {
+  if (!view_ || !Multiplayer::InRoom() || !Multiplayer::Client().IsMaster() || view_->IsMine()) return;
+  const RoomPlayer* owner = Multiplayer::Client().room()->Find(view_->view().owner());
+  if (!owner || owner->inactive) view_->view().GiveTo(OwnActor());
+}
+
+// What flew over the fence comes back, as things do that makers let return.
+void QueltSceneProp::LookForHome() {
+  constexpr float Below = 0.25f, Far = 12, Lost = 20;  // metres
+  constexpr double After = 8;                          // seconds
+  const Vector3 way = node().position() - home_;
+  const bool strayed = way.y < -Below || Level(way).Length() > Far;
+  if (!strayed || Clock::RealTime() - touchedAt_ < 0.5) strayedAt_ = -1;
+  if (!strayed) return;
+  if (strayedAt_ < 0) strayedAt_ = Clock::RealTime();
+  if (Clock::RealTime() - strayedAt_ < After && way.y > -Lost) return;
+  strayedAt_ = -1;
+  node().SetPosition(home_);
+  node().SetRotation(homeTurn_);
+  body_->SetVelocity({});
+  body_->SetSpin({});
+}
+
+// ---- its prompt
+
+void QueltSceneProp::ShowPrompt() {
+  if (!prompt_) return;
+  prompt_->first = heldHere_;
+  if (!heldHere_)
+    prompt_->SetPrompt("interact.pickUp", "front_hand");
+  else if (kind == Tool)
+    prompt_->SetPrompt("interact.drop", "download");
+  else
+    prompt_->SetPrompt("interact.throw", "near_me");
+}
+
+// Beside it, on the side where it covers less.
+void QueltSceneProp::PlacePrompt() {
+  if (!spot_ ||
+      (!heldHere_ && !prompt_->IsShowing() && Me() && Distance(Me()->position(), node().position()) > reach + 1))
+    return;
+  const Bounds area = Area();
+  const Vector3 middle = area.center(), half = area.size() / 2;
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 flat = eye ? Level(eye->position() - middle) : Vector3{};
+  const Vector3 towards = flat.Length() < 0.01f ? -Forward : flat.Unit(), side = Cross(towards, Up);
+  const float width = QueltWorldPrompt::WidthAt(eye ? Distance(eye->position(), middle) : 3);
+  const float out = width / 2 + std::max(half.x, half.z) + 0.08f;
+  const Vector3 base = middle + Up * (half.y + 0.25f) + towards * 0.2f;
+  side_ = QueltGrowPrompt::LabelSide(base + side * out, base - side * out, width, side_);
+  spot_->SetPosition(base + side * (out * side_));
+}
+
+// ---- using it
+
+bool QueltSceneProp::PressedInRoom() {
+  constexpr double Short = 0.35;
+  constexpr float Still = 24;  // pixels
+  if (QueltWorldClicks::Blocked()) return false;
+  if (!DeviceManager::IsMobile()) {
+    const Mouse* mouse = Mouse::Current();
+    return mouse && mouse->WentDown() && !Hits::First(Mouse::Pointer());
+  }
+  return std::ranges::any_of(Fingers::All(), [](const Finger& finger) {
+    return finger.ended && Clock::RealTime() - finger.startTime < Short &&
+           (finger.position - finger.start).Length() < Still && !Hits::First(finger.start);
+  });
+}

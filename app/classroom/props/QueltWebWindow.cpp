@@ -1,0 +1,108 @@
+#include "app/classroom/props/QueltWebWindow.h"
+
+#include "app/backend/client/Online.h"
+#include "app/classroom/props/WebViewData.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/System.h"
+#include "engine/web/PageView.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+void QueltWebWindow::Open(const std::string& address) {
+  CloseOpen();
+  Canvas& canvas = MakeOverlay("QueltWebWindow", Order);
+  auto& window = canvas.node().Add<QueltWebWindow>([&](QueltWebWindow& made) { made.url_ = address; });
+  Opened = window;
+  window.Build();
+  QueltPointerMode::Hold(&window);
+  QueltMoveLock::Hold(&window, true);
+  QueltUISound::Play(QueltUICue::Open);
+}
+
+void QueltWebWindow::Build() {
+  constexpr Vector2 Margin{48, 36};
+  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
+  scrim.pointerTarget = true;
+  Factory::Stretch(scrim.box());
+  Box& card = Factory::Rect(scrim, "Card").Fill(Margin.x, Margin.y, Margin.x, Margin.y);
+  scrim.node()
+      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
+      .dismissed.Listen(this, &QueltWebWindow::Close);
+  Factory::Column(card, 0);
+  Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
+  plate.pointerTarget = true;
+  plate.node().Need<LayoutSize>().SetIgnored(true);
+  Factory::Stretch(plate.box());
+
+  Box& head = Factory::Rect(card, "Head");
+  Factory::Row(head, 12, {20, 14, 0, 0});
+  Factory::Size(head, -1, 56, 1);
+  Label& title = Factory::Text(head, "Title", TextRole::Heading, "", Host(url_), Align::MiddleLeft);
+  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(title, -1, -1, 1);
+  const auto button = [&](const char* name, char32_t icon, const char* tip, Action<> press) {
+    QueltButton& made = Factory::IconButton(head, name, icon, tip);
+    Factory::Size(made, 36, 36, 0, 0);
+    made.clicked.Listen(std::move(press));
+  };
+  button("Browser", 0xE89E, "web.openBrowser", {this, [this] { System::OpenLink(Current()); }});
+  button("Close", 0xE5CD, "common.close", {this, &QueltWebWindow::Close});
+
+  Box& page = Factory::Rect(card, "Page");
+  Factory::Size(page, -1, 400, 1, 1);
+  browser_ = node().AddChild("Browser").Add<WebPage>(
+      [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
+  PageView::Build(Factory::Rect(page, "View").Fill(12, 12, 12, 12).node(), *browser_);
+  if (WebPage::Possible()) return browser_->Open(url_);
+  Label& notice = Factory::Text(page, "Notice", TextRole::Body, "web.window.outside", "", Align::MiddleLeft);
+  notice.SetAlign(AlignX::Center, AlignY::Middle);
+  Factory::Stretch(notice.box());
+}
+
+std::string QueltWebWindow::Host(const std::string& address) {
+  const size_t scheme = address.find("://");
+  if (scheme == std::string::npos || scheme == 0) return address;
+  const size_t from = scheme + 3;
+  std::string host = address.substr(from, address.find_first_of("/?#", from) - from);
+  if (const size_t user = host.rfind('@'); user != std::string::npos) host.erase(0, user + 1);
+  if (const size_t port = host.rfind(':'); port != std::string::npos && host.find(']', port) == std::string::npos)
+    host.erase(port);
+  return host.empty() ? address : host;
+}
+
+std::string QueltWebWindow::Current() const {
+  return browser_ && WebViewData::IsWebAddress(browser_->address()) ? browser_->address() : url_;
+}
+
+void QueltWebWindow::OnFrame() {
+  if (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen()) Close();
+}
+
+void QueltWebWindow::CloseOpen() {
+  if (Opened) Opened->Close();
+}
+
+void QueltWebWindow::Close() {
+  if (Opened == this) {
+    Opened = static_cast<QueltWebWindow*>(nullptr);
+    QueltUISound::Play(QueltUICue::Close);
+  }
+  QueltPointerMode::Drop(this);
+  QueltMoveLock::Drop(this);
+  node().SetActive(false);
+  Destroy(node());
+}
+
+void QueltWebWindow::OnDestroy() {
+  QueltPointerMode::Drop(this);
+  QueltMoveLock::Drop(this);
+}

@@ -1,0 +1,89 @@
+#include "app/classroom/props/SittingBtn.h"
+
+#include "app/activity/seats/QueltSitting.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::Creator::QueltSitting;
+
+void SittingBtn::Boot() { Scenes::Kept().Add("QueltChairPrompts").Add<SittingBtn>(); }
+
+void SittingBtn::OnCreate() {
+  Instance = this;
+  spot_ = node().AddChild("SeatPromptSpot");
+  prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& use) {
+    use.distance = 3;
+    use.height = 0;
+    use.anchor = spot_;
+    use.highlight = false;  // chairs are parts of the building
+    use.target = spot_;
+    use.available = {this, &SittingBtn::Available};
+    use.targetArea = {this, [this](Bounds& area) {
+                        const Vector3 seat = chairTransform ? chairTransform->position() : spot_->position();
+                        area = {seat - One * 0.2f, seat + One * 0.2f};
+                      }};
+    use.SetPrompt("interact.sit", "chair");
+    use.Interacted.Listen(this, &SittingBtn::OnClickBtn);
+  });
+}
+
+bool SittingBtn::isSitting() const { return QueltSitting::IsSitting(); }
+
+void SittingBtn::OnClickBtn() {
+  if (Clock::RealTime() < usableAt_) return;
+  usableAt_ = Clock::RealTime() + Locked;
+  if (isSitting())
+    QueltSitting::StandUp();
+  else if (chairsystem)
+    chairsystem->SitDown(chairSystemActivator);
+}
+
+void SittingBtn::Available(bool& may) {
+  may = chairsystem && !QueltPointerMode::IsEditing() && Clock::RealTime() >= usableAt_ &&
+        (stands_ || chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit());
+}
+
+// The chair that is nearest to where one is going.
+void SittingBtn::Find() {
+  const std::optional<Vector3> feet = MyFeet();
+  ChairSystem* system = ChairSystem::Here.Get();
+  int nearest = system ? system->CurrentChair() : -1;
+  if (nearest < 0 && system && feet && !isSitting()) {
+    const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+    const Vector3 from = me ? *feet + me->node().forward() * Ahead : *feet;
+    float least = Reach;
+    for (int i = 0; i < system->PlaceCount(); ++i) {
+      if (system->PlaceKey(i) != i) continue;
+      const Vector3 way = system->PlacePoint(i) - from;
+      const float away = Vector3{way.x, 0, way.z}.Length();
+      if (away >= least || std::abs(way.y) > 1.2f || system->Taken(i)) continue;
+      least = away;
+      nearest = i;
+    }
+  }
+  chairsystem = nearest >= 0 ? system : nullptr;
+  chairSystemActivator = nearest;
+  chairTransform = nearest >= 0 ? Ref<Node>(system->chairs[static_cast<size_t>(nearest)]->node()) : nullptr;
+}
+
+void SittingBtn::OnFrame() {
+  constexpr double LookEvery = 0.15;
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + LookEvery;
+  Find();
+  if (!chairTransform) return;
+  const bool stands = chairsystem->CurrentChair() >= 0;
+  if (std::exchange(stands_, stands) != stands) prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
+  const Vector3 chair = chairTransform->position();
+  if (!stands) return spot_->SetPosition(chair + Up * 0.65f);
+  // Who sits finds it at their right hand.
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 way = eye ? chair - eye->position() : chairTransform->forward();
+  const Vector3 flat{way.x, 0, way.z},
+      side = flat.Length() < 0.01f ? chairTransform->rotation() * Right : Cross(Up, flat.Unit());
+  spot_->SetPosition(chair + side * 0.85f + Up * 0.5f);
+}

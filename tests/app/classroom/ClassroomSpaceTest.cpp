@@ -1,0 +1,162 @@
+// What a class uses in the ready-made Studio: chairs, web screens, pieces of a kit, music.
+#include "app/activity/seats/QueltSitting.h"
+#include "app/classroom/props/QueltPropDispenser.h"
+#include "app/classroom/props/QueltSceneProp.h"
+#include "app/classroom/props/QueltWebBoard.h"
+#include "app/classroom/props/QueltWebWindow.h"
+#include "app/classroom/props/SittingBtn.h"
+#include "app/classroom/props/SpeakerSystem.h"
+#include "app/classroom/props/WebViewManager.h"
+#include "app/classroom/props/WebViewPhotonReciever.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/room/places/ReadyMadePlaces.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "tests/support/app/Learners.h"
+
+using Quelt::Creator::QueltSitting;
+
+namespace {
+
+struct ClassroomSpaceTest : testing::Test {
+  Visitor mila;
+  void Enter() {
+    WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
+    DeepLinkRequest request;
+    request.rawUrl = "test:studio";
+    request.action = DeepLinkRequest::OpenSceneAction;
+    request.mode = DeepLinkRequest::QueltSpace;
+    request.id = "Studio";
+    request.preConfirmed = true;
+    DeepLinkRouter::Instance().Submit(std::move(request));
+    ASSERT_TRUE(mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }));
+    ASSERT_TRUE(mila.Appear());
+    ASSERT_TRUE(mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); }));
+    mila.Run(1);
+  }
+  static bool Sits() { return QueltSitting::phase() == QueltSitting::Phase::Seated; }
+};
+
+TEST_F(ClassroomSpaceTest, EachHasAChairOfTheirOwn) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ChairSystem& chairs = *ChairSystem::Here;
+  Learners learners(mila);
+  ASSERT_TRUE(learners.Come(2));  // of the same name
+  const auto order = [&](bool sit) {
+    chairs.node().Get<NetView>()->view().calls.Run("RPC_SitRandom", {int32_t{0}, sit}, {.at = 12345});
+  };
+  order(true);
+  ASSERT_TRUE(learners.Until(&ClassroomSpaceTest::Sits));
+  const int first = chairs.CurrentChair();
+  ASSERT_GE(first, 0);
+  EXPECT_TRUE(SittingBtn::Instance->isSitting());
+  order(false);
+  ASSERT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
+
+  Guest& lena = *learners.guests.all[0];
+  lena.client->SetProperties(lena.client->me(), {{"seat", "chairs:" + std::to_string(first)}});
+  ASSERT_TRUE(learners.Until([&] { return chairs.Taken(first); }));
+  order(true);
+  ASSERT_TRUE(learners.Until(&ClassroomSpaceTest::Sits));
+  EXPECT_NE(chairs.CurrentChair(), first);
+  SittingBtn::Instance->OnClickBtn();
+  ASSERT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
+  lena.client->Leave();
+  EXPECT_TRUE(learners.Until([&] { return !chairs.Taken(first); })) << "though another one of her name is there";
+
+  // Whoever sits gets up when the room is set in another way.
+  const auto set =
+      std::ranges::find_if(chairs.chairs, [](const auto& one) { return one->node().parent()->name == "groups"; });
+  chairs.SitDown((*set)->number);
+  ASSERT_TRUE(learners.Until(&ClassroomSpaceTest::Sits));
+  ReadyMadePlaces::Here->Arrangement().SelectEnvironement("open");
+  EXPECT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
+}
+
+TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
+  Enter();
+  if (HasFatalFailure()) return;
+  auto& pages = *webViewPhotonReciever::Instance;
+  ASSERT_TRUE(mila.Until([&] { return !pages.screen.empty(); }));
+  WebViewData& screen = *pages.screen.front();
+  auto& bar = *screen.node().Below<WebViewManager>();
+  EXPECT_TRUE(screen.node().Get<QueltWebBoard>()->Url().empty());
+  bar.OnSubmitSearch("example.org/planets");
+  ASSERT_TRUE(mila.Until([&] { return screen.page().picture() != nullptr; }));
+  EXPECT_EQ(screen.page().address(), "https://example.org/planets");
+  EXPECT_FALSE(screen.screenInUse());
+  RoomView& view = screen.node().Get<NetView>()->view();
+  view.calls.Run(WebViewData::CallForAll, {std::string("file:///etc/passwd")}, {});
+  EXPECT_EQ(screen.page().address(), "https://example.org/planets");
+
+  screen.node().Get<QueltWebBoard>()->Grow();
+  ASSERT_TRUE(QueltWebWindow::IsOpen());
+  EXPECT_TRUE(QueltMoveLock::Held() && QueltWorldClicks::Blocked());
+  EXPECT_FALSE(QueltWebBoard::CanPressNow());
+  mila.Run(0.3);
+  mila.stage.Press(Key::Escape);
+  EXPECT_FALSE(QueltWebWindow::IsOpen() || QueltMoveLock::Held());
+
+  // While somebody shares their own page, that one shows; then this one again.
+  pages.canvasWebView().Open("https://example.org/red");
+  pages.startSharing(0);
+  ASSERT_TRUE(mila.Until([&] { return screen.page().address() == "https://example.org/red"; }));
+  pages.stopSharing();
+  EXPECT_TRUE(mila.Until([&] { return screen.page().address() == "https://example.org/planets"; }));
+}
+
+TEST_F(ClassroomSpaceTest, AKitGivesCopiesThatNobodySaves) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_FALSE(ObjectGrabCopy::Kit->empty());
+  ObjectGrabCopy& piece = *ObjectGrabCopy::Kit->front();
+  const Vector3 place = piece.node().position();
+  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 1}, 180);
+  auto& dispenser = *piece.node().Get<QueltPropDispenser>();
+  ASSERT_TRUE(mila.Until([&] { return dispenser.Offered(); }));
+  dispenser.TakeOne();
+  dispenser.TakeOne();  // one at a time
+  ASSERT_TRUE(mila.Until([] { return QueltFlatGrab::Held() != nullptr; }));
+  auto* copy = QueltFlatGrab::Held()->Get<RuntimeMadeObject>();
+  ASSERT_TRUE(mila.Until([&] { return copy->objectData != nullptr; }));
+  EXPECT_TRUE(copy->MadeByPlay());
+  EXPECT_TRUE(ObjectGrabCopy::IsHandedOut(*copy));
+  EXPECT_EQ(std::ranges::count_if(*RuntimeMadeObject::All, [](auto* one) { return ObjectGrabCopy::IsHandedOut(*one); }),
+            1);
+  EXPECT_EQ(piece.node().position(), place);
+  EXPECT_FALSE(dispenser.Offered());
+}
+
+TEST_F(ClassroomSpaceTest, ItsBallsFilmAndMusicAreThere) {
+  Enter();
+  if (HasFatalFailure()) return;
+  const std::vector<QueltSceneProp*> balls = Scenes::Active().top().AllBelow<QueltSceneProp>();
+  ASSERT_EQ(balls.size(), 2u);
+  for (const QueltSceneProp* ball : balls) EXPECT_NEAR(ball->node().position().y, 0.12f, 0.05f) << "on the terrace";
+  EXPECT_TRUE(Scenes::Find("QueltHoop"));
+  AudioAndVideoPlayer& music = *Scenes::Active().top().Below<SpeakerSystem>()->node().Get<AudioAndVideoPlayer>();
+  ASSERT_TRUE(music.View());
+  music.Play();
+  EXPECT_TRUE(mila.Until([&] { return music.IsPlaying(); }));
+  music.SetVolume(0.4f);
+  EXPECT_TRUE(mila.Until([&] { return std::abs(music.HowItSounds().volume - 0.4f) < 0.01f; }));
+  music.Stop();
+  EXPECT_TRUE(mila.Until([&] { return !music.IsPlaying(); }));
+}
+
+TEST(WebWindow, SaysWhoseThePageIs) {
+  struct Case {
+    const char *address, *host;
+  };
+  for (const Case& one : {Case{"https://example.org/a?b=c#d", "example.org"},
+                          {"http://user@example.org:8080/x", "example.org"},
+                          {"https://example.org", "example.org"},
+                          {"not an address", "not an address"}})
+    EXPECT_EQ(QueltWebWindow::Host(one.address), one.host);
+}
+
+}  // namespace
