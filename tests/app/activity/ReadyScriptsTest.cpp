@@ -1,10 +1,15 @@
 // Ready-made scripts: what they write is what the blocks of this program read.
 #include "app/Start.h"
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/gates/QueltGates.h"
 #include "app/activity/ideas/QueltReadyScripts.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/results/ScoreResults.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "base/Text.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
 using Ready = QueltReadyScripts;
@@ -96,6 +101,82 @@ TEST_F(ReadyScripts, AskOnlyWhatTheAnswersCallFor) {
   const std::string sixty(60, 'a');
   EXPECT_EQ(Ready::WordsOf(*info.Find("text"), sixty, {}), std::string(46, 'a') + "...");
   EXPECT_EQ(Ready::WordsOf(*info.Find("text"), sixty.substr(12), {}), sixty.substr(12));
+}
+
+// ---- in a room, answered with the first thing that each question offers
+
+struct ReadyScriptsPlay : ElementsTest {
+  TestPage page;
+
+  void Open() {
+    TP level = Level();
+    level.Textes[0].properties = R"({"objectives":{"tasks":[{"id":"a"},{"id":"b"}]},
+      "players":{"scoring":{"scores":[{"id":"points"}]}}})";
+    level.Documents[0].properties = R"({"control":{"kind":"button"}})";
+    TPTexte words = level.Textes[0];
+    words.randomNumber = words.Id = "31";
+    words.properties = R"({"gate":{"kind":"barrier"}})";
+    level.Textes.push_back(words);
+    TPDocument picture = level.Documents[0];
+    picture.randomNumber = "15";
+    picture.properties =
+        R"({"control":{"kind":"keypad","keypad":{"length":3,"hash":")" + KeypadRules::Fingerprint("458") + "\"}}}";
+    level.Documents.push_back(picture);
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltControl::Present().size() == 2; }));
+    stage.Run(0.5);
+    CatchUp();
+  }
+  void Play(std::string_view id) {
+    const Ready::Script& script = *std::ranges::find(Ready::All(), id, &Ready::Script::id);
+    Ready::Chosen chosen = Ready::Start(script);
+    for (const Ready::Slot& slot : script.slots) {
+      if (!slot.IsPick()) continue;
+      const auto options = Ready::OptionsOf(slot, chosen);
+      ASSERT_FALSE(options.empty()) << id << " " << slot.key;
+      chosen[slot.key] = options[0].id;
+    }
+    page.Run(script.build(chosen));
+    stage.Run(0.2);
+  }
+  bool Opens() {
+    return Until([] { return QueltGates::Get("31").IsOpenFor(); });
+  }
+};
+
+TEST_F(ReadyScriptsPlay, DoorsOpenByButtonAndByCode) {
+  Open();
+  Play("buttonDoor");
+  EXPECT_FALSE(QueltGates::Get("31").IsOpenFor());
+  QueltControl::Find("13")->Pressed();
+  EXPECT_TRUE(Opens());
+  QueltGates::Get("31").Close();
+  ASSERT_TRUE(Until([] { return !QueltGates::Get("31").IsOpenFor(); }));
+  Play("codeDoor");
+  QueltControl::Find("15")->Pressed();
+  CatchUp();
+  stage.Run(0.3);
+  stage.Type("123");
+  stage.Press(Key::Enter);
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltGates::Get("31").IsOpenFor());
+  stage.Type("458");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(Opens());
+}
+
+TEST_F(ReadyScriptsPlay, ATaskEarnsPointsAndAListShowsTheResults) {
+  Open();
+  Play("taskPoints");
+  QueltObjectives& list = *QueltObjectives::Present()[0];
+  list.Complete("a");
+  EXPECT_TRUE(Until([] { return QueltScore::Get("points") == 10; }));
+  Play("listResults");
+  EXPECT_FALSE(ScoreResults::IsOpen());
+  list.Complete("b");
+  EXPECT_TRUE(Until([] { return ScoreResults::IsOpen(); }));
 }
 
 }  // namespace
