@@ -16,6 +16,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/PointerWay.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -34,6 +35,13 @@ constexpr double ReentryPause = 0.35, HintPause = 8;  // seconds
 constexpr float LeastBefore = 0.02f;                  // metres before a board, from where one can draw on it
 constexpr float Narrowest = 0.002f, Widest = 0.05f, WidestEraser = 0.03f;
 PerRun<double> nextHint{0.0};
+
+// What the board is a part of.
+Node& RootOf(const QueltWhiteboard& board) {
+  if (const auto* building = board.node().Above<Surroundings>()) return building->node();
+  const auto* element = board.node().Above<RuntimeMadeObject>();
+  return element ? element->node() : board.node();
+}
 
 PlayerNetworkSetup* Me() { return PlayerNetworkSetup::Instance.Get(); }
 
@@ -124,6 +132,7 @@ void WhiteboardDesk::Available(bool& may) {
   aimed_ = !active_ && CanStart() ? Best() : nullptr;
   if (!aimed_) return;
   prompt_->target = aimed_->Face();
+  prompt_->sightIgnore = RootOf(*aimed_);  // its frame and legs, and a tray with pens
   spot_->SetPosition(PromptSpot(*aimed_));
   may = true;
 }
@@ -157,8 +166,7 @@ void WhiteboardDesk::Enter(QueltWhiteboard& board) {
   if (active_ == &board) return;
   Exit();
   active_ = board;
-  const auto* element = board.node().Above<RuntimeMadeObject>();
-  activeRoot_ = element ? element->node() : board.node();
+  activeRoot_ = RootOf(board);
   QueltPointerMode::Hold(this);
   pressed_ = true;  // what is pressed now brought one here
   onBoard_ = false;
@@ -183,8 +191,10 @@ void WhiteboardDesk::Exit() {
 }
 
 bool WhiteboardDesk::MayGoOn() const {
+  // The question whether to clear the board covers the room as well.
+  const bool covered = QueltWorldClicks::Blocked() && !QueltPopup::IsOpen();
   return active_ && active_->IsSeen() && !DeviceManager::IsHeadset() && !QueltPointerMode::IsEditing() &&
-         !QueltEditPresenter::IsEditing() && !QueltWorldClicks::Blocked() && !*QueltLoadingCover::IsShowing && Me() &&
+         !QueltEditPresenter::IsEditing() && !covered && !*QueltLoadingCover::IsShowing && Me() &&
          ::Distance(Chest(), active_->Nearest(Chest())) <= LeaveAt;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "engine/device/GpuProgram.h"
+#include "engine/device/MipParts.h"
 #include "engine/device/VertexStream.h"
 
 namespace Quelt::Whiteboard {
@@ -42,9 +43,20 @@ struct Brush {
 
 struct Pass {
   std::optional<TargetScope> scope;
+  RenderTarget* target = nullptr;
   Vector2 size;
   std::optional<PixelRect> part;
   const Texture* paper = nullptr;
+  std::vector<PixelRect> changed;
+
+  void Note(const PixelRect& area) {
+    constexpr size_t Many = 48;
+    if (changed.size() < Many) return changed.push_back(area);
+    PixelRect& last = changed.back();
+    const int x = std::min(last.x, area.x), y = std::min(last.y, area.y);
+    last = {x, y, std::max(last.x + last.width, area.x + area.width) - x,
+            std::max(last.y + last.height, area.y + area.height) - y};
+  }
 };
 Pass pass;
 
@@ -65,9 +77,11 @@ Own<RenderTarget> WhiteboardPainter::CreateTarget(int width, int height) {
 bool WhiteboardPainter::Begin(RenderTarget& target, const Texture* paper) {
   if (pass.scope || !Ready()) return false;
   pass.scope.emplace(target);
+  pass.target = &target;
   pass.size = {static_cast<float>(target.width()), static_cast<float>(target.height())};
   pass.paper = paper;
   pass.part.reset();
+  pass.changed.clear();
   Brush::Get().corners.clear();
   return true;
 }
@@ -76,12 +90,14 @@ void WhiteboardPainter::Only(std::optional<PixelRect> part) {
   if (!pass.scope) return;
   Flush();
   pass.part = part;
+  if (part) pass.Note(*part);
   Device::SetClip(part);
 }
 
 void WhiteboardPainter::Wipe() {
   if (!pass.scope) return;
   Flush();
+  if (!pass.part) pass.changed = {{0, 0, static_cast<int>(pass.size.x), static_cast<int>(pass.size.y)}};
   if (!pass.paper) return Device::Clear(Color{1, 1, 1, 1}, false);
   Segment({}, pass.size, pass.size.Length(), {});
 }
@@ -98,6 +114,17 @@ void WhiteboardPainter::Add(const WhiteboardStroke& stroke, size_t from, size_t 
     return scale *
            Vector2{static_cast<float>(WhiteboardStroke::U(point)), static_cast<float>(WhiteboardStroke::V(point))};
   };
+  if (!pass.part) {
+    Vector2 low = at(from > 0 ? from - 1 : 0), high = low;
+    for (size_t i = from; i < to; ++i) {
+      const Vector2 place = at(i);
+      low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+      high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+    }
+    const float around = radius + Margin;
+    const int x = static_cast<int>(low.x - around) - 1, y = static_cast<int>(low.y - around) - 1;
+    pass.Note({x, y, static_cast<int>(high.x + around) + 2 - x, static_cast<int>(high.y + around) + 2 - y});
+  }
   // It begins with a dot, so that it looks the same whether it was painted in one go or as it grew.
   if (from == 0) Segment(at(0), at(0), radius, ink);
   Vector2 last = at(from > 0 ? from - 1 : 0);
@@ -144,6 +171,7 @@ void WhiteboardPainter::Flush() {
 void WhiteboardPainter::End() {
   if (!pass.scope) return;
   Flush();
+  UpdateMips(*pass.target, pass.changed);
   pass.scope.reset();
   pass.paper = nullptr;
 }

@@ -43,7 +43,7 @@ WhiteboardToolbar& WhiteboardToolbar::Create(WhiteboardDesk& desk) {
 }
 
 void WhiteboardToolbar::Show(bool show) {
-  canvas_->node().SetActive(show);
+  if (canvas_) canvas_->node().SetActive(show);
   if (sheet_) sheet_->node().SetActive(show);
   if (show) Refresh();
 }

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include "app/classroom/boards/BoardsOfSpaces.h"
+#include "app/classroom/boards/WhiteboardDesk.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Files.h"
+#include "base/Workers.h"
+#include "engine/render/Camera.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Whiteboard;
+
+// Somebody walks up to the board in a space and draws on it with the mouse.
+TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty() && QueltWhiteboard::All->front()->HasKey(); }));
+  QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
+  PlayersPositionChanger::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
+  ASSERT_TRUE(mila.Until(
+      [] {
+        const auto* focus = QueltInteractable::Focused();
+        return focus && focus->promptKey == "whiteboard.prompt.draw";
+      },
+      20));
+  mila.stage.Press(Key::E);
+  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
+  mila.Run(0.3);
+
+  // However fast the mouse goes, the line goes through all places at which it was.
+  const auto pixel = [&](Vector2 onBoard) {
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(board.ToWorld(onBoard));
+    return Vector2{seen.x, seen.y};
+  };
+  mila.stage.MoveMouse(pixel({0.3f, 0.3f}));
+  mila.stage.HoldMouse(true);
+  for (Vector2 place : {Vector2{0.4f, 0.6f}, {0.5f, 0.3f}, {0.6f, 0.6f}})
+    Input::Queue(MouseEvent{nullptr, {.position = pixel(place), .buttons = 1}});
+  mila.stage.Frame();
+  mila.stage.HoldMouse(false);
+  ASSERT_TRUE(mila.Until([&] { return board.History().Committed().size() == 1; }));
+  const WhiteboardStroke& line = *board.History().Committed().front().stroke;
+  ASSERT_EQ(4u, line.Points.size());
+  EXPECT_NEAR(0.6, WhiteboardStroke::V(line.Points[1]) / WhiteboardStroke::Full, 0.01);
+
+  // One's own back is out of the way meanwhile.
+  const auto* body = PlayerNetworkSetup::Instance->model()->Below<Renderer>(false);
+  ASSERT_TRUE(body);
+  EXPECT_TRUE(body->hiddenByOthers());
+
+  // A press on the toolbar is no line.
+  mila.stage.Click("Ink_red");
+  EXPECT_EQ(2, WhiteboardDesk::Instance->ink);
+  mila.stage.Click("Eraser");
+  mila.stage.ClickAt(pixel({0.5f, 0.5f}));
+  ASSERT_TRUE(mila.Until([&] { return board.History().Committed().size() == 2; }));
+  EXPECT_TRUE(board.History().Committed().back().stroke->Erase);
+  mila.stage.Press(Key::LeftControl, Key::Z);
+  EXPECT_EQ(1u, board.History().Committed().size());
+
+  mila.stage.Click("Clear");
+  ASSERT_TRUE(mila.Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  mila.stage.Click("ConfirmButton");
+  EXPECT_TRUE(mila.Until([&] { return board.History().IsEmpty(); }));
+  mila.Run(0.5);
+  mila.stage.Press(Key::E);
+  EXPECT_FALSE(WhiteboardDesk::Drawing());
+  EXPECT_FALSE(body->hiddenByOthers());
+}
+
+// The one in the catalogue is drawn on from its front, where its pens lie.
+TEST(Drawing, TheWhiteboardOnWheelsIsABoard) {
+  Stage stage{StartQuelt};
+  const std::string link = "https://files.invalid/whiteboard.glb";
+  const auto sample =
+      std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "samples/whiteboard.glb";
+  CacheSystem::Instance->Keep(link, Files::Read(sample.string()).value_or(""));
+  Node& node = stage.Add("Whiteboard on wheels");
+  auto& element = node.Add<RuntimeMadeObject>();
+  node.Add<BoardsOfModel>();
+  element.mytype = "myobject";
+  element.spawnedLink = link;
+  element.CreateObject();
+  for (int i = 0; i < 60 && !node.Below<QueltWhiteboard>(); ++i) {
+    Workers::Finish();
+    stage.Frame();
+  }
+  const auto* board = node.Below<QueltWhiteboard>();
+  ASSERT_TRUE(board);
+  EXPECT_NEAR(1.6, board->Size().x, 0.001);
+  EXPECT_NEAR(0.95, board->Size().y, 0.001);
+  EXPECT_GT(board->Frame().facing.z, 0.99f);
+  EXPECT_NEAR(1, board->Distance({0, 1.35f, 1.019f}), 0.01);
+}
+
+TEST(Drawing, ADeletedBoardComesBackWithWhatWasOnIt) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  const auto lamp = [] { return RuntimeMadeObject::WithId("12"); };
+  const auto build = [&]() -> QueltWhiteboard& {
+    QueltWhiteboard& board = QueltWhiteboard::Build(lamp()->node(), {2, 1});
+    EXPECT_TRUE(space.Until([&] { return board.HasKey(); }));
+    return board;
+  };
+  QueltWhiteboard& board = build();
+  WhiteboardWriter pen;
+  for (float at : {0.2f, 0.6f}) {
+    pen.Begin(board, {214, 40, 40, 255}, 200, false);
+    for (int i = 0; i < 300; ++i) pen.Add({at + 0.0012f * static_cast<float>(i), 0.5f});
+    pen.Lift();
+  }
+  ASSERT_TRUE(space.Until([&] { return board.History().Committed().size() == 4; }));
+  const std::vector<uint32_t> points = board.History().Committed().back().stroke->Points;
+  lamp()->OnClickDelete();
+  ASSERT_TRUE(space.Until([&] { return !lamp(); }));
+  QueltEditPresenter::Ensure().UndoOnce();
+  ASSERT_TRUE(space.Until([&] { return lamp() != nullptr; }));
+  QueltWhiteboard& again = build();
+  ASSERT_TRUE(space.Until([&] { return again.History().Committed().size() == 4; }));
+  EXPECT_EQ(points, again.History().Committed().back().stroke->Points);
+  EXPECT_TRUE(again.UndoMine());
+  EXPECT_EQ(2u, again.History().Committed().size()) << "what was undone together still is";
+}
