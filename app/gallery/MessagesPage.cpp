@@ -1,5 +1,6 @@
 #include "app/gallery/Pages.h"
 #include "app/gallery/Specimens.h"
+#include "app/interface/notices/IngameLogger.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -103,6 +104,18 @@ void Messages(Node& sheet) {
   Node& signs = Specimens::Row(notices);
   QueltButton& mute = Specimens::Try(signs, "notice.turn", {});
   mute.clicked.Listen(&mute.node().Add<Notice>(), &Notice::Turn);
+
+  Node& lines = Specimens::Section(sheet, "log");
+  Specimens::Caption(lines, "log.about");
+  Node& line = Specimens::Row(lines);  // to be copied
+  Specimens::Literal(line, "");
+  line.SetActive(false);
+  Node& panel = Specimens::Column(lines, -1, 4);
+  panel.SetActive(false);
+  auto& log = lines.Add<IngameLogger::Logger>();
+  log.logPrefab = line;
+  log.logContent = log.logInterface = panel;
+  Specimens::Try(lines, "log.add", {&log, [&log] { log.AddLog(Say("toast.info.text"), {0, 0, 0, 0}, 4); }});
 }
 
 }  // namespace Quelt::UI::Pages

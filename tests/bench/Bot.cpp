@@ -8,9 +8,26 @@
 #include "tests/bench/Bench.h"
 #include "tests/support/rooms/Guest.h"
 
+namespace {
+
+// One person's window, as far as the room goes.
+struct Window final : Object {
+  static constexpr int32_t Bot = 30;
+  explicit Window(RoomClient& client) : view(Make<RoomView>(client)) {
+    view->SetId(Bot);
+    view->calls.Add(std::string(BotAnswer::Call), this, &Window::Hear);
+  }
+  void Hear(const int32_t& id, const std::string&, const std::string&, const std::string&, const int32_t&) {
+    heard = id;
+  }
+  Own<RoomView> view;
+  int32_t heard = -1;
+};
+
+}  // namespace
+
 // The chat-bot has answered one of 20 people, for everybody: until the last of them hears it, 99 of 100 times.
 MEASURE("bot.answer", "ms") {
-  constexpr int32_t Bot = 30;
   char folder[] = "/tmp/quelt-bot-XXXXXX";
   if (!mkdtemp(folder)) return 1e9;
   GivenAnswers given;
@@ -25,25 +42,21 @@ MEASURE("bot.answer", "ms") {
   std::vector<double> took;
   {
     Guests guests;
+    std::vector<Own<Window>> windows;
     for (int i = 1; i <= 20; ++i) {
       Guest& guest = guests.Add("Player");
       guest.Meet("room", "the room");
       guest.Connect("ws://127.0.0.1:" + std::to_string(server.port()), std::to_string(i));
       if (!guests.Until([&] { return guest.In(); })) return 1e9;
+      windows.push_back(Make<Window>(*guest.client));
     }
-    for (size_t i = 0; i < 300; ++i) {
-      Guest& asker = *guests.all[i % 20];
-      const std::string question = "Who is here? " + std::to_string(i);
-      given.Note(asker.actor(), question, "20 people are here.");
-      for (const Own<Guest>& guest : guests) guest->heard.clear();
-      const auto view = Make<RoomView>(*asker.client);
-      view->SetId(Bot);
+    for (int32_t i = 0; i < 300; ++i) {
+      const auto asker = static_cast<size_t>(i % 20);
+      const std::string question = "Who is here? " + std::to_string(i), answer = "20 people are here.";
+      given.Note(i % 20 + 1, question, answer);
       const double begun = NetLoop::Now();
-      view->Call(CallTo::Others, BotAnswer::Call, int32_t{1}, "Player", question, "20 people are here.", int32_t{0});
-      if (!guests.Until([&] {
-            return std::ranges::all_of(
-                guests.all, [&](const Own<Guest>& guest) { return guest.Get() == &asker || !guest->heard.empty(); });
-          }))
+      windows[asker]->view->Call(CallTo::Everyone, BotAnswer::Call, i, "Player", question, answer, int32_t{0});
+      if (!guests.Until([&] { return std::ranges::all_of(windows, [&](const auto& one) { return one->heard == i; }); }))
         return 1e9;
       took.push_back((NetLoop::Now() - begun) * 1000);
     }

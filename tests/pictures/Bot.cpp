@@ -56,4 +56,9 @@ PICTURE("avatar-studio") {
   QueltAvatarStudio::Open();
   mila.Run(4);
   Picture::Save(mila.stage, "avatar-studio");
+  mila.stage.ClickAt({1118, 539});  // somebody else
+  mila.Run(1);
+  mila.stage.ClickAt({596, 299});  // to be worn
+  mila.Run(5);
+  Picture::Save(mila.stage, "avatar-studio-done");
 }

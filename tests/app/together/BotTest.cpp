@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/saving/QueltSceneChanges.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/together/bot/ChatBotManager.h"
@@ -63,6 +65,7 @@ TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
   EXPECT_EQ(Ask("Delete the dragon"), "Nirk:\nCouldnt find object [dragon]");
   EXPECT_EQ(Ask("Remove the lounge chair"), "Nirk:\n“Lounge chair” is gone.");
   EXPECT_FALSE(Thing("lounge chair"));
+  EXPECT_TRUE(mila.Until([] { return QueltSceneChanges::Ensure().Count() == 2; }, 10));  // to be saved
   mila.Run(5);
   QueltEditPresenter::Ensure().UndoOnce();
   EXPECT_TRUE(mila.Until([] { return Thing("lounge chair") != nullptr; }, 10));
@@ -84,6 +87,16 @@ TEST_F(BotTest, AnAnswerToEverybodyComesUpOnceNothingIsInItsWay) {
   EXPECT_EQ(Said(), (std::vector<std::string>{"Jonas:\nWho?", "Nirk:\nNobody."}));
   EXPECT_EQ(bot().window().shown(), Shown::Messages);
   EXPECT_FALSE(QueltMoveLock::Held());  // one walks on
+
+  // A question that nobody answers isn't lost.
+  std::string& backend = ApiConnection::Instance->Domain;
+  const std::string before = std::exchange(backend, "https://127.0.0.1:1");
+  bot().setMessageInField("What now?");
+  bot().sendMessage();
+  EXPECT_EQ(Said().size(), 3u);
+  EXPECT_TRUE(mila.Until([&] { return Said().size() == 2; }, 30));
+  EXPECT_EQ(bot().window().messageField->text(), "What now?");
+  backend = before;
 }
 
 TEST_F(BotTest, WalksAfterSomebodyOnTheGround) {
