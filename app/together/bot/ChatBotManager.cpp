@@ -20,6 +20,7 @@
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/input/Keyboard.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -29,8 +30,8 @@ using Shown = ChatBotWindow::Shown;
 namespace {
 
 constexpr const char* TwoLooks = "quelt:visitor/3 quelt:visitor/12";
-constexpr float Height = 1.7f, PlateOver = 0.24f;  // metres
-constexpr double BodyPatience = 6;                 // seconds that the room waits for it
+constexpr float Height = 1.7f, Thickness = 0.3f, PlateOver = 0.24f;  // metres
+constexpr double BodyPatience = 6;                                   // seconds that the room waits for it
 enum Status { Stands, Talks };
 
 // What one reads of an answer that tells what was done, if somebody sends it as it came.
@@ -56,6 +57,10 @@ void ChatBotManager::OnCreate() {
   body_ = node().AddChild("Bot");
   body_->Add<BotFollow>();
   spawner_ = body_->Add<InteractionObjectSpawner>();
+  body_->Add<Collider>([](Collider& shape) {  // its makers click on it; nobody bumps into it
+    shape.SetCapsule(Up * (Height / 2), Thickness, Height);
+    shape.SetTrigger(true);
+  });
   auto& plate = QueltCharacterPlate::Make();
   plate.Show(Name, "");
   plate_ = plate.node();

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
@@ -37,6 +38,10 @@ void ChatBotWindow::Build() {
   node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
     focus.SetEnabled(false);
     focus.escape = {this, [this] { closing(); }};
+  });
+  // What comes to everybody, a quiz for example, takes its place.
+  ScreenTurns::Begins->Listen(this, [this] {
+    if (shown_ != Shown::Nothing) closing();
   });
   Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 16);
   card_ = card.node();
