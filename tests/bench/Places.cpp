@@ -1,5 +1,4 @@
 #include "app/files/models/GlbHeaderRewriter.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -26,14 +25,7 @@ struct Learner final : Object {
 MEASURE("places.gather", "ms") {
   constexpr size_t People = 19;
   Visitor mila;
-  DeepLinkRequest request;
-  request.rawUrl = "bench:studio";
-  request.action = DeepLinkRequest::OpenSceneAction;
-  request.mode = DeepLinkRequest::QueltSpace;
-  request.id = "Studio";
-  request.preConfirmed = true;
-  DeepLinkRouter::Instance().Submit(std::move(request));
-  if (!mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); })) return 1e9;
+  if (!mila.EnterReadyMade("Studio")) return 1e9;
   if (!mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); })) return 1e9;
   PlayersPositionChanger& gathering = ReadyMadePlaces::Here->Gathering();
   std::vector<Own<Learner>> all;

@@ -1,5 +1,4 @@
 #include "app/classroom/props/WebViewPhotonReciever.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/CameraManager.h"
@@ -20,14 +19,7 @@ PICTURE("classroom") {
   const HiddenDisplay display;
   Visitor mila;
   Picture::OnDevice(mila.stage, false);
-  DeepLinkRequest request;
-  request.rawUrl = "pictures:studio";
-  request.action = DeepLinkRequest::OpenSceneAction;
-  request.mode = DeepLinkRequest::QueltSpace;
-  request.id = "Studio";
-  request.preConfirmed = true;
-  DeepLinkRouter::Instance().Submit(std::move(request));
-  if (!mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }) || !mila.Appear()) return;
+  if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); });
   const auto jonas = Make<Stroller>("Jonas", 2);
   jonas->pose.position = {1.5f, 0, 0.7f};

@@ -3,7 +3,6 @@
 #include "app/classroom/props/QueltWebWindow.h"
 #include "app/classroom/props/SpeakerSystem.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/places/PlayersPositionChanger.h"
@@ -17,14 +16,7 @@ PICTURE("props") {
   const HiddenDisplay display;
   Visitor mila;
   Picture::OnDevice(mila.stage, false);
-  DeepLinkRequest request;
-  request.rawUrl = "pictures:props";
-  request.action = DeepLinkRequest::OpenSceneAction;
-  request.mode = DeepLinkRequest::QueltSpace;
-  request.id = "Studio";
-  request.preConfirmed = true;
-  DeepLinkRouter::Instance().Submit(std::move(request));
-  if (!mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }) || !mila.Appear()) return;
+  if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); });
   const auto save = [&](const std::string& name, double seconds) {
     mila.Until([] { return false; }, seconds);

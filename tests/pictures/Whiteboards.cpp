@@ -1,5 +1,4 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -62,14 +61,7 @@ void Draw(bool phone) {
   const HiddenDisplay display;
   Visitor mila;
   Picture::OnDevice(mila.stage, phone);
-  DeepLinkRequest request;
-  request.rawUrl = "pictures:studio";
-  request.action = DeepLinkRequest::OpenSceneAction;
-  request.mode = DeepLinkRequest::QueltSpace;
-  request.id = "Studio";
-  request.preConfirmed = true;
-  DeepLinkRouter::Instance().Submit(std::move(request));
-  if (!mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }) || !mila.Appear()) return;
+  if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   if (!mila.Until([] { return !QueltWhiteboard::All->empty() && WhiteboardDesk::Instance; })) return;
   QueltWhiteboard& board = *QueltWhiteboard::All->front();
   const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;

@@ -9,7 +9,6 @@
 #include "app/classroom/props/WebViewManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/places/PlayersPositionChanger.h"
@@ -25,14 +24,7 @@ struct ClassroomSpaceTest : testing::Test {
   Visitor mila;
   void Enter() {
     WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
-    DeepLinkRequest request;
-    request.rawUrl = "test:studio";
-    request.action = DeepLinkRequest::OpenSceneAction;
-    request.mode = DeepLinkRequest::QueltSpace;
-    request.id = "Studio";
-    request.preConfirmed = true;
-    DeepLinkRouter::Instance().Submit(std::move(request));
-    ASSERT_TRUE(mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }));
+    ASSERT_TRUE(mila.EnterReadyMade("Studio"));
     ASSERT_TRUE(mila.Appear());
     ASSERT_TRUE(mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); }));
     mila.Run(1);

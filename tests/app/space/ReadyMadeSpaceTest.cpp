@@ -2,7 +2,6 @@
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/CameraManager.h"
@@ -21,14 +20,7 @@ namespace {
 struct ReadyMadeSpaceTest : testing::Test {
   Visitor mila;
   void Enter() {
-    DeepLinkRequest request;
-    request.rawUrl = "test:studio";
-    request.action = DeepLinkRequest::OpenSceneAction;
-    request.mode = DeepLinkRequest::QueltSpace;
-    request.id = "Studio";
-    request.preConfirmed = true;
-    DeepLinkRouter::Instance().Submit(std::move(request));
-    ASSERT_TRUE(mila.Accept([&] { return mila.In("studio") && PlayerMovement::Instance(); }));
+    ASSERT_TRUE(mila.EnterReadyMade("Studio"));
     ASSERT_TRUE(mila.Appear());
     ASSERT_TRUE(mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); }));
     mila.Run(1);  // she has followed the last call to gather

@@ -9,11 +9,14 @@
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/together/QueltSocialUi.h"
 #include "base/Files.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -127,4 +130,15 @@ RoomJoinPhoton& Visitor::Row(const TPScene& scene) {
   Node& row = stage.Add("Row");
   row.Add<TPSceneDefiner>([&](TPSceneDefiner& definer) { definer.initMyRoom(scene); });
   return row.Add<RoomJoinPhoton>();
+}
+
+bool Visitor::EnterReadyMade(const std::string& space) {
+  DeepLinkRequest request;
+  request.rawUrl = "tests:" + space;
+  request.action = DeepLinkRequest::OpenSceneAction;
+  request.mode = DeepLinkRequest::QueltSpace;
+  request.id = space;
+  request.preConfirmed = true;
+  DeepLinkRouter::Instance().Submit(std::move(request));
+  return Accept([&] { return In(Text::Lower(space)) && PlayerMovement::Instance(); });
 }

@@ -21,6 +21,7 @@ class Visitor {
     Row(FindScene("Morning in the studio")).startOnlineDirectly();
     return Arrive();
   }
+  bool EnterReadyMade(const std::string& space);  // such as "Studio"
   bool Arrive() {
     return Accept([this] { return In("GeneralScene"); });
   }
