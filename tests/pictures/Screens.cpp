@@ -2,8 +2,11 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/screens/QueltScreenNotices.h"
+#include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "base/Assets.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 
@@ -20,41 +23,50 @@ void Save(Visitor& who, const std::string& name) {
 
 // The screen of the lesson: its own lines, a list, a picture, and a message with its bell. Then its page, for makers.
 PICTURE("screens") {
-  Visitor mila;
+  Visitor jonas("jonas");  // whose lesson it is
   Picture::SetSize({1920, 1080});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
+  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
   QueltPointerMode::SetFreeCursor(true);
-  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  jonas.Until([] { return QueltRolePicker::IsOpen(); }, 10);
   QueltPlayers::Take("r.owl", std::nullopt);
-  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  mila.stage.Click("players.briefing.start");
+  jonas.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  jonas.stage.Click("players.briefing.start");
   QueltObjectScreen* screen = nullptr;
   for (QueltObjectScreen* one : QueltObjectScreen::Present()) {
     if (one->surface()) screen = one;
   }
   if (!screen) return;
-  Stand(mila, {-2.6f, 0, 1.48f}, -90);
-  Save(mila, "text");
+  Stand(jonas, {-2.6f, 0, 1.48f}, -90);
+  Save(jonas, "text");
   ScreenContent list;
   list.kind = ScreenContent::List;
   list.source = "leaderboard";
   list.target = "e.points";
   screen->Show(list);
-  Save(mila, "list");
-  screen->ShowPicture("assets/pictures/planets.jpg");
-  Save(mila, "picture");
-  Stand(mila, {-1.2f, 0, 1.48f}, -90);
+  Save(jonas, "list");
+  const std::string planets = "files/planets.jpg";
+  CreatorPictures::Keep(planets, Assets::Read("pictures/planets.jpg").value_or(""));
+  screen->ShowPicture(planets);
+  Save(jonas, "picture");
+  Stand(jonas, {-1.2f, 0, 1.48f}, -90);
   QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
-  Save(mila, "bell");
+  Save(jonas, "bell");
   Quelt::UI::QueltLoc::SetLanguage("fr");
   screen->Show({});
-  Save(mila, "french");
+  Save(jonas, "french");
   Quelt::UI::QueltLoc::SetLanguage("en");
-  if (!mila.stage.Has("ToolRail/Edit")) return;
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(1);
+  jonas.stage.Click("ToolRail/Edit");
+  jonas.Run(1);
   (*CreatorEdit::choose)(screen->element(), true);
-  mila.Run(2);
-  Save(mila, "page");
+  jonas.Run(2);
+  QueltInspectorTabs::Open("screen");
+  Save(jonas, "page");
+  for (const char* kind : {"pictures", "list"}) {
+    QueltRecords::Change(*screen, [&](ScreenBlock& block) {
+      block.content.kind = kind;
+      block.content.pictures = {planets, "files/film.mp4"};
+    });
+    Save(jonas, std::string("page-") + kind);
+  }
 }

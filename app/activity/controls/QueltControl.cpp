@@ -193,8 +193,8 @@ void QueltControl::OnStart() {
 void QueltControl::Available(bool& may) {
   using Offer = QueltItemInput::Offer;
   const Offer offer = QueltItemInput::Offered();
-  may = Net::Online() && !CreatorEdit::Editing() && !ControlPanels::Showing() && offer != Offer::PutOn &&
-        offer != Offer::GiveTo;
+  may = Net::Online() && element().IsSeen() && !CreatorEdit::Editing() && !ControlPanels::Showing() &&
+        offer != Offer::PutOn && offer != Offer::GiveTo;
   if (!may) return;
   use_->distance = std::max(block().reach, 1.0f);
   spot_->SetPosition(PromptSpot(Seen()));

@@ -92,7 +92,7 @@ void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<Scre
     mine_->erase(id);
   QueltObjectScreen* screen = WithId(id);
   if (!screen) return;
-  screen->Refresh();
+  screen->Refresh(true);
   (*Shown)(*screen);
 }
 
@@ -101,7 +101,7 @@ void QueltObjectScreen::Forget() {
   for (QueltObjectScreen* screen : std::vector(Present())) screen->Refresh();
 }
 
-void QueltObjectScreen::Refresh() {
+void QueltObjectScreen::Refresh(bool anew) {
   ReadShared();
   const bool shown = ActiveAndEnabled() && element().IsSeen() && (!IsMedia() || shared_ || mine_->contains(Id()));
   if (!shown) {
@@ -118,7 +118,7 @@ void QueltObjectScreen::Refresh() {
   }
   box_ = ScreenFace::LocalBounds(node());
   Place();
-  (*surface_)->Show(Look(), Content());
+  (*surface_)->Show(Look(), Content(), anew);
   Wake();
 }
 

@@ -80,8 +80,8 @@ void ScreenSurface::PlaceOn(const ScreenFace& face) {
   if (built_) Arrange();
 }
 
-void ScreenSurface::Show(const ScreenBlock& look, const ScreenContent& content) {
-  const bool same = built_ && content == content_ && look.style == look_.style;
+void ScreenSurface::Show(const ScreenBlock& look, const ScreenContent& content, bool anew) {
+  const bool same = built_ && !anew && content == content_ && look.style == look_.style;
   look_ = look;
   if (same) return Arrange();
   content_ = content;

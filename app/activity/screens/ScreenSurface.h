@@ -21,8 +21,8 @@ class ScreenSurface final : public Component {
 
   static ScreenSurface& Make();
   void PlaceOn(const ScreenFace& face);
-  // Builds only what is new: a film goes on while the screen itself changes.
-  void Show(const ScreenBlock& look, const ScreenContent& content);
+  // Builds only what is new: a film goes on while the screen itself changes. Anew: it begins again in any case.
+  void Show(const ScreenBlock& look, const ScreenContent& content, bool anew = false);
   void Refresh();  // whatever may read otherwise by now
 
   const std::string& link() const { return link_; }  // of the picture or film that is shown

@@ -1,10 +1,19 @@
 // Screens on the faces of things: what they show, to whom, and what they fetch for that.
-#include "app/activity/screens/QueltObjectScreen.h"
+#include "app/activity/screens/QueltScreenNotices.h"
 #include "app/activity/screens/ScreenLinks.h"
 #include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenValues.h"
+#include "app/files/downloads/CacheSystem.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Files.h"
+#include "base/Text.h"
+#include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/Fixture.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -47,6 +56,22 @@ TEST(ScreenFace, LiesWhereItsBlockSays) {
   EXPECT_NEAR(face({0.01f, 0.01f, 0.01f}, {}).size.x, ScreenFace::Least, 1e-5f);
 }
 
+TEST(ScreenFace, ANewScreenLooksAtItsMaker) {
+  Stage stage;
+  struct Case {
+    Vector3 size, eye;
+    const char* face;
+  };
+  for (const Case& is : {Case{{1, 1, 1}, {3, 0, 1}, "right"}, Case{{1, 1, 1}, {-3, 0, 1}, "left"},
+                         Case{{1, 1, 1}, {0, 0, -3}, "back"}, Case{{2, 1, 0.1f}, {5, 0, 0.1f}, "front"},
+                         Case{{0.1f, 1, 2}, {-0.1f, 0, 5}, "left"}}) {
+    Node& thing = stage.Add("Thing");
+    thing.Add<MeshRenderer>().SetMesh(Mesh::Box());
+    thing.SetLocalScale(is.size);
+    EXPECT_EQ(ScreenFace::FaceToward(thing, is.eye), std::string(is.face));
+  }
+}
+
 // "13" is a picture with a screen on its face.
 struct ScreensTest : ElementsTest {
   void Open(const std::string& block = "{}") {
@@ -62,7 +87,7 @@ struct ScreensTest : ElementsTest {
     std::vector<std::string> words;
     if (!screen.surface()) return words;
     for (const Label* label : screen.surface()->node().AllBelow<Label>(false)) {
-      if (!label->text().empty()) words.push_back(label->layout().text());
+      if (!label->text().empty()) words.push_back(Text::Replace(label->layout().text(), "\u200B", ""));
     }
     return words;
   }
@@ -75,8 +100,7 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
 
   It().ShowText("Big <size=900%>\\nsmall");
   CatchUp();
-  EXPECT_EQ(Read().front().substr(0, 5), "Big <") << "nothing that is typed is markup";
-  EXPECT_EQ(Read().size(), 2);
+  EXPECT_EQ(Read(), (Words{"Big <size=900%>", "small"})) << "nothing that is typed is markup";
   EXPECT_EQ(It().Content().lines[0].size, std::string("l"));
   const auto shared = Net::RoomInfo("sc.13");
   EXPECT_NE(shared.find(R"("source":null)"), std::string_view::npos) << shared;
@@ -93,6 +117,82 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   CatchUp();
   EXPECT_EQ(Read(), (Words{Net::NameOf(Net::Me()) + " of 1 {3}"}));
   EXPECT_EQ(Net::RoomInfo("sc.13"), "");
+}
+
+TEST_F(ScreensTest, ABellRingsForWhatEverybodyShallSee) {
+  Open();
+  Node& me = SomebodyWhoWalks(stage, {4, 0, -3});
+  std::vector<std::string> seen;
+  QueltScreenNotices::Seen->Listen(Action<const std::string&>([&](const std::string& id) { seen.push_back(id); }));
+  It().ShowText("Mine", {{Net::Me()}});
+  QueltScreenNotices::Send(It(), " ", "Come <b>here</b>");
+  CatchUp();
+  EXPECT_EQ(Read(), Words{"Come <b>here</b>"}) << "nobody is left out because they were shown something else";
+  EXPECT_TRUE(stage.Has("ScreenBell"));
+  QueltScreenNotices::Send(It(), "News", "Look");
+  QueltScreenNotices::Clear(It());
+  CatchUp();
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("ScreenBell"));
+  QueltScreenNotices::Send(It(), "News", "Look");
+  CatchUp();
+  EXPECT_EQ(Read(), (Words{"News", "Look"}));
+  EXPECT_TRUE(seen.empty());
+  me.SetPosition({4, 0, 0.5f});
+  stage.Run(0.1);
+  EXPECT_EQ(seen, std::vector<std::string>{"13"});
+  EXPECT_FALSE(stage.Has("ScreenBell"));
+}
+
+TEST_F(ScreensTest, OthersShowThingsHereOnlyWhereAScriptOrAHostMay) {
+  Open();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  const auto tell = [&] {
+    lena.client->post.RaiseTo(Net::Me()->actor, 71,
+                              RoomList{"screen.show", R"({"id":"13","content":{"lines":[{"text":"Hers"}]}})"});
+    CatchUp();
+  };
+  tell();
+  EXPECT_TRUE(Read().empty());
+  // What scripts show for everybody, also to those who come later.
+  lena.client->SetRoomProperties({{"sc.13", R"({"lines":[{"text":"For all"}]})"}});
+  ASSERT_TRUE(Until([&] { return Read() == Words{"For all"}; }));
+}
+
+TEST_F(ScreensTest, AFilmRunsWhileSomebodyNoticesIt) {
+  FilmPlayer::patient = true;
+  Open(R"({"readFrom":5,"content":{"kind":"pictures","pictures":["films/rising.mp4"]}})");
+  ASSERT_TRUE(CacheSystem::Instance->Keep("films/rising.mp4", *Files::Read(Fixture("engine/film/rising.mp4"))));
+  It().ShowPicture("films/rising.mp4");
+  CatchUp();
+  if (!QueltViewer::Eye()) {
+    Node& camera = stage.Add("Eye");
+    camera.tag = "MainCamera";
+    camera.Add<Camera>();
+  }
+  Node& eye = *QueltViewer::Eye();
+  const auto film = [] { return It().surface()->node().Below<FilmPlayer>(); };
+  ASSERT_TRUE(Until([&] { return film() && film()->playing(); }));
+  eye.SetPosition({4, 0, 32});  // it looks the other way
+  EXPECT_TRUE(Until([&] { return !film()->playing(); }));
+  eye.SetRotation(Quaternion::Around(Up, 180));
+  EXPECT_TRUE(Until([&] { return film()->playing(); }));
+}
+
+TEST_F(ScreensTest, IsWrittenOnceThePointerLetsGo) {
+  Open();
+  const auto saved = [] { return QueltRecords::Read(It().element(), "screen")->value("picX", 0.0f); };
+  stage.HoldMouse(true);
+  It().ChangeSoon().picX = 0.2f;
+  stage.Run(1);
+  EXPECT_EQ(It().Look().picX, 0.2f);
+  EXPECT_EQ(saved(), 0);
+  QueltRecords::Change(It(), [](ScreenBlock& block) { block.style = ScreenBlock::Paper; });  // by somebody else
+  stage.HoldMouse(false);
+  stage.Run(0.5);
+  EXPECT_NEAR(saved(), 0.2f, 1e-5f);
+  EXPECT_EQ(It().block().style, std::string("paper"));
 }
 
 TEST_F(ScreensTest, PicturesAreScreensAsSoonAsSomethingIsShownOnThem) {

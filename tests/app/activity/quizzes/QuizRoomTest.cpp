@@ -6,6 +6,8 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/PlainWorld.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/RoomsTest.h"
 
 using namespace Quelt::Creator;
@@ -95,6 +97,23 @@ TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   EXPECT_FALSE(QueltQuizzes::Playing()->Stopped);
   Until([] { return false; }, 0.3);
   EXPECT_EQ(done, std::vector<std::string>{run.run});
+}
+
+TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
+  Open();
+  RuntimeMadeObject& wall = stage.Add("Wall").Add<RuntimeMadeObject>();
+  wall.objectApiID = "13";
+  QueltRecords::Adopt(wall, {{"screen", Json::object()}});
+  const auto says = [](std::string_view words) {
+    return [words] { return Net::RoomInfo("sc.13").find(words) != std::string_view::npos; };
+  };
+  const QuizRunState run = Launch({.live = true, .board = "wall"});
+  EXPECT_TRUE(Until(says("Question 1 of 2")));
+  QueltQuizzes::Advance(run.run);
+  EXPECT_TRUE(Until(says("for the answer")));
+  EXPECT_TRUE(says("Which one?")());
+  QueltQuizzes::Stop(run.run);
+  EXPECT_TRUE(Until([] { return Net::RoomInfo("sc.13").empty(); }));
 }
 
 TEST_F(QuizRoomTest, OpensTheSecondQuizWhenTheFirstIsDone) {
