@@ -51,7 +51,7 @@ void EightPlanets::Screens(SeedScene& scene) {
   question_ = later({{"l", "sc.ask"},
                      {"m", "sc.door", "zone.count:" + forDistances_},
                      {"m", "sc.screen", "zone.count:" + forSizes_}});
-  trueDistances_ = later({{"l", "sc.dist"}});
-  trueSizes_ = later({{"l", "sc.size"}});
-  noTruth_ = later({{"l", "sc.both"}});
+  trueDistances_ = later({{"l", "sc.dist"}, {"m", "sc.dist.lie"}});
+  trueSizes_ = later({{"l", "sc.size"}, {"m", "sc.size.lie"}});
+  noTruth_ = later({{"l", "sc.both"}, {"m", "sc.both.lie"}});
 }

@@ -14,6 +14,21 @@ using namespace Quelt::Creator;
 
 namespace {
 
+// The one that shows something.
+QueltObjectScreen* Enter(Visitor& who) {
+  who.Row(who.FindScene("The eight planets")).startOnlineDirectly();
+  if (!who.Arrive() || !who.Until([] { return !QueltObjectScreen::Present().empty(); })) return nullptr;
+  QueltPointerMode::SetFreeCursor(true);
+  who.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  who.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  who.stage.Click("players.briefing.start");
+  for (QueltObjectScreen* one : QueltObjectScreen::Present()) {
+    if (one->surface()) return one;
+  }
+  return nullptr;
+}
+
 void Save(Visitor& who, const std::string& name) {
   who.Run(1);
   Frames::Picture().SavePng(Picture::Path("screens-" + name + ".png"));
@@ -25,17 +40,7 @@ void Save(Visitor& who, const std::string& name) {
 PICTURE("screens") {
   Visitor jonas("jonas");  // whose lesson it is
   Picture::SetSize({1920, 1080});
-  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
-  if (!jonas.Arrive() || !jonas.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
-  QueltPointerMode::SetFreeCursor(true);
-  jonas.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  jonas.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  jonas.stage.Click("players.briefing.start");
-  QueltObjectScreen* screen = nullptr;
-  for (QueltObjectScreen* one : QueltObjectScreen::Present()) {
-    if (one->surface()) screen = one;
-  }
+  QueltObjectScreen* screen = Enter(jonas);
   if (!screen) return;
   Stand(jonas, {-2.6f, 0, 1.48f}, -90);
   Save(jonas, "text");
@@ -69,4 +74,15 @@ PICTURE("screens") {
     });
     Save(jonas, std::string("page-") + kind);
   }
+}
+
+PICTURE("screens-phone") {
+  Visitor mila;
+  Picture::SetSize({1200, 540});
+  Picture::OnDevice(mila.stage, true);
+  QueltObjectScreen* screen = Enter(mila);
+  if (!screen) return;
+  Stand(mila, {-2.6f, 0, 1.48f}, -90);
+  QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
+  Save(mila, "phone");
 }

@@ -11,6 +11,7 @@
 #include "base/Text.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -113,7 +114,7 @@ void QueltObjectScreen::Refresh(bool anew) {
     return;
   }
   if (!*surface_) {
-    surface_ = Ref<ScreenSurface>(ScreenSurface::Make());
+    surface_ = Ref<ScreenSurface>(ScreenSurface::Make(node().Below<SpriteRenderer>() != nullptr));
     nextLook_ = Clock::RealTime() + LookSeconds * (1 + Random::Shared().Unit());
   }
   box_ = ScreenFace::LocalBounds(node());

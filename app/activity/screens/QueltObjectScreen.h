@@ -57,7 +57,7 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
     FIELDS(id, content)
   };
   static void ShowHere(const std::string& id, const std::optional<ScreenContent>& content);
-  static void Forget();  // what was shown here alone, in the last room
+  static void Forget();             // what was shown here alone, in the last room
   void Refresh(bool anew = false);  // it may have another content now
   const ScreenSurface* surface() const { return surface_->Get(); }
 

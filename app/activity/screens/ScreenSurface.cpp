@@ -20,8 +20,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr int CanvasOrder = 5;  // of its canvas, among those in the world
-constexpr float Inset = 0.06f, Smallest = 0.3f;
+constexpr int OverPictures = 5;                  // of canvases, among what one sees through
+constexpr float Inset = 0.06f, Smallest = 0.1f;  // a long line becomes small, but is never cut
 
 const Font* FontOf(bool bold, bool semiBold = false) {
   const UI::QueltTheme* theme = UI::QueltThemes::Current();
@@ -60,12 +60,12 @@ float ScreenSurface::Height(std::string_view size) const {
 
 // ---- the glass
 
-ScreenSurface& ScreenSurface::Make() {
+ScreenSurface& ScreenSurface::Make(bool onPicture) {
   Node& node = Scenes::Active().Add("QueltScreenFace");
   node.Add<EditNoOutline>();
-  node.Add<Canvas>([](Canvas& canvas) {
+  node.Add<Canvas>([onPicture](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
-    canvas.SetOrder(CanvasOrder);
+    if (onPicture) canvas.SetOrder(OverPictures);
   });
   node.Add<ClipBox>();
   node.SetLocalScale(One * Unit);

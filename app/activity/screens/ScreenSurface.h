@@ -19,7 +19,8 @@ class ScreenSurface final : public Component {
   static constexpr float Unit = 0.001f;
   static constexpr double RefreshSeconds = 0.4;
 
-  static ScreenSurface& Make();
+  // On a picture it hides that, also seen from the side. Elsewhere, whatever is nearer is drawn over it.
+  static ScreenSurface& Make(bool onPicture);
   void PlaceOn(const ScreenFace& face);
   // Builds only what is new: a film goes on while the screen itself changes. Anew: it begins again in any case.
   void Show(const ScreenBlock& look, const ScreenContent& content, bool anew = false);

@@ -1,6 +1,8 @@
 // Screens on the faces of things: what they show, to whom, and what they fetch for that.
+#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/screens/QueltScreenNotices.h"
 #include "app/activity/screens/ScreenLinks.h"
+#include "app/activity/screens/ScreenLists.h"
 #include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/downloads/CacheSystem.h"
@@ -12,6 +14,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/Fixture.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/Walker.h"
 
@@ -62,9 +65,9 @@ TEST(ScreenFace, ANewScreenLooksAtItsMaker) {
     Vector3 size, eye;
     const char* face;
   };
-  for (const Case& is : {Case{{1, 1, 1}, {3, 0, 1}, "right"}, Case{{1, 1, 1}, {-3, 0, 1}, "left"},
-                         Case{{1, 1, 1}, {0, 0, -3}, "back"}, Case{{2, 1, 0.1f}, {5, 0, 0.1f}, "front"},
-                         Case{{0.1f, 1, 2}, {-0.1f, 0, 5}, "left"}}) {
+  for (const Case& is :
+       {Case{{1, 1, 1}, {3, 0, 1}, "right"}, Case{{1, 1, 1}, {-3, 0, 1}, "left"}, Case{{1, 1, 1}, {0, 0, -3}, "back"},
+        Case{{2, 1, 0.1f}, {5, 0, 0.1f}, "front"}, Case{{0.1f, 1, 2}, {-0.1f, 0, 5}, "left"}}) {
     Node& thing = stage.Add("Thing");
     thing.Add<MeshRenderer>().SetMesh(Mesh::Box());
     thing.SetLocalScale(is.size);
@@ -76,6 +79,7 @@ TEST(ScreenFace, ANewScreenLooksAtItsMaker) {
 struct ScreensTest : ElementsTest {
   void Open(const std::string& block = "{}") {
     TP level = Level();
+    level.Textes[0].properties = R"({"hunt":{"name":"Eggs","find":[{"tag":"egg","count":3}]}})";
     level.Documents[0].properties = R"({"screen":)" + block + "}";
     Enter();
     Furnish(level);
@@ -117,6 +121,56 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   CatchUp();
   EXPECT_EQ(Read(), (Words{Net::NameOf(Net::Me()) + " of 1 {3}"}));
   EXPECT_EQ(Net::RoomInfo("sc.13"), "");
+}
+
+TEST_F(ScreensTest, ListsRankPeople) {
+  Open(R"({"content":{"kind":"list","source":"hunt","target":"eggs","top":2}})");
+  const std::string me = Net::NameOf(Net::Me());
+  EXPECT_EQ(Read(), (Words{"Eggs", "1.  " + me, "0 / 3"}));
+  Guest* guest = nullptr;
+  for (const char* name : {"ben", "lena"}) {
+    guest = &Meet(name);
+    ASSERT_TRUE(Until([&] { return guest->In() && Net::Find(guest->actor()); }));
+  }
+  guest->client->SetProperties(guest->client->me(), {{"hn.11", R"({"f":["tag:egg:1","tag:egg:2"]})"}});
+  EXPECT_TRUE(Until([&] { return Read() == Words{"Eggs", "1.  lena", "2 / 3", "2.  " + me, "0 / 3"}; }));
+  RoomPlayer* lena = Net::Find(guest->actor());
+  QueltScore::Add("points", 5, {lena});
+  CatchUp();
+  const auto* board = ScreenLists::Get("leaderboard");
+  ASSERT_TRUE(board);
+  const ScreenLists::Rows rows = board->rows("points", 2);
+  ASSERT_EQ(rows.size(), 2);
+  EXPECT_EQ(rows[0], (ScreenLists::Row{"lena", "5"}));
+  EXPECT_TRUE(board->rows("gone", 2).empty());
+}
+
+TEST_F(ScreensTest, ScriptsShowThingsAndHearWhoHasSeenThem) {
+  Open(R"({"content":{"lines":[{"text":"Own"}],"pictures":["a.png"]}})");
+  TestPage page;
+  const Variable& seen = page.Add("seen", VariableType::Int);
+  const auto run = [&](UnifiedBlock block) {
+    page.Run({AtStart({std::move(block)}),
+              Script("trigger_screen_message_seen", {{"screen", "13"}},
+                     {Block("variables_change_variable", {{"variable", "seen"}, {"amount", 1}})})});
+    CatchUp();
+    stage.Run(0.1);
+  };
+  const auto show = [&](const char* content) {
+    run(Block("screens_show", {{"content", content}, {"screen", " HILLS "}, {"audience", "All users connected"}}));
+    return It().Content();
+  };
+  EXPECT_EQ(show("pic:a.png").pictures, std::vector<std::string>{"a.png"});
+  EXPECT_EQ(show("list:hunt:11").target, "11");
+  EXPECT_TRUE(show("blank").lines.empty());
+  EXPECT_EQ(show("list:hunt").lines.size(), 1) << "its own, as nothing else is meant";
+  run(Block("screens_show_text", {{"text", "Hello"}, {"screen", "13"}, {"audience", "User who triggered event"}}));
+  EXPECT_EQ(Read(), Words{"Hello"});
+  EXPECT_EQ(Net::RoomInfo("sc.13"), "");
+  SomebodyWhoWalks(stage, {4, 0, 1});
+  run(Block("screens_message", {{"title", "A"}, {"message", "B"}, {"screen", "13"}, {"audience", "All"}}));
+  EXPECT_EQ(Read(), (Words{"A", "B"}));
+  EXPECT_EQ(seen.Int(), 1);
 }
 
 TEST_F(ScreensTest, ABellRingsForWhatEverybodyShallSee) {
