@@ -48,6 +48,8 @@ const ScreenBlock& QueltObjectScreen::Look() const {
 
 // ---- what it shows
 
+bool QueltObjectScreen::HasContent() const { return !IsMedia() || shared_ || mine_->contains(Id()); }
+
 const ScreenContent& QueltObjectScreen::Content() const {
   const auto mine = mine_->find(Id());
   if (mine != mine_->end()) return mine->second;
@@ -104,8 +106,8 @@ void QueltObjectScreen::Forget() {
 
 void QueltObjectScreen::Refresh(bool anew) {
   ReadShared();
-  const bool shown = ActiveAndEnabled() && element().IsSeen() && (!IsMedia() || shared_ || mine_->contains(Id()));
-  if (!shown) {
+  Wake();
+  if (!ActiveAndEnabled() || !HasContent() || !element().IsSeen()) {
     if (*surface_) {
       (*surface_)->node().SetActive(false);
       Destroy((*surface_)->node());
@@ -120,7 +122,6 @@ void QueltObjectScreen::Refresh(bool anew) {
   box_ = ScreenFace::LocalBounds(node());
   Place();
   (*surface_)->Show(Look(), Content(), anew);
-  Wake();
 }
 
 void QueltObjectScreen::Place() {
@@ -170,13 +171,13 @@ void QueltObjectScreen::OnMoved() {
 
 void QueltObjectScreen::OnLateFrame() {
   if (*pending_) Save();
-  if (!*surface_) {
-    if (!*pending_) Rest();
-    return;
-  }
-  if (moved_) Place();
+  if (!HasContent() && !*pending_) return Rest();
+  if (moved_ && *surface_) Place();
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookSeconds;
+  // It may hang under something that was hidden or shown.
+  if (element().IsSeen() != static_cast<bool>(*surface_)) return Refresh();
+  if (!*surface_) return;
   Measure();
   KeepPrompt();
 }

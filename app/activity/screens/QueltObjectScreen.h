@@ -66,6 +66,7 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
     Draft<ScreenBlock> draft;
     double due = 0;
   };
+  bool HasContent() const;
   void ReadShared();
   void Measure();
   void Place();

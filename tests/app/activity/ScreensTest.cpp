@@ -121,6 +121,10 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   CatchUp();
   EXPECT_EQ(Read(), (Words{Net::NameOf(Net::Me()) + " of 1 {3}"}));
   EXPECT_EQ(Net::RoomInfo("sc.13"), "");
+  for (bool shown : {false, true}) {  // with the thing itself
+    It().element().SetMeshRenderer(shown);
+    EXPECT_EQ(It().surface() != nullptr, shown);
+  }
 }
 
 TEST_F(ScreensTest, ListsRankPeople) {
