@@ -5,9 +5,9 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/network/Multiplayer.h"
-#include "tests/support/app/PlainWorld.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
 
 using namespace Quelt::Creator;
