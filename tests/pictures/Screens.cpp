@@ -86,3 +86,19 @@ PICTURE("screens-phone") {
   QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
   Save(mila, "phone");
 }
+
+// Films and pictures become screens as soon as somebody shows something on them.
+PICTURE("screens-media") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1280, 720});
+  jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Appear() || !jonas.Until([] { return !QueltObjectScreen::Present().empty(); })) return;
+  for (QueltObjectScreen* screen : std::vector(QueltObjectScreen::Present())) screen->ShowText("Tonight\nat eight");
+  const Node& thing = QueltObjectScreen::Present()[0]->node();
+  const Vector3 ahead =
+      QueltObjectScreen::Present()[0]->Look().face == ScreenBlock::Back ? -thing.forward() : thing.forward();
+  Vector3 place = thing.position() + ahead * 3.5f;
+  place.y = 0;
+  Stand(jonas, place, std::atan2(-ahead.x, -ahead.z) * ToDegrees);
+  Save(jonas, "media");
+}

@@ -10,8 +10,6 @@ namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 
-int& ScreenDesk::ListsVersion() { return *ScreenLists::Version; }
-
 bool ScreenDesk::ByScript(const RoomPlayer* by) {
   return QueltPlayers::ByScript(by, {"screens_show", "screens_show_text", "screens_grow", "screens_message"});
 }
@@ -35,7 +33,7 @@ void ScreenDesk::OnCreate() {
     if (!*Net::Rejoined) Screen::Forget();
   }));
 
-  const auto changed = [] { ++ListsVersion(); };
+  const auto changed = [] { ++*ScreenLists::Version; };
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [changed](RoomPlayer*, auto&) { changed(); }));
   Net::PlayerArrived->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
@@ -44,7 +42,7 @@ void ScreenDesk::OnCreate() {
 }
 
 void ScreenDesk::OnRoomChanged(const RoomTable& changes) {
-  ++ListsVersion();
+  ++*ScreenLists::Version;
   for (const auto& [key, value] : changes) {
     const std::string* name = key.text();
     if (!name || !name->starts_with(QueltObjectScreen::ContentKey)) continue;
@@ -52,12 +50,18 @@ void ScreenDesk::OnRoomChanged(const RoomTable& changes) {
   }
 }
 
+// A picture that was a screen of its own may become one without a block again.
+void ScreenDesk::OnRecordChanged(std::string_view, RuntimeMadeObject&) {
+  ++*ScreenLists::Version;
+  waits_ = true;
+}
+
 void ScreenDesk::OnFrame() {
   if (content_ == *RuntimeMadeObject::ContentVersion && !waits_) return;
   if (Clock::RealTime() < nextMedia_ || !Net::Online()) return;
   nextMedia_ = Clock::RealTime() + MediaSeconds;
   content_ = *RuntimeMadeObject::ContentVersion;
-  ++ListsVersion();
+  ++*ScreenLists::Version;
   AdoptMedia();
 }
 

@@ -15,11 +15,7 @@ class ScreenDesk final : public Component {
  private:
   void OnRoomChanged(const RoomTable& changes);
   void AdoptMedia();
-  void OnRecordChanged(std::string_view, RuntimeMadeObject&) {
-    ++ListsVersion();
-    waits_ = true;
-  }
-  static int& ListsVersion();
+  void OnRecordChanged(std::string_view kind, RuntimeMadeObject& element);
   int content_ = -1;
   bool waits_ = false;
   double nextMedia_ = 0;
