@@ -26,9 +26,11 @@ void AddShapes(Json& objects) {
 bool Samples::SaveCatalogue(const std::string& folder) {
   Json plan = ReadJson(Assets::Read("worlds/studio.json").value_or("")).OrDefault();
   const Json things = ReadJson(Assets::Read("catalogue/things.json").value_or("")).OrDefault();
-  if (!plan.is_object() || !things.is_object()) return false;
+  const Json controls = ReadJson(Assets::Read("catalogue/controls.json").value_or("")).OrDefault();
+  if (!plan.is_object() || !things.is_object() || !controls.is_object()) return false;
   AddShapes(plan["objects"]);
   for (const char* part : {"objects", "palette"}) plan[part].update(things[part]);
+  plan["objects"].update(controls["objects"]);
   for (std::string shape : {"cube", "sphere", "capsule"}) {
     if (!SaveModel(plan, "shape " + shape, folder + "shape-" + shape)) return false;
   }
@@ -42,10 +44,13 @@ bool Samples::SaveCatalogue(const std::string& folder) {
     good = good && SaveModel(plan, object, folder + name, place);
     return Listed(TextOf(item, "name"), name + ".glb", name + ".png", TextOf(item, "description"));
   };
-  for (const Json& category : things["models"]) {
-    Json items = Json::array();
-    for (const Json& item : category["items"]) items.push_back(model(item, {{"boards", PartOf(item, "boards")}}));
-    add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
+  for (const Json* list : {&things, &controls}) {
+    for (const Json& category : (*list)["models"]) {
+      Json items = Json::array();
+      for (const Json& item : category["items"])
+        items.push_back(model(item, {{"boards", PartOf(item, "boards")}, {"moves", PartOf(item, "moves")}}));
+      add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
+    }
   }
   Json environments = Json::array();
   for (const Json& place : things["environments"]) environments.push_back(model(place, place));

@@ -1,4 +1,5 @@
 #include <cstring>
+#include <map>
 
 #include "base/Assets.h"
 #include "base/Files.h"
@@ -10,12 +11,20 @@ namespace {
 
 using Surfaces = std::vector<SpacePlan::Surface>;
 
-// A binary glTF file with a part for each material. A place that people walk through also says where one sees it from,
-// and has boxes in which nobody can stand.
+constexpr const char* Whole = "model";  // all of it that stands still
+
+Vector3 Tilt(const Json& move) {
+  const Json tilt = move.value("tilt", Json{0, 0, 0});
+  return {tilt[0].get<float>(), tilt[1].get<float>(), tilt[2].get<float>()};
+}
+
+// A binary glTF file with a part for each material. What moves is a node of its own, around whose origin it turns. A
+// place that people walk through also says where one sees it from, and has boxes in which nobody can stand.
 std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, const Json& materials,
                            const Json& place = Json::object()) {
   std::vector<uint8_t> bytes;
-  Json views = Json::array(), accessors = Json::array(), parts = Json::array(), looks = Json::array();
+  Json views = Json::array(), accessors = Json::array(), looks = Json::array();
+  std::map<std::string, Json> groups;  // their parts
   auto add = [&]<class T>(const std::vector<T>& values, int component, const char* type) {
     size_t start = bytes.size(), size = values.size() * sizeof(T);
     bytes.resize(start + size);
@@ -41,7 +50,7 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     accessors[place]["max"] = {bounds.max.x, bounds.max.y, bounds.max.z};
     Json attributes{
         {"POSITION", place}, {"NORMAL", add(normals, 5126, "VEC3")}, {"COLOR_0", add(colors, 5126, "VEC3")}};
-    parts.push_back(
+    groups[surface.group].push_back(
         {{"attributes", attributes}, {"indices", add(indices, 5125, "SCALAR")}, {"material", looks.size()}});
 
     const Json& material = materials[surface.material];
@@ -51,12 +60,28 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     if (material.contains("light")) look["emissiveFactor"] = {0.9f, 0.75f, 0.5f};
     looks.push_back(look);
   }
-  Json meshes = Json::array({{{"name", name}, {"primitives", parts}}}), roots = Json::array({0}),
+  Json meshes = Json::array({{{"name", name}, {"primitives", groups[Whole]}}}), roots = Json::array({0}),
        nodes = Json::array({{{"name", name}, {"mesh", 0}}});
   auto put = [&](Json node) {
     roots.push_back(nodes.size());
     nodes.push_back(std::move(node));
   };
+  for (const Json& move : PartOf(place, "moves")) {
+    const Quaternion tilt = Quaternion::Euler(Tilt(move));
+    Json node{{"name", move["name"]},
+              {"mesh", meshes.size()},
+              {"translation", move["at"]},
+              {"rotation", {tilt.x, tilt.y, tilt.z, tilt.w}}};
+    meshes.push_back({{"name", move["node"]}, {"primitives", groups[TextOf(move, "node")]}});
+    const auto below =
+        std::ranges::find_if(nodes, [&](const Json& one) { return move.contains("on") && one["name"] == move["on"]; });
+    if (below == nodes.end()) {
+      put(std::move(node));
+    } else {
+      (*below)["children"].push_back(nodes.size());
+      nodes.push_back(std::move(node));
+    }
+  }
   for (const Json& view : PartOf(place, "views")) {
     const Json &at = view["at"], &to = view["to"];
     const float half = std::atan2(to[0].get<float>() - at[0].get<float>(), to[2].get<float>() - at[2].get<float>()) / 2;
@@ -176,9 +201,24 @@ Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, f
 
 bool Samples::SaveModel(const Json& plan, const std::string& object, const std::string& file, const Json& place) {
   Json own = plan;
-  own["plan"] = {{"model", {{{"use", object}}}}};
+  own["plan"] = {{Whole, {{{"use", object}}}}};
+  Json together = own["plan"][Whole];  // as it looks when nothing has moved
+  std::map<std::string, Vector3> at;
+  for (const Json& move : PartOf(place, "moves")) {
+    const std::string node = TextOf(move, "node");
+    own["plan"][node] = {{{"use", node}}};
+    Vector3& pivot = at[TextOf(move, "name")];
+    pivot = Vector3{move["at"][0].get<float>(), move["at"][1].get<float>(), move["at"][2].get<float>()} +
+            at[TextOf(move, "on")];
+    together.push_back(
+        {{"use", node}, {"at", {pivot.x, pivot.y, pivot.z}}, {"turn", move.value("tilt", Json{0, 0, 0})}});
+  }
   Surfaces surfaces = SpacePlan(own).Build();
   std::vector<uint8_t> glb = ToGlb(object, surfaces, own["materials"], place);
+  if (at.size() > 0) {
+    own["plan"] = {{Whole, together}};
+    surfaces = SpacePlan(own).Build();
+  }
   return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
          Portrait(surfaces, place.contains("views") ? 38 : 22).SavePng(file + ".png");
 }

@@ -86,6 +86,10 @@ const Rights& Rights::Standard() {
       {Call, "RPC_Pdf_Page", All},
       {Call, "RPC_GrowImage", Script},
       {Call, "RPC_MinimizeImage", Script},
+      {Call, "StartIot", Script},
+      {Call, "RPC_LinkCounterToVariable", Script},
+      {Call, "RPC_RollDiceTo", Master},
+      {Request, "dice.roll", All},  // who decides looks whether a script does such a thing
       {Call, "SelectEnvironementEvent", Lead},
       {RoomInfo, "mv.*", All},
       {RoomInfo, "kf.*", All},
@@ -222,6 +226,7 @@ const Rights& Rights::Standard() {
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},
       {Notice, "info.open", Script},
+      {Notice, "inspect.*", Script},
       {Notice, "kit.*", Script},
       {PlayerInfo, "kt", Own | Lasting},  // the tools that somebody holds
       {Notice, "session.ended", Hosts | Master},

@@ -161,7 +161,8 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
     along -= 0.95;
   }
   scene.Shape("sphere", Say("pea"), {-3, -0.17, Sun}, Ball(0.0074), "#F5C542");
-  scene.Shape("cube", Say("plate"), {-3, -0.177, Sun}, {0.12, 0.006, 0.12}, "#FFFFFF", {{"info", Card()}});
+  scene.Shape("cube", Say("plate"), {-3, -0.177, Sun}, {0.12, 0.006, 0.12}, "#FFFFFF",
+              {{"info", Card()}, {"inspect", Json::object()}});  // only from near does one see what lies there
   for (int steps : {1, 10, 20, 30}) {
     scene.Sign(Say("s.step" + std::to_string(steps)), {-3.6, 0.4, Sun + Step * steps, 0}, "0.7");
   }

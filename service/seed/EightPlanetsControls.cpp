@@ -8,7 +8,7 @@ void EightPlanets::Controls(SeedScene& scene) {
   const auto words = [this](const char* id) { return words_.value(id, Json::object()); };
   // Only the fingerprint of a code is kept, as the program makes it.
   const std::string places = "458";
-  lock_ = scene.Shape("cube", Say("c.lock"), {-2.05, 1.35, -4.48}, {0.16, 0.24, 0.05}, "#2B3A4C",
+  lock_ = scene.Model(Say("c.lock").c_str(), "keypad", {-2.05, 1.35, -4.5},
                       {{"control",
                         {{"kind", "keypad"},
                          {"label", words("c.lock")},
@@ -16,6 +16,7 @@ void EightPlanets::Controls(SeedScene& scene) {
                           {{"hash", Text::Hex(Hash::Sha256("lumix.tapcd9:" + places))},
                            {"length", static_cast<int>(places.size())},
                            {"wait", false}}}}}});
+  scene.FixLast();
   const std::string sun = scene.Lamp("Sun of the model", {1.15, 3.05, 0.1});
   const auto state = [&](const char* name, bool on) {
     return Json{{"name", name}, {"look", {{"light", {{sun, on}}}}}};

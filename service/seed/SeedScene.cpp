@@ -47,6 +47,7 @@ std::string SeedScene::Put(std::vector<Json>& list, Json element, SeedSpot spot,
   return id;
 }
 
+void SeedScene::FixLast() { last_->back()["grabbable"] = false; }
 void SeedScene::HideLast() {
   if (last_) last_->back()["isMeshVisible"] = false;
 }

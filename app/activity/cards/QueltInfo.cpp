@@ -3,15 +3,15 @@
 #include "app/activity/cards/CardFilm.h"
 #include "app/activity/cards/InfoBadge.h"
 #include "app/activity/cards/InfoCard.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltParts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/people/pointing/QueltHandTouch.h"
+#include "app/space/elements/ElementReach.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
@@ -20,11 +20,14 @@
 namespace Quelt::Creator {
 
 void QueltInfo::Boot() {
-  QueltCreatorNet::OnNotice(OpenNotice, [](RoomPlayer*, const std::string& id) {
-    for (QueltInfo* card : Present()) {
-      if (card->Id() == id) return card->Open();
-    }
-  });
+  QueltCreatorNet::OnNotice(
+      OpenNotice,
+      [](RoomPlayer*, const std::string& id) {
+        for (QueltInfo* card : Present()) {
+          if (card->Id() == id) return card->Open();
+        }
+      },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"info_open"}); });
 }
 
 // ---- what it is about
@@ -41,27 +44,6 @@ std::string QueltInfo::PlainName() const {
   static const Pattern number("\\s*\\([^)]*\\)\\s*$");  // of a copy: "Desk (2)"
   const std::string title = Text::Trim(Title());
   return title.empty() ? Text::Trim(number.Replace(Name(), "")) : title;
-}
-
-float QueltInfo::Reach() const {
-  const float reach = element().Props().reach;
-  return reach > 0 ? std::max(reach, LeastReach) : UsualReach;
-}
-
-Bounds QueltInfo::Seen() const {
-  Bounds seen;
-  for (Renderer* part : UI::QueltParts::Renderers(&node())) {
-    if (part->ActiveAndEnabled() && part->mesh() && !part->node().Get<EditExcludeFromBounds>() &&
-        RuntimeMadeObject::Holds(node(), *part))
-      seen.Add(part->WorldBounds());
-  }
-  constexpr float Half = 0.25f;  // of something that can't be seen
-  return seen.Empty() ? Bounds{node().position() - One * Half, node().position() + One * Half} : seen;
-}
-
-Vector3 QueltInfo::Top() const {
-  const Bounds seen = Seen();
-  return {seen.center().x, seen.max.y, seen.center().z};
 }
 
 // ---- whether it can be opened
@@ -92,16 +74,6 @@ bool QueltInfo::MayOpen() const {
 
 bool QueltInfo::OwnPress() const { return node().Below<QueltGrowPrompt>(); }
 
-// From where the player stands to the thing itself: large ones are near as soon as one stands beside them.
-bool QueltInfo::PressReaches() const {
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  if (!player) return true;
-  const Vector3 from = player->node().position();
-  const Bounds seen = Seen();
-  const Vector3 nearest = Min(Max(from, seen.min), seen.max);
-  return std::hypot(nearest.x - from.x, nearest.z - from.z) <= Reach() + PressSlack;
-}
-
 void QueltInfo::OnStart() {
   spot_ = node().AddChild("InfoPromptSpot");
   use_ = node().Add<QueltInteractable>([this](QueltInteractable& made) {
@@ -109,12 +81,18 @@ void QueltInfo::OnStart() {
     made.icon = "info";
     made.anchor = spot_;
     made.height = 0;
-    made.targetArea = {this, [this](Bounds& area) { area = Seen(); }};
+    made.targetArea = {this, [this](Bounds& area) { area = ElementReach::Seen(node()); }};
     made.available = {this, &QueltInfo::Available};
     made.useWithOf = {this, [this](std::string& word) {
                         word = block().Pressed() ? std::string(QueltInteractable::UseClick) : element().Props().useWith;
                       }};
     made.Interacted.Listen(this, &QueltInfo::Open);
+  });
+  touch_ = node().Add<QueltHandTouch>([this](QueltHandTouch& touch) {
+    touch.area = {this, [this](Bounds& area) { area = ElementReach::Seen(node()); }};
+    touch.available = {
+        this, [this](bool& may) { may = block().Pressed() && MayOpen() && ElementReach::MayPress(element()); }};
+    touch.Gripped.Listen(Action<bool>(this, [this](bool) { Use(); }));
   });
 }
 
@@ -125,10 +103,10 @@ void QueltInfo::Available(bool& may) {
   const auto* script = node().Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere() && !DeviceManager::IsHeadset();
   use_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "interact.hint.readOrUse.touch" : "interact.hint.readOrUse");
-  spot_->SetPosition(Top() + Up * 0.25f);
+  spot_->SetPosition(ElementReach::Top(node()) + Up * 0.25f);
   constexpr float Anywhere = 1000;
-  use_->distance = block().Pressed() ? Anywhere : Reach();
-  if (block().Pressed()) may = !OwnPress() && PressReaches();
+  use_->distance = block().Pressed() ? Anywhere : ElementReach::Of(element());
+  if (block().Pressed()) may = !OwnPress() && ElementReach::MayPress(element());
 }
 
 // ---- opening it
@@ -141,7 +119,7 @@ void QueltInfo::Open() {
 }
 
 void QueltInfo::Use() {
-  if (!MayOpen() || !PressReaches()) return;
+  if (!MayOpen() || !ElementReach::MayPress(element())) return;
   auto* shown = node().Below<QueltGrowPrompt>();
   if (!shown || !shown->Open()) Open();
 }
@@ -152,12 +130,11 @@ void QueltInfo::OpenFor(const std::vector<RoomPlayer*>& people) {
   QueltCreatorNet::Notice(OpenNotice, id, people);
 }
 
-void QueltInfo::OpenForEveryone() { OpenFor(QueltCreatorNet::Everyone()); }
-
 // ---- the badge
 
 void QueltInfo::OnBlock() {
   InfoCard::Changed(*this);
+  (*Changed)();
   if (block().clue) node().Need<CardFilm>();
 }
 
@@ -194,13 +171,17 @@ void QueltInfo::KeepBadge() {
   if (shown && !badge_) badge_ = InfoBadge::Make(*this);
   if (!badge_) return;
   badge_->node().SetActive(shown);
-  if (shown) badge_->Place(Top(), previews ? previewSize_ : block().HintScale(), block().Pressed() && !editing);
+  if (shown)
+    badge_->Place(ElementReach::Top(node()), previews ? previewSize_ : block().HintScale(),
+                  block().Pressed() && !editing);
 }
 
 void QueltInfo::OnDestroy() {
+  if (touch_) Destroy(*touch_);
   if (use_) Destroy(*use_);
   if (spot_) Destroy(*spot_);
   if (badge_) Destroy(badge_->node());
+  (*Changed)();
 }
 
 }  // namespace Quelt::Creator

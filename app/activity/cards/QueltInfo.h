@@ -5,6 +5,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "base/AnyOf.h"
 
+class QueltHandTouch;
 class RoomPlayer;
 
 namespace Quelt::Creator {
@@ -15,7 +16,6 @@ class InfoBadge;
 class QueltInfo final : public ElementFeature<InfoBlock> {
  public:
   static constexpr const char *Kind = "info", *OpenNotice = "info.open";
-  static constexpr float UsualReach = 2.5f, LeastReach = 0.8f, PressSlack = 0.75f;  // metres
   static constexpr double PreviewSeconds = 3, RestSeconds = 0.35;
 
   // ---- what other features know
@@ -23,6 +23,7 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   static inline PerRun<AnyOf<const std::string&>> hasClue;         // the player here has the clue of this id
   static inline PerRun<AnyOf<const std::string&>> clueIsAsked;     // an open task of theirs asks for it
 
+  static inline PerRun<Event<>> Changed;                // one came, went, or says something else
   static inline PerRun<Event<QueltInfo&>> Looked;       // the player here has opened it
   static inline PerRun<Event<QueltInfo&>> FilmWatched;  // and this one the film of the thing, see CardFilm
 
@@ -31,10 +32,7 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   std::string Name() const;
   std::string Title() const;      // in today's language
   std::string PlainName() const;  // for sentences
-  float Reach() const;
-  Bounds Seen() const;     // what is drawn of the thing
-  Vector3 Top() const;     // the middle of its upper side
-  SceneClue Clue() const;  // that it gives
+  SceneClue Clue() const;         // that it gives
   bool HasClue() const;
   bool DoneWith() const;  // closed for good: the player has its clue
   bool WaitsForSearch() const;
@@ -44,7 +42,6 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   // As a press on its badge does: a film or picture that the thing shows opens instead.
   void Use();
   void OpenFor(const std::vector<RoomPlayer*>& people);  // outside a room: here, whoever was meant
-  void OpenForEveryone();
 
   // ---- the badge, for its maker
   void PreviewHint(float size);   // for three seconds, also while the space is edited
@@ -59,10 +56,10 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
  private:
   void Available(bool& may);
   bool OwnPress() const;  // a click on the thing opens what it shows
-  bool PressReaches() const;
   void SaveWantedSize();
   void KeepBadge();
   Ref<QueltInteractable> use_;
+  Ref<QueltHandTouch> touch_;
   Ref<Node> spot_;
   Ref<InfoBadge> badge_;
   double previewUntil_ = -1, wantedAt_ = 0;

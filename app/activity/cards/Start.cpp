@@ -1,4 +1,6 @@
+#include "app/activity/cards/InfoBlocks.h"
 #include "app/activity/cards/InfoTab.h"
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -36,8 +38,10 @@ void StartActivityCards(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltInfo>(QueltInfo::Kind);
     InfoTab::Register();
+    RegisterInfoBlocks();
     QueltClues::Register(Make<CardClues>());
     QueltSceneCheck::Add({"info", "check.info.noText", &CardsWithoutWords});
   });
   start.AfterFirstScene(&QueltInfo::Boot);
+  start.AfterFirstScene(&QueltInfoInput::Boot);
 }

@@ -9,6 +9,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -48,10 +49,13 @@ void SetState(ScriptRun run, Choice state, std::optional<Choice> audience) {
   Set(*wanted.control, wanted.state, audience, run);
 }
 
+// Between two steps too: only hands are held to them.
 void SetDial(ScriptRun run, Choice dial, std::optional<float> value, std::optional<Choice> audience) {
   QueltControl* control = WithId(dial);
   if (!control) return CreatorFlowBlocks::Missing("Set dial", "no such dial in this scene.");
-  Set(*control, control->Written(value.value_or(0)), audience, run);
+  const DialRules& rules = control->block().dial;
+  const float kept = std::clamp(value.value_or(0), std::min(rules.from, rules.to), std::max(rules.from, rules.to));
+  Set(*control, Numbers::Shortest(kept), audience, run);
 }
 
 void Allow(ScriptRun run, std::optional<Choice> action, Choice control, std::optional<Choice> audience) {

@@ -108,6 +108,8 @@ void ControlTab::AddNumber(Node& row, const char* key, float value, F set) {
 
 void ControlTab::Show(Node& page, QueltControl& control) {
   if (language_.empty()) language_ = QueltLoc::Language();
+  // A code that was half typed for another one stays unknown here.
+  if (std::exchange(codeFor_, control.Id()) != control.Id()) code_.clear();
   QueltItems::LoadMine().Forget();
   const ControlBlock& block = control.block();
   std::vector<std::string> kinds;

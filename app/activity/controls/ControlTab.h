@@ -36,7 +36,7 @@ class ControlTab final : public FeatureTab<QueltControl> {
   template <class F>
   void EditState(const std::string& name, F change, bool rebuild = false);
 
-  std::string language_, code_;
+  std::string language_, code_, codeFor_;  // a code that is being typed, and for whom
 };
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlPanels.h"
+#include "app/activity/controls/MovingPart.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
@@ -300,9 +301,16 @@ void QueltControl::OnDisable() {
 void QueltControl::OnDestroy() {
   if (*outline_) Destroy((*outline_)->node());
   if (use_) Destroy(*use_);
-  for (const Part& part : *parts_) {
+  Rest();
+}
+
+// Its model may have come since, or another one.
+void QueltControl::Rest() {
+  for (const Part& part : std::exchange(*parts_, {})) {
     if (part.node) part.node->SetLocalPose(part.place, part.turn, part.node->localScale());
   }
+  turned_ = moved_ = push_ = {};
+  share_ = 0;
 }
 
 // While its makers are at work, it stands as they have put it.
@@ -310,6 +318,10 @@ void QueltControl::Refresh(bool quietly) {
   const bool editing = CreatorMarkers::Editing();
   const std::optional<std::string> now = editing ? std::nullopt : std::optional(State());
   if (!quietly && now == *shown_) return;
+  if (quietly) {
+    Rest();
+    CollectPieces(node());
+  }
   const std::optional<std::string> before = std::exchange(*shown_, now);
   const bool tells = !quietly && before && now;
   const ControlState* state = now ? block().State(*now) : nullptr;
@@ -340,25 +352,48 @@ void QueltControl::Switch(const StateLook& look) {
   }
 }
 
+void QueltControl::CollectPieces(Node& node) {
+  for (Node* child : node.children()) {
+    if (child->Get<RuntimeMadeObject>()) continue;
+    if (const MovingPart* moves = MovingPart::Named(child->name))
+      parts_->push_back({*child, child->localPosition(), child->localRotation(), moves});
+    CollectPieces(*child);
+  }
+}
+
 // What it draws itself; other things that hang under it stay where they are.
 void QueltControl::CollectParts() {
-  if (!parts_->empty()) return;
   for (Node* child : node().children()) {
-    if (child == spot_.Get() || child->Get<RuntimeMadeObject>() || child->name.starts_with("Screen") ||
-        child->name == "Label" || child->name == "Focus" || child->name == "InfoBadge")
+    if (child->Get<RuntimeMadeObject>() || !child->Below<Renderer>() || child->name.starts_with("Screen") ||
+        child->name == "Label" || child->name == "Focus")
       continue;
     parts_->push_back({*child, child->localPosition(), child->localRotation()});
   }
 }
 
+// Switches and selectors by the place of their state, dials by their value. What a keypad locks opens with it.
+float QueltControl::Share() const {
+  if (!*shown_) return 0;
+  if (block().kind == ControlBlock::Dial) return block().dial.ShareOf(Value());
+  if (block().kind == ControlBlock::Keypad) return **shown_ == Open;
+  const auto state = std::ranges::find(block().states, **shown_, &ControlState::name);
+  if (!block().HasStates() || state == block().states.end() || block().states.size() < 2) return 0;
+  return static_cast<float>(state - block().states.begin()) / static_cast<float>(block().states.size() - 1);
+}
+
 void QueltControl::Pose(const StateLook* look, float share) {
   const Vector3 turn = look ? look->Turned() : Vector3{}, move = look ? look->Moved() : Vector3{};
-  if (turn == turned_ && move == moved_ && push_ == Vector3{} && parts_->empty()) return;
-  CollectParts();
+  if (parts_->empty()) {
+    if (turn == turned_ && move == moved_ && push_ == Vector3{}) return;
+    CollectParts();
+  }
   turned_ = Lerp(turned_, turn, share);
   moved_ = Lerp(moved_, move, share);
+  share_ = Lerp(share_, Share(), share);
   for (const Part& part : *parts_) {
-    if (part.node)
+    if (part.node && part.moves && *shown_)
+      part.moves->Place(*part.node, part.place, part.turn, part.moves->springs ? push_ != Vector3{} : share_);
+    else if (part.node)
       part.node->SetLocalPose(part.place + moved_ + push_, Quaternion::Euler(turned_) * part.turn,
                               part.node->localScale());
   }
@@ -405,8 +440,12 @@ bool QueltControl::Advance() {
   const ControlState* state = *shown_ ? block().State(**shown_) : nullptr;
   const StateLook* look = state ? &state->look : nullptr;
   const Vector3 turn = look ? look->Turned() : Vector3{}, move = look ? look->Moved() : Vector3{};
-  const bool arrives = Distance(turned_, turn) < 0.5f && Distance(moved_, move) < 0.001f;
+  const bool arrives =
+      Distance(turned_, turn) < 0.5f && Distance(moved_, move) < 0.001f && std::abs(share_ - Share()) < 0.01f;
   Pose(look, arrives ? 1 : std::min(static_cast<float>(Clock::RealDelta()) / TurnSeconds * 2, 1.0f));
+  // Its makers may give it another middle, which moves them: they are looked at again the next time.
+  const bool plain = !parts_->empty() && !parts_->front().moves;
+  if (plain && turned_ == Vector3{} && moved_ == Vector3{} && push_ == Vector3{}) Rest();
   Glow();
   return holding_ >= 0 || pressed || now < flashUntil_ || !arrives;
 }

@@ -11,6 +11,7 @@ class QueltOutlineShell;
 namespace Quelt::Creator {
 
 struct ItemUnit;
+struct MovingPart;
 
 // A thing that people use: a button, a switch, a selector, a keypad or a dial. Its state belongs to the room, or to
 // each person. It offers itself to who is near, and shows its state by a glow, by lamps, and by how its parts stand.
@@ -70,6 +71,7 @@ class QueltControl final : public ElementFeature<ControlBlock> {
     Ref<Node> node;
     Vector3 place;
     Quaternion turn;
+    const MovingPart* moves = nullptr;  // a piece made for that
   };
   std::optional<std::string> Raw(const RoomPlayer* player) const;
   void SetMine(const std::string& state);
@@ -80,7 +82,10 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   Bounds Seen() const;
   Vector3 PromptSpot(const Bounds& seen) const;
   void Wake();
+  void CollectPieces(Node& node);
   void CollectParts();
+  void Rest();
+  float Share() const;  // of the way that moving pieces go
   void Pose(const StateLook* look, float share);
   void Glow();
   static void Switch(const StateLook& look);
@@ -95,7 +100,8 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   Live<std::optional<std::string>> shown_;
   Live<std::optional<bool>> wasRight_;
   Vector3 turned_, moved_, push_;  // of its parts, now
-  float holding_ = -1;             // how far, while the key is held
+  float share_ = 0;
+  float holding_ = -1;  // how far, while the key is held
   double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
   int uses_ = 0;
 };

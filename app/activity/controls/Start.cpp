@@ -1,3 +1,4 @@
+#include "app/activity/cards/QueltInfo.h"
 #include "app/activity/controls/ControlBlocks.h"
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlTab.h"
@@ -12,4 +13,7 @@ void StartActivityControls(Start& start) {
     RegisterControlBlocks();
   });
   start.AfterFirstScene(&ControlDesk::Boot);
+  start.AfterFirstScene([] {
+    QueltInfo::answersOtherwise->Add([](const QueltInfo& card) { return card.node().Get<QueltControl>() != nullptr; });
+  });
 }

@@ -3,16 +3,14 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/files/pictures/CreatorPictures.h"
-#include "app/interface/kit/EditMarks.h"
-#include "app/interface/kit/QueltParts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/preview/QueltModelStage.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "app/space/looks/DrawnCopy.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
 #include "engine/physics/Collider.h"
-#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -24,22 +22,9 @@ constexpr float Smallest = 0.0001f, UsualHalfWidth = 0.2f, CardSize = 0.3f;  // 
 constexpr float CardUnits = 300, CardInset = 20, CardRadius = 30;
 constexpr int PictureSize = 256;
 
-// The parts of a thing that are drawn, as they stand towards its foot.
-struct Shape {
-  struct Part {
-    Own<Mesh> mesh;
-    std::vector<Own<Material>> materials;
-    std::vector<Overrides> overrides;  // of all materials, then of each
-    Vector3 position, scale;
-    Quaternion rotation;
-  };
-  std::vector<Part> parts;
-  Bounds box;  // with the thing's own size
-};
-
 struct Kind {
   Ref<QueltItem> source;
-  std::optional<Shape> shape;
+  std::optional<DrawnCopy> shape;  // standing on its foot
   Task<Own<Sprite>> snapshot;
 };
 struct State {
@@ -52,42 +37,15 @@ Kind& KindOf(std::string_view type) {
   return known == state->kinds.end() ? state->kinds[std::string(type)] : known->second;
 }
 
-// Words and what only helps to edit or to wait are no part of a thing.
-bool IsShape(const Renderer& part, const Node& thing) {
-  if (!part.mesh() || !part.enabled()) return false;
-  for (const Node* at = &part.node(); at; at = at == &thing ? nullptr : at->parent()) {
-    if (!at->active() || at->Get<EditExcludeFromBounds>()) return false;
-  }
-  return true;
-}
-
-Shape Copy(const Node& thing) {
-  Shape shape;
-  const Vector3 size = thing.worldScale();
-  const Quaternion turned = thing.rotation().Inverse();
-  const Matrix4 toThing = thing.world().Inverse();
-  for (Renderer* part : UI::QueltParts::Shapes(&thing)) {
-    if (!IsShape(*part, thing)) continue;
-    const auto* skinned = dynamic_cast<const SkinnedRenderer*>(part);
-    const Vector3 scale = skinned ? One : part->node().worldScale();
-    Shape::Part copy{.mesh = skinned ? skinned->Bake(false) : part->mesh(),
-                     .materials = part->materials,
-                     .overrides = {part->GetOverrides()},
-                     .position = toThing.Point(part->node().position()) * size,
-                     .scale = scale,
-                     .rotation = turned * part->node().rotation()};
-    for (int i = 0; i < static_cast<int>(part->materials.size()); ++i) copy.overrides.push_back(part->GetOverrides(i));
-    shape.box.Add(copy.mesh->bounds.Transformed(Matrix4::Pose(copy.position, copy.rotation, copy.scale)));
-    shape.parts.push_back(std::move(copy));
-  }
+DrawnCopy Copy(const Node& thing) {
+  DrawnCopy shape = DrawnCopy::Of(thing);
   if (shape.parts.empty()) return shape;
-  const Vector3 middle = shape.box.center(), foot{middle.x, shape.box.min.y, middle.z};
-  for (Shape::Part& part : shape.parts) part.position = part.position - foot;
-  shape.box = {shape.box.min - foot, shape.box.max - foot};
+  const Vector3 middle = shape.box.center();
+  shape.Shift(-Vector3{middle.x, shape.box.min.y, middle.z});
   return shape;
 }
 
-const Shape* ShapeOf(std::string_view type) {
+const DrawnCopy* ShapeOf(std::string_view type) {
   const QueltItem* source = ItemVisuals::SourceOf(type);
   if (!source) return nullptr;
   Kind& kind = KindOf(type);
@@ -98,21 +56,6 @@ const Shape* ShapeOf(std::string_view type) {
 float Fit(Vector3 size, float most) {
   const float largest = std::max({size.x, size.y, size.z});
   return largest > most && largest > Smallest ? most / largest : 1;
-}
-
-void AddParts(Node& into, const Shape& shape) {
-  for (const Shape::Part& part : shape.parts) {
-    Node& made = into.AddChild("Part");
-    made.SetLocalPose(part.position, part.rotation, part.scale);
-    auto& drawn = made.Add<MeshRenderer>();
-    drawn.SetMesh(part.mesh);
-    drawn.materials = part.materials;
-    drawn.shadows = Shadows::Off;
-    for (int i = 0; const Overrides& values : part.overrides) {
-      if (!values.Empty()) drawn.SetOverrides(values, i - 1);
-      ++i;
-    }
-  }
 }
 
 // Builds itself anew when the thing that it copies comes, goes or changes.
@@ -133,19 +76,19 @@ class ItemLook final : public Component {
   }
   void Build() {
     if (content_) DestroyNow(*content_);
-    const Shape* shape = ShapeOf(type);
+    const DrawnCopy* shape = ShapeOf(type);
     card = !shape;
     content_ = node().AddHiddenChild(card ? "Card" : "Parts");
     if (shape) {
       content_->SetLocalScale(One * Fit(shape->box.size(), most));
-      AddParts(*content_, *shape);
+      shape->AddTo(*content_);
     } else {
       AddCard();
     }
     content_->SetActive(true);
     if (auto* box = node().Get<Collider>()) FitBox(*box, shape);
   }
-  void FitBox(Collider& box, const Shape* shape) const {
+  void FitBox(Collider& box, const DrawnCopy* shape) const {
     constexpr float Least = 0.15f;  // metres: one has to get hold of a coin
     const float size = std::min(CardSize, most);
     const Bounds card{{-size / 2, 0, -size / 2}, {size / 2, size, size / 2}}, &all = shape ? shape->box : card;
@@ -171,11 +114,11 @@ class ItemLook final : public Component {
 };
 
 // A photograph from the front, the right and above.
-Pixels Photograph(const Shape& shape, int size) {
+Pixels Photograph(const DrawnCopy& shape, int size) {
   constexpr float Yaw = 28, Pitch = 20, Zoom = 0.95f;
   Node& copy = Scenes::Active().Add("ItemPicture");
   copy.SetActive(false);
-  AddParts(copy, shape);
+  shape.AddTo(copy);
   const Own<QueltModelStage> stage = ::Make<QueltModelStage>();
   Pixels picture;
   if (stage->Load(copy, size, size)) {
@@ -189,7 +132,7 @@ Pixels Photograph(const Shape& shape, int size) {
 
 Task<Own<Sprite>> Snapshot(std::string type) {
   co_await EndOfFrame();
-  const Shape* shape = ShapeOf(type);
+  const DrawnCopy* shape = ShapeOf(type);
   if (!shape) co_return nullptr;
   co_return ::Make<Sprite>(::Make<Texture>(Photograph(*shape, PictureSize)));
 }
@@ -212,14 +155,14 @@ bool ItemVisuals::IsCard(const Node& look) {
 }
 
 float ItemVisuals::HalfWidth(std::string_view type, float most) {
-  const Shape* shape = ShapeOf(type);
+  const DrawnCopy* shape = ShapeOf(type);
   if (!shape) return UsualHalfWidth;
   const Vector3 size = shape->box.size();
   return std::max(size.x, size.z) / 2 * Fit(size, most);
 }
 
 float ItemVisuals::Height(std::string_view type, float most) {
-  const Shape* shape = ShapeOf(type);
+  const DrawnCopy* shape = ShapeOf(type);
   return shape ? shape->box.size().y * Fit(shape->box.size(), most) : std::min(CardSize, most);
 }
 
@@ -259,7 +202,7 @@ Task<Own<Sprite>> ItemVisuals::Picture(std::shared_ptr<const ItemDef> def) {
 }
 
 std::string ItemVisuals::Shoot(const Node& object, int size) {
-  const Shape shape = Copy(object);
+  const DrawnCopy shape = Copy(object);
   if (shape.parts.empty()) return {};
   const std::vector<uint8_t> file = Photograph(shape, size).EncodePng();
   return {file.begin(), file.end()};

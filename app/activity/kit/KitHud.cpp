@@ -1,4 +1,5 @@
 // The ways to the kit's window.
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/clues/KitTools.h"
 #include "app/activity/kit/KitCalculator.h"
 #include "app/activity/kit/KitFinder.h"
@@ -58,7 +59,8 @@ class KitHud final : public Component {
   static void ReadKeys() {
     if (KitFinder::AnyOpen() || Editing::EditTypingFocus::Active()) return;
     if (DeviceManager::IsHeadset()) {
-      if (QueltInput::ControllerPressed(QueltHand::Left, QueltControllerButton::Secondary) && KitWindow::CanOpen())
+      if (QueltInput::ControllerPressed(QueltHand::Left, QueltControllerButton::Secondary) && KitWindow::CanOpen() &&
+          !QueltInfoInput::Aiming())
         ToggleOnDocuments();
     } else if (!DeviceManager::IsMobile() && Keyboard::WentDown("k", Key::K) && KitWindow::CanOpen()) {
       KitWindow::Toggle();

@@ -1,13 +1,9 @@
 #include "app/activity/roles/DrawnPieces.h"
 
-#include <map>
-
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "base/Assets.h"
-#include "base/Log.h"
+#include "app/space/looks/DrawnPlan.h"
 #include "base/PerRun.h"
-#include "content/spaces/PlanShape.h"
 
 namespace Quelt::Creator {
 
@@ -17,41 +13,7 @@ namespace {
 constexpr float HeadSize = 0.342f, Torso = 0.427f, ChestAt = 0.656f;
 constexpr float HipsDepth = 0.115f, ChestDepth = 0.1f;  // half of it
 
-struct Drawn {
-  Own<Mesh> mesh;
-  Own<Material> material;
-};
-
-const Json& Plan() {
-  static PerRun<Json> plan;
-  if (!plan->is_null()) return *plan;
-  const Reading<Json> read = ReadJson(Assets::Read("worn/pieces.json").value_or(""));
-  if (!read) Log::Error("[DrawnPieces] " + read.why);
-  return *plan = read ? *read : Json{{"pieces", Json::object()}};
-}
-
-Own<Material> MaterialOf(const std::string& name) {
-  static PerRun<std::map<std::string, Own<Material>>> all;
-  Own<Material>& material = (*all)[name];
-  if (!material) material = PlanShape::MakeMaterial(Plan()["materials"][name]);
-  return material;
-}
-
-// Everybody who wears it in the same colour shares it.
-const std::vector<Drawn>& ShapeOf(const std::string& object, const std::string& tinted, Color tint) {
-  static PerRun<std::map<std::string, std::vector<Drawn>>> made;
-  const std::string colour = tinted.empty() ? "" : UI::QueltTheme::ToHex(tint);
-  std::vector<Drawn>& shape = (*made)[object + colour];
-  if (!shape.empty()) return shape;
-  Json plan = Plan(), line = {{"use", object}};
-  if (!tinted.empty()) line["swap"] = {{tinted, colour}};
-  plan["plan"] = {{"worn", Json::array({line})}};
-  for (const SpacePlan::Surface& surface : SpacePlan(plan).Build()) {
-    const Own<Material> material = MaterialOf(surface.material);
-    shape.push_back({PlanShape::MakeMesh(surface, "Worn", material->HasKeyword("_CORNER_COLORS")), material});
-  }
-  return shape;
-}
+PerRun<DrawnPlan> pieces{DrawnPlan("worn/pieces.json")};
 
 // The lower part of an apron lies on the lap of whoever sits.
 class Skirt final : public Component {
@@ -86,7 +48,7 @@ class Skirt final : public Component {
 
 void Wear(Wardrobe& wardrobe, const std::string& id) {
   const Body& body = wardrobe.body;
-  const Json& piece = Plan()["pieces"][id];
+  const Json& piece = pieces->values()["pieces"][id];
   const float headScale = body.headSize / HeadSize, scale = body.torso / Torso;
   const auto triple = [](const Json& v) { return Vector3{-v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; };
   for (const Json& part : piece["parts"]) {
@@ -101,7 +63,9 @@ void Wear(Wardrobe& wardrobe, const std::string& id) {
       size.x *= 1 + deeper * part["broad"][0].get<float>() / part["broad"][1].get<float>();
     }
     const Vector3 place = head || hips ? joint.place() : body.Spine(ChestAt);
-    for (const Drawn& drawn : ShapeOf(object, piece.value("tint", ""), wardrobe.tint)) {
+    const std::string tinted = piece.value("tint", "");
+    const Json swap = tinted.empty() ? Json() : Json{{tinted, UI::QueltTheme::ToHex(wardrobe.tint)}};
+    for (const DrawnPlan::Part& drawn : pieces->Of(object, swap)) {
       Node* worn = wardrobe.Hang(id, drawn.mesh, {1, 1, 1, 1}, joint, place, body.Facing(), size, drawn.material);
       if (!worn || !part.contains("seated")) continue;
       worn->Add<Skirt>([&](Skirt& skirt) {
@@ -135,7 +99,7 @@ void DrawnPieces::Register() {
       {"goggles", "scuba_diving"}, {"scarf", "snowing"},        {"stethoscope", "medical_services"},
       {"toolbelt", "handyman"},    {"backpack", "shopping_bag"}};
   for (const auto& [id, icon] : All) {
-    if (!Plan()["pieces"].contains(id)) continue;
+    if (!pieces->values()["pieces"].contains(id)) continue;
     QueltAccessories::Register({.id = id,
                                 .nameKey = std::string("players.acc.") + id,
                                 .icon = icon,

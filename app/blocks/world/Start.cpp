@@ -14,6 +14,8 @@ void StartBlocksWorld(Start& start) {
   start.Loaded(RegisterElementTriggers);
   start.Loaded(RegisterPlayerTriggers);
   start.Loaded(RegisterCollisionTriggers);
+  start.Loaded(RegisterDevices);
+  start.Loaded(RegisterTextPlates);
   start.Loaded(RegisterScriptCopies);
   start.BeforeFirstScene(ScriptCopies::Begin);
 }

@@ -12,4 +12,6 @@ void RegisterMedia();              // films, sounds and pictures
 void RegisterElementTriggers();    // when they play, and when things are shown
 void RegisterPlayerTriggers();     // what the player stands in, comes near to, looks at, holds or touches
 void RegisterCollisionTriggers();  // what things touch
+void RegisterDevices();            // things that follow real devices
+void RegisterTextPlates();         // what stands behind words
 void RegisterScriptCopies();       // copies and new things

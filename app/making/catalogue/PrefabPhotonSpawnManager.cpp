@@ -39,9 +39,10 @@ const SceneEnvironementResult* PrefabPhotonSpawnManager::Template(std::string_vi
 
 // ---- placing
 
-std::shared_ptr<IQueltRecord> PrefabPhotonSpawnManager::NewRecord(std::string address, objectType type,
-                                                                  std::string name) {
+Quelt::Editing::EditPose PrefabPhotonSpawnManager::PoseOf(const std::string& address, objectType type) {
   constexpr float Ahead = 3;  // metres
+  if (const SceneEnvironementResult* known = type == env ? Template(address) : nullptr)
+    return {known->Position(), known->Rotation(), known->Scale()};
   Quelt::Editing::EditPose pose{{}, {}, One};
   if (const Node* eye = QueltViewer::Eye()) {
     pose.Position = eye->position() + eye->forward() * Ahead;
@@ -49,29 +50,25 @@ std::shared_ptr<IQueltRecord> PrefabPhotonSpawnManager::NewRecord(std::string ad
     if (type == obj) pose.Position = pose.Position + eye->rotation() * Up;
     if (type == effect) pose.Position = CreatorEdit::Floor(pose.Position);  // no fire burns in the air
   }
-  if (const SceneEnvironementResult* known = type == env ? Template(address) : nullptr)
-    pose = {known->Position(), known->Rotation(), known->Scale()};
+  return pose;
+}
+
+Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::Place(std::string address, std::string name,
+                                                             Quelt::Editing::EditPose pose) {
   auto record = std::make_shared<TPDocument>();
-  const SceneMaker* maker = SceneMaker::Instance.Get();
+  SceneMaker* maker = SceneMaker::Instance.Get();
   if (maker && maker->myTP) record->idScene = maker->myTP->Id;
   record->Id = "0";
   record->randomNumber = QueltObjectRecord::FreshNumber();
   record->Type = "UnityObject";
   record->Added = "1";
   record->Titre = std::move(name);
-  record->Description = std::move(address);
+  record->Description = address;
   record->gravity = false;
   record->isActive = true;
   QueltObjectRecord::SetPose(*record, pose);
-  return record;
-}
-
-Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::SpawnObject(std::string objectName, objectType type,
-                                                                   std::string prefabname) {
-  SceneMaker* maker = SceneMaker::Instance.Get();
-  const std::string address = type == env ? objectName : (type == obj ? "Objects/" : "Effects/") + objectName;
   Ref<RuntimeMadeObject> made;
-  if (maker) made = co_await maker->PlaceNew(NewRecord(address, type, std::move(prefabname)));
+  if (maker) made = co_await maker->PlaceNew(record);
   if (!made) {
     Log::Warning("[PrefabPhotonSpawnManager] No prefab for '" + address + "'; nothing spawned.");
     Quelt::UI::QueltToasts::ShowKey("objects.unavailable", Quelt::UI::ToastKind::Warning);
@@ -79,4 +76,11 @@ Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::SpawnObject(std::string o
   }
   CreatorEdit::SelectNew(made).Forget();
   co_return made;
+}
+
+Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::SpawnObject(std::string objectName, objectType type,
+                                                                   std::string prefabname) {
+  std::string address = type == env ? objectName : (type == obj ? "Objects/" : "Effects/") + objectName;
+  const auto pose = PoseOf(address, type);
+  return Place(std::move(address), std::move(prefabname), pose);
 }

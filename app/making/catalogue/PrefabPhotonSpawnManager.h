@@ -1,5 +1,6 @@
 #pragma once
 #include "app/backend/records/Catalogue.h"
+#include "app/network/poses/EditPose.h"
 #include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Node.h"
@@ -15,6 +16,8 @@ class PrefabPhotonSpawnManager {
 
   // None where there is no such content: the person hears of it.
   static Task<Ref<RuntimeMadeObject>> SpawnObject(std::string objectName, objectType type, std::string prefabname);
+  // The same with what is made from a template of this name, wherever it is to stand.
+  static Task<Ref<RuntimeMadeObject>> Place(std::string address, std::string name, Quelt::Editing::EditPose pose);
 
   // ---- environments that the backend lists, read once
   using Templates = std::vector<SceneEnvironementResult>;
@@ -22,6 +25,6 @@ class PrefabPhotonSpawnManager {
   static const SceneEnvironementResult* Template(std::string_view key);
 
  private:
-  static std::shared_ptr<IQueltRecord> NewRecord(std::string address, objectType type, std::string name);
+  static Quelt::Editing::EditPose PoseOf(const std::string& address, objectType type);
   static inline PerRun<std::optional<Templates>> templates_;
 };

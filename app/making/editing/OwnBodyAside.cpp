@@ -2,7 +2,6 @@
 
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
 
 using Quelt::Editing::EditCameraMode;
@@ -17,11 +16,8 @@ bool OwnBodyAside::InTheWay() {
 void OwnBodyAside::OnLateFrame() {
   const PlayerNetworkSetup* person = PlayerNetworkSetup::Instance.Get();
   Node* wanted = InTheWay() ? person->model() : nullptr;
-  if (hidden_ == wanted && (hidden_ || parts_->empty())) return;
+  if (hidden_ == wanted && (hidden_ || !*body_)) return;
   hidden_ = Ref<Node>(wanted);
-  parts_->clear();
-  if (auto* name = person && person->avatarUI ? person->avatarUI->Get<QueltTagFacing>() : nullptr)
-    name->SetHiddenForMe(wanted);
-  if (!wanted) return;
-  for (Renderer* part : wanted->AllBelow<Renderer>()) parts_->emplace_back(*part);
+  body_->reset();
+  if (wanted) body_->emplace();
 }

@@ -1,5 +1,7 @@
 #pragma once
-#include "engine/render/Renderer.h"
+#include <optional>
+
+#include "app/people/players/OwnBodyHide.h"
 
 // Who flies over a space to edit it would have their own back before the middle of it: from near, one's own body and
 // name are not seen meanwhile.
@@ -11,5 +13,5 @@ class OwnBodyAside final : public Component {
  private:
   static bool InTheWay();
   Ref<Node> hidden_;
-  Live<std::vector<Renderer::Hide>> parts_;
+  Live<std::optional<OwnBodyHide>> body_;
 };

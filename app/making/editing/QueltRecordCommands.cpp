@@ -3,8 +3,6 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "engine/scene/Clock.h"
-#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -77,31 +75,5 @@ Task<> QueltExistenceCommand::RestoreAll(std::vector<QueltKeptObject> kept) {
   const QueltRestoring restoring;
   for (const QueltKeptObject& one : kept) {
     if (!QueltKeptObject::Find(one.Id())) co_await QueltKeptObject::Restore(one);
-  }
-}
-
-// ---- replaced
-
-Task<> QueltSwapCommand::Swap(Own<QueltSwapCommand> command) {
-  const QueltRestoring restoring;
-  RuntimeMadeObject* now = QueltKeptObject::Find(command->id_);
-  auto goes = now ? QueltKeptObject::Of(*now) : std::nullopt;
-  if (!goes) co_return;
-  {
-    QueltEditRecorder::Quietly quietly;
-    QueltKeptObject::Remove(*now);
-  }
-  // Whoever has it must let go first. Two of one id would be taken for the same.
-  constexpr double Patience = 10;
-  const double since = Clock::RealTime();
-  while (RuntimeMadeObject::WithId(command->id_)) {
-    if (Clock::RealTime() - since > Patience) co_return;
-    co_await NextFrame();
-  }
-  const QueltKeptObject comes = command->other_;
-  if (co_await QueltKeptObject::Restore(comes)) {
-    command->other_ = std::move(*goes);
-  } else {
-    co_await QueltKeptObject::Restore(*goes);  // better than nothing
   }
 }

@@ -55,18 +55,3 @@ class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
   Did did_;
   std::vector<QueltKeptObject> kept_;
 };
-
-// An element that was replaced by another one under the same id: undoing that and doing it again are the same exchange.
-class QueltSwapCommand final : public Quelt::Editing::IEditCommand {
- public:
-  explicit QueltSwapCommand(QueltKeptObject before) : id_(before.Id()), other_(std::move(before)) {}
-  std::string Describe() const override { return "replace a model"; }
-  bool IsStaleFor(bool) const override { return !QueltKeptObject::Find(id_); }
-  void Undo() override { Swap(Own<QueltSwapCommand>(this)).Forget(); }
-  void Redo() override { Undo(); }
-
- private:
-  static Task<> Swap(Own<QueltSwapCommand> command);
-  std::string id_;
-  QueltKeptObject other_;  // the one that isn't there now
-};

@@ -1,5 +1,7 @@
 #include "app/making/inspector/QueltBuiltInParts.h"
 
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltTheme.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/inspector/QueltObjectParts.h"
@@ -9,10 +11,12 @@
 #include "app/network/NetView.h"
 #include "app/people/players/NameRotationFixer.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/models/AnimationDispatcher.h"
+#include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Body.h"
@@ -168,6 +172,78 @@ PartDef Facing() {
   return part;
 }
 
+// ---- the plate behind words
+
+bool IsText(const RuntimeMadeObject& object) {
+  return IsThing(object) && KindOf(object) == Kind::Text && object.node().Below<ElementText>();
+}
+
+std::string Written(const Color& colour) {
+  char alpha[3];
+  std::snprintf(alpha, sizeof alpha, "%02X", Numbers::RoundToInt(Clamp01(colour.a) * 255));
+  return UI::QueltTheme::ToHex(colour) + alpha;
+}
+
+void AddPlateRows(SelectionRows& rows) {
+  using Props = QueltElementProps;
+  using Thing = SelectionRows::Thing;
+  const auto metres = [](float value) {
+    return QueltLoc::Get("parts.plate.metres", {UI::QueltNumbers::Format(value, "0.00")});
+  };
+  const auto round = [](float value) { return static_cast<float>(Numbers::Round(value * 100) / 100); };
+  const auto size = [&](float Props::* field) {
+    return SelectionRows::Value<float>{[field](const Thing& thing) { return thing.props.*field; },
+                                       [&rows, field, round](float value, bool paced) {
+                                         rows.Change([&](const Thing&, Props& props) { props.*field = round(value); },
+                                                     paced);
+                                       }};
+  };
+  const auto fits = [&rows] { return rows.props().plateFits; };
+  CreatorUI::Hint(rows.page(), "parts.plate.hint");
+  rows.Choose("parts.plate.size", {"parts.plate.fits", "parts.plate.own"},
+              {[](const Thing& thing) { return int{!thing.props.plateFits}; },
+               [&rows](int chosen, bool) {
+                 rows.Change([chosen](const Thing&, Props& props) { props.plateFits = chosen == 0; });
+               }},
+              "parts.plate.size.tip");
+  rows.Only(rows.Slide("parts.plate.pad", 0, 0.5f, metres, size(&Props::platePad), "parts.plate.pad.tip"), fits);
+  for (auto [key, field] :
+       {std::pair("parts.plate.width", &Props::plateWidth), {"parts.plate.height", &Props::plateHeight}})
+    rows.Only(rows.Slide(key, 0.05f, 10, metres, size(field)), [fits] { return !fits(); });
+  // Colour and opacity are one value.
+  rows.Paint("parts.plate.colour", {[](const Thing& thing) { return thing.props.PlateTint().WithAlpha(1); },
+                                    [&rows](const Color& colour, bool paced) {
+                                      rows.Change(
+                                          [&](const Thing&, Props& props) {
+                                            props.plateColour = Written(colour.WithAlpha(props.PlateTint().a));
+                                          },
+                                          paced);
+                                    }});
+  rows.Slide("parts.plate.opacity", 0.05f, 1, &UI::QueltNumbers::Percent,
+             {[](const Thing& thing) { return thing.props.PlateTint().a; },
+              [&rows, round](float alpha, bool paced) {
+                rows.Change(
+                    [&](const Thing&, Props& props) {
+                      props.plateColour = Written(props.PlateTint().WithAlpha(round(alpha)));
+                    },
+                    paced);
+              }});
+  rows.Slide("parts.plate.round", 0, 1, &UI::QueltNumbers::Percent, size(&Props::plateRound), "parts.plate.round.tip");
+}
+
+PartDef Plate() {
+  PartDef part = Named("plate", "crop_square", "parts.plate", "look", 31);
+  part.fits = &IsText;
+  part.active = [](const RuntimeMadeObject& object) { return IsText(object) && object.Props().plate; };
+  part.turnOn = [](RuntimeMadeObject& object) {
+    QueltObjectParts::Props(object, [](QueltElementProps& props) { props.plate = true; });
+  };
+  part.reset = [](RuntimeMadeObject& object) {
+    QueltObjectParts::Props(object, [](QueltElementProps& props) { props.ResetPlate(); });
+  };
+  return WithRows(std::move(part), &AddPlateRows);
+}
+
 void Animate(RuntimeMadeObject& object, const char* action, const std::string& name) {
   object.Tell("RPC_Animation_Command", std::string(action), name);
 }
@@ -277,7 +353,7 @@ PartDef Arrival() {
 }  // namespace
 
 void QueltBuiltInParts::Register() {
-  for (PartDef (*part)() : {&PickUp, &Falling, &Facing, &Animation, &PlayButtons, &Locked, &Arrival})
+  for (PartDef (*part)() : {&PickUp, &Falling, &Facing, &Plate, &Animation, &PlayButtons, &Locked, &Arrival})
     QueltObjectParts::Define(part());
 }
 

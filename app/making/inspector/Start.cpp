@@ -11,6 +11,7 @@
 #include "app/making/inspector/PlaceObject.h"
 #include "app/making/inspector/PlaceTab.h"
 #include "app/making/inspector/QueltBuiltInParts.h"
+#include "app/making/inspector/ReplaceTab.h"
 #include "app/making/inspector/RolesTab.h"
 #include "app/making/inspector/SkyChoice.h"
 #include "app/making/inspector/UseWithRow.h"
@@ -69,6 +70,7 @@ void StartMakingInspector(Start& start) {
     QueltInspectorTabs::Register<HullTab>();
     QueltInspectorTabs::Register<LookTab>();
     QueltInspectorTabs::Register<RolesTab>();
+    QueltInspectorTabs::Register<ReplaceTab>();
     QueltBuiltInParts::Register();
   });
   start.Loaded([] { Templates::Extend("SceneMaker/LightPrefab.prefab", [](Node& lamp) { lamp.Add<LampMarker>(); }); });

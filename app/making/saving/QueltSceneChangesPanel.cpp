@@ -226,7 +226,7 @@ std::string QueltSceneChangesPanel::Detail(const Entry& entry) {
       {Record::Moved, "change.moved"},     {Record::Turned, "change.turned"},   {Record::Resized, "change.resized"},
       {Record::Renamed, "change.renamed"}, {Record::Physics, "change.physics"}, {Record::Solid, "change.solid"},
       {Record::Visible, "change.visible"}, {Record::Grab, "change.grab"},       {Record::Text, "change.text"},
-      {Record::Light, "change.light"}};
+      {Record::Light, "change.light"},     {Record::File, "change.file"}};
   for (const auto& [flag, key] : Flags) {
     if (entry.What & flag) add(QueltLoc::Get(key));
   }

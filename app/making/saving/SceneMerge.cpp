@@ -103,6 +103,7 @@ std::shared_ptr<IQueltRecord> SceneMerge::Both(const IQueltRecord& before, const
   if (other & ~mine & Records::Resized) pose.Scale = there.Scale;
   Records::SetPose(*all, pose);
   if (other & ~mine & Records::Renamed) all->SetRecordName(theirs.RecordName());
+  if (other & ~mine & Records::File) Records::SetFile(*all, Records::FileOf(theirs));
   take(Records::Physics, &R::gravity, &R::kinematic, &R::frozenPosition, &R::frozenRotation);
   take(Records::Physics, &R::mass);
   take(Records::Solid, &R::isTrigger, &R::isMeshCollider);

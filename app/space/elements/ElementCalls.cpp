@@ -1,6 +1,7 @@
 #include "app/space/elements/ElementCalls.h"
 
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -19,6 +20,7 @@ void ElementCalls::OnCreate() {
   calls.Add("RPC_SetActive", this, &ElementCalls::RPC_SetActive);
   calls.Add("RPC_SetParent", this, &ElementCalls::RPC_SetParent);
   calls.Add("RPC_Set_Object_Parent", this, &ElementCalls::RPC_Set_Object_Parent);
+  calls.Add(DeviceLink::Call, this, &ElementCalls::StartIot);
 }
 
 RuntimeMadeObject& ElementCalls::element() const { return *node().Get<RuntimeMadeObject>(); }
@@ -39,6 +41,8 @@ void ElementCalls::RPC_SetActive(bool active, const SentBy& by) {
   node().SetActive(active);
   element().Author(by, [&](IQueltRecord& record) { record.isActive = active; });
 }
+
+void ElementCalls::StartIot(bool on) { node().Need<DeviceLink>().Switch(on); }
 
 // ---- what it hangs under
 

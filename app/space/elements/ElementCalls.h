@@ -20,6 +20,7 @@ class ElementCalls final : public Component {
   void RPC_SetName(const std::string& name, const SentBy& by);
   void RPC_SetMeshRenderer(bool visible, const SentBy& by);
   void RPC_SetActive(bool active, const SentBy& by);
+  void StartIot(bool on);
   void RPC_SetParent(int32_t id, const SentBy& by);
   void RPC_Set_Object_Parent(int32_t id, const SentBy& by);
 

@@ -9,6 +9,7 @@
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/ShownFile.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
 
@@ -24,7 +25,7 @@ void RuntimeMadeObject::AddToObjectSpawnQueue() {
   QueltFetchNotice::End(node().id());
   SceneMaker* maker = Maker();
   if (!maker) return;
-  if (!PersistentLoadingCamera::CoverUp()) QueltSpawnPlaceholder::Show(node());
+  if (!node().Need<ShownFile>().built && !PersistentLoadingCamera::CoverUp()) QueltSpawnPlaceholder::Show(node());
   maker->AddTotalObjectsToLoad(1);
   maker->AddObjectToQueue(*this);
 }
@@ -50,6 +51,7 @@ void RuntimeMadeObject::OnFinishLoadingImages() {
 }
 
 void RuntimeMadeObject::Built() {
+  node().Need<ShownFile>().built = true;
   QueltSpawnPlaceholder::Hide(node());
   ContentBuilt();
   SetMeshRenderer(isMeshVisible);

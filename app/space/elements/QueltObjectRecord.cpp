@@ -84,6 +84,20 @@ void QueltObjectRecord::SetPose(IQueltRecord& record, const EditPose& pose) {
   SetPlace(record, pose.Position);
 }
 
+std::string QueltObjectRecord::FileOf(const IQueltRecord& record) { return SavedElement::Of(record).link; }
+
+// Pictures of the file go with it.
+void QueltObjectRecord::SetFile(IQueltRecord& record, const std::string& link) {
+  if (auto* document = dynamic_cast<TPDocument*>(&record)) {
+    document->Fichier = link;
+    if (document->Type == "IMG") document->Image = link;
+    document->pages.clear();
+  } else if (auto* model = dynamic_cast<ElementsEnvironnement*>(&record)) {
+    model->OBJFile = link;
+    model->MTLFile = "";
+  }
+}
+
 void QueltObjectRecord::FillLive(const RuntimeMadeObject& element, IQueltRecord& record, const EditPose& pose) {
   const IQueltRecord* authored = element.objectData.get();
   if (!authored) return SetPose(record, pose);
@@ -199,6 +213,7 @@ int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& l
                     !SameWord(was->Color, is->Color) || !SameNumber(was->Distance, is->Distance) ||
                     !SameNumber(was->Angle, is->Angle));
   }
+  note(File, FileOf(saved) != FileOf(live));
   const std::string old = saved.RecordProps(), props = live.RecordProps();
   if (SameProps(old, props)) return changes;
   std::vector<std::string> unused;
@@ -248,6 +263,10 @@ void QueltObjectRecord::Apply(RuntimeMadeObject& element, const IQueltRecord& re
   if (record.mass > 0 && std::abs(now->mass - record.mass) > 1e-6f * std::max(now->mass, record.mass))
     element.Tell("RPC_Set_Object_Mass", record.mass);
   if (!SameProps(now->RecordProps(), record.RecordProps())) element.SetElementBlob(record.RecordProps());
+  // The room keeps this call in place of the one that made it: who comes later fetches only the file that it has now.
+  if (const SavedElement saved = SavedElement::Of(record); FileOf(*now) != saved.link)
+    element.Tell("RPC_Photon_Props_and_spawn", saved.name.empty() ? element.myName : saved.name, saved.link,
+                 element.mytype, SavedElement::Write(record));
   if (auto* was = dynamic_cast<TPTexte*>(now.get()); auto* wanted = dynamic_cast<const TPTexte*>(&record))
     if (was) ApplyText(element, *was, *wanted);
   if (auto* was = dynamic_cast<Lumiere*>(now.get()); auto* wanted = dynamic_cast<const Lumiere*>(&record))

@@ -17,6 +17,8 @@ class QueltObjectRecord {
   static EditPose AuthoredPose(const RuntimeMadeObject& element);
   static EditPose PoseOf(const IQueltRecord& record);
   static void SetPose(IQueltRecord& record, const EditPose& pose);
+  static std::string FileOf(const IQueltRecord& record);
+  static void SetFile(IQueltRecord& record, const std::string& link);
 
   // ---- what was changed
   enum Changes : int32_t {
@@ -32,7 +34,8 @@ class QueltObjectRecord {
     Grab = 128,
     Text = 256,
     Light = 512,
-    Settings = 1024
+    Settings = 1024,
+    File = 2048
   };
   // Names in `groups` which of its settings: "look", "media", "block.zone".
   static int32_t Diff(const IQueltRecord& saved, const IQueltRecord& live, std::vector<std::string>* groups = nullptr);

@@ -9,10 +9,12 @@
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/ShownFile.h"
 #include "base/Log.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Waits.h"
@@ -95,8 +97,9 @@ void RuntimeMadeObject::OnDestroy() {
   QueltRecords::Gone(*this);
   Quelt::UI::QueltFetchNotice::End(node().id());
   QueltRemovedObjects::Note(objectApiID, bornInVisit, goneByPlay_);
+  const auto* shown = node().Get<ShownFile>();
   if (SceneMaker* maker = Maker()) {
-    maker->DeleteObjectByLinkAndModel(spawnedLink, *this);
+    maker->DeleteObjectByLinkAndModel(shown ? shown->link : spawnedLink, *this);
     if (isLoadedFromApi) SetSpawnedFromApi(false);
   }
 }
@@ -133,12 +136,21 @@ void RuntimeMadeObject::WhenKnown(Action<> then) {
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
                                                    const std::string& kind, const std::string& json, const SentBy& by) {
   if (by.play && objectData && !madeByPlay_) return;  // play makes new things, but not other ones of the makers' own
+  std::shared_ptr<IQueltRecord> record = SavedElement::Read(kind, json);
+  // It stands here already, and has another file now.
+  if (node().Get<ShownFile>() && record && objectData && link != spawnedLink && record->randomNumber == objectApiID) {
+    spawnedLink = link;
+    failedFetches_ = 0;
+    Author(by, [&](IQueltRecord& own) { QueltObjectRecord::SetFile(own, QueltObjectRecord::FileOf(*record)); });
+    return Stand();
+  }
   madeByPlay_ = by.play;
-  Arrive(name, link, kind, SavedElement::Read(kind, json));
+  Arrive(name, link, kind, std::move(record));
 }
 
 void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link, const std::string& kind,
                                std::shared_ptr<IQueltRecord> record) {
+  node().Need<ShownFile>();
   spawnedLink = link;
   mytype = kind;
   ShowName(name);

@@ -12,6 +12,7 @@
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/ShownFile.h"
 #include "app/space/physics/ElementPhysics.h"
 #include "app/space/physics/PartColliders.h"
 #include "app/space/physics/QueltHull.h"
@@ -40,6 +41,12 @@ PerRun<std::map<std::string, std::string>> broken;
 
 constexpr int FetchesAgain = 5;
 
+// What it showed before stays.
+void NoModel(RuntimeMadeObject& element) {
+  element.Built();
+  if (!element.node().Need<ShownFile>().model) QueltSpawnPlaceholder::ShowMissing(element.node());
+}
+
 }  // namespace
 
 // ---- its file
@@ -54,7 +61,7 @@ void RuntimeMadeObject::StartContent(std::vector<std::string> links) {
     return CreateObject();
   }
   if (!PersistentLoadingCamera::CoverUp()) {
-    QueltSpawnPlaceholder::Show(node());
+    if (!node().Need<ShownFile>().built) QueltSpawnPlaceholder::Show(node());
     QueltFetchNotice::Begin(node().id(), myName.empty() ? node().name : myName);
   }
   std::erase(links, "");
@@ -89,24 +96,22 @@ Task<> RuntimeMadeObject::FetchAgain() {
 void RuntimeMadeObject::CreateModel() {
   CacheSystem* files = CacheSystem::Instance.Get();
   std::string path = files ? files->isFileExists(spawnedLink) : "";
-  if (path.empty()) {
-    Built();
-    return QueltSpawnPlaceholder::ShowMissing(node());
-  }
+  if (path.empty()) return NoModel(*this);
   if (isSpawnInFlight) return;
   SpawnedObject* same = Maker() ? Maker()->findObjectByLink(spawnedLink) : nullptr;
   if (same && !same->model) same = nullptr;
   if (!same && Link::Extension(path) != ".glb") {
     SayModelFailed("'" + Link::LastPart(path) + "' is no model that can be shown");
-    Built();
-    return QueltSpawnPlaceholder::ShowMissing(node());
+    return NoModel(*this);
   }
   isSpawnInFlight = true;
   GLTFCreateObject(path, same ? same->gltfImporter : nullptr).Forget();
 }
 
+// Its file may be replaced at any time: then it begins again with the new one.
 Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) {
   const bool own = !import;
+  const std::string link = spawnedLink;
   std::string problem = broken.Get()[path];
   if (own && problem.empty()) {
     import = Model::Load(
@@ -128,15 +133,20 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
   if (Ended()) co_return;
   if (!model) {
     isSpawnInFlight = false;
+    if (link != spawnedLink) co_return Stand();
     SayModelFailed(problem.empty() ? "there is nothing in it" : problem);
-    Built();
-    co_return QueltSpawnPlaceholder::ShowMissing(node());
+    co_return NoModel(*this);
   }
   model->SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable")));
   model->SetLocalPosition({});
   // Nobody sees it before it can be stood on.
   co_await QueltModelColliders::Build(Ref<Node>(node()), model);
   if (Ended() || !model) co_return;
+  auto& shown = node().Need<ShownFile>();
+  if (SceneMaker* maker = Maker(); maker && shown.model) maker->DeleteObjectByLinkAndModel(shown.link, *this);
+  if (shown.model) DestroyNow(*shown.model);
+  shown.model = model;
+  shown.link = link;
   model->SetActive(true);
   if (own) {
     MemoryOptimizer::CompressModelTextures(&node());
@@ -149,6 +159,7 @@ Task<> RuntimeMadeObject::GLTFCreateObject(std::string path, Own<Model> import) 
   co_await ChildRec();
   if (Ended()) co_return;
   Built();
+  if (link != spawnedLink) co_return Stand();
   addColliderToParts().Forget();
 }
 
@@ -161,7 +172,7 @@ void RuntimeMadeObject::OnMaterialsLoad(Node& model, const Own<Model>& import) {
   auto loaded = Make<SpawnedObject>();
   loaded->apiID = objectApiID;
   loaded->model = model;
-  loaded->link = spawnedLink;
+  loaded->link = node().Need<ShownFile>().link;
   loaded->runtimemade = Ref<RuntimeMadeObject>(this);
   loaded->gltfImporter = import;
   maker->AddSpawnedObject(loaded);

@@ -9,6 +9,9 @@ namespace {
 
 void Fetch(RuntimeMadeObject& element) {
   auto* placed = dynamic_cast<const ElementsEnvironnement*>(element.objectData.get());
+  auto* document = dynamic_cast<const TPDocument*>(element.objectData.get());
+  const bool whole = document && document->Type == "UnityObject" && !document->isUnityEnvironement;
+  if (whole && element.spawnedLink.empty()) return element.Built();  // all of it is in its template
   element.StartContent({element.spawnedLink, placed ? placed->MTLFile.value_or("") : ""});
 }
 

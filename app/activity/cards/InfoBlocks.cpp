@@ -1,0 +1,51 @@
+#include "app/activity/cards/InfoBlocks.h"
+
+#include "app/activity/cards/QueltInfo.h"
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/RecordLists.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr const char* List = "creator.infos";
+
+void Open(ScriptRun run, Choice info, std::optional<Choice> audience) {
+  const std::vector<QueltInfo*> all = QueltInfo::Present();
+  const auto card = std::ranges::find_if(all, [&](const QueltInfo* one) { return !info.empty() && one->Id() == info; });
+  if (card == all.end()) return CreatorFlowBlocks::Missing("Open info card", "no such info card in this scene.");
+  (*card)->OpenFor(CreatorFlowBlocks::PlayersOf(audience, run));
+}
+
+class InfoLookedTrigger final : public ZoneTriggerBase {
+ public:
+  explicit InfoLookedTrigger(BlockParameters& inputs) : info_(inputs.GetDropdown("info")) {}
+
+ private:
+  void Hook() override { Hear(*QueltInfo::Looked, &InfoLookedTrigger::OnLooked); }
+  void OnLooked(QueltInfo& card) {
+    if (card.Id() == info_) Fire();
+  }
+  std::string info_;
+};
+
+std::vector<NamedRecord> Cards() {
+  std::vector<NamedRecord> all;
+  for (const QueltInfo* card : QueltInfo::Present()) {
+    if (!card->Id().empty()) all.push_back({card->Id(), card->Title()});
+  }
+  return RecordLists::Sorted(std::move(all));
+}
+
+}  // namespace
+
+void RegisterInfoBlocks() {
+  RecordLists::Add(List, &Cards, "flow.objects.unknown");
+  QueltInfo::Changed->Listen(Action<>([] { DynamicDropdownRegistry::Changed(List); }));
+  BlockCommandRegistry::Register("info_open", {"info", "audience"}, &Open);
+  BlockCommandRegistry::Register<InfoLookedTrigger>("trigger_info_looked");
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,57 @@
+#include "app/activity/cards/QueltInfoInput.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/moving/QueltInput.h"
+#include "base/Only.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+namespace {
+Only<QueltInfoInput> instance;
+}
+
+void QueltInfoInput::Boot() { instance = Scenes::Kept().Add("QueltInfoInput").Add<QueltInfoInput>(); }
+
+bool QueltInfoInput::Aiming() { return instance && instance->card_; }
+
+QueltInfo* QueltInfoInput::Aimed() const {
+  const QueltInteractable* prompt = CreatorEdit::Editing() ? nullptr : QueltInteractable::Focused();
+  QueltInfo* card = prompt ? prompt->Target().Above<QueltInfo>() : nullptr;
+  return card && (*QueltInfo::answersOtherwise)(*card) && !card->DoneWith() && !card->WaitsForSearch() ? card : nullptr;
+}
+
+void QueltInfoInput::OnLateFrame() {
+  QueltInteractable* prompt = QueltInteractable::Focused();
+  card_ = Aimed();
+  if (hinted_ && (!card_ || hinted_ != prompt)) hinted_->SetHint("");
+  hinted_ = card_ ? prompt : nullptr;
+  const bool phone = DeviceManager::IsMobile(), headset = DeviceManager::IsHeadset();
+  if (hinted_) hinted_->SetHint(headset ? "info.hint.headset" : phone ? "info.hint.touch" : "info.hint.keyboard");
+  ShowButton(card_ && phone);
+  if (!card_ || UI::QueltPopup::IsOpen()) return;
+  const bool asked = headset ? QueltInput::ControllerPressed(QueltHand::Either, QueltControllerButton::Secondary)
+                             : Keyboard::WentDown("r", Key::R) && !Editing::EditTypingFocus::Active();
+  if (asked) card_->Open();
+}
+
+void QueltInfoInput::ShowButton(bool shown) {
+  if (shown && !button_) {
+    button_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Bottom, "LookCloser", 5);
+    CreatorUI::Button(button_->body(), "info.prompt", ButtonVariant::Secondary, "info",
+                      {this,
+                       [this] {
+                         if (card_) card_->Open();
+                       }},
+                      ControlSize::Large);
+  }
+  if (button_) button_->node().SetActive(shown);
+}
+
+}  // namespace Quelt::Creator
