@@ -4,47 +4,11 @@
 #include "app/activity/zones/QueltZonePresence.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Scene.h"
+#include "tests/bench/Class.h"
 #include "tests/bench/Furnished.h"
 #include "tests/support/app/Walker.h"
-#include "tests/support/rooms/Guest.h"
-#include "tests/support/rooms/ServiceProcess.h"
 
 using namespace Quelt::Creator;
-
-namespace {
-
-// Twenty people in one room, who all hear what one of them writes.
-struct Class {
-  ServiceProcess service;
-  Guests guests;
-  bool Come() {
-    guests.web.Trust(service.address(), service.Certificate());
-    for (int i = 0; i < 20; ++i) {
-      Guest& guest = guests.Add("Learner");
-      guest.Meet("room", "the room");
-      guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(i)));
-      if (!guests.Until([&] { return guest.In(); })) return false;
-    }
-    return true;
-  }
-  // The 99th percentile of what `act` takes until it holds for everybody, in milliseconds.
-  template <class Act, class Holds>
-  double Slowest(Act act, Holds holds) {
-    std::vector<double> times;
-    for (int run = 0; run < 100; ++run) {
-      act(run);
-      const double begun = NetLoop::Now();
-      if (!guests.Until(
-              [&] { return std::ranges::all_of(guests.all, [&](auto& guest) { return holds(*guest, run); }); }))
-        return 1e9;
-      times.push_back((NetLoop::Now() - begun) * 1000);
-    }
-    std::ranges::sort(times);
-    return times[98];
-  }
-};
-
-}  // namespace
 
 // The deciding device looks through 200 zones for 1,000 things.
 MEASURE("zones.step", "ms") {

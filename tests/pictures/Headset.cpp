@@ -1,3 +1,5 @@
+#include "app/activity/inspect/QueltInspect.h"
+#include "app/activity/inspect/QueltInspectCopy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -58,6 +60,28 @@ PICTURE("headset") {
   left.position = {-0.06f, 1.45f, 0.42f};
   left.rotation = Quaternion::Euler({0, 90, 0});
   SaveEyes(mila, "wrist");
+}
+
+// A copy of a globe, floating to them and in their hand.
+PICTURE("headset-inspect") {
+  using namespace Quelt::Creator;
+  Wearer mila;
+  Screen::Set({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  const auto globe = std::ranges::find(RuntimeMadeObject::All.Get(), "Globe", &RuntimeMadeObject::myName);
+  if (globe == RuntimeMadeObject::All->end()) return;
+  QueltRecords::Write(**globe, "inspect", Json::object());
+  const Vector3 there = (*globe)->node().position();
+  mila.Rig().TeleportTo({there.x, 0, there.z + 1}, 180);
+  mila.Run(1);
+  (*globe)->node().Get<QueltInspect>()->Begin();
+  SaveEyes(mila, "inspect-offer");
+  const QueltInspectCopy* copy = QueltInspectCopy::Current();
+  if (!copy) return;
+  const Vector3 at = copy->node().position();
+  mila.Reach(Hand::Right, at, at - mila.Rig().Head()->node().forward());
+  mila.headset.hand(Hand::Right).grip = 1;
+  SaveEyes(mila, "inspect-held");
 }
 
 PICTURE("headset-keyboard") {

@@ -1,8 +1,10 @@
 // Buttons, switches, keypads and dials: who may use them, and what everybody sees of it.
+#include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/controls/ControlPanels.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Light.h"
 #include "tests/support/app/ElementsTest.h"
@@ -155,6 +157,39 @@ TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
   CatchUp();
   EXPECT_EQ(It().Value(), 6);
   EXPECT_EQ(right, 1);
+}
+
+// As the light switch of the catalogue.
+TEST_F(ControlsTest, OfAReadyMadeOneOnlyThePieceMadeForItMoves) {
+  Open(R"({"kind":"switch","states":[{"name":"Off"},{"name":"On"}]})");
+  Node &model = It().node().AddChild("Model"), &rocker = model.AddChild("switch rocker");
+  for (Node* part : {&model, &rocker}) part->Add<MeshRenderer>().SetMesh(Mesh::Box());
+  RuntimeMadeObject::ContentChanged();
+  stage.Run(0.2);
+  const auto tips = [&] { return std::remainder(rocker.localRotation().ToEuler().x, 360.0f); };
+  EXPECT_NEAR(tips(), -7, 0.5f);
+  Use();
+  stage.Run(0.5);
+  EXPECT_NEAR(tips(), 7, 0.5f);
+  EXPECT_EQ(model.localRotation(), Quaternion());
+}
+
+TEST_F(ControlsTest, ACardOnAControlIsReadWithAKeyOfItsOwn) {
+  Open(R"({"label":{"en":"Bell"}})");
+  QueltRecords::Write(It().element(), "info", ReadJson(R"({"text":{"en":"Ring twice."}})").OrDefault());
+  It().node().SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
+  It().node().AddChild("Body").Add<MeshRenderer>([](MeshRenderer& body) {
+    body.SetMesh(Mesh::Box());
+    body.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  int read = 0;
+  QueltInfo::Looked->Listen(Action<QueltInfo&>([&](QueltInfo&) { ++read; }));
+  ASSERT_TRUE(Until([] { return QueltInfoInput::Aiming(); })) << "while the bell's own prompt shows";
+  stage.Press(Key::R);
+  stage.Run(0.2);
+  EXPECT_EQ(read, 1);
 }
 
 }  // namespace

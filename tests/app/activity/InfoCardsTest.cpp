@@ -2,6 +2,7 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/pages/ProjectRepository.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -14,6 +15,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "service/storage/Database.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/engine/WavFile.h"
 
@@ -304,7 +306,15 @@ TEST_F(InfoCardsTest, OneCanOpenACardForOthers) {
   };
   EXPECT_TRUE(Until(heard, 5));
   EXPECT_FALSE(InfoCard::IsOpen());
-  guest.client->Raise(71, RoomList{"info.open", "12"}, RoomClient::To::Others);
+  const auto open = [&] { guest.client->Raise(71, RoomList{"info.open", "12"}, RoomClient::To::Others); };
+  open();
+  CatchUp();
+  EXPECT_FALSE(InfoCard::IsOpen()) << "no script of the scene does that";
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Cards";
+  page.Roots = {AtStart({Block("info_open", {{"info", "12"}})})};
+  ProjectRepository::Instance().UpsertPage(std::move(page));
+  open();
   EXPECT_TRUE(Until([] { return InfoCard::IsOpen(); }, 5));
 }
 

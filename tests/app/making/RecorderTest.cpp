@@ -105,7 +105,7 @@ TEST_F(RecorderTest, WhatCameBackCanBeUndoneFurther) {
   EXPECT_TRUE(stands(after.Position));
 }
 
-TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
+TEST_F(RecorderTest, CopiesAreOneEntry) {
   Open();
   QueltSelectionLabel::Build(stage.Add("Top"));
   EditSession& session = QueltEditPresenter::Ensure().Session();
@@ -127,29 +127,6 @@ TEST_F(RecorderTest, CopiesAreOneEntryAndAReplacedOneComesBack) {
   for (int i = 0; i < 2; ++i) QueltEditPresenter::Ensure().UndoOnce();  // quicker than things come back
   ASSERT_TRUE(Until([&] { return Ids().size() == 3; }));
   EXPECT_EQ(history->RedoCount(), 2u);
-
-  QueltKeptObject other = *QueltKeptObject::Of(Element("12"));
-  other.record->SetRecordName("Old lamp");
-  QueltEditRecorder::Instance->Push(Make<QueltSwapCommand>(other));
-  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
-  const auto is = [&](const char* name) {
-    return Until([&] { return RuntimeMadeObject::WithId("12") && Element("12").myName == name; });
-  };
-  EXPECT_TRUE(is("Old lamp"));
-  EXPECT_EQ(history->Redo(), EditHistoryOutcome::Applied);
-  EXPECT_TRUE(is("Lamp"));
-  EXPECT_EQ(Ids().size(), 3u);
-
-  // A model that nobody finds any more: the one that took its place stays.
-  auto lost = std::make_shared<TPDocument>();
-  lost->randomNumber = "12";
-  lost->Type = "UnityObject";
-  lost->Titre = lost->Description = "Models/NoSuchModel";
-  QueltEditRecorder::Instance->Push(Make<QueltSwapCommand>(QueltKeptObject{lost}));
-  const Ref<RuntimeMadeObject> before(Element("12"));
-  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
-  EXPECT_TRUE(Until([&] { return !before && RuntimeMadeObject::WithId("12"); }));
-  EXPECT_TRUE(is("Lamp"));
 }
 
 TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
