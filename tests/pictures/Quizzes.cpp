@@ -105,14 +105,9 @@ PICTURE("quizzes") {
 PICTURE("quiz-alone") {
   Visitor jonas("jonas");
   Picture::SetSize({1280, 720});
-  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
-  if (!jonas.Arrive() || !jonas.Appear()) return;
-  const auto ada = [] {
-    const QueltCharacter* one = QueltCharacter::Find("Ada");
-    return one && one->Body() ? one : nullptr;
-  };
-  if (!jonas.Until(ada, 20)) return;
-  StandBefore(jonas, *ada(), 2.2f);
+  const QueltCharacter* ada = MeetAda(jonas);
+  if (!ada) return;
+  StandBefore(jonas, *ada, 2.2f);
   QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   quiz.settings.endShows = QuizSettings::FloatingScore;
   quiz.settings.passMark = 50;
@@ -125,9 +120,9 @@ PICTURE("quiz-alone") {
   if (!made.Result().document) return;
   const auto play = [&] {
     const auto launched = QueltQuizzes::Launch(made.Result().document->id);
-    jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
+    return jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
   };
-  play();
+  if (!play()) return;
   Picture::SetSize({844, 390});
   Picture::OnDevice(jonas.stage, true);
   Save(jonas, "phone");
@@ -154,7 +149,7 @@ PICTURE("quiz-alone") {
   face.SetMesh(plate);
   face.SetMaterial(Material::Of("Standard/Lit"));
   WorldPointerListener::Acquire(board).UseFromPrompt();
-  play();
+  if (!play()) return;
   jonas.Run(1);
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
   jonas.Run(0.2);

@@ -168,14 +168,9 @@ PICTURE("dashboard") {
 PICTURE("gauge") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Appear()) return;
-  const auto ada = [] {
-    const QueltCharacter* one = QueltCharacter::Find("Ada");
-    return one && one->Body() ? one : nullptr;
-  };
-  if (!mila.Until(ada, 20)) return;
-  StandBefore(mila, *ada(), 2.2f);
+  const QueltCharacter* ada = MeetAda(mila);
+  if (!ada) return;
+  StandBefore(mila, *ada, 2.2f);
   const QueltScore::People me = QueltScore::Mine();
   QueltGauges::Show("e.curious", "Ada", me);
   QueltGauges::Show("e.points", "", me);

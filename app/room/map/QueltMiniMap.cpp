@@ -181,6 +181,9 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
   above_->size = size_;
   above_->node().SetPosition(person.position() + Up * High);
   above_->node().SetRotation(Quaternion::Euler({90, 0, 0}));
+  // Without a window, its picture is only drawn if somebody looks: a camera that is on sees to that.
+  if (const bool draws = Frames::DrawsScreen(); above_->enabled() == draws) above_->SetEnabled(!draws);
+  if (above_->enabled()) return;
   if (const uint64_t now = above_->Signature(); std::exchange(seen_, now) == now) return;
   above_->Render();
   Device::NoteChange();

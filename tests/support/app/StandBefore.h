@@ -1,7 +1,9 @@
 #pragma once
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "tests/support/app/Visitor.h"
 
 // Puts a visitor in front of somebody, so many metres away, and lets them look there.
@@ -16,4 +18,24 @@ inline void StandBefore(Visitor& visitor, const Quelt::Creator::QueltCharacter& 
   player.node().SetRotation(Quaternion::Around(Up, heading));
   CameraOrbit::Current()->xDeg = heading;
   visitor.stage.Run(1);
+}
+
+// Into the first lesson, until one's role is given and Ada stands there. Nobody sees the visitor.
+inline const Quelt::Creator::QueltCharacter* MeetAda(Visitor& visitor) {
+  using namespace Quelt::Creator;
+  visitor.Row(visitor.FindScene("The eight planets")).startOnlineDirectly();
+  if (!visitor.Arrive() || !visitor.Appear()) return nullptr;
+  QueltPointerMode::SetFreeCursor(true);
+  // Who doesn't choose a role gets one.
+  if (visitor.Until([&] { return visitor.stage.Has("players.briefing.start"); }, 45)) {
+    visitor.Run(0.5);
+    visitor.stage.Click("players.briefing.start");
+  }
+  PlayerNetworkSetup::Instance->model()->SetActive(false);
+  const auto ada = [] {
+    const QueltCharacter* one = QueltCharacter::Find("Ada");
+    return one && one->Body() ? one : nullptr;
+  };
+  visitor.Until(ada, 20);
+  return ada();
 }
