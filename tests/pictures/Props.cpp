@@ -33,6 +33,7 @@ PICTURE("props") {
   if (!balls.empty()) {
     balls.front()->node().SetPosition({1, 1, 6.7f});
     balls.front()->TakeInFront();
+    if (CameraOrbit* camera = CameraOrbit::Current()) camera->xDeg = 58;  // its way shows from the side
     save("throw", 2);
     balls.front()->Pressed();
     save("thrown", 0.5);
@@ -46,11 +47,8 @@ PICTURE("props") {
   ChairSystem::Here->StandUp();
   mila.Run(3);
   look({-4, 0.05f, -0.7f}, 270, 4);
-  const std::string page =
-      "data:text/html,<body style='font:28px sans-serif;padding:60px;background:%23fdf8ef'><h1>Our solar system</h1>"
-      "<p>Eight planets go around the sun.</p>";
   save("board", 2);
-  QueltWebWindow::Open(page);
+  QueltWebWindow::Open(QueltVideoServer::Root() + "sunrise-wide.png");
   save("window", 5);
   QueltWebWindow::CloseOpen();
   if (auto* speaker = Scenes::Active().top().Below<SpeakerSystem>()) speaker->Open();

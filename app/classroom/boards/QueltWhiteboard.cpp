@@ -5,6 +5,7 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/classroom/boards/WhiteboardNet.h"
 #include "app/classroom/boards/WhiteboardPainter.h"
+#include "app/classroom/boards/WhiteboardPenTray.h"
 #include "app/classroom/boards/WhiteboardSystem.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -60,6 +61,7 @@ void QueltWhiteboard::OnCreate() {
 
 void QueltWhiteboard::OnStart() {
   if (!TryKey(false)) WhiteboardSystem::WaitForKey(*this);
+  if (headsetTray && DeviceManager::IsHeadset()) WhiteboardPenTray::Build(*this);
 }
 
 void QueltWhiteboard::OnDestroy() {

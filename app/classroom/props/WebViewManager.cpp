@@ -8,12 +8,12 @@
 using Quelt::Creator::CreatorUI;
 
 WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
-  constexpr float Unit = 0.002f, High = 44, Below = 0.17f;
+  constexpr float Unit = 0.0035f, High = 44, Below = 0.2f;
   Node& bar = screen.node().AddChild("Address");
   bar.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
   bar.Add<PointerTester>();
   bar.Add<RayTester>();
-  bar.Need<Box>().SetSize({size.x * 0.6f / Unit, High});
+  bar.Need<Box>().SetSize({size.x / Unit, High});
   bar.SetLocalPose(Forward * 0.06f - Up * (size.y / 2 + Below), Quaternion::Around(Up, 180), One * Unit);
   TextField& field = CreatorUI::Field(bar, "web.everybody", "", {}, -1, false, High);
   Quelt::UI::QueltUIFactory::Stretch(CreatorUI::FieldBoxOf(field).Need<Box>());
