@@ -1,9 +1,8 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
-#include "app/people/moving/PlayerMovement.h"
-#include "app/room/places/PlayersPositionChanger.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/HiddenDisplay.h"
 
@@ -66,7 +65,7 @@ void Draw(bool phone) {
   QueltWhiteboard& board = *QueltWhiteboard::All->front();
   const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
   const float heading = std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees;
-  PlayersPositionChanger::Stand({at.x, 0.05f, at.z}, heading);
+  Stand(mila, {at.x, 0.05f, at.z}, heading);
   const auto jonas = Make<Stroller>("Jonas", 2);
   jonas->pose.position = middle + board.Frame().facing * 0.8f + board.Frame().across.Unit() * 1.1f;
   jonas->pose.position.y = 0;

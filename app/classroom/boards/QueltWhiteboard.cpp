@@ -32,6 +32,9 @@ QueltWhiteboard& QueltWhiteboard::Build(Node& parent, Vector2 size) {
   face.SetLocalScale({size.x, size.y, 1});
   Own<Material> white = Make<Material>(Shader::Lit(), "Whiteboard");
   white->Set("_Smoothness", 0.6f);
+  // In the shade it is still whiter than what stands around it.
+  white->SetKeyword("_EMISSION", true);
+  white->Set("_EmissionColor", Color{0.42f, 0.42f, 0.42f, 1});
   MeshRenderer& shown = face.Add<MeshRenderer>([&](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
     made.SetMaterial(white);
@@ -196,6 +199,7 @@ void QueltWhiteboard::BeginLocal(const Own<WhiteboardStroke>& stroke) {
 void QueltWhiteboard::GrewLocal(const WhiteboardStroke&) { Changed(); }
 
 void QueltWhiteboard::CommitLocal(const Own<WhiteboardStroke>& stroke) {
+  if (!history_->Open().contains(stroke->Key())) return;  // it was begun in another room
   history_->CommitLocal(stroke, WhiteboardNet::Online(*this));
   WhiteboardNet::SendStroke(*this, *stroke);
   Changed();
@@ -302,6 +306,7 @@ void QueltWhiteboard::Show() {
   if (!surface || !surface->material() || (*shownWith_ && surface->material() == shownWith_->Get())) return;
   shownWith_ = surface->material()->Copy();
   (*shownWith_)->SetPicture((*picture_)->target());
+  (*shownWith_)->Set("_EmissionMap", Own<::Texture>((*picture_)->target()));
   (*shownWith_)->SetTiling("_BaseMap", {1, 1}, {});
   (*shownWith_)->SetColor({1, 1, 1, 1});
   surface->SetMaterial(*shownWith_);

@@ -3,6 +3,7 @@
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/classroom/boards/WhiteboardNet.h"
 #include "app/classroom/boards/WhiteboardSystem.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
@@ -16,6 +17,7 @@ void StartClassroomBoards(Start& start) {
   start.BeforeFirstScene([] { RuntimeMadeObject::Deleting->Listen(Action<RuntimeMadeObject&>(&DeletedBoards::Keep)); });
   start.BeforeFirstScene(&WhiteboardSystem::Boot);
   start.BeforeFirstScene(&WhiteboardNet::Boot);
+  start.BeforeFirstScene([] { QueltWorldClicks::covered->Add(&WhiteboardDesk::HasPointer); });
   start.BeforeFirstScene(
       [] { Quelt::UI::ScreenPlaces::WindowOpen->Add([] { return WhiteboardDesk::Drawing() != nullptr; }); });
 }

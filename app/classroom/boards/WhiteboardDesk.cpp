@@ -190,9 +190,13 @@ void WhiteboardDesk::Exit() {
   Rest();
 }
 
-bool WhiteboardDesk::MayGoOn() const {
+bool WhiteboardDesk::HasPointer() { return Drawing() && !Instance->lookingAround_; }
+
+bool WhiteboardDesk::MayGoOn() {
   // The question whether to clear the board covers the room as well.
+  lookingAround_ = true;
   const bool covered = QueltWorldClicks::Blocked() && !QueltPopup::IsOpen();
+  lookingAround_ = false;
   return active_ && active_->IsSeen() && !DeviceManager::IsHeadset() && !QueltPointerMode::IsEditing() &&
          !QueltEditPresenter::IsEditing() && !covered && !*QueltLoadingCover::IsShowing && Me() &&
          ::Distance(Chest(), active_->Nearest(Chest())) <= LeaveAt;

@@ -33,6 +33,7 @@ class WhiteboardDesk final : public Component {
 
   static inline Only<WhiteboardDesk> Instance;
   static QueltWhiteboard* Drawing() { return Instance ? Instance->active_.Get() : nullptr; }
+  static bool HasPointer();  // nothing else in the world is clicked or used meanwhile
   static void BoardsChanged();
   static void Pressed(QueltWhiteboard& board);  // its face was clicked
   static void AskClear(Ref<QueltWhiteboard> board);
@@ -61,7 +62,7 @@ class WhiteboardDesk final : public Component {
   static Task<> AskToClear(Ref<QueltWhiteboard> board);
   void Available(bool& may);
   Vector3 PromptSpot(const QueltWhiteboard& board) const;
-  bool MayGoOn() const;
+  bool MayGoOn();
   bool ReadKeys();
   void ReadPointer();
   void Draw(Vector2 pixel);
@@ -77,6 +78,7 @@ class WhiteboardDesk final : public Component {
   Ref<Node> activeRoot_;
   Ref<WhiteboardToolbar> toolbar_;
   Ref<BeforeBoard> before_;
+  bool lookingAround_ = false;              // for what covers the world beside this
   bool pressed_ = false, onBoard_ = false;  // whether the press began there
   double quietUntil_ = 0;
 };

@@ -83,7 +83,7 @@ void WhiteboardToolbar::Build() {
   canvas_ = canvas;
   Image& pill = Factory::Panel(canvas.node(), "Pill", ColorRole::Surface, Corner);
   pill.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, phone ? 36.0f : 28.0f});
-  pill.node().SetLocalScale(One * (phone ? 1.3f : 1.0f));
+  pill.node().SetLocalScale(One * (phone ? 1.2f : 1.0f));
   pill.pointerTarget = true;
   Factory::Row(pill, 4, {14, 14, 10, 10}, Align::MiddleCenter).SetExpand(false, false);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);

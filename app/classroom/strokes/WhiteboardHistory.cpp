@@ -142,6 +142,9 @@ Own<WhiteboardStroke> WhiteboardHistory::ApplyLive(int32_t author, const Whitebo
                                                    const std::vector<uint32_t>& points) {
   const int64_t key = WhiteboardStroke::MakeKey(author, header.Id);
   if (points.empty() || Knows(key) || (replay_ && replay_->known.contains(key))) return nullptr;
+  if (!open_.contains(key) &&
+      std::ranges::count(open_, author, [](const auto& one) { return one.second->Author; }) >= MostOpenOfOne)
+    return nullptr;
   Own<WhiteboardStroke>& copy = open_[key];
   if (!copy) {
     copy = Make<WhiteboardStroke>();
@@ -155,7 +158,8 @@ Own<WhiteboardStroke> WhiteboardHistory::ApplyLive(int32_t author, const Whitebo
   }
   if (copy->Broken) return nullptr;
   const auto had = copy->Offset + static_cast<int64_t>(copy->Points.size()) - header.First;
-  if (had < 0) {  // points between them were missed
+  const bool endless = copy->Points.size() + points.size() > WhiteboardCodec::MaxPointsAccepted;
+  if (had < 0 || endless) {  // points between them were missed
     copy->Broken = true;
     return nullptr;
   }

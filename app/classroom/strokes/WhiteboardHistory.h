@@ -12,6 +12,7 @@ namespace Quelt::Whiteboard {
 // hasn't told back yet, and those that are still being drawn. Where it answers an area, that has to be painted again.
 class WhiteboardHistory {
  public:
+  static constexpr int MostOpenOfOne = 8;  // nobody draws more at once
   struct Line {
     Own<WhiteboardStroke> stroke;
     Area area;

@@ -103,6 +103,22 @@ TEST_F(BoardPictureTest, LooksTheSameHoweverItsStrokesCame) {
   EXPECT_EQ(255, clear.At(256, 20)[0]);
 }
 
+TEST_F(BoardPictureTest, IsAsFineAsItsBoardIsLarge) {
+  const struct {
+    Vector2 size;
+    int longest, width, height;
+  } cases[]{{{4, 1}, 2048, 2048, 512},
+            {{0.2f, 2}, 1024, 102, 1024},
+            {{100, 1}, 2048, 2048, 20},
+            {{1000, 1}, 2048, 2048, 16},
+            {{1, 0}, 512, 512, 512}};
+  for (const auto& one : cases) {
+    const BoardPicture picture(one.size, one.longest, WhiteboardHistory());
+    EXPECT_EQ(one.width, picture.target()->width()) << one.size.x;
+    EXPECT_EQ(one.height, picture.target()->height()) << one.size.x;
+  }
+}
+
 TEST_F(BoardPictureTest, LinesOfOthersGrowEvenly) {
   Board board;
   const auto line = Line(2, 2, {0.1f, 0.5f}, {0.9f, 0.5f}, Red);

@@ -59,6 +59,8 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   ASSERT_TRUE(body);
   EXPECT_TRUE(body->hiddenByOthers());
 
+  EXPECT_EQ(0, QueltInteractable::Showing()) << "the pointer is a pen, and E ends it";
+
   // A press on the toolbar is no line.
   mila.stage.Click("Ink_red");
   EXPECT_EQ(2, WhiteboardDesk::Instance->ink);

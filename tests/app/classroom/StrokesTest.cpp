@@ -114,6 +114,15 @@ TEST(Strokes, GrowFromThePiecesThatCome) {
   EXPECT_TRUE(taken.again.Empty());
 }
 
+TEST(Strokes, OfOnePersonAreNotEndless) {
+  WhiteboardHistory history;
+  for (int32_t id = 1; id < 100; ++id) Hear(history, *Draw(4, id), 0, 3);
+  EXPECT_EQ(8u, history.Open().size());
+  const Own<WhiteboardStroke> endless = Draw(5, 1, 3000);
+  for (int first = 0; first < 3000; first += 500) Hear(history, *endless, first, 500);
+  EXPECT_LE(history.Open().rbegin()->second->Points.size(), WhiteboardCodec::MaxPointsAccepted);
+}
+
 // Whatever each device sees first, all have the strokes in the order in which the room told them.
 TEST(Strokes, LieInTheOrderOfTheRoom) {
   WhiteboardHistory mine;

@@ -72,6 +72,30 @@ struct WhiteboardTest : RoomsTest {
 
 }  // namespace
 
+// Every device finds the same number for the same board.
+TEST_F(WhiteboardTest, TheRoomKnowsBoardsByTheirPlaces) {
+  QueltWhiteboard& alone = Open();
+  EXPECT_LT(alone.Key(), 0);
+  EXPECT_EQ(262, alone.WidthFor(0.008f));
+  EXPECT_EQ(1, alone.WidthFor(0));
+  Node& thing = stage.Add("Thing");
+  thing.Add<NetView>().view().SetId(12);
+  std::vector<int32_t> keys;
+  for (int i = 0; i < 10; ++i) QueltWhiteboard::Build(thing, {1, 1});
+  stage.Frame();
+  for (const QueltWhiteboard* board : thing.AllBelow<QueltWhiteboard>()) keys.push_back(board->Key());
+  EXPECT_THAT(keys, testing::ElementsAre(96, 97, 98, 99, 100, 101, 102, 103, 103, 103));
+  // One whose thing the room doesn't know yet waits for that.
+  Node& late = stage.Add("Late");
+  NetView& view = late.Add<NetView>();
+  QueltWhiteboard& waits = QueltWhiteboard::Build(late, {1, 1});
+  stage.Run(1);
+  EXPECT_FALSE(waits.HasKey());
+  view.view().SetId(13);
+  stage.Frame();
+  EXPECT_EQ(104, waits.Key());
+}
+
 TEST_F(WhiteboardTest, AllBoardsComeToHoldTheSame) {
   QueltWhiteboard& board = Open();
   Guest& lena = Meet("lena");
@@ -150,6 +174,30 @@ TEST_F(WhiteboardTest, HalfALineStaysUntilItsAuthorIsGone) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   lena.client->Leave();
   EXPECT_TRUE(Until([&] { return board.History().Open().empty(); }));
+}
+
+// Long lines go on in the next stroke, and are undone together.
+TEST_F(WhiteboardTest, ALongLineIsSeveralStrokes) {
+  QueltWhiteboard& board = Open();
+  WhiteboardWriter pen;
+  QueltWhiteboard::MayDraw = std::function<bool(QueltWhiteboard&)>([](QueltWhiteboard&) { return false; });
+  pen.Begin(board, {}, 262, false);
+  pen.Add({0.5f, 0.5f});
+  EXPECT_FALSE(pen.Down());
+  QueltWhiteboard::MayDraw = std::function<bool(QueltWhiteboard&)>();
+  pen.Begin(board, {}, 262, false);
+  for (int i = 0; i < 600; ++i) {
+    pen.Add({0.05f + 0.0015f * static_cast<float>(i), 0.5f});
+    pen.Add({0.05f + 0.0015f * static_cast<float>(i) + 0.0001f, 0.5f});  // nearer than any line is wide
+  }
+  pen.Lift();
+  ASSERT_TRUE(Until([&] { return board.History().Committed().size() == 3; }));
+  const auto& lines = board.History().Committed();
+  EXPECT_EQ(240u, lines[0].stroke->Points.size());
+  EXPECT_EQ(lines[0].stroke->Points.back(), lines[1].stroke->Points.front());
+  EXPECT_EQ(122u, lines[2].stroke->Points.size());
+  EXPECT_TRUE(board.UndoMine());
+  EXPECT_TRUE(board.History().IsEmpty());
 }
 
 // What was drawn before the board stood here is on it at once.
