@@ -74,6 +74,33 @@ TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
   EXPECT_FALSE(QueltMoveLock::Held());
 }
 
+struct Listener final : Object {
+  void Hear(const int32_t&, const std::string& who, const std::string& question, const std::string& answer,
+            const int32_t&) {
+    said = who + ": " + question + " " + answer;
+  }
+  std::string said;
+};
+
+TEST_F(BotTest, TheWholeRoomReadsWhatOneAsksForEverybody) {
+  Enter();
+  if (HasFatalFailure()) return;
+  Learners learners(mila);
+  ASSERT_TRUE(learners.Come(1, "Nora"));
+  const auto view = Make<RoomView>(*learners.guests.all[0]->client);
+  const auto nora = Make<Listener>();
+  view->calls.Add(std::string(BotAnswer::Call), nora.Get(), &Listener::Hear);
+  view->SetId(bot().node().Get<NetView>()->id());
+  bot().onClickUiBtn();
+  bot().setMessageInField("Add a cube");
+  mila.stage.Click("ChatBot/Card/Writing/Send/chatbot.askAll");
+  EXPECT_TRUE(learners.Until([&] { return !nora->said.empty(); }, 30));
+  EXPECT_EQ(nora->said, "mila: Add a cube “Cube” is here now.");
+  const auto cubes =
+      std::ranges::count_if(*RuntimeMadeObject::All, [](const auto* one) { return one->myName == "Cube"; });
+  EXPECT_EQ(cubes, 1);
+}
+
 TEST_F(BotTest, AnAnswerToEverybodyComesUpOnceNothingIsInItsWay) {
   Enter();
   if (HasFatalFailure()) return;
