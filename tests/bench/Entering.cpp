@@ -8,9 +8,9 @@
 #include "tests/support/rooms/Account.h"
 
 // From the click on a space to the first frame in its room, with everything on this device already.
-MEASURE("enter.warm", "s") {
+static double EnterAgain(std::string_view title) {
   Visitor mila;
-  TPScene scene = mila.FindScene("Morning in the studio");
+  TPScene scene = mila.FindScene(title);
   double best = 1e9;
   for (int visit = 0; visit < 4; ++visit) {
     double seconds = Quickest(1, [&] {
@@ -24,6 +24,8 @@ MEASURE("enter.warm", "s") {
   }
   return best;
 }
+MEASURE("enter.warm", "s") { return EnterAgain("Morning in the studio"); }
+MEASURE("lesson.enter", "s") { return EnterAgain("The eight planets"); }
 
 // The same with 200 files, 50 MB in all, that have to be fetched first. They belong to the scene without standing in
 // it.

@@ -5,6 +5,9 @@
 #include <sstream>
 #include <thread>
 
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -23,7 +26,7 @@
 
 namespace {
 
-constexpr const char* Space = "Morning in the studio";
+constexpr const char *Studio = "Morning in the studio", *Lesson = "The eight planets";
 
 double Worked(clockid_t whose) {
   timespec time;
@@ -36,9 +39,10 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
 class Company : public Companion {
  public:
-  Company(int guests, bool walks, size_t people = 0, bool headsets = false)
+  Company(int guests, bool walks, size_t people = 0, bool headsets = false, bool lesson = false)
       : Companion("+company", std::to_string(guests) + " " + std::to_string(walks) + " " + std::to_string(headsets) +
-                                  " " + std::to_string(people ? people : static_cast<size_t>(guests) + 2)) {}
+                                  " " + std::to_string(people ? people : static_cast<size_t>(guests) + 2) + " " +
+                                  std::to_string(lesson)) {}
   struct Step {
     double at;
     float x, z;
@@ -51,9 +55,9 @@ class Company : public Companion {
   }
 };
 
-bool Enter(Visitor& visitor, size_t people) {
+bool Enter(Visitor& visitor, size_t people, const char* scene = Studio) {
   Screen::Set({1280, 720});
-  visitor.Row(visitor.FindScene(Space)).startOnlineDirectly();
+  visitor.Row(visitor.FindScene(scene)).startOnlineDirectly();
   auto dressed = [](const auto& one) { return one && one->avatarLoaded; };
   if (visitor.Arrive() && visitor.Until(
                               [&] {
@@ -89,11 +93,11 @@ double WholeFrame(Visitor& visitor, size_t eyes = 0) {
 MEASURE("+company", "") {
   std::istringstream words(Companion::Words());
   std::string notes;
-  bool walks = false;
+  bool walks = false, lesson = false;
   size_t people = 0;
-  words >> Strollers::Wanted >> walks >> Strollers::WithHeadsets >> people >> notes;
+  words >> Strollers::Wanted >> walks >> Strollers::WithHeadsets >> people >> lesson >> notes;
   Visitor jonas("jonas");
-  if (!Enter(jonas, people)) return 0;
+  if (!Enter(jonas, people, lesson ? Lesson : Studio)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();
   if (walks) {
@@ -140,6 +144,19 @@ MEASURE("space.frame", "ms") {
   Strollers::Wanted = 9;  // nobody may take all places of a room
   Visitor mila;
   if (!Enter(mila, 20)) return 1e9;
+  return QuickestFrames(mila) * 1000;
+}
+
+// The lesson while 20 people look for its planets.
+MEASURE("lesson.frame", "ms") {
+  Company others(9, false, 20, false, true);
+  Strollers::Wanted = 9;
+  Visitor mila;
+  if (!Enter(mila, 20, Lesson)) return 1e9;
+  using namespace Quelt::Creator;
+  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  if (mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10)) mila.stage.Click("players.briefing.start");
   return QuickestFrames(mila) * 1000;
 }
 
