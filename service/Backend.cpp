@@ -56,6 +56,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddResults(*this);
   AddNotebooks(*this);
   AddChatBot(*this);
+  AddReadings(*this);
   AddShownDocuments(*this);
   fileUses.Watch();
 }

@@ -11,6 +11,7 @@ struct Call;
 void AddSessions(Backend& backend);   // what people do in rooms, for reports
 void AddResults(Backend& backend);    // the same by what it is about: the answers to a quiz in all its sessions
 void AddNotebooks(Backend& backend);  // what they find and note there
+void AddReadings(Backend& backend);   // how far they read its documents
 
 // Somebody has left a room and had these values there; none once he is back. Reports need them: what those say who stay
 // may be some seconds old.

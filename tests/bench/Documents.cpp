@@ -1,4 +1,4 @@
-#include "app/making/documents/DocsSection.h"
+#include "app/activity/documents/DocsSection.h"
 #include "engine/scene/Scene.h"
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"

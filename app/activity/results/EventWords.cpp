@@ -10,7 +10,7 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/making/documents/QueltDocs.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/making/hub/QueltSessions.h"
 #include "base/Text.h"
 

@@ -1,8 +1,8 @@
 #include "app/blocks/pages/AutoSaveManager.h"
-#include "app/making/documents/DocsSection.h"
 #include "app/making/documents/QueltFlowUses.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/QueltLibraryUsage.h"
 #include "app/room/WorldScene.h"
-#include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -26,9 +26,6 @@ class ScriptsSaved final : public Component {
 void StartMakingDocuments(Start& start) {
   start.BeforeFirstScene(&QueltFlowUses::Boot);
   start.BeforeFirstScene(&QueltLibraryUsage::Boot);
-  start.AfterFirstScene(&QueltDocs::Boot);
-  start.AfterFirstScene(&DocsSection::Boot);
   start.AfterFirstScene(&QueltLibrary::Boot);
-  start.Loaded([] { QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block); });
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("ScriptsSaved").Add<ScriptsSaved>(); }); });
 }

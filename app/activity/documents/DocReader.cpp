@@ -1,9 +1,10 @@
-#include "app/making/documents/DocReader.h"
+#include "app/activity/documents/DocReader.h"
 
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/documents/QueltDocs.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "base/Only.h"
 #include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -32,6 +33,7 @@ void DocReader::Close() {
   if (!IsOpen()) return;
   reader->modal_->Show(false);
   reader->view_ = nullptr;
+  QueltDocs::Flush();
   ++reader->opened_;
 }
 
@@ -67,6 +69,7 @@ Task<> DocReader::Show(std::string reference, int page) {
   const int opened = ++opened_;
   reference_ = reference;
   view_ = nullptr;
+  seen_.clear();
   pageLabel_->SetText("");
   modal_->title->SetTags(false).SetText(QueltDocs::NameOf(reference));
   Say("description", "docs.reader.loading", "docs.reader.loading.line");
@@ -80,6 +83,7 @@ Task<> DocReader::Show(std::string reference, int page) {
   view_ = view;
   modal_->title->SetText(view->title);
   page_ = std::clamp(page, 1, view->PageCount());
+  QueltDocs::RaiseOpened(*view);
   Draw();
 }
 
@@ -87,6 +91,7 @@ void DocReader::Turn(int page) {
   if (!view_ || page < 1 || page > view_->PageCount() || page == page_) return;
   page_ = page;
   Draw();
+  QueltDocs::RaisePaged(reference_, page_);
 }
 
 void DocReader::Draw() {
@@ -108,6 +113,7 @@ void DocReader::Draw() {
 
 void DocReader::OnFrame() {
   if (!IsOpen() || !view_) return;
+  QueltDocs::Tick(*view_, page_, Clock::RealDelta(), seen_);
   if (Keyboard::Struck(Key::Right) || Keyboard::Struck(Key::PageDown)) Turn(page_ + 1);
   if (Keyboard::Struck(Key::Left) || Keyboard::Struck(Key::PageUp)) Turn(page_ - 1);
 }

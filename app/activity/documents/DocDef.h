@@ -92,15 +92,4 @@ struct DocBoardBlock {
   FIELDS(doc, page, pagesFor, turners, reader, kit, face)
 };
 
-// How far a player has read a document.
-struct DocReading {
-  std::optional<std::string> opened;  // for the first time
-  float seconds = 0;
-  std::vector<std::string> read;  // sections
-  int percent = 0, version = 0;   // of the document, when it was opened last
-  std::optional<std::string> name;
-  FIELDS(Named("o", opened), Named("t", seconds), Named("r", read), Named("p", percent), Named("v", version),
-         Named("n", name))
-};
-
 }  // namespace Quelt::Creator

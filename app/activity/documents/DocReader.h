@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorModal.h"
-#include "app/making/documents/DocPages.h"
+#include "app/activity/documents/DocPages.h"
 #include "base/PerRun.h"
 
 class Image;
@@ -33,6 +33,7 @@ class DocReader final : public Component {
   DocPages::View view_;
   std::string reference_;
   int page_ = 1, opened_ = 0;
+  std::map<std::string, float> seen_;  // seconds, by section
 };
 
 }  // namespace Quelt::Creator

@@ -1,16 +1,20 @@
 #pragma once
-#include "app/making/documents/DocDef.h"
+#include "app/activity/documents/DocDef.h"
 #include "app/making/documents/QueltLibraryStore.h"
 #include "app/space/elements/ElementFeature.h"
 #include "base/PerRun.h"
+#include "rooms/notebooks/DocReading.h"
 
 namespace Quelt::Creator {
 
 // What the scene says of documents, on the element that keeps it.
 class SceneDocs final : public ElementFeature<SceneDocsBlock> {};
 
-// Documents that people read in a space: the creator's own, PDFs among their files, what was given to a player, and
-// searching in knowledge bases.
+struct DocClue;
+struct DocView;
+
+// Documents that people read in a space: the creator's own, PDFs among their files, what was given to a player,
+// searching in knowledge bases, and how far one has read.
 class QueltDocs {
  public:
   using Store = QueltLibraryStore<DocDef>;
@@ -57,7 +61,38 @@ class QueltDocs {
   static Task<std::vector<Hit>> Search(std::string text, std::optional<std::vector<std::string>> knowledgeBases = {},
                                        std::vector<std::string> alsoDocs = {});
 
+  // ---- reading. What happens to whoever plays here; documents are named by their reference.
+  static inline PerRun<Event<const std::string&>> Opened;
+  static inline PerRun<Event<const std::string&, int>> Paged;                    // turned to that page
+  static inline PerRun<Event<const std::string&, const std::string&>> SectionRead;
+  static inline PerRun<Event<const DocView&, const DocClue&>> ClueRead;          // in a section that was just read
+  static inline PerRun<Event<const std::string&>> Finished;                      // all of it was read, for the first time
+  static inline PerRun<Event<const std::string&, const std::string&, int>> Searched;  // where, the words, how many hits
+
+  static int ReadShare(const std::string& reference);  // in hundredths
+  static float SecondsOn(const std::string& reference);
+  static bool HasRead(const std::string& reference, const RoomPlayer* player = nullptr);  // through; null: oneself
+  static std::vector<std::string> ReadList(const RoomPlayer* player = nullptr);           // what somebody has read through
+  static bool KeepsReading();  // how far people have read counts for their next visit to this scene too
+
+  // What somebody has read in a session, for its hosts. None when it can't be had.
+  static Task<std::optional<DocReadings>> ReadingOf(std::string session, std::string user);
+
+  // ---- said by the reader
+  static void RaiseOpened(const DocView& view);
+  static void RaisePaged(const std::string& reference, int page);
+  static void RaiseSearch(const std::string& where, const std::string& words, int hits);
+  static DocReading& Reading(const std::string& reference);
+  static float SecondsFor(int words);  // that a section must be seen to count as read
+  // One looks at a page for some time. `seen` keeps how long each section was seen since the document was opened.
+  static void Tick(const DocView& view, int page, float seconds, std::map<std::string, float>& seen);
+  static void Flush();  // sends now what was read
+
   static void Boot();
+
+ private:
+  static void BootReading();
+  static void Done(const DocView& view);
 };
 
 }  // namespace Quelt::Creator

@@ -1,4 +1,4 @@
-#include "app/making/documents/DocsSection.h"
+#include "app/activity/documents/DocsSection.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"

@@ -1,8 +1,9 @@
-#include "app/making/documents/QueltDocs.h"
+#include "app/activity/documents/QueltDocs.h"
 
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/documents/DocPages.h"
-#include "app/making/documents/DocReader.h"
+#include "app/activity/documents/DocPages.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -198,6 +199,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
                                                     std::vector<std::string> alsoDocs) {
   std::vector<Hit> hits;
   const std::string needle = Text::Trim(text), language = QueltLoc::Language();
+  const std::string where = knowledgeBases ? Text::Join(*knowledgeBases, ",") : "scene";
   if (Text::Length(needle) < ShortestSearch) co_return hits;
   std::vector<Place> places;
   const std::vector<std::string> bases = knowledgeBases ? *knowledgeBases : SceneKnowledge();
@@ -232,6 +234,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
       hits.push_back(hit);
     }
   }
+  RaiseSearch(where, needle, static_cast<int>(hits.size()));
   co_return hits;
 }
 
@@ -241,11 +244,19 @@ void QueltDocs::Boot() {
   QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
     if (inRoom) Library().SendLeft();
   });
-  QueltCreatorNet::OnNotice(GiveNotice, [](RoomPlayer*, const std::string& reference) { GiveHere(reference, true); });
-  QueltCreatorNet::OnNotice(OpenNotice, [](RoomPlayer*, const OpenDocument& document) {
-    DocReader::Open(document.d, document.p.value_or(1));
-  });
-  QueltCreatorNet::OnNotice(CloseNotice, [](RoomPlayer*) { DocReader::Close(); });
+  // Whoever was away when they got a document finds it when they are back.
+  QueltCreatorNet::KeepUntilHeard(GiveNotice);
+  QueltCreatorNet::OnNotice(
+      GiveNotice, [](RoomPlayer*, const std::string& reference) { GiveHere(reference, true); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_give"}); });
+  QueltCreatorNet::OnNotice(
+      OpenNotice,
+      [](RoomPlayer*, const OpenDocument& document) { DocReader::Open(document.d, document.p.value_or(1)); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_open"}); });
+  QueltCreatorNet::OnNotice(
+      CloseNotice, [](RoomPlayer*) { DocReader::Close(); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_close"}); });
+  BootReading();
 }
 
 }  // namespace Quelt::Creator

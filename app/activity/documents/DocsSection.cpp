@@ -1,9 +1,9 @@
-#include "app/making/documents/DocsSection.h"
+#include "app/activity/documents/DocsSection.h"
 
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/documents/DocReader.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Files.h"
 #include "base/Text.h"

@@ -1,4 +1,4 @@
-#include "app/making/documents/DocDef.h"
+#include "app/activity/documents/DocDef.h"
 
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"

@@ -1,7 +1,8 @@
-#include "app/making/documents/DocPages.h"
+#include "app/activity/documents/DocPages.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/making/documents/QueltDocs.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -64,6 +65,13 @@ int DocPages::CountWords(std::string_view text) {
     inWord = !space;
   }
   return words;
+}
+
+int DocView::Percent(const std::vector<std::string>& read) const {
+  if (sections.empty()) return 100;
+  const auto known = std::ranges::count_if(
+      sections, [&](const DocSection& one) { return std::ranges::find(read, one.id) != read.end(); });
+  return Numbers::RoundToInt(100.0 * static_cast<double>(known) / static_cast<double>(sections.size()));
 }
 
 std::string DocSection::Snippet(std::string_view needle) const {

@@ -1,0 +1,85 @@
+// What counts as read, who hears it, and where it is kept.
+#include <gmock/gmock.h>
+
+#include "app/activity/documents/DocPages.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/QueltRecords.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using testing::ElementsAre;
+
+namespace {
+
+struct DocsReadingTest : ElementsTest {
+  DocView plan{.reference = "sheet:doc_plan", .title = "Plan"};
+  std::map<std::string, float> seen;
+  std::vector<std::string> heard;
+
+  void SetUp() override {
+    plan.sections = {{.id = "s1", .words = 20, .clues = {{"b1", "gate"}, {"b2", "key"}}, .page = 1},
+                     {.id = "s2", .words = 600, .page = 2}};
+  }
+  void Open(bool keep) {
+    TP level = Level();
+    level.Textes[0].properties = R"({"docs":{"keepReading":)" + std::string(keep ? "true" : "false") + "}}";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltSessions::Current() != ""; }));
+    ASSERT_EQ(QueltDocs::KeepsReading(), keep);
+  }
+  void Read(int page, int seconds) {
+    for (int i = 0; i < seconds * 2; ++i) QueltDocs::Tick(plan, page, 0.5f, seen);
+  }
+};
+
+}  // namespace
+
+TEST_F(DocsReadingTest, SectionsAreReadOnceTheyWereSeenLongEnough) {
+  QueltDocs::SectionRead->Listen(Action<const std::string&, const std::string&>(
+      [&](const std::string&, const std::string& section) { heard.push_back(section); }));
+  QueltDocs::ClueRead->Listen(
+      Action<const DocView&, const DocClue&>([&](const DocView&, const DocClue& clue) { heard.push_back(clue.words); }));
+  QueltDocs::Finished->Listen(
+      Action<const std::string&>([&](const std::string& document) { heard.push_back(document); }));
+  QueltDocs::RaiseOpened(plan);
+  Read(1, 2);
+  QueltDocs::Tick(plan, 1, 7200, seen);  // the laptop was closed: that is no reading
+  EXPECT_THAT(heard, ElementsAre("s1", "gate", "key"));
+  EXPECT_EQ(QueltDocs::SecondsOn(plan.reference), 3);
+  EXPECT_EQ(QueltDocs::ReadShare(plan.reference), 50);
+  Read(2, 11);
+  EXPECT_EQ(heard.size(), 3u);
+  Read(2, 1);
+  Read(1, 3);
+  EXPECT_THAT(heard, ElementsAre("s1", "gate", "key", "s2", plan.reference));
+  EXPECT_TRUE(QueltDocs::HasRead(plan.reference));
+  EXPECT_THAT(QueltDocs::ReadList(), ElementsAre(plan.reference));
+}
+
+TEST_F(DocsReadingTest, ALongDocumentIsFinishedOnce) {
+  int finished = 0;
+  QueltDocs::Finished->Listen(Action<const std::string&>([&](const std::string&) { ++finished; }));
+  plan.sections.clear();
+  for (int page = 1; page <= 600; ++page) plan.sections.push_back({.id = "p" + std::to_string(page), .page = page});
+  for (int page = 1; page <= 600; ++page) Read(page, 3);
+  EXPECT_EQ(finished, 1);
+}
+
+TEST_F(DocsReadingTest, WhatWasReadIsThereOnTheNextVisitWhereTheSceneKeepsIt) {
+  for (bool keep : {true, false}) {
+    Open(keep);
+    QueltDocs::RaiseOpened(plan);
+    Read(1, 3);
+    const std::string session = QueltSessions::Current();
+    Multiplayer::Client().Leave();  // before the next report was due
+    ASSERT_TRUE(Until([&] { return !maker; }));
+    EXPECT_EQ(QueltDocs::ReadShare(plan.reference), 0) << "it belongs to that scene";
+    Open(keep);
+    EXPECT_EQ(Until([&] { return QueltDocs::ReadShare(plan.reference) == 50; }, 6), keep);
+    Multiplayer::Client().Leave();
+    ASSERT_TRUE(Until([&] { return !maker; }));
+  }
+}
