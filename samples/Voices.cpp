@@ -32,7 +32,8 @@ bool Samples::SaveVoices(const std::string& folder) {
                            {"lessons/eight-planets.json", "+m3", "38", "140", {"p.hugo.none", "p.hugo.lost"}},
                            {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}},
                            {"lessons/people.json", "+m1", "45", "145", {"emil.nice"}},
-                           {"lessons/people.json", "+f4", "36", "130", {"rosa.sit"}}};
+                           {"lessons/people.json", "+f4", "36", "130", {"rosa.sit"}},
+                           {"lessons/people.json", "+f1", "48", "140", {"aid.call.all"}}};
   Json voices = Json::object();
   for (const Speaker& speaker : speakers) {
     const Json words = ReadJson(Assets::Read(speaker.words).value_or("")).OrDefault();

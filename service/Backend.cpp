@@ -95,7 +95,7 @@ std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t lengt
 
 Server::Effort Backend::EffortOf(const HttpRequest& request) const {
   constexpr size_t LargeAnswer = 32 << 20, Little = 64 << 10;
-  if (!IsRoute(request)) return {.slow = FileStore::IsPage(request.path)};
+  if (!IsRoute(request)) return {.slow = files.IsSlow(request.path)};
   const int traits = routes.TraitsOf(request);
   // A tree takes many times the memory of its text. Forms hold files as well, which take none.
   const size_t asked = std::min(request.Content().size(), Form::MostText), times = Form::MayHoldFiles(request) ? 8 : 16;

@@ -9,7 +9,31 @@
 
 namespace {
 
-constexpr std::string_view Uploads = "files/", PagePicture = "page-";
+constexpr std::string_view Uploads = "files/", PagePicture = "page-", Sharp = "-sharp";
+
+// "page-7.jpg", or "page-7-sharp.jpg" for those who enlarge it.
+struct PageName {
+  int64_t page = 0;  // 0: it is none
+  bool sharp = false;
+  explicit PageName(const std::filesystem::path& picture) {
+    std::string name = picture.stem().string();
+    if (picture.extension() != ".jpg" || !name.starts_with(PagePicture)) return;
+    sharp = name.ends_with(Sharp);
+    name = name.substr(PagePicture.size(), name.size() - PagePicture.size() - (sharp ? Sharp.size() : 0));
+    page = ToNumber(name);
+    if (page < 1 || std::to_string(page) != name) page = 0;
+  }
+  std::string File() const {
+    return std::string(PagePicture) + std::to_string(page) + std::string(sharp ? Sharp : "") + ".jpg";
+  }
+};
+
+std::filesystem::path NextPage(const std::filesystem::path& picture) {
+  PageName next(picture);
+  if (next.sharp) return {};
+  ++next.page;
+  return picture.parent_path() / next.File();
+}
 
 constexpr std::pair<const char*, const char*> Types[] = {
     {".glb", "model/gltf-binary"}, {".gltf", "model/gltf+json"}, {".png", "image/png"},        {".jpg", "image/jpeg"},
@@ -46,7 +70,8 @@ std::string ReadPdf(std::vector<std::string> words) {
 
 }  // namespace
 
-FileStore::FileStore(const std::filesystem::path& folder) : folder_(folder) {
+FileStore::FileStore(const std::filesystem::path& folder)
+    : folder_(folder), pictures_([this](const std::filesystem::path& picture) { return DrawPage(picture); }, NextPage) {
   std::filesystem::create_directories(folder / Uploads);
   std::filesystem::remove_all(folder / "drafts");  // cut off when the service last ended
   std::filesystem::create_directories(folder / "drafts");
@@ -124,21 +149,19 @@ std::optional<std::filesystem::path> FileStore::Find(const std::string& path) co
   if (top != "files" && top != "outputs" && top != "assets" && top != "Videos") return {};
   std::error_code ignored;
   if (std::filesystem::is_regular_file(file, ignored)) return file;
-  if (top == "files" && file.filename().string().starts_with(PagePicture) && MakePage(file)) return file;
+  if (top == "files" && PageName(file).page && pictures_.Make(file)) return file;
   return {};
 }
 
-bool FileStore::MakePage(const std::filesystem::path& picture) const {
-  std::string name = picture.stem().string().substr(PagePicture.size());
-  int64_t page = ToNumber(name);
-  if (page < 1 || std::to_string(page) != name || picture.extension() != ".jpg") return false;
+bool FileStore::DrawPage(const std::filesystem::path& picture) const {
+  const PageName name(picture);
   std::error_code ignored;
   for (auto& file : std::filesystem::directory_iterator(picture.parent_path(), ignored)) {
     if (!Text::EqualIgnoringCase(file.path().extension().string(), ".pdf")) continue;
-    // Under a name of its own first: several may ask for the page at once.
+    // Under a name of its own first: the picture is there as a whole, or not at all.
     std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
-    std::string number = std::to_string(page);
-    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", "1600", "-f", number, "-l",
+    const std::string number = std::to_string(name.page), size = name.sharp ? "3200" : "1600";
+    ReadPdf({"pdftoppm", "-jpeg", "-jpegopt", "quality=90", "-singlefile", "-scale-to", size, "-f", number, "-l",
              number, file.path().string(), draft.string()});
     draft += ".jpg";
     std::filesystem::rename(draft, picture, ignored);
@@ -147,8 +170,10 @@ bool FileStore::MakePage(const std::filesystem::path& picture) const {
   return false;
 }
 
-bool FileStore::IsPage(const std::string& path) {
-  return path.find("/" + std::string(PagePicture)) != std::string::npos;
+bool FileStore::IsSlow(const std::string& path) const {
+  if (path.find("/" + std::string(PagePicture)) == std::string::npos) return false;
+  std::error_code ignored;
+  return !std::filesystem::exists(folder_ / Text::Trim(path, "/"), ignored);
 }
 
 const char* FileStore::Type(const std::filesystem::path& file) {

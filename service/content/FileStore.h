@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "service/content/PagePictures.h"
 #include "service/net/Form.h"
 
 // Uploaded files, each in a folder with a name that nobody can guess. They are served to whoever knows the link.
@@ -24,15 +25,16 @@ class FileStore {
   // The file for the path of a request; pictures of pages are made when first asked for.
   std::optional<std::filesystem::path> Find(const std::string& path) const;
   static const char* Type(const std::filesystem::path& file);
-  static bool IsPage(const std::string& path);  // of a document, which may have to be drawn first
+  bool IsSlow(const std::string& path) const;  // a page of a document that has to be drawn first
 
  private:
   template <class F>
   std::string Put(const std::string& name, size_t size, F write);
   std::filesystem::path OfLink(const std::string& link) const;
-  bool MakePage(const std::filesystem::path& picture) const;
+  bool DrawPage(const std::filesystem::path& picture) const;
 
   const std::filesystem::path folder_;
   mutable std::mutex lock_;
   mutable std::unordered_map<std::string, int> pages_;  // by link: a file never changes
+  mutable PagePictures pictures_;
 };

@@ -5,6 +5,7 @@
 #include "base/Files.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedDialogue.h"
+#include "service/seed/SeedSheet.h"
 
 namespace {
 constexpr double Step = 0.8, Sun = 8.95;  // the way from the sun to the Earth, and where the sun lies
@@ -38,6 +39,24 @@ std::map<std::string, Json> EightPlanets::Items() const {
     items[name]["clueWhen"] = "look";
   }
   return items;
+}
+
+// The thief's note, and a book that knows what all cards say: nobody who lacks one gets stuck.
+std::map<std::string, Json> EightPlanets::Sheets() const {
+  const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
+  SeedSheet note(words("d.note.t")), book(words("d.book.t"));
+  note.Add("heading", words("d.note.t")).Add("text", words("d.note"));
+  for (const std::string page : {"d.book.1", "d.book.2", "d.book.3"}) {
+    if (page != "d.book.1") book.Add("pagebreak");
+    book.Add("heading", words(page + ".t")).Add("text", words(page));
+  }
+  return {{"note", note.Saved()}, {"book", book.Saved()}};
+}
+
+void EightPlanets::Boards(SeedScene& scene, const Library& sheets) {
+  scene.Shape("cube", "A note", {-2.95, 1.75, -4.44, 0}, {0.5, 0.71, 0.02}, "#F4EFE4", SeedSheet::Board(sheets.at("note")));
+  scene.Shape("cube", "The sky book", {-5.92, 1.6, -2.1, 90}, {0.8, 1.13, 0.04}, "#2B3F63",
+              SeedSheet::Board(sheets.at("book")));
 }
 
 Json EightPlanets::Takes(const std::string& item, const char* otherwise) const {
@@ -169,6 +188,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   Sides(scene);
   Places(scene);
   Controls(scene);
+  Boards(scene, shelf.sheets);
   Characters(scene, shelf.cast, shelf.items.at("tomato"));
   LostBall(scene, page, shelf.items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, {1.83, 2.8, 0.26});
   LostBall(scene, page, shelf.items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, {0.44, 2.8, 0.25});

@@ -12,9 +12,10 @@ class EightPlanets {
   std::map<std::string, Json> Talks() const;           // as the library takes them
   std::map<std::string, Json> Items() const;           // what one can take, as well
   Json FinalRound() const;                             // the quiz at the end, as the library takes it
+  std::map<std::string, Json> Sheets() const;          // what one can read, as well
   using Library = std::map<std::string, std::string>;  // the same, with their ids there
   struct Shelf {
-    Library cast, talks, items;
+    Library cast, talks, items, sheets;
     std::string finalRound;  // the quiz at the end
   };
   // With the blocks that make it play.
@@ -44,6 +45,7 @@ class EightPlanets {
   void Places(SeedScene& scene);
   void Controls(SeedScene& scene);
   void Screens(SeedScene& scene);
+  static void Boards(SeedScene& scene, const Library& sheets);
   Json Greeting(const std::string& zone) const;
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
   Json Players() const;  // roles and teams

@@ -10,6 +10,7 @@
 #include "service/seed/SeedQuiz.h"
 #include "service/seed/SeedScene.h"
 #include "service/seed/SeedSession.h"
+#include "service/seed/SeedSheet.h"
 #include "service/seed/SnackBar.h"
 #include "service/storage/NewNumber.h"
 
@@ -244,7 +245,7 @@ class Planter {
     SeedScene orbits(files_);
     EightPlanets lesson(files_.samples);
     EightPlanets::Shelf shelf;
-    auto& [cast, talks, things, finalRound] = shelf;
+    auto& [cast, talks, things, sheets, finalRound] = shelf;
     for (const auto& [name, talk] : lesson.Talks())
       talks[name] = TextOf(Ask(jonas, "/Library/create/dialogues", talk)["data"], "id");
     for (auto [name, character] : lesson.Cast(files_)) {
@@ -258,6 +259,7 @@ class Planter {
       Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
     }
     for (const auto& [name, kind] : lesson.Items()) things[name] = AddItem(jonas, kind);
+    for (const auto& [name, sheet] : lesson.Sheets()) sheets[name] = AddDocument(jonas, sheet);
     finalRound = TextOf(Ask(jonas, "/Library/create/quizzes", lesson.FinalRound())["data"], "id");
     const SeedPage page = lesson.Furnish(orbits, shelf);
     Save(jonas, planets, orbits);
@@ -265,6 +267,7 @@ class Planter {
     for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
     for (const auto& [name, id] : talks) uses.push_back("dialogues:" + id);
     for (const auto& [name, id] : things) uses.push_back("items:" + id);
+    for (const auto& [name, id] : sheets) uses.push_back("documents:" + id);
     uses.push_back("quizzes:" + finalRound);
     Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
     AddPage(jonas, page.Saved(planets, "jonas"));
@@ -291,6 +294,7 @@ class Planter {
     garden.Sign("2. Speak\nDo they answer?", {-2.4, 1.5, 11.5, 0});
     garden.Sign("3. Call 112\nWhere, what, how many?", {-4.05, 1.5, 11.5, 0});
     garden.Words("What comes first", "38", {0, -500, 0}, {{"objectives", FirstAid(garden)}});
+    AddAidSheets(mila, first, garden);
     Save(mila, first, garden);
     SeedScene shade(files_);
     shade.Arrival({0.8, 0, 6.9, 90});
@@ -306,6 +310,28 @@ class Planter {
                    {"hint", "look"}}}});
     shade.Words("Nirk", "38", {3.7, 0, 7.42, -100}, {{"chatbot", {{"look", 0}}}});  // one can ask it about all that
     Save(mila, heat, shade);
+  }
+
+  std::string AddDocument(const std::string& token, const Json& document) {
+    return TextOf(Ask(token, "/Library/create/documents", document)["data"], "id");
+  }
+
+  // What one has to know, to be read and heard at a board, and found again in the knowledge of the scene.
+  void AddAidSheets(const std::string& token, const std::string& scene, SeedScene& garden) {
+    const Json words = ReadJson(Files::Read(files_.samples / "people.json").value_or("")).OrDefault();
+    const auto say = [&](const char* id) { return PartOf(words, id); };
+    SeedSheet call(say("aid.call"));
+    call.Recording(files_.Keep("voice-aid.call.all-en.wav"), "Call 112")
+        .Add("heading", say("aid.call"))
+        .Add("callout", say("aid.call.first"), {{"tone", "warning"}})
+        .Steps({say("aid.where"), say("aid.what"), say("aid.how"), say("aid.wait")})
+        .Add("text", say("aid.call.more"), {{"clue", "Stay on the line"}});
+    const std::string sheet = AddDocument(token, call.Saved());
+    const std::string base =
+        AddDocument(token, SeedSheet::Knowledge(say("aid.knowledge"), say("aid.chapter"), {sheet}));
+    garden.Shape("cube", "Board", {-5.6, 1.3, 10.2, 35}, {1.2, 1.7, 0.05}, "#2A3745", SeedSheet::Board(sheet));
+    garden.Words("Documents", "38", {0, -500, 0}, {{"docs", {{"kbs", {base}}, {"keepReading", true}}}});
+    Ask(token, "/Library/sceneUsage/" + scene, {{"uses", {"documents:" + sheet, "documents:" + base}}});
   }
 
   // One question of each kind.

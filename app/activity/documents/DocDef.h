@@ -16,8 +16,11 @@ struct DocRef {
 
 // A piece of a sheet: a heading, a text, a table. Its sort says which of the fields count.
 struct SheetBlock {
-  static constexpr std::array<std::string_view, 8> Types{"heading", "text",    "picture",   "table",
-                                                         "steps",   "callout", "itemProps", "pagebreak"};
+  static constexpr const char *Heading = "heading", *Text = "text", *Picture = "picture", *Table = "table",
+                              *Steps = "steps", *Callout = "callout", *ItemProps = "itemProps",
+                              *PageBreak = "pagebreak";
+  static constexpr std::array<std::string_view, 8> Types{Heading, Text,    Picture,   Table,
+                                                         Steps,   Callout, ItemProps, PageBreak};
   std::optional<std::string> id;  // "b3"
   std::string t = "text";
   LocText text;
@@ -36,6 +39,7 @@ struct SheetBlock {
          clue)
 
   std::optional<std::string> PictureIn(std::string_view language) const;
+  bool operator==(const SheetBlock&) const = default;
 };
 
 struct DocChapter {

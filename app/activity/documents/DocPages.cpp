@@ -1,8 +1,10 @@
 #include "app/activity/documents/DocPages.h"
 
-#include "app/interface/kit/QueltLoc.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"
+#include "base/SearchText.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -11,9 +13,13 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr size_t Before = 45, After = 60, Longest = 108;
+using View = DocPages::View;
 
-PerRun<std::map<std::string, Task<DocPages::View>>> cache;  // by reference and language
+struct Kept {
+  std::string reference;
+  Task<View> view;
+};
+PerRun<std::map<std::string, Kept>> cache;  // by reference, language and depth
 
 Task<QueltPdfLibrary::PageList> PagesOf(int id) {
   auto done = std::make_shared<TaskSource<QueltPdfLibrary::PageList>>();
@@ -21,14 +27,17 @@ Task<QueltPdfLibrary::PageList> PagesOf(int id) {
   co_return co_await done->task();
 }
 
-Task<DocPages::View> LoadPdf(std::string reference, std::string language) {
+Task<View> LoadPdf(std::string reference, std::string language, bool words) {
   const int id = DocRef::PdfId(reference);
   auto view = std::make_shared<DocView>();
+  view->isPdf = true;
   view->pdfPages = co_await PagesOf(id);
   if (view->pdfPages.empty()) co_return nullptr;
-  const std::vector<std::string> texts = co_await QueltDocs::PdfText(id);
+  std::vector<std::string> texts;
+  if (words) texts = co_await QueltDocs::PdfText(id);
   QueltDocs::NamePdf(id, QueltPdfLibrary::TitleOf(id));
   view->reference = std::move(reference);
+  view->language = language;
   view->title = QueltDocs::PdfName(id);
   for (int page = 1; page <= view->PageCount(); ++page) {
     DocSection section{.id = "p" + std::to_string(page),
@@ -36,54 +45,94 @@ Task<DocPages::View> LoadPdf(std::string reference, std::string language) {
                        .page = page};
     if (static_cast<size_t>(page) <= texts.size()) section.text = texts[static_cast<size_t>(page - 1)];
     section.words = DocPages::CountWords(section.text);
+    section.key = SearchText::Key(section.text);
     view->sections.push_back(std::move(section));
   }
   co_return view;
 }
 
+Task<View> LoadSheet(std::string reference, std::string language) {
+  const QueltDocs::Store::Typed sheet = co_await QueltDocs::Library().Resolve(DocRef::SheetId(reference));
+  if (!sheet || sheet->IsKnowledge()) co_return nullptr;
+  // Those who read it may never have met the items that it describes.
+  for (const SheetBlock& block : sheet->blocks) {
+    if (block.t == SheetBlock::ItemProps && block.item) co_await QueltItems::Resolve(*block.item);
+  }
+  co_return DocPages::Layout(*sheet, language);
+}
+
+void DropIf(const std::function<bool(const DocView&)>& stale) {
+  std::set<std::string> gone;
+  for (const auto& [key, kept] : *cache) {
+    const View view = kept.view && kept.view.Done() && !kept.view.Failed() ? kept.view.Result() : nullptr;
+    if (view && view->sheet && stale(*view)) gone.insert(kept.reference);
+  }
+  for (const std::string& reference : gone) DocPages::Drop(reference);
+}
+
 }  // namespace
 
-Task<DocPages::View> DocPages::Load(std::string reference, std::string language) {
-  if (!DocRef::IsPdf(reference)) co_return nullptr;
-  Task<View>& known = (*cache)[reference + "|" + language];
-  if (!known || known.Failed() || (known.Done() && !known.Result())) known = LoadPdf(reference, language);
-  const Task<View> coming = known;
+Task<View> DocPages::Load(std::string reference, std::string language, Depth depth) {
+  if (reference.empty()) co_return nullptr;
+  const bool isPdf = DocRef::IsPdf(reference), words = depth == Words && isPdf;
+  Kept& known = (*cache)[reference + "|" + language + (words ? "|words" : "")];
+  // What could not be had is asked for again.
+  if (!known.view || known.view.Failed() || (known.view.Done() && !known.view.Result()))
+    known = {reference, isPdf ? LoadPdf(reference, language, words) : LoadSheet(reference, language)};
+  const Task<View> coming = known.view;
   co_return co_await coming;
 }
 
-void DocPages::Drop(std::string_view reference) {
-  const std::string beginning = std::string(reference) + "|";
-  std::erase_if(*cache, [&](const auto& one) { return one.first.starts_with(beginning); });
+void DocPages::Drop(const std::string& reference) {
+  if (std::erase_if(*cache, [&](const auto& one) { return one.second.reference == reference; })) (*Dropped)(reference);
 }
 
-int DocPages::CountWords(std::string_view text) {
-  int words = 0;
-  bool inWord = false;
-  for (char32_t c : Text::Characters(text)) {
-    const bool space = Text::IsSpace(c);
-    words += !space && !inWord;
-    inWord = !space;
+void DocPages::Boot() {
+  QueltDocs::Store& library = QueltDocs::Library();
+  library.Changed.Listen(&library, [](const std::string& id) { Drop(DocRef::OfSheet(id)); });
+  library.MineChanged.Listen(&library, [] {
+    DropIf([](const DocView& view) {
+      const QueltDocs::Store::Typed mine = QueltDocs::Library().FindMine(view.sheet->id);
+      return mine && mine->version != view.version;
+    });
+  });
+  QueltItems::TypeChanged->Listen(&library, [](const std::string& item) {
+    DropIf([&](const DocView& view) {
+      return std::ranges::any_of(view.sheet->blocks, [&](const SheetBlock& block) {
+        return block.t == SheetBlock::ItemProps && block.item == item;
+      });
+    });
+  });
+}
+
+// ---- what one asks of a document
+
+float DocView::PageHeight(int page) const {
+  const bool known = page >= 1 && page <= static_cast<int>(pageHeights.size());
+  return known ? pageHeights[static_cast<size_t>(page - 1)] : DocPages::PageHeight(landscape);
+}
+
+int DocView::PageOf(std::string_view block) const {
+  for (size_t page = 0; page < sheetPages.size(); ++page) {
+    for (const SheetBlock* one : sheetPages[page]) {
+      if (one->id == block) return static_cast<int>(page) + 1;
+    }
   }
-  return words;
+  return 0;
 }
 
 int DocView::Percent(const std::vector<std::string>& read) const {
   if (sections.empty()) return 100;
-  const auto known = std::ranges::count_if(
-      sections, [&](const DocSection& one) { return std::ranges::find(read, one.id) != read.end(); });
-  return Numbers::RoundToInt(100.0 * static_cast<double>(known) / static_cast<double>(sections.size()));
+  const std::set<std::string_view> known(read.begin(), read.end());
+  const auto count = std::ranges::count_if(sections, [&](const DocSection& one) { return known.contains(one.id); });
+  return Numbers::RoundToInt(100.0 * static_cast<double>(count) / static_cast<double>(sections.size()));
 }
 
 std::string DocSection::Snippet(std::string_view needle) const {
-  std::string line;
-  for (char32_t c : Text::Characters(text)) {
-    if (!Text::IsSpace(c))
-      Text::Add(line, c);
-    else if (!line.ends_with(' '))
-      line += ' ';
-  }
+  constexpr size_t Before = 45, After = 60, Longest = 108;
+  const std::string line = SearchText::Plain(text);
   // Cases are folded one character for one, so that places stay.
-  const std::u16string all = Text::ToUtf16(Text::Lower(line)), wanted = Text::ToUtf16(Text::Lower(needle));
+  const std::u16string all = Text::ToUtf16(Text::Lower(line)), wanted = Text::ToUtf16(SearchText::Key(needle));
   const size_t at = all.find(wanted);
   if (at == std::u16string::npos || wanted.empty())
     return all.size() <= Longest + 2 ? line : Text::Cut(line, Longest) + "...";

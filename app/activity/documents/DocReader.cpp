@@ -1,121 +1,205 @@
 #include "app/activity/documents/DocReader.h"
 
-#include "app/interface/panels/CreatorUI.h"
+#include "app/activity/documents/DocPaper.h"
+#include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/documents/LazyGrid.h"
 #include "base/Only.h"
+#include "base/SearchText.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
-using Factory = UI::QueltUIFactory;
-
 namespace {
-
-constexpr int WindowOrder = 29008;
-constexpr Vector2 WindowSize{900, 860};
-
 Only<DocReader> reader;
-
 }  // namespace
 
 bool DocReader::IsOpen() { return reader && reader->modal_ && reader->modal_->IsShown(); }
 std::string DocReader::Showing() { return IsOpen() ? reader->reference_ : ""; }
 
-void DocReader::Open(const std::string& reference, int page) {
-  if (reference.empty()) return;
+DocReader& DocReader::Instance() {
   if (!reader) reader = Scenes::Kept().Add("QueltDocReaderTicker").Add<DocReader>();
-  reader->Show(reference, page).Forget();
+  return *reader;
+}
+
+// ---- opening and closing
+
+void DocReader::Begin(const std::string& reference) {
+  if (!modal_) BuildWindow();
+  if (IsOpen() && view_ && !previewing_) QueltDocs::Flush();
+  ++opened_;
+  reference_ = reference;
+  view_ = listed_ = nullptr;
+  seen_.clear();
+  matches_.clear();
+  matchAt_ = 0;
+  hasWords_ = false;
+  paper_->ResetZoom();
+  searchField_->SetQuietly(search_);
+  modal_->Show(true);
+  QueltPointerMode::Hold(this);
+  QueltMoveLock::Hold(this);
+}
+
+void DocReader::Open(const std::string& reference, int page, Action<int> turned, const std::string& find) {
+  if (reference.empty()) return;
+  DocReader& self = Instance();
+  self.turned_ = std::move(turned);
+  self.search_ = Text::Trim(find);
+  self.previewing_ = false;
+  self.Begin(reference);
+  self.recording_->Set("");
+  self.modal_->title->SetTags(false).SetText(QueltDocs::NameOf(reference));
+  self.pageLabel_->SetText("");
+  self.ShowMatches();
+  self.Load(reference, page, self.search_).Forget();
+}
+
+Task<> DocReader::Load(std::string reference, int page, std::string find) {
+  const int opened = opened_;
+  const Task<DocPages::View> coming = DocPages::Load(reference, QueltLoc::Language());
+  if (!coming.Done()) paper_->Say("description", "docs.reader.loading", "docs.reader.loading.line");
+  DocPages::View view;
+  try {
+    view = co_await coming;
+  } catch (const std::exception& error) {
+    Log::Warning("[Docs] " + reference + " could not be opened: " + error.what());
+  }
+  if (opened != opened_ || !IsOpen()) co_return;
+  if (!view) co_return paper_->Say("warning", "docs.reader.failed", "docs.reader.failed.line");
+  view_ = view;
+  page_ = std::clamp(page, 1, view->PageCount());
+  modal_->title->SetText(view->title);
+  recording_->Set(view->sheet ? view->sheet->audio.value_or("") : "");
+  QueltDocs::RaiseOpened(*view);
+  hasWords_ = !view->isPdf;
+  if (hasWords_ && !find.empty()) Find(find);
+  Draw();
+  if (!hasWords_) co_await LoadWords(view);
+}
+
+// The words of a long PDF come after its first page.
+Task<> DocReader::LoadWords(DocPages::View view) {
+  const int opened = opened_;
+  const DocPages::View whole = co_await DocPages::Load(view->reference, view->language, DocPages::Words);
+  if (opened != opened_ || !IsOpen()) co_return;
+  hasWords_ = true;
+  if (whole) view_ = whole;
+  if (search_.empty()) co_return;
+  const int before = page_;
+  Find(search_);
+  page_ == before ? ShowMatches() : Draw();
+}
+
+void DocReader::Preview(const DocPages::View& view, int page) {
+  if (!view) return;
+  DocReader& self = Instance();
+  self.turned_ = {};
+  self.search_.clear();
+  self.previewing_ = true;
+  self.Begin(view->reference);
+  self.view_ = view;
+  self.hasWords_ = true;
+  self.recording_->Set(view->sheet ? view->sheet->audio.value_or("") : "");
+  self.page_ = std::clamp(page, 1, view->PageCount());
+  self.modal_->title->SetTags(false).SetText(view->title);
+  self.Draw();
 }
 
 void DocReader::Close() {
   if (!IsOpen()) return;
-  reader->modal_->Show(false);
-  reader->view_ = nullptr;
-  QueltDocs::Flush();
-  ++reader->opened_;
+  DocReader& self = *reader;
+  self.recording_->Pause();
+  self.modal_->Show(false);
+  QueltPointerMode::Drop(&self);
+  QueltMoveLock::Drop(&self);
+  if (!self.previewing_) QueltDocs::Flush();
+  self.view_ = self.listed_ = nullptr;
+  self.turned_ = {};
+  ++self.opened_;
 }
 
-void DocReader::BuildWindow() {
-  modal_ = CreatorUI::MakeModal("QueltDocReader", "", WindowSize.x, WindowSize.y, true, WindowOrder);
-  modal_->FillWindow();
-  modal_->InPlay();
-  modal_->Closing.Listen(Action<>(&DocReader::Close));
-  paper_ = *modal_->body;
-  Node& footer = modal_->footer->node();
-  CreatorUI::Spring(footer);
-  before_ = CreatorUI::IconButton(footer, "Prev", "arrow_back", "docs.reader.prev.tip",
-                                  {this, [this] { Turn(page_ - 1); }}, ControlSize::Medium, ButtonVariant::Secondary);
-  Label& label = CreatorUI::Words(footer, "", TextRole::BodyStrong);
-  label.SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Size(label, 90, 24);
-  pageLabel_ = label;
-  after_ = CreatorUI::IconButton(footer, "Next", "arrow_forward", "docs.reader.next.tip",
-                                 {this, [this] { Turn(page_ + 1); }}, ControlSize::Medium, ButtonVariant::Secondary);
-  CreatorUI::Spring(footer);
-  keep_ = CreatorUI::Button(footer, "kit.keep", ButtonVariant::Secondary, "flag",
-                            {this, [this] { (*Keep)(reference_, page_); }}, ControlSize::Medium, "kit.keep.tip");
-  keep_->node().name = "Keep";
-}
-
-void DocReader::Say(const char* icon, const char* titleKey, const char* lineKey) {
-  CreatorUI::Clear(*paper_);
-  CreatorUI::EmptyState(*paper_, icon, titleKey, lineKey, 300);
-}
-
-Task<> DocReader::Show(std::string reference, int page) {
-  if (!modal_) BuildWindow();
-  const int opened = ++opened_;
-  reference_ = reference;
-  view_ = nullptr;
-  seen_.clear();
-  pageLabel_->SetText("");
-  modal_->title->SetTags(false).SetText(QueltDocs::NameOf(reference));
-  Say("description", "docs.reader.loading", "docs.reader.loading.line");
-  modal_->Show(true);
-  const DocPages::View view = co_await DocPages::Load(reference, QueltLoc::Language());
-  if (opened != opened_) co_return;
-  if (!view) {
-    Say("warning", "docs.reader.failed", "docs.reader.failed.line");
-    co_return;
-  }
-  view_ = view;
-  modal_->title->SetText(view->title);
-  page_ = std::clamp(page, 1, view->PageCount());
-  QueltDocs::RaiseOpened(*view);
-  Draw();
-}
+// ---- pages
 
 void DocReader::Turn(int page) {
-  if (!view_ || page < 1 || page > view_->PageCount() || page == page_) return;
+  if (!view_) return;
+  page = std::clamp(page, 1, view_->PageCount());
+  if (page == page_) return;
   page_ = page;
   Draw();
-  QueltDocs::RaisePaged(reference_, page_);
+  QueltDocs::RaisePaged(reference_, page);
+  if (turned_) turned_(page);
 }
 
 void DocReader::Draw() {
-  CreatorUI::Clear(*paper_);
-  Box& frame = Factory::Rect(*paper_, "Page");
-  Factory::Size(frame, -1, -1, 1, 1);
-  QueltPdfLibrary::Picture(view_->pdfPages[static_cast<size_t>(page_ - 1)].url,
-                           {&frame, [&frame](const Own<Sprite>& picture) {
-                              if (!picture) return;
-                              Image& page = Factory::Rect(frame, "Picture").node().Add<Image>();
-                              page.SetSprite(picture).SetKeepsAspect(true);
-                              Factory::Stretch(page.box());
-                            }});
+  paper_->Show(view_, page_, search_);
+  if (view_->isPdf && page_ < view_->PageCount()) DocPages::Prepare(view_, page_ + 1).Forget();
   pageLabel_->SetText(std::to_string(page_) + " / " + std::to_string(view_->PageCount()));
   before_->SetInteractable(page_ > 1);
   after_->SetInteractable(page_ < view_->PageCount());
-  keep_->node().SetActive(bool(*Keep));
+  ShowSections();
+  ShowProgress();
+  ShowMatches();
 }
 
 void DocReader::OnFrame() {
   if (!IsOpen() || !view_) return;
-  QueltDocs::Tick(*view_, page_, Clock::RealDelta(), seen_);
+  if (!Application::Now().focused || previewing_) return;
+  // How long a page takes to read is known with its words.
+  if (hasWords_) {
+    const int share = QueltDocs::ReadShare(reference_);
+    const size_t read = QueltDocs::Reading(reference_).read.size();
+    QueltDocs::Tick(*view_, page_, Clock::RealDelta(), seen_);
+    if (!IsOpen() || !view_) return;  // somebody who heard of it has closed the window
+    if (QueltDocs::Reading(reference_).read.size() != read) ShowSections();
+    if (QueltDocs::ReadShare(reference_) != share) ShowProgress();
+  }
+  ReadKeys();
+}
+
+void DocReader::ReadKeys() {
+  if (Editing::EditTypingFocus::Active()) return;
   if (Keyboard::Struck(Key::Right) || Keyboard::Struck(Key::PageDown)) Turn(page_ + 1);
   if (Keyboard::Struck(Key::Left) || Keyboard::Struck(Key::PageUp)) Turn(page_ - 1);
+}
+
+// ---- searching
+
+void DocReader::Find(const std::string& words) {
+  search_ = Text::Trim(words);
+  matches_.clear();
+  matchAt_ = 0;
+  if (!view_ || Text::Length(search_) < ShortestSearch) return;
+  const std::string key = SearchText::Key(search_);
+  for (const DocSection& section : view_->sections) {
+    const bool known = std::ranges::find(matches_, section.page) != matches_.end();
+    if (!known && SearchText::Holds(section.key, key)) matches_.push_back(section.page);
+  }
+  std::ranges::sort(matches_);
+  QueltDocs::RaiseSearch(reference_, search_, static_cast<int>(matches_.size()));
+  if (matches_.empty()) return;
+  const auto here = std::ranges::find(matches_, page_);
+  if (here != matches_.end()) {
+    matchAt_ = static_cast<size_t>(here - matches_.begin());
+    return;
+  }
+  page_ = matches_[0];
+  if (turned_) turned_(page_);
+}
+
+void DocReader::StepMatch(int step) {
+  if (matches_.empty()) return;
+  const int count = static_cast<int>(matches_.size());
+  matchAt_ = static_cast<size_t>((static_cast<int>(matchAt_) + step + count) % count);
+  Turn(matches_[matchAt_]);
 }
 
 }  // namespace Quelt::Creator

@@ -1,38 +1,70 @@
 #pragma once
-#include "app/interface/panels/CreatorModal.h"
 #include "app/activity/documents/DocPages.h"
-#include "base/PerRun.h"
+#include "app/interface/panels/CreatorModal.h"
 
 class Image;
+class TextField;
 
 namespace Quelt::Creator {
 
+class DocPaper;
+class DocRecording;
+class LazyGrid;
+
 // The window in which one reads a document, a page at a time.
+//
+//   DocReader::Open("pdf:12", 3);
+//   DocReader::Open("sheet:doc_7g3k", 1, {this, &Board::Turn}, "gate");   // hears which page is read; marks a word
 class DocReader final : public Component {
  public:
-  static void Open(const std::string& reference, int page = 1);
+  static void Open(const std::string& reference, int page = 1, Action<int> turned = {}, const std::string& find = {});
+  static void Preview(const DocPages::View& view, int page);  // what somebody is writing: nothing is counted
   static void Close();
   static bool IsOpen();
+  static std::string Showing();  // the reference; empty when nothing is open
   // Puts a page into the player's notebook, while they have one: its button shows then.
   static inline PerRun<Action<const std::string&, int>> Keep;
-  static std::string Showing();  // the reference; empty when nothing is open
 
   void OnFrame() override;
 
  private:
+  static constexpr size_t ShortestSearch = 2;
+  static DocReader& Instance();
   void BuildWindow();
-  Task<> Show(std::string reference, int page);
+  void BuildTools();
+  void BuildPage();
+  void BuildFooter();
+  void Begin(const std::string& reference);
+  Task<> Load(std::string reference, int page, std::string find);
+  Task<> LoadWords(DocPages::View view);
   void Turn(int page);
   void Draw();
-  void Say(const char* icon, const char* titleKey, const char* lineKey);
+  void Find(const std::string& words);
+  void StepMatch(int step);
+  void ShowMatches();
+  void ShowSections();
+  void StyleSection(size_t index, UI::QueltButton& button);
+  void ShowProgress();
+  void ReadKeys();
 
   Own<CreatorModal> modal_;
-  Ref<Box> paper_;
-  Ref<Label> pageLabel_;
-  Ref<UI::QueltButton> before_, after_, keep_;
+  Ref<DocPaper> paper_;
+  Ref<DocRecording> recording_;
+  Ref<Box> sections_;
+  Ref<LazyGrid> sectionGrid_;
+  Ref<TextField> searchField_;
+  Ref<Label> pageLabel_, readLabel_, matchLabel_;
+  Ref<Box> readFill_;
+  Ref<UI::QueltButton> before_, after_, beforeMatch_, nextMatch_, keep_;
+
   DocPages::View view_;
-  std::string reference_;
+  DocPages::View listed_;  // whose sections are listed
+  std::string reference_, search_;
   int page_ = 1, opened_ = 0;
+  bool previewing_ = false, hasWords_ = false;
+  Action<int> turned_;
+  std::vector<int> matches_;  // pages
+  size_t matchAt_ = 0;
   std::map<std::string, float> seen_;  // seconds, by section
 };
 

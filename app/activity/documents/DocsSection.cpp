@@ -4,6 +4,10 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/SheetStudio.h"
+#include "app/activity/documents/SheetTemplates.h"
+#include "app/files/pictures/CreatorPictures.h"
+#include "app/making/documents/NewDocument.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Files.h"
 #include "base/Text.h"
@@ -125,13 +129,15 @@ void DocsSection::List(Node& page) {
     browser_ = Make<LibraryBrowser>(LibraryBrowser::Setup{
         .kind = DocDef::Kind,
         .titleKey = "docs.library.title",
-        .newKey = "docs.newKb",
-        .newTipKey = "docs.newKb.tip",
-        .make = {this, &DocsSection::AskName},
+        .newKey = "docs.newSheet",
+        .newTipKey = "docs.newSheet.tip",
+        .make = {this, [this] { AskNew(DocDef::Sheet); }},
         .head =
             [this](Node& row) {
               CreatorUI::Button(row, "docs.uploadPdf", ButtonVariant::Secondary, "upload_file",
                                 {this, &DocsSection::UploadPdf}, ControlSize::Medium, "docs.uploadPdf.tip");
+              CreatorUI::Button(row, "docs.newKb", ButtonVariant::Secondary, "folder_open",
+                                {this, [this] { AskNew(DocDef::Knowledge); }}, ControlSize::Medium, "docs.newKb.tip");
             },
         .emptyIcon = "description",
         .emptyTitleKey = "docs.empty.title",
@@ -140,7 +146,7 @@ void DocsSection::List(Node& page) {
         .items = [this] { return Items(); },
         .read = [] { return Library().MineRead(); },
         .failing = [] { return Library().MineFailing(); },
-        .subs = {"pdf", "knowledge"},
+        .subs = {"pdf", "sheet", "knowledge"},
         .subKey = "docs.filter.",
         .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
         .cell = {236, 196},
@@ -149,7 +155,7 @@ void DocsSection::List(Node& page) {
                       [](const std::string& id) {
                         if (auto document = Library().FindMine(id)) Duplicate(*document).Forget();
                       }},
-        .erase = [this](std::string id) { return Erase(std::move(id)); }});
+        .erase = [](std::string id) { return Erase(std::move(id)); }});
   }
   browser_->Build(page);
 }
@@ -188,17 +194,33 @@ Box& DocsSection::Card(Node& place, const std::string& id) const {
     return card;
   }
   const auto document = Library().FindMine(id);
-  Box& card = CardBase(place, document ? document->kind : DocDef::Knowledge, document ? document->Name() : "",
+  const bool knowledge = !document || document->IsKnowledge();
+  Box& card = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet, document ? document->Name() : "",
                        document ? Meta(*document) : "");
-  Image& icon = CreatorUI::Icon(*card.node().Child("Cover"), "folder_open", 48, ColorRole::TextMuted);
+  Node& well = *card.node().Child("Cover");
+  Image& icon = CreatorUI::Icon(well, knowledge ? "folder_open" : "description", 48, ColorRole::TextMuted);
   CreatorUI::Loose(icon);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  if (knowledge) return card;
+  const auto block = std::ranges::find_if(document->blocks, [](const auto& one) { return one.picture.has_value(); });
+  if (block != document->blocks.end()) ShowCover(*block->picture, Ref<Node>(well), Ref(icon)).Forget();
   return card;
+}
+
+Task<> DocsSection::ShowCover(std::string link, Ref<Node> well, Ref<Image> icon) {
+  const Own<Sprite> picture = co_await CreatorPictures::Get(std::move(link));
+  if (!picture || !well) co_return;
+  Image& cover = Factory::Rect(*well, "Picture").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  cover.SetKeepsAspect(true).SetSprite(picture);
+  CreatorUI::Loose(cover);
+  Factory::Stretch(cover.box(), 6);
+  cover.node().SetIndex(0);
+  if (icon) icon->node().SetActive(false);
 }
 
 void DocsSection::OpenItem(const std::string& id) {
   if (const int pdf = PdfOf(id)) return DocReader::Open(DocRef::OfPdf(pdf));
-  if (auto document = Library().FindMine(id); document && document->IsKnowledge()) Open(*document);
+  if (auto document = Library().FindMine(id)) document->IsKnowledge() ? Open(*document) : SheetStudio::Open(*document);
 }
 
 Task<> DocsSection::Duplicate(DocDef document) {
@@ -216,47 +238,49 @@ Task<bool> DocsSection::Erase(std::string id) {
 
 // ---- a new one
 
-void DocsSection::AskName() {
-  dialog_ = CreatorUI::MakeModal("QueltNewDoc", "docs.newKb.title", 620, 0, true, DialogOrder);
+void DocsSection::AskNew(std::string_view kind) {
+  const bool knowledge = kind == DocDef::Knowledge;
+  const std::string key = knowledge ? "docs.newKb" : "docs.newSheet";
+  dialog_ = CreatorUI::MakeModal("QueltNewDoc", key + ".title", 620, 0, true, DialogOrder);
   const Action<> close(this, [this] { dialog_ = nullptr; });
   dialog_->Closing.Listen(close);
-  CreatorUI::Label(*dialog_->body, "docs.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  TextField& field =
-      CreatorUI::Field(*dialog_->body, "docs.name.placeholder", QueltLoc::Get("docs.kb.defaultName"), {});
-  CreatorUI::Hint(*dialog_->body, "docs.newKb.hint");
-  CreatorUI::Spring(*dialog_->footer);
-  CreatorUI::Button(*dialog_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
-  QueltButton& create = CreatorUI::Button(*dialog_->footer, "docs.create", ButtonVariant::Primary, "check", {});
-  const Action<> go(this, [this, &field, &create] {
-    if (!create.interactable()) return;
-    const std::string name = Text::Trim(field.text());
-    if (name.empty()) return QueltToasts::ShowKey("docs.name.needed", ToastKind::Warning);
-    create.SetInteractable(false);
-    Create(name).Forget();
-  });
-  create.clicked.Listen(go);
-  field.submitted.Listen(Action<const std::string&>(this, [go](const std::string&) { go(); }));
-  dialog_->Show(true);
-  field.selectsAll = true;
-  field.StartTyping();
+  Node& body = *dialog_->body;
+  CreatorUI::Label(body, "docs.name", TextRole::BodySmall, ColorRole::TextSecondary);
+  TextField& field = CreatorUI::Field(body, "docs.name.placeholder",
+                                      QueltLoc::Get(knowledge ? "docs.kb.defaultName" : "docs.sheet.defaultName"), {});
+  auto chosen = std::make_shared<std::string>(SheetTemplates::All[0]);
+  if (!knowledge) {
+    CreatorUI::Label(body, "docs.template", TextRole::BodySmall, ColorRole::TextSecondary);
+    std::vector<std::string> keys;
+    for (const std::string_view id : SheetTemplates::All) keys.push_back("docs.template." + std::string(id));
+    const std::vector<QueltButton*> offered =
+        CreatorUI::ChoiceGrid(body, "Template", {keys.begin(), keys.end()}, 0, 2, {this, [chosen](int at) {
+                                *chosen = SheetTemplates::All[static_cast<size_t>(at)];
+                              }});
+    for (size_t i = 0; i < offered.size(); ++i) offered[i]->ShowPicture(SheetTemplates::Icon(SheetTemplates::All[i]));
+  }
+  CreatorUI::Hint(body, knowledge ? "docs.newKb.hint" : "docs.template.hint");
+  NewDocument::AskName(*dialog_, field, "docs", close,
+                       {this, [this, knowledge, chosen](const std::string& name) {
+                          DocDef document;
+                          document.title = LocText(name);
+                          if (knowledge) {
+                            document.kind = DocDef::Knowledge;
+                            document.chapters = {{.name = LocText(QueltLoc::Get("docs.kb.firstChapter"))}};
+                          } else {
+                            SheetTemplates::Apply(document, *chosen, name);
+                          }
+                          Create(std::move(document)).Forget();
+                        }});
 }
 
-Task<> DocsSection::Create(std::string name) {
-  DocDef document;
-  document.kind = DocDef::Knowledge;
-  document.title = LocText(name);
-  document.chapters = {{.name = LocText(QueltLoc::Get("docs.kb.firstChapter"))}};
+Task<> DocsSection::Create(DocDef document) {
   const Own<CreatorModal> dialog = dialog_;
   const QueltDocs::Store::Made made = co_await Library().Create(std::move(document));
-  if (made.document) {
-    if (dialog_ == dialog) dialog_ = nullptr;
-    if (browser_) browser_->Reveal(made.document->id);
-    Open(*made.document);
-    co_return;
-  }
-  QueltToasts::ShowKey(made.reply.NotReady() ? "docs.notReady" : "docs.createFailed", ToastKind::Error);
-  Node* create = dialog_ ? dialog_->footer->node().Child("docs.create") : nullptr;
-  if (create) create->Get<QueltButton>()->SetInteractable(true);
+  if (!made.document) co_return NewDocument::Refused(dialog_.Get(), "docs", made.reply);
+  if (dialog_ == dialog) dialog_ = nullptr;
+  if (browser_) browser_->Reveal(made.document->id);
+  OpenItem(made.document->id);
 }
 
 void DocsSection::UploadPdf() {
@@ -279,7 +303,9 @@ Task<> DocsSection::SendPdf(std::string path) {
                                                                               .mime = "application/pdf"});
   QueltToasts::ShowKey(stored ? "docs.pdf.uploaded" : "docs.pdf.uploadFailed",
                        stored ? ToastKind::Success : ToastKind::Error);
-  if (stored) co_await ReadPdfs();
+  if (!stored) co_return;
+  (*QueltDocs::PdfsChanged)();
+  co_await ReadPdfs();
 }
 
 // ---- writing
@@ -414,13 +440,16 @@ void DocsSection::ShowStatus() {
                                                            : "docs.status.saved"));
 }
 
+Task<bool> DocsSection::AskDelete(std::string name) {
+  const std::string title = QueltLoc::Get("docs.delete.title"), yes = QueltLoc::Get("docs.delete.confirm"),
+                    no = QueltLoc::Get("common.cancel"), body = QueltLoc::Get("docs.delete.body", {name});
+  co_return co_await QueltPopup::Ask(
+      {.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true}) == UI::Answer::Yes;
+}
+
 Task<> DocsSection::DeleteOpen() {
   const std::string id = editing_->id;
-  const std::string title = QueltLoc::Get("docs.delete.title"), yes = QueltLoc::Get("docs.delete.confirm"),
-                    no = QueltLoc::Get("common.cancel"), body = QueltLoc::Get("docs.delete.body", {editing_->Name()});
-  const UI::Answer answer =
-      co_await QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer != UI::Answer::Yes || !co_await Erase(id)) co_return;
+  if (!co_await AskDelete(editing_->Name()) || !co_await Erase(id)) co_return;
   QueltToasts::ShowKey("docs.deleted");
   if (!editing_ || editing_->id != id) co_return;
   editing_.reset();

@@ -5,8 +5,8 @@
 
 namespace Quelt::Creator {
 
-// The documents in the library window: knowledge bases and PDFs. One is written in place of the list, and kept while
-// one writes.
+// The documents in the library window: sheets, knowledge bases and PDFs. A knowledge base is written in place of the
+// list, a sheet in a window of its own.
 class DocsSection final : public ILibrarySection {
  public:
   static constexpr float SaveAfter = 2;  // seconds without a further change
@@ -26,6 +26,8 @@ class DocsSection final : public ILibrarySection {
   static Box& CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
   void Open(const DocDef& document);
   void Close();
+  static Task<bool> AskDelete(std::string name);
+  static Task<bool> Erase(std::string id);
   static void Boot();
 
  private:
@@ -36,11 +38,11 @@ class DocsSection final : public ILibrarySection {
   void CheckUser();
   std::vector<LibraryBrowser::Item> Items() const;
   Box& Card(Node& place, const std::string& id) const;
+  static Task<> ShowCover(std::string link, Ref<Node> well, Ref<Image> icon);
   Task<> ReadPdfs();
   void OpenItem(const std::string& id);
-  Task<bool> Erase(std::string id);
-  void AskName();
-  Task<> Create(std::string name);
+  void AskNew(std::string_view kind);
+  Task<> Create(DocDef document);
   void UploadPdf();
   Task<> SendPdf(std::string path);
 

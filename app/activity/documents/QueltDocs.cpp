@@ -8,6 +8,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltRecords.h"
+#include "base/SearchText.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -215,19 +216,25 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
     if (std::ranges::find(places, reference, &Place::reference) == places.end())
       places.push_back({std::move(reference), "", "", false});
   }
-  const auto found = [&](const std::string& words) { return Text::ContainsIgnoringCase(words, needle); };
+  const std::string key = SearchText::Key(needle);
+  const auto found = [&](const std::string& words) { return SearchText::Holds(SearchText::Key(words), key); };
   for (const Place& place : places) {
-    const DocPages::View view = co_await DocPages::Load(place.reference, language);
+    const DocPages::View view =
+        co_await DocPages::Load(place.reference, language, place.titlesOnly ? DocPages::Pages : DocPages::Words);
     if (!view) continue;
     Hit hit{.reference = place.reference, .title = view->title, .chapter = place.chapter, .kb = place.kb};
+    std::set<int> pages;  // of this document that are among the hits, whichever base lists it
+    for (const Hit& one : hits) {
+      if (one.reference == place.reference) pages.insert(one.page);
+    }
     if (found(view->title) || std::ranges::any_of(view->keywords, found)) {
       hit.snippet = view->sections.empty() ? "" : view->sections[0].Snippet(needle);
       hits.push_back(hit);
+      pages.insert(1);
     }
+    if (place.titlesOnly) continue;
     for (const DocSection& section : view->sections) {
-      const bool known = std::ranges::any_of(
-          hits, [&](const Hit& one) { return one.reference == place.reference && one.page == section.page; });
-      if (place.titlesOnly || known || !found(section.text)) continue;
+      if (!SearchText::Holds(section.key, key) || !pages.insert(section.page).second) continue;
       hit.page = section.page;
       hit.section = section.title;
       hit.snippet = section.Snippet(needle);
@@ -240,7 +247,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
 
 void QueltDocs::Boot() {
   Library().Listen();
-  Library().Changed.Listen(&Library(), [](const std::string& id) { DocPages::Drop(DocRef::OfSheet(id)); });
+  DocPages::Boot();
   QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
     if (inRoom) Library().SendLeft();
   });

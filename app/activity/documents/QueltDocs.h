@@ -32,6 +32,7 @@ class QueltDocs {
     std::string title, file;
   };
   static Task<std::optional<std::vector<Pdf>>> Pdfs();  // none when nobody answers
+  static inline PerRun<Event<>> PdfsChanged;            // one was added here
   static std::string PdfName(int id);
   static void NamePdf(int id, const std::string& name);
   static Task<std::vector<std::string>> PdfText(int id);  // of each page; empty if it has none

@@ -1,3 +1,5 @@
+#include "app/activity/documents/DocBoardTab.h"
+#include "app/activity/documents/DocsHost.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
@@ -5,7 +7,13 @@
 using namespace Quelt::Creator;
 
 void StartActivityDocuments(Start& start) {
-  start.Loaded([] { QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block); });
+  start.Loaded([] {
+    QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
+    QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);
+  });
   start.AfterFirstScene(&QueltDocs::Boot);
   start.AfterFirstScene(&DocsSection::Boot);
+  start.AfterFirstScene(&DocsHost::Boot);
+  start.AfterFirstScene(&QueltDocBoard::Boot);
+  start.AfterFirstScene(&DocBoardTab::Register);
 }

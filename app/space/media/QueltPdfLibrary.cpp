@@ -122,6 +122,12 @@ void QueltPdfLibrary::Picture(const std::string& url, Action<const Own<Sprite>&>
                                                    }});
 }
 
+std::string QueltPdfLibrary::Sharper(const std::string& url) {
+  const size_t name = url.rfind("/page-"), end = url.rfind(".jpg");
+  const bool known = name != url.npos && end != url.npos && end > name && end + 4 == url.size() && !url.ends_with("-sharp.jpg");
+  return known ? url.substr(0, end) + "-sharp.jpg" : "";
+}
+
 void QueltPdfLibrary::Cover(int doc, Image& target, Action<bool> done) {
   Pages(doc, {&target, [&target, done = std::move(done)](const PageList& pages) {
                 if (pages.empty() || !Backend()) return done(false);

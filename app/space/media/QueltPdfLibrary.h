@@ -26,6 +26,7 @@ class QueltPdfLibrary {
 
   // One page, or none. Without anybody to tell, it is only made ready.
   static void Picture(const std::string& url, Action<const Own<Sprite>&> done = {});
+  static std::string Sharper(const std::string& url);  // of the same page with twice the pixels; empty: there is none
   static void Cover(int doc, Image& target, Action<bool> done = {});
   static std::string Saying(int page, int count);
 

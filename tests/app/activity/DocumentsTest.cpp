@@ -73,9 +73,9 @@ TEST_F(DocumentsTest, TheLibraryStaysOpenOnWhatWasAskedFor) {
 
 TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {
   service.losesEvery = 3;
-  Click("Empty/docs.newKb");
+  Click("Head/docs.newKb");
   stage->Find("QueltNewDoc/Card/Body/Field").Below<TextField>()->SetText("  Fire drill ");
-  Click("QueltNewDoc/Card/Footer/docs.create");
+  Click("QueltNewDoc/Card/Footer/docs.new.create");
   ASSERT_TRUE(Until([&] { return stage->Has("Chapters"); }));
   Settle();
   Click("docs.kb.addChapter");

@@ -1,0 +1,30 @@
+#pragma once
+#include "app/activity/documents/QueltDocBoard.h"
+#include "app/making/panels/FeatureTab.h"
+
+namespace Quelt::Creator {
+
+// Where a creator says which document a thing shows, and who turns its pages.
+class DocBoardTab final : public FeatureTab<QueltDocBoard> {
+ public:
+  DocBoardTab();
+  static void Register();
+
+ protected:
+  void Show(Node& page, QueltDocBoard& board) override;
+
+ private:
+  Task<> Ask();
+  void Renew();
+  void AddDocument(Node& page);
+  void AddChoice(Node& page, const char* name, const std::array<const char*, 2>& values, const std::string& now,
+                 std::string DocBoardBlock::* field);
+
+  struct Choice {
+    std::string reference, label;
+  };
+  std::optional<std::vector<Choice>> choices_;  // none while they are on their way
+  bool asking_ = false;
+};
+
+}  // namespace Quelt::Creator

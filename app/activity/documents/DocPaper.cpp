@@ -1,0 +1,115 @@
+#include "app/activity/documents/DocPaper.h"
+
+#include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/canvas/Canvas.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+DocPaper& DocPaper::Build(Node& parent) {
+  ScrollView& scroll = Factory::ScrollView(parent, "PageScroll", true);
+  Factory::Size(scroll, -1, -1, 1, 1).SetMinWidth(10);
+  scroll.sensitivity = 0;  // the wheel enlarges
+  Node& content = *scroll.content();
+  if (auto* group = content.Get<LayoutGroup>()) DestroyNow(*group);
+  if (auto* fitter = content.Get<ContentFitter>()) DestroyNow(*fitter);
+  scroll.content()->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, 0});
+  DocPaper& paper = scroll.node().Add<DocPaper>();
+  paper.scroll_ = Ref(scroll);
+  paper.host_ = Ref(Factory::Rect(content, "PageHost"));
+  Box& message = Factory::Rect(scroll, "Message");
+  CreatorUI::Loose(message);
+  Factory::Stretch(message);
+  Factory::Column(message, 0, {}, Align::MiddleCenter);
+  paper.message_ = Ref(message);
+  return paper;
+}
+
+void DocPaper::Say(const char* icon, const char* titleKey, const char* lineKey) {
+  ++drawing_;
+  view_ = nullptr;
+  page_ = nullptr;
+  CreatorUI::Clear(*host_);
+  CreatorUI::Clear(*message_);
+  CreatorUI::EmptyState(*message_, icon, titleKey, lineKey, 300);
+}
+
+void DocPaper::Show(const DocPages::View& view, int page, const std::string& highlight) {
+  Draw(view, page, highlight).Forget();
+}
+
+Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight) {
+  const int drawing = ++drawing_;
+  const Ref<DocPaper> self(*this);
+  co_await DocPages::Prepare(view, page);
+  if (!self || drawing != drawing_) co_return;
+  const bool same = view_ == view && number_ == page;
+  view_ = view;
+  number_ = page;
+  CreatorUI::Clear(*message_);
+  host_->SetSize({DocPages::PageWidth, view->PageHeight(page)});
+  Box& drawn = DocPages::Draw(*host_, view, page, {.highlight = highlight});
+  page_ = Ref(drawn);
+  drawn.resized.Listen(this, &DocPaper::Refit);
+  Fit(!same);
+}
+
+void DocPaper::Fit(bool toTop) {
+  const Box* viewport = scroll_ ? scroll_->viewport() : nullptr;
+  if (!viewport || !page_) return;
+  const float w = viewport->width(), h = viewport->height(), height = page_->height();
+  if (w < 10 || h < 10) return;
+  host_->SetSize({DocPages::PageWidth, height});
+  // A page that can be read as a whole is; others are as wide as the window.
+  const float across = (w - Edge) / DocPages::PageWidth, down = (h - Edge) / height;
+  float base = std::min(across, 1.5f);
+  if (base * height < h - Edge) base = std::min(across, down);
+  const float scale = std::max(base * zoom_, 0.2f);
+  host_->node().SetLocalScale({scale, scale, scale});
+  scroll_->content()->SetSize({std::max(w, DocPages::PageWidth * scale + Edge), std::max(h, height * scale + Edge)});
+  if (toTop) Clamp({0, 0});
+  constexpr float Sharp = 1800;  // pixels that a page's picture can fill
+  const ::Canvas* canvas = Canvas::Of(node());
+  if (canvas && std::max(height, DocPages::PageWidth) * scale * canvas->Scale() > Sharp)
+    DocPages::Sharpen(*page_, view_, number_);
+}
+
+void DocPaper::Clamp(Vector2 place) {
+  const Vector2 content = scroll_->content()->size(), seen = scroll_->viewport()->size();
+  const float aside = std::max(0.0f, (content.x - seen.x) / 2), down = std::max(0.0f, content.y - seen.y);
+  scroll_->Stop();
+  scroll_->content()->SetAnchoredPosition({std::clamp(place.x, -aside, aside), std::clamp(place.y, 0.0f, down)});
+}
+
+void DocPaper::ZoomAt(float factor, std::optional<Vector2> focus) {
+  const float zoom = std::clamp(zoom_ * factor, SmallestZoom, LargestZoom);
+  if (std::abs(zoom - zoom_) < 1e-5f || !page_) return;
+  zoom_ = zoom;
+  Box& content = *scroll_->content();
+  const Vector2 at = focus.value_or(Vector2{0, -scroll_->viewport()->height() / 2});
+  const Vector2 place = content.anchoredPosition(), before = content.size();
+  // What lies there stays there.
+  const float across = (at.x - place.x) / before.x, down = (place.y - at.y) / before.y;
+  Fit(false);
+  const Vector2 after = content.size();
+  Clamp({at.x - across * after.x, down * after.y + at.y});
+}
+
+void DocPaper::OnPointerScroll(PointerEvent& event) {
+  constexpr float Step = 1.15f;
+  if (std::abs(event.scroll.y) < 0.01f) return;
+  const Box& viewport = *scroll_->viewport();
+  std::optional<Vector2> at = event.PointOn(viewport);
+  if (at) *at = {at->x - viewport.rect().x - viewport.width() / 2, at->y - viewport.rect().y - viewport.height()};
+  ZoomAt(event.scroll.y > 0 ? Step : 1 / Step, at);
+}
+
+void DocPaper::OnDragEnd(PointerEvent& event) {
+  constexpr float Shortest = 80, Flatness = 1.5f, ZoomedIn = 1.05f;
+  const Vector2 moved = event.position - from_;
+  if (zoom_ > ZoomedIn || std::abs(moved.x) < Shortest || std::abs(moved.x) < Flatness * std::abs(moved.y)) return;
+  Swiped(moved.x < 0 ? 1 : -1);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,46 @@
+#pragma once
+#include "app/activity/documents/DocPages.h"
+#include "engine/interface/controls/ScrollView.h"
+
+namespace Quelt::Creator {
+
+// The page that one reads. The wheel and buttons enlarge it, a drag moves it, and a swipe turns it.
+class DocPaper final : public Component,
+                       public ScrollHandler,
+                       public DragBeginHandler,
+                       public DragHandler,
+                       public DragEndHandler,
+                       public SizeHandler {
+ public:
+  static constexpr float SmallestZoom = 0.6f, LargestZoom = 4, Edge = 32;
+  static DocPaper& Build(Node& parent);
+  Event<int> Swiped;  // by 1 or -1 page
+
+  // The page that was seen stays until the new one can be drawn.
+  void Show(const DocPages::View& view, int page, const std::string& highlight);
+  void Say(const char* icon, const char* titleKey, const char* lineKey);  // in place of a page
+  float zoom() const { return zoom_; }
+  void ResetZoom() { zoom_ = 1; }
+  void ZoomAt(float factor, std::optional<Vector2> focus = {});  // a point of the viewport, from its upper middle
+
+  void OnResized() override { Fit(true); }
+  void OnPointerScroll(PointerEvent& event) override;
+  void OnDragBegin(PointerEvent& event) override { from_ = event.position; }
+  void OnDrag(PointerEvent&) override {}
+  void OnDragEnd(PointerEvent& event) override;
+
+ private:
+  Task<> Draw(DocPages::View view, int page, std::string highlight);
+  void Fit(bool toTop);
+  void Clamp(Vector2 place);
+  void Refit() { Fit(true); }
+
+  Ref<ScrollView> scroll_;
+  Ref<Box> host_, page_, message_;
+  DocPages::View view_;
+  int number_ = 1, drawing_ = 0;
+  float zoom_ = 1;
+  Vector2 from_;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,182 @@
+// What the reader's window consists of.
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/documents/DocPaper.h"
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/DocRecording.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/documents/LazyGrid.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr int WindowOrder = 29008;
+constexpr float SectionsWidth = 250;
+
+void LeftAligned(QueltButton& button, const std::string& words) {
+  Factory::FillWidth(button);
+  if (auto* row = button.node().Get<RowLayout>()) row->SetAlign(Align::MiddleLeft);
+  button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  button.label->SetAlign(AlignX::Left, AlignY::Middle);
+}
+
+}  // namespace
+
+void DocReader::BuildWindow() {
+  const bool phone = DeviceManager::IsMobile();
+  modal_ = CreatorUI::MakeModal("QueltDocReader", "", phone ? 1180 : 1080, phone ? 700 : 720, true, WindowOrder);
+  modal_->FillWindow();
+  modal_->InPlay();
+  modal_->Closing.Listen(Action<>(&DocReader::Close));
+  BuildTools();
+  BuildPage();
+  BuildFooter();
+  QueltDialogues::Started->Listen(Action<DialogueRun&>(this, [this](DialogueRun&) { recording_->Pause(); }));
+}
+
+void DocReader::BuildTools() {
+  Box& tools = CreatorUI::Row(*modal_->head, "Tools", 8, 40, Align::MiddleRight);
+  Factory::Size(tools, -1, 40, 0);
+  tools.node().SetIndex(1);  // after the title
+  TextField& search = CreatorUI::Field(tools, "docs.reader.search", "",
+                                       {this,
+                                        [this](const std::string& words) {
+                                          Find(words);
+                                          view_ ? Draw() : ShowMatches();
+                                        }},
+                                       DeviceManager::IsMobile() ? 200 : 260);
+  CreatorUI::FieldBoxOf(search).name = "Search";
+  searchField_ = search;
+  ::Label& matches = CreatorUI::Words(tools, "", TextRole::Caption, ColorRole::TextSecondary);
+  matches.SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);
+  matchLabel_ = matches;
+  beforeMatch_ = CreatorUI::IconButton(tools, "PrevMatch", "chevron_left", "docs.reader.prevMatch.tip",
+                                       {this, [this] { StepMatch(-1); }}, ControlSize::Small);
+  nextMatch_ = CreatorUI::IconButton(tools, "NextMatch", "chevron_right", "docs.reader.nextMatch.tip",
+                                     {this, [this] { StepMatch(1); }}, ControlSize::Small);
+  keep_ = CreatorUI::IconButton(tools, "Keep", "flag", "docs.reader.keep.tip",
+                                {this,
+                                 [this] {
+                                   if (*Keep && view_) (*Keep)(reference_, page_);
+                                 }},
+                                ControlSize::Small, ButtonVariant::Secondary);
+}
+
+void DocReader::BuildPage() {
+  Box& row = CreatorUI::Row(*modal_->body, "Body", 16, -1, Align::UpperLeft);
+  Factory::Size(row, -1, -1, 1, 1);
+  row.node().Get<RowLayout>()->SetExpand(false, true);
+  if (!DeviceManager::IsMobile()) {
+    Box& sections = CreatorUI::Column(row, "Sections", 6);
+    Factory::Size(sections, SectionsWidth, -1, 0, 1);
+    CreatorUI::Overline(sections, "docs.reader.sections");
+    sections_ = sections;
+  }
+  DocPaper& paper = DocPaper::Build(row);
+  paper.Swiped.Listen(Action<int>(this, [this](int step) { Turn(page_ + step); }));
+  paper_ = paper;
+}
+
+void DocReader::BuildFooter() {
+  Node& footer = modal_->footer->node();
+  const auto turn = [&](const char* name, const char* icon, const char* tip, int step) {
+    return Ref(CreatorUI::IconButton(footer, name, icon, tip, {this, [this, step] { Turn(page_ + step); }},
+                                     ControlSize::Medium, ButtonVariant::Secondary));
+  };
+  before_ = turn("Prev", "arrow_back", "docs.reader.prev.tip", -1);
+  ::Label& page = CreatorUI::Words(footer, "", TextRole::BodyStrong);
+  page.SetAlign(AlignX::Center, AlignY::Middle).SetWrap(false);
+  Factory::Size(page, 90, 24, 0);
+  pageLabel_ = page;
+  after_ = turn("Next", "arrow_forward", "docs.reader.next.tip", 1);
+  recording_ = DocRecording::Build(footer, node().Need<SoundSource>());
+  CreatorUI::Spring(footer);
+  CreatorUI::IconButton(footer, "ZoomOut", "remove", "docs.reader.zoomOut.tip",
+                        {this, [this] { paper_->ZoomAt(0.8f); }}, ControlSize::Small, ButtonVariant::Secondary);
+  CreatorUI::IconButton(footer, "ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }},
+                        ControlSize::Small, ButtonVariant::Secondary);
+  CreatorUI::Spring(footer);
+  ::Label& read = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
+  Factory::Size(read, 90, 22, 0);
+  readLabel_ = read;
+  Image& bar = Factory::Panel(footer, "ReadBar", ColorRole::SurfaceSunken, 4);
+  Factory::Size(bar, 140, 8, 0);
+  readFill_ = Factory::Panel(bar, "Fill", ColorRole::Success, 4).box();
+}
+
+// ---- what changes
+
+void DocReader::ShowSections() {
+  if (!sections_ || !view_) return;
+  sections_->node().SetActive(view_->sections.size() > 1);
+  if (view_->sections.size() < 2) return;
+  // Where it has the same ones, only their looks change. A long document has hundreds.
+  const bool same = listed_ && listed_->reference == view_->reference && sectionGrid_ &&
+                    listed_->sections.size() == view_->sections.size();
+  listed_ = view_;
+  if (same) {
+    for (size_t i = 0; i < view_->sections.size(); ++i) {
+      Node* place = sectionGrid_->CardOf(i);
+      if (place) StyleSection(i, *place->children()[0]->Get<QueltButton>());
+    }
+    return;
+  }
+  if (Node* old = sections_->node().Child("List")) DestroyNow(*old);
+  CreatorUI::List list = CreatorUI::Scroll(sections_->node(), "List");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  sectionGrid_ = LazyGrid::Build(
+      list.content, "Buttons", list.view, {SectionsWidth - 14, 36}, 4, view_->sections.size(),
+      [this](Node& place, size_t i) -> Box& {
+        const DocSection& section = view_->sections[i];
+        QueltButton& button =
+            CreatorUI::Button(place, "", ButtonVariant::Ghost, "trip_origin",
+                              {this, [this, page = section.page] { Turn(page); }}, ControlSize::Small);
+        button.node().name = "Section_" + section.id;
+        LeftAligned(button, section.title);
+        StyleSection(i, button);
+        return *button.node().Get<Box>();
+      });
+}
+
+void DocReader::StyleSection(size_t index, UI::QueltButton& button) {
+  const DocSection& section = view_->sections[index];
+  const ButtonVariant variant = section.page == page_ ? ButtonVariant::Primary : ButtonVariant::Ghost;
+  if (button.variant != variant) button.SetVariant(variant);
+  button.ShowPicture(QueltDocs::Reading(reference_).HasRead(section.id) ? "check_circle" : "trip_origin");
+}
+
+void DocReader::ShowProgress() {
+  keep_->node().SetActive(bool(*Keep) && !previewing_);
+  const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
+  const std::string said = QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)});
+  readLabel_->SetText(said);
+  readFill_->SetAnchors({0, 0}, {static_cast<float>(share) / 100, 1}).Fill();
+  readFill_->node().SetActive(share > 0);
+  modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") + "  ·  " + said);
+}
+
+void DocReader::ShowMatches() {
+  const bool searches = Text::Length(search_) >= ShortestSearch;
+  beforeMatch_->node().SetActive(searches);
+  nextMatch_->node().SetActive(searches);
+  Factory::Size(*matchLabel_, search_.empty() ? 0 : 130, 22, 0);
+  std::string said;
+  if (matches_.empty()) {
+    if (!search_.empty() && hasWords_) said = QueltLoc::Get("docs.reader.noMatch");
+  } else {
+    const int count = static_cast<int>(matches_.size());
+    said = QueltLoc::Get(QueltLoc::PluralKey("docs.reader.matches", count), {static_cast<int64_t>(count)}) + "  ·  " +
+           QueltLoc::Get("docs.reader.pageShort",
+                         {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
+  }
+  matchLabel_->SetText(said);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,104 @@
+#include "app/activity/documents/DocRecording.h"
+
+#include "app/making/library/CreatorSounds.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+constexpr double DrawEvery = 0.25, NearEnd = 0.1, LeastLeft = 0.05;  // seconds
+PerRun<std::map<std::string, double>> leftAt;                         // by link
+}  // namespace
+
+DocRecording& DocRecording::Build(Node& row, SoundSource& speaker) {
+  Box& strip = CreatorUI::Row(row, "Recording", 6, 36);
+  DocRecording& made = strip.node().Add<DocRecording>();
+  made.speaker_ = Ref(speaker);
+  made.play_ = CreatorUI::IconButton(strip, "Play", "play_arrow", "docs.reader.audio.play.tip",
+                                     {&made, [&made] { made.Play().Forget(); }}, ControlSize::Medium,
+                                     ButtonVariant::Primary);
+  made.pause_ = CreatorUI::IconButton(strip, "Pause", "pause", "docs.reader.audio.pause.tip",
+                                      {&made, &DocRecording::Pause}, ControlSize::Medium, ButtonVariant::Primary);
+  Slider& seek = Factory::Slider(strip, "Seek", 0);
+  Factory::Size(seek, 200, 28, 0);
+  seek.changed.Listen(&made, &DocRecording::Seek);
+  made.seek_ = seek;
+  ::Label& time = CreatorUI::Words(strip, "", TextRole::Caption, ColorRole::TextSecondary);
+  time.SetWrap(false).SetEvenDigits(true).SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(time, 84, 22, 0);
+  made.time_ = time;
+  strip.node().SetActive(false);
+  return made;
+}
+
+std::string DocRecording::Clock(double seconds) {
+  const auto whole = seconds > 0 && seconds < 1e9 ? static_cast<int64_t>(seconds) : 0;
+  const std::string rest = std::to_string(whole % 60);
+  return std::to_string(whole / 60) + (rest.size() < 2 ? ":0" : ":") + rest;
+}
+
+void DocRecording::Set(const std::string& link) {
+  if (link != link_) {
+    Pause();
+    link_ = link;
+    speaker_->Stop();
+    speaker_->clip = nullptr;
+  }
+  node().SetActive(!link.empty());
+  if (!link.empty()) Draw();
+}
+
+Task<> DocRecording::Play() {
+  const std::string link = link_;
+  if (link.empty()) co_return;
+  if (!speaker_->clip) {
+    const Ref<DocRecording> self(*this);
+    const Own<SoundClip> clip = co_await CreatorSounds::Load(link);
+    if (!self || !clip || link != link_ || speaker_->clip) co_return;
+    speaker_->clip = clip;
+    const auto left = leftAt->find(link);
+    if (left != leftAt->end())
+      speaker_->SetTime(std::clamp(left->second, 0.0, std::max(clip->Seconds() - LeastLeft, 0.0)));
+  }
+  speaker_->Play();
+  Draw();
+}
+
+void DocRecording::Pause() {
+  if (speaker_ && speaker_->playing()) {
+    speaker_->Pause();
+    (*leftAt)[link_] = speaker_->time();
+  }
+  Draw();
+}
+
+void DocRecording::Seek(float share) {
+  if (speaker_->clip) speaker_->SetTime(std::clamp(static_cast<double>(share), 0.0, 0.999) * speaker_->clip->Seconds());
+}
+
+void DocRecording::Draw() {
+  if (!speaker_) return;
+  const bool playing = speaker_->playing();
+  play_->node().SetActive(!playing);
+  pause_->node().SetActive(playing);
+  const auto left = leftAt->find(link_);
+  const double length = speaker_->clip ? speaker_->clip->Seconds() : 0,
+               at = speaker_->clip ? speaker_->time() : left == leftAt->end() ? 0 : left->second;
+  seek_->SetQuietly(length > 0 ? static_cast<float>(std::clamp(at / length, 0.0, 1.0)) : 0);
+  time_->SetText(Clock(at) + (length > 0 ? " / " + Clock(length) : ""));
+}
+
+void DocRecording::OnFrame() {
+  if (::Clock::RealTime() < nextDraw_) return;
+  nextDraw_ = ::Clock::RealTime() + DrawEvery;
+  if (speaker_->clip && !speaker_->playing() && speaker_->time() >= speaker_->clip->Seconds() - NearEnd) {
+    speaker_->SetTime(0);
+    leftAt->erase(link_);
+  }
+  Draw();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,264 @@
+#include "app/activity/documents/QueltDocBoard.h"
+
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/screens/ScreenFace.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "base/Numbers.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *AskTurn = "docs.turn", *AskShow = "docs.show";
+constexpr int CanvasOrder = 5;  // among those in the world
+constexpr float Reach = 4;      // metres from which one can read it
+constexpr double TryAgain = 10;
+
+}  // namespace
+
+QueltDocBoard* QueltDocBoard::Find(std::string_view id) {
+  const auto found = std::ranges::find_if(Present(), [&](const auto* one) { return !id.empty() && one->Id() == id; });
+  return found == Present().end() ? nullptr : *found;
+}
+
+// ---- what it shows
+
+std::string QueltDocBoard::Doc() const {
+  const std::string_view other = Id().empty() ? "" : Net::RoomInfo(DocKey + Id());
+  return other.empty() ? block().doc.value_or("") : std::string(other);
+}
+
+int QueltDocBoard::Page() const {
+  if (!IsShared()) return localPage_ > 0 ? localPage_ : FirstPage();
+  const int page = Numbers::ParseInt(Net::RoomInfo(PageKey + Id())).value_or(0);
+  return page > 0 ? page : FirstPage();
+}
+
+// ---- turning it
+
+bool QueltDocBoard::MayTurn() const {
+  return block().turners != DocBoardBlock::TurnEditors || QueltPlayers::HostsHere() || CreatorEdit::Editing();
+}
+
+// Until it is drawn, nobody knows how many pages there are.
+void QueltDocBoard::Turn(int page) {
+  if (page <= 0 || pageCount_ == 0 || !MayTurn()) return;
+  if (!IsShared()) {
+    localPage_ = page;
+    return Look();
+  }
+  if (QueltPlayers::HostsHere() || CreatorEdit::Editing())
+    Net::SetRoomInfo(PageKey + Id(), std::to_string(page));
+  else
+    Net::Request(AskTurn, Wish{.id = Id(), .page = page});
+}
+
+void QueltDocBoard::HearTurn(RoomPlayer* by, const Wish& wish) {
+  const QueltDocBoard* board = Find(wish.id);
+  if (!board || wish.page <= 0) return;
+  if (board->block().turners == DocBoardBlock::TurnEditors && !QueltPlayers::IsHostOrMaster(by)) return;
+  Net::SetRoomInfo(PageKey + wish.id, std::to_string(wish.page));
+}
+
+void QueltDocBoard::Use() {
+  const std::string document = Doc();
+  if (document.empty()) return;
+  if (block().kit) QueltDocs::GiveHere(document, false);
+  if (block().reader) {
+    return DocReader::Open(document, Page(), {this, [this](int page) {
+                                                if (MayTurn()) Turn(page);
+                                              }});
+  }
+  Turn(Page() < pageCount_ ? Page() + 1 : 1);
+}
+
+void QueltDocBoard::ShowFromScript(const std::string& document, int page) {
+  const bool own = document.empty() || document == block().doc;
+  page = std::max(page, 1);
+  if (!IsShared()) localPage_ = page;
+  Net::Request(AskShow, Wish{Id(), own ? "" : document, page});
+  Look();
+}
+
+void QueltDocBoard::HearShow(RoomPlayer* by, const Wish& wish) {
+  if (!QueltPlayers::ByScript(by, {"docs_show_page"}) || wish.id.empty()) return;
+  Net::SetRoomInfo({{DocKey + wish.id, wish.doc.empty() ? RoomValue() : RoomValue(wish.doc)},
+                    {PageKey + wish.id, std::to_string(std::max(wish.page, 1))}});
+}
+
+// ---- its life
+
+void QueltDocBoard::Boot() {
+  Net::OnRequest(AskTurn, &QueltDocBoard::HearTurn);
+  Net::OnRequest(AskShow, &QueltDocBoard::HearShow);
+  Net::RoomChanged->Listen(Action<const RoomTable&>(&QueltDocBoard::HearRoom));
+}
+
+void QueltDocBoard::HearRoom(const RoomTable& changes) {
+  for (QueltDocBoard* board : std::vector(Present())) {
+    if (changes.Find(std::string_view(PageKey + board->Id())) || changes.Find(std::string_view(DocKey + board->Id()))) board->Look();
+  }
+}
+
+void QueltDocBoard::OnCreate() {
+  QueltLoc::Changed().Listen(this, &QueltDocBoard::Look);
+  DocPages::Dropped->Listen(this, [this](const std::string& document) {
+    if (document != Doc()) return;
+    drawn_.clear();
+    Look();
+  });
+  element().onVisibilityChanged.Listen(this, [this](bool) { Look(); });
+}
+
+void QueltDocBoard::OnBlock() {
+  const bool other = before_ && (before_->doc != block().doc || before_->page != block().page);
+  before_ = block();
+  // Another document begins where its maker says, not where people were in the old one.
+  if (other) {
+    localPage_ = 0;
+    if (Net::Decides() && !Net::RoomInfo(PageKey + Id()).empty()) Net::SetRoomInfo(PageKey + Id(), {});
+  }
+  moved_ = true;
+  Look();
+  (*Changed)();
+}
+
+void QueltDocBoard::OnEnable() {
+  present_->push_back(this);
+  Look();
+  (*Changed)();
+}
+
+void QueltDocBoard::OnDisable() {
+  std::erase(present_.Get(), this);
+  if (*face_) (*face_)->node().SetActive(false);
+  (*Changed)();
+}
+
+void QueltDocBoard::OnDestroy() {
+  if (*face_) Destroy((*face_)->node());
+}
+
+void QueltDocBoard::OnMoved() { moved_ = true; }
+
+void QueltDocBoard::Look() { look_ = true; }
+
+void QueltDocBoard::OnLateFrame() {
+  const bool built = content_ != *RuntimeMadeObject::ContentVersion;  // its own model may be another one
+  if (!look_ && !moved_ && !built && (again_ <= 0 || Clock::RealTime() < again_)) return;
+  const std::string document = Doc();
+  const bool shown = !document.empty() && element().IsSeen();
+  if (shown && !*face_) BuildFace();
+  if (*face_) (*face_)->node().SetActive(shown);
+  look_ = false;
+  if (!shown) return;
+  if (built) box_ = ScreenFace::LocalBounds(node());
+  content_ = *RuntimeMadeObject::ContentVersion;
+  Place();
+  KeepPrompt();
+  const int page = Page();
+  std::string key = document + "|" + std::to_string(page) + "|" + std::string(QueltLoc::Language());
+  if (key == drawn_ && (again_ <= 0 || Clock::RealTime() < again_)) return;
+  drawn_ = key;
+  Draw(document, page, std::move(key)).Forget();
+}
+
+// ---- its face
+
+void QueltDocBoard::BuildFace() {
+  Node& face = Scenes::Active().Add("QueltDocFace");
+  face.Add<EditNoOutline>();
+  face.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(CanvasOrder);
+  });
+  face_ = Ref(face.Need<Box>());
+  Image& back = Factory::Rect(face, "Back").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  back.SetColor({0.08f, 0.10f, 0.13f});
+  Factory::Stretch(back.box());
+  area_ = Ref(Factory::Rect(face, "Area"));
+  Label& number = Factory::Rect(face, "PageNumber").node().Add<Label>([](Label& made) { made.pointerTarget = false; });
+  const UI::QueltTheme* theme = UI::QueltThemes::Current();
+  if (theme && theme->typography.semiBold) number.SetFont(*theme->typography.semiBold);
+  number.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).SetColor({0.90f, 0.93f, 0.96f});
+  number_ = Ref(number);
+  content_ = -1;
+  box_ = ScreenFace::LocalBounds(node());
+  moved_ = true;
+}
+
+void QueltDocBoard::Place() {
+  moved_ = false;
+  ScreenBlock side;
+  side.face = block().face.value_or(ScreenBlock::Front);
+  const ScreenFace place = ScreenFace::Of(node(), box_, side);
+  Box& face = **face_;
+  face.node().SetLocalPose(place.place, place.turn, One * Unit);
+  const Vector2 size = place.size / Unit;
+  if ((size - face.size()).Length() < 0.01f) return;
+  face.SetSize(size);
+  const float shorter = std::min(size.x, size.y), margin = 0.05f * shorter, line = 0.06f * shorter;
+  (*area_)->Fill(margin, 1.6f * margin, margin, margin);
+  (*number_)->SetSize(0.7f * line);
+  (*number_)->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({0, line});
+  (*number_)->box().SetAnchoredPosition({0, 0.1f * line});
+}
+
+void QueltDocBoard::KeepPrompt() {
+  if (!*prompt_) {
+    QueltInteractable& prompt = (*face_)->node().Add<QueltInteractable>([&](QueltInteractable& made) {
+      made.distance = Reach;
+      made.height = 0;
+      made.target = Ref<Node>(node());
+    });
+    prompt.available = {this, [this](bool& may) {
+                          may = may && !Doc().empty() && !CreatorEdit::Editing() && !DocReader::IsOpen() &&
+                                (block().reader || (pageCount_ > 0 && MayTurn()));
+                        }};
+    prompt.Interacted.Listen(this, &QueltDocBoard::Use);
+    prompt_ = Ref(prompt);
+  }
+  (*prompt_)->SetPrompt(block().reader ? "docs.board.read" : "docs.board.next", "description");
+}
+
+// The page that was there stays until the new one can be seen.
+Task<> QueltDocBoard::Draw(std::string document, int page, std::string key) {
+  const int drawing = ++drawing_;
+  const Ref<QueltDocBoard> self(*this);
+  again_ = 0;
+  DocPages::View view;
+  try {
+    view = co_await DocPages::Load(document, QueltLoc::Language());
+    if (view) co_await DocPages::Prepare(view, std::clamp(page, 1, view->PageCount()));
+  } catch (const std::exception& error) {
+    Log::Warning("[Docs] " + document + " could not be shown: " + error.what());
+  }
+  if (!self || drawing != drawing_ || !*area_) co_return;
+  if (view) co_return Put(view, std::clamp(page, 1, view->PageCount()));
+  pageCount_ = 0;
+  CreatorUI::Clear(**area_);
+  (*number_)->SetText("");
+  again_ = Clock::RealTime() + TryAgain;  // perhaps nobody could be asked
+}
+
+void QueltDocBoard::Put(const DocPages::View& view, int page) {
+  pageCount_ = view->PageCount();
+  DocPages::Draw(**area_, view, page, {.fit = true});
+  (*number_)->SetText(pageCount_ < 2 ? ""
+                                     : QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page),
+                                                                               static_cast<int64_t>(pageCount_)}));
+  if (view->isPdf && page < pageCount_) DocPages::Prepare(view, page + 1).Forget();
+}
+
+}  // namespace Quelt::Creator

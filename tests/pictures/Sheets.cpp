@@ -1,0 +1,96 @@
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/DocsSection.h"
+#include "app/activity/documents/SheetStudio.h"
+#include "app/activity/documents/SheetTemplates.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/render/Camera.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+template <class T>
+T Answer(Visitor& visitor, Task<T> task) {
+  visitor.Until([&] { return task.Done(); });
+  return task.Result();
+}
+
+void Save(Visitor& mila, const std::string& name, double seconds = 1.2) {
+  mila.Until([] { return false; }, seconds);
+  Frames::Picture().SavePng(Picture::Path("sheets-" + name + ".png"));
+}
+
+SheetBlock Block(std::string_view type, std::string_view words = {}) {
+  SheetBlock block;
+  block.t = type;
+  if (!words.empty()) block.text.Set("en", words);
+  return block;
+}
+
+std::vector<LocText> Row(std::initializer_list<const char*> cells) {
+  std::vector<LocText> row;
+  for (const char* cell : cells) row.emplace_back().Set("en", cell);
+  return row;
+}
+
+// Read from the right: its steps, its table and its note as well.
+DocDef Arabic() {
+  DocDef sheet;
+  sheet.title.Set("en", "سلامة المختبر");
+  sheet.blocks = {Block("heading", "سلامة المختبر"),
+                  Block("text", "البس **النظارة** قبل أن تبدأ.\n- لا تأكل هنا\n- اغسل يديك"),
+                  Block("callout", "اسأل إن لم تكن متأكدا."), Block("table"), Block("steps")};
+  sheet.blocks[3].rows = {Row({"المادة", "اللون"}), Row({"ماء", "شفاف"}), Row({"نحاس", "أحمر"})};
+  sheet.blocks[4].items = Row({"افتح النافذة", "البس النظارة", "ابدأ"});
+  return sheet;
+}
+
+DocDef Drill() {
+  DocDef sheet;
+  sheet.title.Set("en", "Fire drill");
+  SheetTemplates::Apply(sheet, "fact", "Fire drill");
+  SheetTemplates::Apply(sheet, "procedure", "Fire drill");
+  sheet.blocks.push_back(Block("pagebreak"));
+  sheet.blocks.push_back(Block("heading", "Where to meet"));
+  sheet.blocks.push_back(Block("text", "At the **gate**. Count everybody there.\n- the class\n- visitors\n- whoever was alone"));
+  sheet.blocks.push_back(Block("table"));
+  sheet.blocks.back().rows = {Row({"Floor", "Way out"}), Row({"Ground floor", "The garden door"}),
+                              Row({"Gallery", "The stairs, then the front door"})};
+  for (SheetBlock& block : sheet.blocks) {
+    if (!block.id) block.id = sheet.NewBlockId();
+  }
+  return sheet;
+}
+
+}  // namespace
+
+// A sheet while it is written, and as people read it.
+PICTURE("sheets") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Picture::OnDevice(mila.stage, phone);
+    const std::string device = phone ? "-phone" : "";
+    const DocDef drill = *Answer(mila, QueltDocs::Library().Create(Drill())).document;
+    SheetStudio::Open(drill);
+    Save(mila, "studio" + device);
+    mila.stage.Click("Preview/Page/Blocks/Steps");
+    Save(mila, "studio-steps" + device);
+    if (!phone) {
+      Quelt::UI::QueltLoc::SetLanguage("fr");
+      mila.stage.Click("Template_fact");
+      Save(mila, "studio-french");
+      Quelt::UI::QueltLoc::SetLanguage("en");
+      mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+    }
+    SheetStudio::Current().window().Closing();
+    DocReader::Open(drill.Ref(), 1, {}, "gate");
+    Save(mila, "reader" + device, 2);
+    DocReader::Close();
+    const DocDef arabic = *Answer(mila, QueltDocs::Library().Create(Arabic())).document;
+    DocReader::Open(arabic.Ref(), 1, {}, "النظارة");
+    Save(mila, "arabic" + device, 2);
+    DocReader::Close();
+  }
+}
