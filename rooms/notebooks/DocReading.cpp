@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-bool DocReading::HasRead(std::string_view section) const {
-  return std::ranges::find(read, section) != read.end();
-}
+bool DocReading::HasRead(std::string_view section) const { return std::ranges::find(read, section) != read.end(); }
 
 void DocReading::Merge(const DocReading& other) {
   if (other.opened && (!opened || *other.opened < *opened)) opened = other.opened;

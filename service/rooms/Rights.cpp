@@ -225,7 +225,7 @@ const Rights& Rights::Standard() {
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},
-      {Request, "docs.*", All},               // who decides looks who may turn a page
+      {Request, "docs.*", All},                   // who decides looks who may turn a page
       {RoomInfo, "dp.*", Edit | Hosts | Master},  // pages of boards
       {RoomInfo, "dd.*", Master},                 // documents that scripts show on them
       {Notice, "info.open", Script},

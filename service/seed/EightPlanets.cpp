@@ -54,7 +54,8 @@ std::map<std::string, Json> EightPlanets::Sheets() const {
 }
 
 void EightPlanets::Boards(SeedScene& scene, const Library& sheets) {
-  scene.Shape("cube", "A note", {-2.95, 1.75, -4.44, 0}, {0.5, 0.71, 0.02}, "#F4EFE4", SeedSheet::Board(sheets.at("note")));
+  scene.Shape("cube", "A note", {-2.95, 1.75, -4.44, 0}, {0.5, 0.71, 0.02}, "#F4EFE4",
+              SeedSheet::Board(sheets.at("note")));
   scene.Shape("cube", "The sky book", {-5.92, 1.6, -2.1, 90}, {0.8, 1.13, 0.04}, "#2B3F63",
               SeedSheet::Board(sheets.at("book")));
 }

@@ -39,9 +39,8 @@ HttpResponse Get(Call& call, Database& database) {
     throw Refusal{403, "forbidden", "Only hosts see what others have read."};
   DocReadings all = ReadIn(database, place.id, person);
   if (all.empty() && call.Query("only") != "session") {
-    Rows rows =
-        database.Ask("SELECT content FROM readings WHERE scene = ? AND person = ? ORDER BY edited DESC LIMIT 1",
-                     place.scene, person);
+    Rows rows = database.Ask("SELECT content FROM readings WHERE scene = ? AND person = ? ORDER BY edited DESC LIMIT 1",
+                             place.scene, person);
     if (rows.Next()) all = DocReadings::Read(ReadJson(rows.Text(0)).OrDefault());
   }
   return Reply::Data({{"docs", all.Write()}});

@@ -1,6 +1,6 @@
-#include "base/SearchText.h"
-
 #include <gtest/gtest.h>
+
+#include "base/SearchText.h"
 
 TEST(SearchText, ReadsAlikeHoweverItIsWritten) {
   for (auto [text, words] : {std::pair("Leave  by\r\n the gate. ", "leave by the gate."),

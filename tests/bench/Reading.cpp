@@ -2,9 +2,12 @@
 #include <thread>
 
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/documents/SheetStudio.h"
 #include "app/making/library/QueltLibraryFiles.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/QueltRecords.h"
 #include "base/Files.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/scene/Scene.h"
@@ -29,9 +32,9 @@ std::string Pdf(int pages, int lines, const std::string& rare = "end") {
     if (page + 1 == pages) drawing += "(" + rare + ") Tj";
     drawing += " ET";
     kids += id + " 0 R ";
-    pdf += id + " 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents " + words +
-           " 0 R>>endobj\n" + words + " 0 obj<</Length " + std::to_string(drawing.size()) + ">>stream\n" + drawing +
-           "\nendstream endobj\n";
+    pdf += id + " 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F 3 0 R>>>>/Contents " +
+           words + " 0 R>>endobj\n" + words + " 0 obj<</Length " + std::to_string(drawing.size()) + ">>stream\n" +
+           drawing + "\nendstream endobj\n";
   }
   return pdf + "2 0 obj<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(pages) +
          ">>endobj\ntrailer<</Root 1 0 R>>\n%%EOF\n";
@@ -127,7 +130,8 @@ MEASURE("sheet.edit", "ms") {
     SheetBlock block;
     block.id = sheet.NewBlockId();
     block.t = i % 10 ? SheetBlock::Text : SheetBlock::Heading;
-    block.text.Set("en", "Paragraph " + std::to_string(i) + " says **what** everybody should know, in two lines or so.");
+    block.text.Set("en",
+                   "Paragraph " + std::to_string(i) + " says **what** everybody should know, in two lines or so.");
     sheet.blocks.push_back(std::move(block));
   }
   auto made = QueltDocs::Library().Create(sheet);
@@ -138,11 +142,49 @@ MEASURE("sheet.edit", "ms") {
   std::vector<double> times;
   for (int i = 0; i < 60; ++i) {
     const auto start = std::chrono::steady_clock::now();
-    studio.draft().Type("b2/text/en", [&](DocDef& open) { open.blocks[1].text.Set("en", "Changed " + std::to_string(i)); });
+    studio.draft().Type("b2/text/en",
+                        [&](DocDef& open) { open.blocks[1].text.Set("en", "Changed " + std::to_string(i)); });
     Layout::Update();
     times.push_back(Since(start) * 1000);
     mila.stage.Frame();
   }
   std::ranges::sort(times);
   return times[30];
+}
+
+// What 50 boards cost in a frame in which nothing happens.
+MEASURE("boards.frame", "ms") {
+  Visitor mila;
+  DocDef sheet;
+  sheet.title.Set("en", "Plan");
+  sheet.blocks.emplace_back();
+  sheet.blocks[0].id = "b1";
+  auto made = QueltDocs::Library().Create(sheet);
+  mila.Until([&] { return made.Done(); });
+  const Json block{{"docboard", {{"doc", made.Result().document->Ref()}}}};
+  for (int i = 0; i < 50; ++i) {
+    Node& thing = mila.stage.Add("Thing");
+    thing.SetPosition({static_cast<float>(i), 0, 0});
+    RuntimeMadeObject& element = thing.Add<RuntimeMadeObject>();
+    element.objectApiID = std::to_string(20'000'000 + i);
+    QueltRecords::Adopt(element, block);
+  }
+  mila.Until([] {
+    return std::ranges::all_of(QueltDocBoard::Present(), [](const QueltDocBoard* one) { return one->PageCount() > 0; });
+  });
+  mila.Run(1);
+  const std::vector<QueltDocBoard*> boards = QueltDocBoard::Present();
+  std::vector<QueltInteractable*> prompts;
+  for (Node* root : Scenes::Active().roots()) {
+    if (root->name == "QueltDocFace") prompts.push_back(root->Get<QueltInteractable>());
+  }
+  Expect(prompts.size() == boards.size(), "Not every board can be used");
+  const size_t before = Allocations();
+  const double seconds = Quickest(200, [&] {
+    for (QueltInteractable* prompt : prompts) prompt->OnFrame();
+    for (QueltInteractable* prompt : prompts) prompt->OnLateFrame();
+    for (QueltDocBoard* board : boards) board->OnLateFrame();
+  });
+  Expect(Allocations() == before, "A calm board asks for memory");
+  return seconds * 1000;
 }

@@ -1,11 +1,14 @@
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/DocsHost.h"
 #include "app/activity/documents/DocsSection.h"
+#include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/SheetStudio.h"
 #include "app/activity/documents/SheetTemplates.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/pictures/Stand.h"
 
 using namespace Quelt::Creator;
 
@@ -54,7 +57,8 @@ DocDef Drill() {
   SheetTemplates::Apply(sheet, "procedure", "Fire drill");
   sheet.blocks.push_back(Block("pagebreak"));
   sheet.blocks.push_back(Block("heading", "Where to meet"));
-  sheet.blocks.push_back(Block("text", "At the **gate**. Count everybody there.\n- the class\n- visitors\n- whoever was alone"));
+  sheet.blocks.push_back(
+      Block("text", "At the **gate**. Count everybody there.\n- the class\n- visitors\n- whoever was alone"));
   sheet.blocks.push_back(Block("table"));
   sheet.blocks.back().rows = {Row({"Floor", "Way out"}), Row({"Ground floor", "The garden door"}),
                               Row({"Gallery", "The stairs, then the front door"})};
@@ -93,4 +97,26 @@ PICTURE("sheets") {
     Save(mila, "arabic" + device, 2);
     DocReader::Close();
   }
+}
+
+// A board in a space from 3 m away, what one reads there, and what the host sees of it.
+PICTURE("boards") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  mila.Row(mila.FindScene("What comes first")).startOnlineDirectly();
+  const auto drawn = [] {
+    return std::ranges::any_of(QueltDocBoard::Present(), [](const QueltDocBoard* one) { return one->PageCount() > 0; });
+  };
+  if (!mila.Arrive() || !mila.Until(drawn)) return;
+  QueltPointerMode::SetFreeCursor(true);
+  const QueltDocBoard& board = *QueltDocBoard::Present()[0];
+  const Vector3 place = board.node().position(), front = board.node().rotation() * Forward;
+  const Vector3 from = place + front * 3;
+  Stand(mila, {from.x, 0, from.z}, std::atan2(-front.x, -front.z) * 180 / Pi);
+  Save(mila, "board");
+  QueltDocBoard::Present()[0]->Use();
+  Save(mila, "board-reader", 4);
+  DocReader::Close();
+  DocsHost::Open();
+  Save(mila, "report", 2);
 }

@@ -21,9 +21,8 @@ constexpr Color White{1, 1, 1}, HeaderCell{0.90f, 0.92f, 0.94f}, StepColour{0.13
     NoPicture{0.90f, 0.90f, 0.88f};
 
 Image& Plate(Node& parent, std::string name, Color colour, int radius = 0) {
-  Image& plate = Factory::Rect(parent, std::move(name)).node().Add<Image>([](Image& made) {
-    made.pointerTarget = false;
-  });
+  Image& plate =
+      Factory::Rect(parent, std::move(name)).node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   if (radius) plate.SetSprite(QueltSprites::Rounded(radius)).SetMode(Image::Mode::Sliced);
   plate.SetColor(colour);
   return plate;
@@ -63,6 +62,7 @@ Label& DocBlocks::Words(Node& parent, std::string_view words, const Style& style
   if (theme && theme->typography.regular) label.SetFont(*theme->typography.regular);
   label.SetSize(style.size).SetBold(style.bold).SetItalic(style.italic).SetText(DocPages::Rich(words, highlight_));
   label.SetColor(style.colour);
+  if (RightToLeft::Begins(words)) label.SetAlign(AlignX::Right, AlignY::Top);
   Factory::Size(label, -1, -1, 1);
   return label;
 }
@@ -107,9 +107,9 @@ Task<> DocBlocks::Show(std::string link, Ref<Image> art, bool opens) {
   art->SetSprite(picture).SetKeepsAspect(true).SetColor(White);
   if (!opens) co_return;
   art->pointerTarget = true;
-  art->node()
-      .Add<::Button>([](::Button& made) { made.tinted = false; })
-      .clicked.Listen(art.Get(), [picture] { QueltPictureViewer::Show(picture); });
+  art->node().Add<::Button>([](::Button& made) { made.tinted = false; }).clicked.Listen(art.Get(), [picture] {
+    QueltPictureViewer::Show(picture);
+  });
 }
 
 Box& DocBlocks::Table(Node& column, const SheetBlock& block) const {
@@ -125,7 +125,7 @@ Box& DocBlocks::Table(Node& column, const SheetBlock& block) const {
     const bool header = block.header && at == 0;
     Box& row = Factory::Rect(table, "Row");
     Factory::Row(row, 1).SetExpand(false, false);
-    Factory::Size(row, -1, -1, 1);
+    Factory::Size(row, -1, -1, 1, 0);  // no higher than its words
     const std::vector<LocText>& cells = block.rows[at];
     for (size_t i = 0; i < cells.size(); ++i) {
       Image& cell = Plate(row, "Cell", header ? HeaderCell : White);
@@ -155,7 +155,7 @@ Box& DocBlocks::Steps(Node& column, const SheetBlock& block) const {
           label.SetAlign(AlignX::Center, AlignY::Middle).SetWrap(false);
           Factory::Stretch(label.box());
         },
-        [&] { Factory::Size(Words(row, words, {}), 0, -1, 1); });
+        [&] { Factory::Size(Words(row, words, {}).SetMargins({.top = 3}), 0, -1, 1); });  // beside its number
   }
   return steps;
 }
@@ -181,8 +181,7 @@ Box& DocBlocks::ItemProps(Node& column, const SheetBlock& block) const {
   Box& list = Column(column, "ItemProps", 4);
   const QueltItems::Typed item = block.item ? QueltItems::Known(*block.item) : nullptr;
   if (!item) {
-    Words(list, QueltLoc::Get("docs.block.itemProps.none"),
-          {.size = 18, .colour = DocPages::InkSoft, .italic = true});
+    Words(list, QueltLoc::Get("docs.block.itemProps.none"), {.size = 18, .colour = DocPages::InkSoft, .italic = true});
     return list;
   }
   Words(list, item->Name(), {.size = 23, .bold = true});

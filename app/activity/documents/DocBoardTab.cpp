@@ -117,13 +117,13 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   turn("docs.board.kit", block.kit, &DocBoardBlock::kit);
 
   std::vector<std::string> sides;
-  for (const char* face : Faces) sides.push_back(QueltLoc::Get(std::string("docs.board.face.") + face));
-  const auto chosen = std::ranges::find(Faces, block.face.value_or(""), [](const char* one) { return std::string(one); });
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "docs.board.face", Labels), sides,
-                      chosen == Faces.end() ? 0 : static_cast<int>(chosen - Faces.begin()),
-                      {this, [this](int at) {
-                         Edit([&](DocBoardBlock& changed) { changed.face = Faces[static_cast<size_t>(at)]; });
-                       }});
+  for (const char* face : Faces) sides.push_back(QueltLoc::Get(std::string("screens.face.") + face));
+  const auto chosen =
+      std::ranges::find(Faces, block.face.value_or(""), [](const char* one) { return std::string(one); });
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, "docs.board.face", Labels), sides,
+      chosen == Faces.end() ? 0 : static_cast<int>(chosen - Faces.begin()),
+      {this, [this](int at) { Edit([&](DocBoardBlock& changed) { changed.face = Faces[static_cast<size_t>(at)]; }); }});
 
   Factory::Divider(page);
   Box& actions = CreatorUI::Row(page, "Actions", 8, 38);
@@ -173,12 +173,11 @@ void DocBoardTab::AddChoice(Node& page, const char* name, const std::array<const
   const std::string first = key + "." + values[0], second = key + "." + values[1];
   const std::string firstTip = first + ".tip", secondTip = second + ".tip";
   CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(page, name, {first, second}, now == values[1],
-                    {this,
-                     [this, values, field](int at) {
-                       Edit([&](DocBoardBlock& changed) { changed.*field = values[static_cast<size_t>(at)]; });
-                     }},
-                    {}, pages ? CreatorUI::Keys{firstTip, secondTip} : CreatorUI::Keys());
+  CreatorUI::Choice(
+      page, name, {first, second}, now == values[1],
+      {this, [this, values, field](
+                 int at) { Edit([&](DocBoardBlock& changed) { changed.*field = values[static_cast<size_t>(at)]; }); }},
+      {}, pages ? CreatorUI::Keys{firstTip, secondTip} : CreatorUI::Keys());
 }
 
 }  // namespace Quelt::Creator

@@ -65,12 +65,11 @@ void FindSections(DocView& view) {
     if (block.t == SheetBlock::PageBreak) continue;
     const bool heads = block.t == SheetBlock::Heading;
     if (heads || view.sections.empty()) {
-      view.sections.push_back(
-          {.id = "s" + std::to_string(view.sections.size() + 1),
-           .title = heads ? DocPages::Unstyled(
-                                DocPages::Say(block.text, view.language, UI::QueltLoc::Get("docs.block.heading")))
-                          : view.title,
-           .page = 0});
+      view.sections.push_back({.id = "s" + std::to_string(view.sections.size() + 1),
+                               .title = heads ? DocPages::Unstyled(DocPages::Say(
+                                                    block.text, view.language, UI::QueltLoc::Get("docs.block.heading")))
+                                              : view.title,
+                               .page = 0});
     }
     DocSection& section = view.sections.back();
     const std::string words = DocPages::WordsOf(block, view.language);

@@ -7,8 +7,8 @@ namespace Quelt::Creator {
 namespace {
 
 const Pattern& NotAStyle() {
-  static const Pattern pattern(
-      "<(?!/?(?:b|i|u|s|sup|sub|br)>|(?:color|size|mark)=[^<>]{1,24}>|/(?:color|size|mark)>)", Pattern::Ignored);
+  static const Pattern pattern("<(?!/?(?:b|i|u|s|sup|sub|br)>|(?:color|size|mark)=[^<>]{1,24}>|/(?:color|size|mark)>)",
+                               Pattern::Ignored);
   return pattern;
 }
 
@@ -41,9 +41,8 @@ std::string DocPages::Rich(std::string_view words, std::string_view highlight) {
       bullet(R"((?m)^[^\S\n]*[-•][^\S\n]+([^\n]*)$)");
   std::string text = Styled(words);
   const auto wrap = [&](const Pattern& pattern, std::string_view before, std::string_view after) {
-    text = pattern.Replace(text, [&](const Pattern::Match& match) {
-      return std::string(before).append(match.groups[1]).append(after);
-    });
+    text = pattern.Replace(
+        text, [&](const Pattern::Match& match) { return std::string(before).append(match.groups[1]).append(after); });
   };
   if (text.find('*') != std::string::npos) {
     wrap(bold, "<b>", "</b>");

@@ -23,8 +23,8 @@ struct DocSection {
   std::string id, title, text;
   int words = 0;  // that count for how long it takes to read
   std::vector<DocClue> clues;
-  int page = 1;      // the first that holds some of it
-  std::string key;   // what searches look through; see SearchText
+  int page = 1;                                        // the first that holds some of it
+  std::string key;                                     // what searches look through; see SearchText
   std::string Snippet(std::string_view needle) const;  // the words around it, in one line
 };
 
@@ -62,15 +62,15 @@ class DocPages {
   static Task<> Prepare(View view, int page);  // done once that page can be drawn at once
   // At once. What was the same in an earlier layout isn't measured again.
   static View Layout(const DocDef& sheet, const std::string& language, const View& before = nullptr);
-  static void Drop(const std::string& reference);              // it has changed
-  static inline PerRun<Event<const std::string&>> Dropped;     // whoever shows it loads it again
+  static void Drop(const std::string& reference);           // it has changed
+  static inline PerRun<Event<const std::string&>> Dropped;  // whoever shows it loads it again
   static void Boot();
 
   struct Look {
-    std::string highlight;                  // words that are marked
-    bool fit = false;                       // as large as the host allows
-    Action<const SheetBlock&> pick;         // what a click on a block does
-    std::string picked;                     // the block that has a frame
+    std::string highlight;           // words that are marked
+    bool fit = false;                // as large as the host allows
+    Action<const SheetBlock&> pick;  // what a click on a block does
+    std::string picked;              // the block that has a frame
   };
   // Clears the host and puts the page into it. It stays as it is until then.
   static Box& Draw(Node& host, const View& view, int page, const Look& look);

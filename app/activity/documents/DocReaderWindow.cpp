@@ -131,18 +131,17 @@ void DocReader::ShowSections() {
   if (Node* old = sections_->node().Child("List")) DestroyNow(*old);
   CreatorUI::List list = CreatorUI::Scroll(sections_->node(), "List");
   Factory::Size(list.view, -1, -1, 1, 1);
-  sectionGrid_ = LazyGrid::Build(
-      list.content, "Buttons", list.view, {SectionsWidth - 14, 36}, 4, view_->sections.size(),
-      [this](Node& place, size_t i) -> Box& {
-        const DocSection& section = view_->sections[i];
-        QueltButton& button =
-            CreatorUI::Button(place, "", ButtonVariant::Ghost, "trip_origin",
-                              {this, [this, page = section.page] { Turn(page); }}, ControlSize::Small);
-        button.node().name = "Section_" + section.id;
-        LeftAligned(button, section.title);
-        StyleSection(i, button);
-        return *button.node().Get<Box>();
-      });
+  sectionGrid_ = LazyGrid::Build(list.content, "Buttons", list.view, {SectionsWidth - 14, 36}, 4,
+                                 view_->sections.size(), [this](Node& place, size_t i) -> Box& {
+                                   const DocSection& section = view_->sections[i];
+                                   QueltButton& button = CreatorUI::Button(
+                                       place, "", ButtonVariant::Ghost, "trip_origin",
+                                       {this, [this, page = section.page] { Turn(page); }}, ControlSize::Small);
+                                   button.node().name = "Section_" + section.id;
+                                   LeftAligned(button, section.title);
+                                   StyleSection(i, button);
+                                   return *button.node().Get<Box>();
+                                 });
 }
 
 void DocReader::StyleSection(size_t index, UI::QueltButton& button) {
@@ -172,9 +171,9 @@ void DocReader::ShowMatches() {
     if (!search_.empty() && hasWords_) said = QueltLoc::Get("docs.reader.noMatch");
   } else {
     const int count = static_cast<int>(matches_.size());
-    said = QueltLoc::Get(QueltLoc::PluralKey("docs.reader.matches", count), {static_cast<int64_t>(count)}) + "  ·  " +
-           QueltLoc::Get("docs.reader.pageShort",
-                         {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
+    said =
+        QueltLoc::Get(QueltLoc::PluralKey("docs.reader.matches", count), {static_cast<int64_t>(count)}) + "  ·  " +
+        QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
   }
   matchLabel_->SetText(said);
 }

@@ -10,16 +10,16 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr double DrawEvery = 0.25, NearEnd = 0.1, LeastLeft = 0.05;  // seconds
-PerRun<std::map<std::string, double>> leftAt;                         // by link
+PerRun<std::map<std::string, double>> leftAt;                        // by link
 }  // namespace
 
 DocRecording& DocRecording::Build(Node& row, SoundSource& speaker) {
   Box& strip = CreatorUI::Row(row, "Recording", 6, 36);
   DocRecording& made = strip.node().Add<DocRecording>();
   made.speaker_ = Ref(speaker);
-  made.play_ = CreatorUI::IconButton(strip, "Play", "play_arrow", "docs.reader.audio.play.tip",
-                                     {&made, [&made] { made.Play().Forget(); }}, ControlSize::Medium,
-                                     ButtonVariant::Primary);
+  made.play_ =
+      CreatorUI::IconButton(strip, "Play", "play_arrow", "docs.reader.audio.play.tip",
+                            {&made, [&made] { made.Play().Forget(); }}, ControlSize::Medium, ButtonVariant::Primary);
   made.pause_ = CreatorUI::IconButton(strip, "Pause", "pause", "docs.reader.audio.pause.tip",
                                       {&made, &DocRecording::Pause}, ControlSize::Medium, ButtonVariant::Primary);
   Slider& seek = Factory::Slider(strip, "Seek", 0);
@@ -85,8 +85,9 @@ void DocRecording::Draw() {
   play_->node().SetActive(!playing);
   pause_->node().SetActive(playing);
   const auto left = leftAt->find(link_);
-  const double length = speaker_->clip ? speaker_->clip->Seconds() : 0,
-               at = speaker_->clip ? speaker_->time() : left == leftAt->end() ? 0 : left->second;
+  const double length = speaker_->clip ? speaker_->clip->Seconds() : 0, at = speaker_->clip          ? speaker_->time()
+                                                                             : left == leftAt->end() ? 0
+                                                                                                     : left->second;
   seek_->SetQuietly(length > 0 ? static_cast<float>(std::clamp(at / length, 0.0, 1.0)) : 0);
   time_->SetText(Clock(at) + (length > 0 ? " / " + Clock(length) : ""));
 }

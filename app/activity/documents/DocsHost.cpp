@@ -176,8 +176,7 @@ void DocsHost::DrawStrip() {
   Node& strip = studio_->strip();
   CreatorUI::Clear(strip);
   CreatorUI::Spring(strip);
-  CreatorUI::Button(strip, "docs.host.refresh", ButtonVariant::Ghost, "refresh",
-                    {this, [this] { Load().Forget(); }});
+  CreatorUI::Button(strip, "docs.host.refresh", ButtonVariant::Ghost, "refresh", {this, [this] { Load().Forget(); }});
   CreatorUI::Button(strip, "docs.host.csv", ButtonVariant::Secondary, "download", {this, &DocsHost::Save})
       .SetInteractable(!readers_.empty());
 }

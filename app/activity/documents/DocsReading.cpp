@@ -163,19 +163,15 @@ void QueltDocs::RaiseOpened(const DocView& view) {
   reading.name = view.title;
   reading.version = view.version;
   Note();
-  QueltSessions::Record({.sys = "docs",
-                         .type = "open",
-                         .ref = view.reference,
-                         .ver = view.version,
-                         .data = Json{{"title", view.title}}});
+  QueltSessions::Record(
+      {.sys = "docs", .type = "open", .ref = view.reference, .ver = view.version, .data = Json{{"title", view.title}}});
   (*Opened)(view.reference);
 }
 
 void QueltDocs::RaisePaged(const std::string& reference, int page) { (*Paged)(reference, page); }
 
 void QueltDocs::RaiseSearch(const std::string& where, const std::string& words, int hits) {
-  QueltSessions::Record(
-      {.sys = "docs", .type = "search", .ref = where, .data = Json{{"text", words}, {"hits", hits}}});
+  QueltSessions::Record({.sys = "docs", .type = "search", .ref = where, .data = Json{{"text", words}, {"hits", hits}}});
   (*Searched)(where, words, hits);
 }
 

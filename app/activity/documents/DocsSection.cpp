@@ -1,12 +1,13 @@
 #include "app/activity/documents/DocsSection.h"
 
-#include "app/interface/files/QueltFilePicker.h"
-#include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/SheetStudio.h"
 #include "app/activity/documents/SheetTemplates.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Files.h"
@@ -254,9 +255,8 @@ void DocsSection::AskNew(std::string_view kind) {
     std::vector<std::string> keys;
     for (const std::string_view id : SheetTemplates::All) keys.push_back("docs.template." + std::string(id));
     const std::vector<QueltButton*> offered =
-        CreatorUI::ChoiceGrid(body, "Template", {keys.begin(), keys.end()}, 0, 2, {this, [chosen](int at) {
-                                *chosen = SheetTemplates::All[static_cast<size_t>(at)];
-                              }});
+        CreatorUI::ChoiceGrid(body, "Template", {keys.begin(), keys.end()}, 0, 2,
+                              {this, [chosen](int at) { *chosen = SheetTemplates::All[static_cast<size_t>(at)]; }});
     for (size_t i = 0; i < offered.size(); ++i) offered[i]->ShowPicture(SheetTemplates::Icon(SheetTemplates::All[i]));
   }
   CreatorUI::Hint(body, knowledge ? "docs.newKb.hint" : "docs.template.hint");
@@ -339,7 +339,10 @@ void DocsSection::Close() {
   QueltLibrary::Refresh();
 }
 
-void DocsSection::Leaving() { SaveNow().Forget(); }
+void DocsSection::Leaving() {
+  Editing::EditTypingFocus::Release();  // what stands in a field counts too
+  SaveNow().Forget();
+}
 
 void DocsSection::StudioHead(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
@@ -450,7 +453,7 @@ Task<bool> DocsSection::AskDelete(std::string name) {
 Task<> DocsSection::DeleteOpen() {
   const std::string id = editing_->id;
   if (!co_await AskDelete(editing_->Name()) || !co_await Erase(id)) co_return;
-  QueltToasts::ShowKey("docs.deleted");
+  QueltToasts::ShowKey("docs.gone");
   if (!editing_ || editing_->id != id) co_return;
   editing_.reset();
   dirty_ = false;

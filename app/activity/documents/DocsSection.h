@@ -1,6 +1,6 @@
 #pragma once
-#include "app/making/documents/LibraryBrowser.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/making/documents/LibraryBrowser.h"
 #include "app/making/documents/QueltLibrary.h"
 
 namespace Quelt::Creator {

@@ -107,7 +107,8 @@ void QueltDocBoard::Boot() {
 
 void QueltDocBoard::HearRoom(const RoomTable& changes) {
   for (QueltDocBoard* board : std::vector(Present())) {
-    if (changes.Find(std::string_view(PageKey + board->Id())) || changes.Find(std::string_view(DocKey + board->Id()))) board->Look();
+    if (changes.Find(std::string_view(PageKey + board->Id())) || changes.Find(std::string_view(DocKey + board->Id())))
+      board->Look();
   }
 }
 
@@ -237,6 +238,7 @@ Task<> QueltDocBoard::Draw(std::string document, int page, std::string key) {
   const int drawing = ++drawing_;
   const Ref<QueltDocBoard> self(*this);
   again_ = 0;
+  if (std::exchange(counted_, document) != document) pageCount_ = 0;
   DocPages::View view;
   try {
     view = co_await DocPages::Load(document, QueltLoc::Language());
@@ -256,8 +258,8 @@ void QueltDocBoard::Put(const DocPages::View& view, int page) {
   pageCount_ = view->PageCount();
   DocPages::Draw(**area_, view, page, {.fit = true});
   (*number_)->SetText(pageCount_ < 2 ? ""
-                                     : QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page),
-                                                                               static_cast<int64_t>(pageCount_)}));
+                                     : QueltLoc::Get("docs.reader.pageShort",
+                                                     {static_cast<int64_t>(page), static_cast<int64_t>(pageCount_)}));
   if (view->isPdf && page < pageCount_) DocPages::Prepare(view, page + 1).Forget();
 }
 

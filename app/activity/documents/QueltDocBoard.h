@@ -24,13 +24,13 @@ class QueltDocBoard final : public ElementFeature<DocBoardBlock> {
 
   const std::string& Id() const { return element().objectApiID; }
   std::string Name() const { return element().myName.empty() ? node().name : element().myName; }
-  std::string Doc() const;  // the reference; empty: none
-  int Page() const;         // from 1, on this device
+  std::string Doc() const;                      // the reference; empty: none
+  int Page() const;                             // from 1, on this device
   int PageCount() const { return pageCount_; }  // 0 while it isn't drawn yet
 
   bool MayTurn() const;
   void Turn(int page);
-  void Use();  // as whoever stands before it does
+  void Use();                                                  // as whoever stands before it does
   void ShowFromScript(const std::string& document, int page);  // for everybody; none: its own again
   static void Boot();
 
@@ -66,7 +66,8 @@ class QueltDocBoard final : public ElementFeature<DocBoardBlock> {
   Live<Ref<::Label>> number_;
   Live<Ref<QueltInteractable>> prompt_;
   Bounds box_;
-  std::string drawn_;  // what the face shows, or is about to
+  std::string drawn_;    // what the face shows, or is about to
+  std::string counted_;  // the document whose pages are counted
   int localPage_ = 0, pageCount_ = 0, drawing_ = 0, content_ = -1;
   double again_ = 0;  // when to try again what could not be had; 0: never
   bool moved_ = false, look_ = false;

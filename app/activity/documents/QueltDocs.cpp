@@ -1,9 +1,9 @@
 #include "app/activity/documents/QueltDocs.h"
 
-#include "app/activity/players/QueltPlayers.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/activity/documents/DocPages.h"
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"

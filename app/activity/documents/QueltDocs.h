@@ -64,16 +64,16 @@ class QueltDocs {
 
   // ---- reading. What happens to whoever plays here; documents are named by their reference.
   static inline PerRun<Event<const std::string&>> Opened;
-  static inline PerRun<Event<const std::string&, int>> Paged;                    // turned to that page
+  static inline PerRun<Event<const std::string&, int>> Paged;  // turned to that page
   static inline PerRun<Event<const std::string&, const std::string&>> SectionRead;
-  static inline PerRun<Event<const DocView&, const DocClue&>> ClueRead;          // in a section that was just read
-  static inline PerRun<Event<const std::string&>> Finished;                      // all of it was read, for the first time
+  static inline PerRun<Event<const DocView&, const DocClue&>> ClueRead;  // in a section that was just read
+  static inline PerRun<Event<const std::string&>> Finished;              // all of it was read, for the first time
   static inline PerRun<Event<const std::string&, const std::string&, int>> Searched;  // where, the words, how many hits
 
   static int ReadShare(const std::string& reference);  // in hundredths
   static float SecondsOn(const std::string& reference);
   static bool HasRead(const std::string& reference, const RoomPlayer* player = nullptr);  // through; null: oneself
-  static std::vector<std::string> ReadList(const RoomPlayer* player = nullptr);           // what somebody has read through
+  static std::vector<std::string> ReadList(const RoomPlayer* player = nullptr);  // what somebody has read through
   static bool KeepsReading();  // how far people have read counts for their next visit to this scene too
 
   // What somebody has read in a session, for its hosts. None when it can't be had.

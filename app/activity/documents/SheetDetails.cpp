@@ -88,8 +88,8 @@ void SheetDetails::Build() {
   studio_->window().Choose(SheetTemplates::IconOf(block->t), QueltLoc::Get("docs.block." + block->t),
                            {studio_.Get(), &SheetStudio::DeleteBlock});
   Box& move = CreatorUI::Row(page, "Move", 6, 36);
-  CreatorUI::IconButton(move, "Up", "arrow_upward", "docs.block.up.tip",
-                        {this, [this] { studio_->MoveBlock(-1); }}, ControlSize::Small, ButtonVariant::Secondary);
+  CreatorUI::IconButton(move, "Up", "arrow_upward", "docs.block.up.tip", {this, [this] { studio_->MoveBlock(-1); }},
+                        ControlSize::Small, ButtonVariant::Secondary);
   CreatorUI::IconButton(move, "Down", "arrow_downward", "docs.block.down.tip",
                         {this, [this] { studio_->MoveBlock(1); }}, ControlSize::Small, ButtonVariant::Secondary);
   AddBlock(page, *block);
@@ -108,8 +108,8 @@ TextField& SheetDetails::Words(Node& row, const std::string& place, const char* 
   SheetBlock copy = *studio_->Selected();
   const LocText* text = of(copy);
   const std::string now = text ? text->In(studio_->language()) : "";
-  TextField& field =
-      lines > 0 ? CreatorUI::Area(row, hintKey, now, {}, lines) : CreatorUI::Field(row, hintKey, now, {}, -1, false, 36);
+  TextField& field = lines > 0 ? CreatorUI::Area(row, hintKey, now, {}, lines)
+                               : CreatorUI::Field(row, hintKey, now, {}, -1, false, 36);
   // What others read in this language until it is written.
   auto* hint = dynamic_cast<::Label*>(field.placeholder());
   if (hint && text && !text->IsEmpty()) hint->SetTags(false).SetText(text->Get(studio_->language()));
@@ -145,9 +145,8 @@ void SheetDetails::AddBlock(Node& page, const SheetBlock& block) {
   } else if (block.t == SheetBlock::Callout) {
     CreatorUI::Choice(
         page, "Tone", {"docs.callout.info", "docs.callout.warning", "docs.callout.tip"}, PlaceIn(Tones, block.tone),
-        {this, [this](int chosen) {
-           Change([&](SheetBlock& open) { open.tone = Tones[static_cast<size_t>(chosen)]; });
-         }});
+        {this,
+         [this](int chosen) { Change([&](SheetBlock& open) { open.tone = Tones[static_cast<size_t>(chosen)]; }); }});
     Words(page, "text", "docs.block.callout.placeholder", text, AreaHeight);
   } else if (block.t == SheetBlock::ItemProps) {
     AddItem(page, block);
@@ -173,15 +172,15 @@ void SheetDetails::AddRead(Node& page, const SheetBlock& block) {
 
 void SheetDetails::AddPicture(Node& page, const SheetBlock& block, const char* key) {
   Box& row = CreatorUI::Row(page, "Picture", 8, 36);
-  Factory::FillWidth(CreatorUI::Button(
-      row, key, ButtonVariant::Secondary, "image",
-      {this,
-       [this] {
-         CreatorMediaPicker::Pick("IMG", {this, [this](const std::string& link, const std::string&) {
-                                            Change([&](SheetBlock& open) { open.picture = link; });
-                                          }});
-       }},
-      ControlSize::Small));
+  Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "image",
+                                       {this,
+                                        [this] {
+                                          CreatorMediaPicker::Pick(
+                                              "IMG", {this, [this](const std::string& link, const std::string&) {
+                                                        Change([&](SheetBlock& open) { open.picture = link; });
+                                                      }});
+                                        }},
+                                       ControlSize::Small));
   if (!block.picture) return;
   CreatorUI::IconButton(row, "Remove", "close", "docs.block.picture.remove.tip",
                         {this, [this] { Change([](SheetBlock& open) { open.picture.reset(); }); }}, ControlSize::Small);
@@ -228,21 +227,21 @@ void SheetDetails::AddTable(Node& page, const SheetBlock& block) {
     CreatorUI::IconButton(
         row, "Remove", "close", "docs.block.table.removeRow.tip",
         {this,
-         [this, i] { Change([&](SheetBlock& open) { open.rows.erase(open.rows.begin() + static_cast<ptrdiff_t>(i)); }); }},
+         [this, i] {
+           Change([&](SheetBlock& open) { open.rows.erase(open.rows.begin() + static_cast<ptrdiff_t>(i)); });
+         }},
         ControlSize::Small);
   }
   Box& row = CreatorUI::Row(page, "Change", 6, 34);
   const auto button = [&](const char* key, const char* icon, std::function<void(SheetBlock&)> change) -> QueltButton& {
-    QueltButton& made =
-        CreatorUI::Button(row, key, ButtonVariant::Ghost, icon, {this, [this, change] { Change(change); }}, ControlSize::Small);
+    QueltButton& made = CreatorUI::Button(row, key, ButtonVariant::Ghost, icon,
+                                          {this, [this, change] { Change(change); }}, ControlSize::Small);
     return made;
   };
   button("docs.block.table.addRow", "add", [columns](SheetBlock& open) { open.rows.emplace_back(columns); });
-  button("docs.block.table.addColumn", "add",
-         [columns](SheetBlock& open) {
-           for (auto& cells : open.rows) cells.resize(columns + 1);
-         })
-      .SetInteractable(columns < MostColumns);
+  button("docs.block.table.addColumn", "add", [columns](SheetBlock& open) {
+    for (auto& cells : open.rows) cells.resize(columns + 1);
+  }).SetInteractable(columns < MostColumns);
   if (columns < 2) return;
   button("docs.block.table.removeColumn", "remove", [columns](SheetBlock& open) {
     for (auto& cells : open.rows) cells.resize(std::min(cells.size(), columns - 1));
@@ -256,23 +255,22 @@ void SheetDetails::AddSteps(Node& page, const SheetBlock& block) {
         CreatorUI::Words(row, std::to_string(i + 1), TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
     Factory::Size(number, 20, 24, 0);
     Words(row, "step" + std::to_string(i), "", [i](SheetBlock& open) { return At(open.items, i); });
-    CreatorUI::IconButton(row, "Remove", "close", "docs.block.steps.remove.tip",
-                          {this,
-                           [this, i] {
-                             Change([&](SheetBlock& open) {
-                               open.items.erase(open.items.begin() + static_cast<ptrdiff_t>(i));
-                             });
-                           }},
-                          ControlSize::Small);
+    CreatorUI::IconButton(
+        row, "Remove", "close", "docs.block.steps.remove.tip",
+        {this,
+         [this, i] {
+           Change([&](SheetBlock& open) { open.items.erase(open.items.begin() + static_cast<ptrdiff_t>(i)); });
+         }},
+        ControlSize::Small);
   }
-  Factory::FillWidth(CreatorUI::Button(
-      page, "docs.block.steps.add", ButtonVariant::Ghost, "add",
-      {this, [this] {
-         Change([](SheetBlock& open) {
-           open.items.emplace_back(
-               QueltLoc::Get("docs.tpl.procedure.step", {static_cast<int64_t>(open.items.size() + 1)}));
-         });
-       }}));
+  Factory::FillWidth(CreatorUI::Button(page, "docs.block.steps.add", ButtonVariant::Ghost, "add",
+                                       {this, [this] {
+                                          Change([](SheetBlock& open) {
+                                            open.items.emplace_back(
+                                                QueltLoc::Get("docs.tpl.procedure.step",
+                                                              {static_cast<int64_t>(open.items.size() + 1)}));
+                                          });
+                                        }}));
 }
 
 void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
@@ -310,14 +308,13 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
   for (const ItemProperty& property : item.properties) keys.push_back(property.key);
   for (const ItemProperty& property : item.properties) {
     const bool shown = block.show.empty() || std::ranges::count(block.show, property.key);
-    Toggle& toggle = CreatorUI::SwitchRow(page, "", "", shown,
-                                          {this, [this, keys, key = property.key](bool on) {
-                                             Change([&](SheetBlock& open) {
-                                               if (open.show.empty()) open.show = keys;
-                                               std::erase(open.show, key);
-                                               if (on) open.show.push_back(key);
-                                             });
-                                           }});
+    Toggle& toggle = CreatorUI::SwitchRow(page, "", "", shown, {this, [this, keys, key = property.key](bool on) {
+                                                                  Change([&](SheetBlock& open) {
+                                                                    if (open.show.empty()) open.show = keys;
+                                                                    std::erase(open.show, key);
+                                                                    if (on) open.show.push_back(key);
+                                                                  });
+                                                                }});
     if (auto* label = toggle.node().Below<::Label>())
       label->SetTags(false).SetText(DocPages::Say(property.name, studio_->language(), property.key));
   }
@@ -331,12 +328,11 @@ void SheetDetails::AddSheet(Node& page) {
   CreatorUI::Hint(page, "docs.sheet.pickBlock");
   CreatorUI::Label(page, "docs.sheet.page", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Choice(page, "PageSize", {"docs.sheet.page.portrait", "docs.sheet.page.landscape"},
-                    PlaceIn(Pages, sheet.page), {this, [this](int chosen) {
-                                                   studio_->draft().Do([&](DocDef& open) {
-                                                     open.page = Pages[static_cast<size_t>(chosen)];
-                                                   });
-                                                   studio_->Turn(1);
-                                                 }});
+                    PlaceIn(Pages, sheet.page),
+                    {this, [this](int chosen) {
+                       studio_->draft().Do([&](DocDef& open) { open.page = Pages[static_cast<size_t>(chosen)]; });
+                       studio_->Turn(1);
+                     }});
   CreatorUI::Label(page, "docs.sheet.keywords", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Field(page, "docs.sheet.keywords.placeholder", Text::Join(sheet.keywords, ", "), {})
       .changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {

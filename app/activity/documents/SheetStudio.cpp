@@ -7,6 +7,7 @@
 #include "app/activity/documents/SheetTemplates.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -18,8 +19,8 @@ namespace {
 constexpr size_t LongestTitle = 80;
 PerRun<Own<SheetStudio>> open;
 
-QueltButton& ListButton(Node& list, std::string name, std::string_view key, std::string_view icon, const Action<>& press,
-                        std::string_view tipKey = {}) {
+QueltButton& ListButton(Node& list, std::string name, std::string_view key, std::string_view icon,
+                        const Action<>& press, std::string_view tipKey = {}) {
   QueltButton& button = CreatorUI::Button(list, key, ButtonVariant::Ghost, icon, press, ControlSize::Medium, tipKey);
   button.node().name = std::move(name);
   Factory::FillWidth(button);
@@ -80,14 +81,20 @@ void SheetStudio::BuildList() {
   CreatorUI::Overline(list, "docs.studio.addBlock");
   for (const std::string_view type : SheetBlock::Types) {
     const std::string key = "docs.block." + std::string(type);
-    ListButton(list, "Add_" + std::string(type), key, SheetTemplates::IconOf(type), {this, [this, type] { AddBlock(type); }},
-               key + ".tip");
+    ListButton(list, "Add_" + std::string(type), key, SheetTemplates::IconOf(type),
+               {this, [this, type] { AddBlock(type); }}, key + ".tip");
   }
   CreatorUI::Overline(list, "docs.studio.templates");
   for (const std::string_view id : SheetTemplates::All) {
     ListButton(list, "Template_" + std::string(id), "docs.template." + std::string(id), SheetTemplates::Icon(id),
                {this, [this, id] { ApplyTemplate(std::string(id)).Forget(); }});
   }
+  window_->search().changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
+    for (Node* row : window_->list().node().children()) {
+      const auto* button = row->Get<QueltButton>();
+      row->SetActive(button ? CreatorUI::Finds(button->label->text(), typed) : typed.empty());
+    }
+  }));
 }
 
 void SheetStudio::BuildStage() {
@@ -124,8 +131,8 @@ void SheetStudio::DrawPage() {
                  {.fit = true,
                   .pick = {this, [this](const SheetBlock& block) { Select(block.id.value_or("")); }},
                   .picked = draft_->selected});
-  pageLabel_->SetText(QueltLoc::Get("docs.reader.pageShort",
-                                    {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())}));
+  pageLabel_->SetText(
+      QueltLoc::Get("docs.reader.pageShort", {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())}));
 }
 
 void SheetStudio::Turn(int page) {
@@ -177,7 +184,8 @@ void SheetStudio::MoveBlock(int step) {
   const ptrdiff_t at = block - sheet().blocks.data(), to = at + step;
   if (to < 0 || to >= std::ssize(sheet().blocks)) return;
   const std::string id = draft_->selected;
-  draft_->Do([&](DocDef& open) { std::swap(open.blocks[static_cast<size_t>(at)], open.blocks[static_cast<size_t>(to)]); });
+  draft_->Do(
+      [&](DocDef& open) { std::swap(open.blocks[static_cast<size_t>(at)], open.blocks[static_cast<size_t>(to)]); });
   if (const int page = view_->PageOf(id); page && page != page_) Turn(page);
 }
 
@@ -262,7 +270,7 @@ Task<> SheetStudio::Duplicate() {
 Task<> SheetStudio::Delete() {
   const std::string id = sheet().id;
   if (!co_await DocsSection::AskDelete(sheet().Name()) || Ended() || !co_await DocsSection::Erase(id)) co_return;
-  QueltToasts::ShowKey("docs.deleted");
+  QueltToasts::ShowKey("docs.gone");
   if (Ended()) co_return;
   draft_->Drop();
   Close();

@@ -86,13 +86,14 @@ SheetBlock SheetTemplates::NewBlock(const DocDef& sheet, std::string_view type) 
     block.text = LocText(Say("docs.block." + block.t + ".default"));
   if (type == SheetBlock::Table)
     block.rows = {Row({Say("docs.block.table.col", 1), Say("docs.block.table.col", 2)}), Row({"...", "..."})};
-  if (type == SheetBlock::Steps) block.items = Row({Say("docs.tpl.procedure.step", 1), Say("docs.tpl.procedure.step", 2)});
+  if (type == SheetBlock::Steps)
+    block.items = Row({Say("docs.tpl.procedure.step", 1), Say("docs.tpl.procedure.step", 2)});
   return block;
 }
 
 std::string_view SheetTemplates::IconOf(std::string_view type) {
-  constexpr std::array<std::string_view, 8> Icons{"text_fields_lg", "description", "image",       "grid_view",
-                                                  "route",          "info",        "inventory_2", "vertical_align_bottom"};
+  constexpr std::array<std::string_view, 8> Icons{
+      "text_fields_lg", "description", "image", "grid_view", "route", "info", "inventory_2", "vertical_align_bottom"};
   const auto known = std::ranges::find(SheetBlock::Types, type);
   return known == SheetBlock::Types.end() ? Icons[0] : Icons[static_cast<size_t>(known - SheetBlock::Types.begin())];
 }

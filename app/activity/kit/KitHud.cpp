@@ -1,6 +1,8 @@
 // The ways to the kit's window.
 #include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/clues/KitTools.h"
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/kit/KitCalculator.h"
 #include "app/activity/kit/KitFinder.h"
 #include "app/activity/kit/KitParts.h"
@@ -10,8 +12,6 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/activity/documents/DocReader.h"
-#include "app/activity/documents/QueltDocs.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/room/QueltSharedHud.h"

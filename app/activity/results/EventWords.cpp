@@ -2,6 +2,7 @@
 
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -10,7 +11,6 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/activity/documents/QueltDocs.h"
 #include "app/making/hub/QueltSessions.h"
 #include "base/Text.h"
 

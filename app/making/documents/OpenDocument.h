@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/Studio.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -30,6 +31,10 @@ class OpenDocument final : public Object {
       : store_(store), window_(window), texts_(std::move(texts)) {
     store.MineChanged.Listen(this, &OpenDocument::Follow);
     store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
+    // What was typed a moment ago isn't lost with the program.
+    Application::Now().ending.Listen(Action<>(this, [this] {
+      if (dirty_) Save().Forget();
+    }));
     window.Let(Studio::Undo, {this, &OpenDocument::Undo}, [this] { return CanUndo(); });
     window.Let(Studio::Redo, {this, &OpenDocument::Redo}, [this] { return CanRedo(); });
   }

@@ -124,7 +124,8 @@ void QueltPdfLibrary::Picture(const std::string& url, Action<const Own<Sprite>&>
 
 std::string QueltPdfLibrary::Sharper(const std::string& url) {
   const size_t name = url.rfind("/page-"), end = url.rfind(".jpg");
-  const bool known = name != url.npos && end != url.npos && end > name && end + 4 == url.size() && !url.ends_with("-sharp.jpg");
+  const bool known =
+      name != url.npos && end != url.npos && end > name && end + 4 == url.size() && !url.ends_with("-sharp.jpg");
   return known ? url.substr(0, end) + "-sharp.jpg" : "";
 }
 

@@ -40,8 +40,8 @@ struct DocsReadingTest : ElementsTest {
 TEST_F(DocsReadingTest, SectionsAreReadOnceTheyWereSeenLongEnough) {
   QueltDocs::SectionRead->Listen(Action<const std::string&, const std::string&>(
       [&](const std::string&, const std::string& section) { heard.push_back(section); }));
-  QueltDocs::ClueRead->Listen(
-      Action<const DocView&, const DocClue&>([&](const DocView&, const DocClue& clue) { heard.push_back(clue.words); }));
+  QueltDocs::ClueRead->Listen(Action<const DocView&, const DocClue&>(
+      [&](const DocView&, const DocClue& clue) { heard.push_back(clue.words); }));
   QueltDocs::Finished->Listen(
       Action<const std::string&>([&](const std::string& document) { heard.push_back(document); }));
   QueltDocs::RaiseOpened(plan);

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "app/blocks/pages/PageManager.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocsSection.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/documents/QueltOrganizer.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/backend/client/QueltCreatorApi.h"
 #include "app/activity/documents/DocDef.h"
+#include "app/backend/client/QueltCreatorApi.h"
 
 using namespace Quelt::Creator;
 

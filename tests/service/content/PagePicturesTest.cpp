@@ -1,9 +1,8 @@
-#include "service/content/PagePictures.h"
-
 #include <atomic>
 #include <barrier>
 
 #include "base/Files.h"
+#include "service/content/PagePictures.h"
 #include "tests/service/Visitor.h"
 
 // A class turns a page at the same moment.

@@ -1,0 +1,90 @@
+// Things in a space that show documents.
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/QueltDocBoard.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/QueltRecords.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+struct DocBoardsTest : ElementsTest {
+  Ref<QueltDocBoard> board;
+
+  // A sheet of three pages on the lamp.
+  void Open(DocBoardBlock block) {
+    DocDef sheet;
+    sheet.title.Set("en", "Plan");
+    for (const char* type : {"heading", "pagebreak", "heading", "pagebreak", "heading"}) {
+      sheet.blocks.emplace_back();
+      sheet.blocks.back().t = type;
+      sheet.blocks.back().id = "b" + std::to_string(sheet.blocks.size());
+    }
+    Enter();
+    auto made = QueltDocs::Library().Create(sheet);
+    ASSERT_TRUE(Until([&] { return made.Done(); }));
+    ASSERT_TRUE(made.Result().document);
+    block.doc = made.Result().document->Ref();
+    TP level = Level();
+    level.Lumieres[0].properties = WriteJson({{"docboard", Record::ToTree(block, Record::Blocks)}});
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltDocBoard::Present().empty(); }));
+    board = Ref(*QueltDocBoard::Present()[0]);
+  }
+  void Ask(Guest& guest, int page) {
+    const std::string wish = R"({"id":")" + board->Id() + R"(","page":)" + std::to_string(page) + "}";
+    guest.client->post.RaiseTo(Net::Me()->actor, 70, RoomList{"docs.turn", wish});
+    CatchUp();
+  }
+};
+
+}  // namespace
+
+TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
+  Open({.reader = false});
+  ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
+  board->Use();
+  EXPECT_EQ(board->Page(), 2);
+  EXPECT_EQ(QueltDocs::Given().size(), 1u);
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Ask(lena, 3);
+  EXPECT_TRUE(Until([&] { return board->Page() == 3; }));
+  board->Use();
+  EXPECT_EQ(board->Page(), 1);
+  QueltRecords::Change(*board, [](DocBoardBlock& block) { block.turners = DocBoardBlock::TurnEditors; });
+  ASSERT_TRUE(Until([&] { return board->block().turners == DocBoardBlock::TurnEditors; }));
+  Ask(lena, 3);
+  EXPECT_EQ(board->Page(), 1);
+  // Nobody knows yet how many pages that has.
+  board->ShowFromScript("sheet:doc_gone", 7);
+  ASSERT_TRUE(Until([&] { return board->Doc() == "sheet:doc_gone" && board->PageCount() == 0; }));
+  board->Use();
+  EXPECT_EQ(board->Page(), 7);
+}
+
+TEST_F(DocBoardsTest, AnotherDocumentBeginsAtItsOwnPage) {
+  for (const char* pages : {DocBoardBlock::Everyone, DocBoardBlock::OnlyMe}) {
+    Open({.pagesFor = pages});
+    ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
+    board->Turn(3);
+    QueltRecords::Change(*board, [](DocBoardBlock& block) { block.kit = false; });
+    ASSERT_TRUE(Until([&] { return !board->block().kit; }));
+    EXPECT_EQ(board->Page(), 3) << "only its document matters";
+    QueltRecords::Change(*board, [](DocBoardBlock& block) { block.page = 2; });
+    EXPECT_TRUE(Until([&] { return board->Page() == 2; }));
+    board->ShowFromScript("pdf:12", 1);
+    EXPECT_TRUE(Until([&] { return board->Doc() == "pdf:12" && board->Page() == 1; }));
+    board->ShowFromScript("", 0);
+    EXPECT_TRUE(Until([&] { return board->Doc() == board->block().doc; }));
+    EXPECT_TRUE(Until([&] { return board->PageCount() == 3; }));
+    board->Use();
+    EXPECT_TRUE(Until([] { return DocReader::IsOpen(); }));
+    DocReader::Close();
+    Multiplayer::Client().Leave();
+    ASSERT_TRUE(Until([&] { return !maker; }));
+  }
+}
