@@ -232,6 +232,8 @@ const Rights& Rights::Standard() {
       {Notice, "inspect.*", Script},
       {Notice, "kit.*", Script},
       {PlayerInfo, "kt", Own | Lasting},  // the tools that somebody holds
+      {PlayerInfo, "dg", Own | Lasting},  // documents that they got, and those that they have read
+      {PlayerInfo, "dr", Own | Lasting},
       {Notice, "session.ended", Hosts | Master},
   };
   return rights;

@@ -43,7 +43,7 @@ class DocReader final : public Component {
   void StepMatch(int step);
   void ShowMatches();
   void ShowSections();
-  void StyleSection(size_t index, UI::QueltButton& button);
+  void StyleSection(const DocSection& section, UI::QueltButton& button);
   void ShowProgress();
   void ReadKeys();
 

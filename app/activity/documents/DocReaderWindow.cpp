@@ -124,28 +124,28 @@ void DocReader::ShowSections() {
   if (same) {
     for (size_t i = 0; i < view_->sections.size(); ++i) {
       Node* place = sectionGrid_->CardOf(i);
-      if (place) StyleSection(i, *place->children()[0]->Get<QueltButton>());
+      if (place) StyleSection(view_->sections[i], *place->children()[0]->Get<QueltButton>());
     }
     return;
   }
   if (Node* old = sections_->node().Child("List")) DestroyNow(*old);
   CreatorUI::List list = CreatorUI::Scroll(sections_->node(), "List");
   Factory::Size(list.view, -1, -1, 1, 1);
+  // It goes on building while the window closes.
   sectionGrid_ = LazyGrid::Build(list.content, "Buttons", list.view, {SectionsWidth - 14, 36}, 4,
-                                 view_->sections.size(), [this](Node& place, size_t i) -> Box& {
-                                   const DocSection& section = view_->sections[i];
+                                 view_->sections.size(), [this, view = view_](Node& place, size_t i) -> Box& {
+                                   const DocSection& section = view->sections[i];
                                    QueltButton& button = CreatorUI::Button(
                                        place, "", ButtonVariant::Ghost, "trip_origin",
                                        {this, [this, page = section.page] { Turn(page); }}, ControlSize::Small);
                                    button.node().name = "Section_" + section.id;
                                    LeftAligned(button, section.title);
-                                   StyleSection(i, button);
+                                   StyleSection(section, button);
                                    return *button.node().Get<Box>();
                                  });
 }
 
-void DocReader::StyleSection(size_t index, UI::QueltButton& button) {
-  const DocSection& section = view_->sections[index];
+void DocReader::StyleSection(const DocSection& section, UI::QueltButton& button) {
   const ButtonVariant variant = section.page == page_ ? ButtonVariant::Primary : ButtonVariant::Ghost;
   if (button.variant != variant) button.SetVariant(variant);
   button.ShowPicture(QueltDocs::Reading(reference_).HasRead(section.id) ? "check_circle" : "trip_origin");

@@ -2,10 +2,13 @@
 #include <gmock/gmock.h>
 
 #include "app/activity/documents/DocPages.h"
+#include "app/activity/documents/DocsHost.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/scene/Scene.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -82,4 +85,22 @@ TEST_F(DocsReadingTest, WhatWasReadIsThereOnTheNextVisitWhereTheSceneKeepsIt) {
     Multiplayer::Client().Leave();
     ASSERT_TRUE(Until([&] { return !maker; }));
   }
+}
+
+TEST_F(DocsReadingTest, HostsSeeWhatWasReadAndWhatWasSearchedInVain) {
+  Open(false);
+  QueltDocs::RaiseOpened(plan);
+  Read(1, 3);
+  QueltDocs::RaiseSearch(plan.reference, "exit", 1);
+  QueltDocs::RaiseSearch(plan.reference, "ladder", 0);
+  DocsHost::Open();
+  const auto says = [&](const std::string& words) {
+    const auto labels = Scenes::Kept().Find("QueltDocsHost")->AllBelow<Label>();
+    return std::ranges::any_of(labels, [&](const Label* label) { return label->text() == words; });
+  };
+  EXPECT_TRUE(Until([&] {
+    if (says("50 % in 0:03") && says("\"ladder\"")) return true;
+    if (!says("Looking it up")) stage.Click("docs.host.refresh");  // what was just read is on its way
+    return false;
+  }));
 }
