@@ -329,8 +329,8 @@ class Planter {
     const std::string sheet = AddDocument(token, call.Saved());
     const std::string base =
         AddDocument(token, SeedSheet::Knowledge(say("aid.knowledge"), say("aid.chapter"), {sheet}));
-    garden.Shape("cube", "Board", {-5.6, 1.05, 10.2, 127}, {1.2, 1.7, 0.05}, "#2A3745", SeedSheet::Board(sheet));
-    garden.Shape("cube", "Post", {-5.6, -0.08, 10.2, 127}, {0.1, 0.56, 0.05}, "#8A6B4E");
+    garden.Shape("cube", "Board", {-5.7, 1.05, 11.5, 170}, {1.2, 1.7, 0.05}, "#2A3745", SeedSheet::Board(sheet));
+    garden.Shape("cube", "Post", {-5.7, -0.08, 11.5, 170}, {0.1, 0.56, 0.05}, "#8A6B4E");
     garden.Words("Documents", "38", {0, -500, 0}, {{"docs", {{"kbs", {base}}, {"keepReading", true}}}});
     Ask(token, "/Library/sceneUsage/" + scene, {{"uses", {"documents:" + sheet, "documents:" + base}}});
   }

@@ -2,7 +2,6 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
-#include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -66,25 +65,24 @@ TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   EXPECT_EQ(board->Page(), 7);
 }
 
-TEST_F(DocBoardsTest, AnotherDocumentBeginsAtItsOwnPage) {
-  for (const char* pages : {DocBoardBlock::Everyone, DocBoardBlock::OnlyMe}) {
-    Open({.pagesFor = pages});
-    ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
-    board->Turn(3);
-    QueltRecords::Change(*board, [](DocBoardBlock& block) { block.kit = false; });
-    ASSERT_TRUE(Until([&] { return !board->block().kit; }));
-    EXPECT_EQ(board->Page(), 3) << "only its document matters";
-    QueltRecords::Change(*board, [](DocBoardBlock& block) { block.page = 2; });
-    EXPECT_TRUE(Until([&] { return board->Page() == 2; }));
-    board->ShowFromScript("pdf:12", 1);
-    EXPECT_TRUE(Until([&] { return board->Doc() == "pdf:12" && board->Page() == 1; }));
-    board->ShowFromScript("", 0);
-    EXPECT_TRUE(Until([&] { return board->Doc() == board->block().doc; }));
-    EXPECT_TRUE(Until([&] { return board->PageCount() == 3; }));
-    board->Use();
-    EXPECT_TRUE(Until([] { return DocReader::IsOpen(); }));
-    DocReader::Close();
-    Multiplayer::Client().Leave();
-    ASSERT_TRUE(Until([&] { return !maker; }));
-  }
+struct DocBoardsPages : DocBoardsTest, testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(All, DocBoardsPages, testing::Values(DocBoardBlock::Everyone, DocBoardBlock::OnlyMe));
+
+TEST_P(DocBoardsPages, AreKeptUntilAnotherDocumentComes) {
+  Open({.pagesFor = GetParam()});
+  ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
+  board->Turn(3);
+  QueltRecords::Change(*board, [](DocBoardBlock& block) { block.kit = false; });
+  ASSERT_TRUE(Until([&] { return !board->block().kit; }));
+  EXPECT_EQ(board->Page(), 3) << "only its document matters";
+  QueltRecords::Change(*board, [](DocBoardBlock& block) { block.page = 2; });
+  EXPECT_TRUE(Until([&] { return board->Page() == 2; }));
+  board->ShowFromScript("pdf:12", 1);
+  EXPECT_TRUE(Until([&] { return board->Doc() == "pdf:12" && board->Page() == 1; }));
+  board->ShowFromScript("", 0);
+  EXPECT_TRUE(Until([&] { return board->Doc() == board->block().doc; }));
+  EXPECT_TRUE(Until([&] { return board->PageCount() == 3; }));
+  board->Use();
+  EXPECT_TRUE(Until([] { return DocReader::IsOpen(); }));
+  DocReader::Close();
 }

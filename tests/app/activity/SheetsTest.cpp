@@ -140,10 +140,9 @@ TEST_F(SheetsTest, AreWrittenFromATemplateAndKept) {
   ASSERT_TRUE(Until([&] { return kept().size() == 5 && kept()[1].items[0].In("en").ends_with(" now"); }));
   EXPECT_EQ(kept()[1].id, "b5");
   stage->Press(Key::Enter);
-  for (int undone = 0; undone < 2; ++undone) {
-    Settle();
-    stage->Press(Key::LeftControl, Key::Z);
-  }
+  Settle();
+  Click("Undo");
+  Click("Undo");
   EXPECT_TRUE(Until([&] { return kept().size() == 4; }));
   Click("Template_faq");
   Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
