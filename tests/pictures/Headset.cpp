@@ -1,5 +1,8 @@
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/inspect/QueltInspectCopy.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -13,6 +16,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::UI;
@@ -82,6 +86,25 @@ PICTURE("headset-inspect") {
   mila.Reach(Hand::Right, at, at - mila.Rig().Head()->node().forward());
   mila.headset.hand(Hand::Right).grip = 1;
   SaveEyes(mila, "inspect-held");
+}
+
+// A quiz that was opened with a board hangs there.
+PICTURE("headset-quiz") {
+  using namespace Quelt::Creator;
+  Wearer mila;
+  Screen::Set({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
+  mila.Run(1);
+  UseBoardAhead(mila.stage, *QueltViewer::Eye());
+  QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  quiz.items[0].text.Set("en", "Which planet is the largest?");
+  QuestionTypes::SetWords(quiz.items[0].data, "choices",
+                          {QuestionTypes::Word("a", "en", "Jupiter", true), QuestionTypes::Word("b", "en", "Mars")});
+  QueltQuizzes::Preview(quiz, "", "en");
+  SaveEyes(mila, "quiz");
+  QuizPlayer::Close();
+  SaveEyes(mila, "quiz-closed");
 }
 
 PICTURE("headset-keyboard") {

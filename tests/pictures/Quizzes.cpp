@@ -4,14 +4,11 @@
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizResults.h"
-#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Material.h"
-#include "engine/render/Mesh.h"
-#include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/StandBefore.h"
 
@@ -135,20 +132,7 @@ PICTURE("quiz-alone") {
   Frames::Picture().SavePng(Picture::Path("quizzes-float.png"));
   jonas.Run(3);
 
-  // A board before her, of 1.6 by 0.9 metres.
-  const Node& eye = Camera::Main()->node();
-  Node& board = jonas.stage.Add("Board");
-  board.SetPosition(eye.position() + eye.forward() * 1.8f);
-  board.SetRotation(Quaternion::Looking(eye.forward(), Up));
-  auto plate = Make<Mesh>("Board");
-  plate->positions = {{-0.8f, -0.45f, 0}, {-0.8f, 0.45f, 0}, {0.8f, 0.45f, 0}, {0.8f, -0.45f, 0}};
-  plate->SetTriangles({0, 1, 2, 0, 2, 3});
-  plate->ComputeNormals();
-  plate->Changed();
-  auto& face = board.Add<MeshRenderer>();
-  face.SetMesh(plate);
-  face.SetMaterial(Material::Of("Standard/Lit"));
-  WorldPointerListener::Acquire(board).UseFromPrompt();
+  UseBoardAhead(jonas.stage, Camera::Main()->node());
   if (!play()) return;
   jonas.Run(1);
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board

@@ -218,8 +218,9 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   const auto found = std::ranges::find(*run->order, given.q);
   const auto place = static_cast<size_t>(found - run->order->begin());
   if (found == run->order->end() || std::cmp_greater(place, run->index)) return;
-  const auto quiz = QuizRuns::Ready(*run);
-  if (!quiz) return AskAgain();
+  const auto read = QuizRuns::Ready(*run);
+  if (!read && by != Net::Me()) return AskAgain();
+  const QuizAttempt::Quiz quiz = read.value_or(nullptr);
 
   const std::string scoresKey = QuizRuns::ScoresKey + run->run, countsKey = QuizRuns::CountsKey + run->run;
   Json scores = ObjectOf(scoresKey), counts = ObjectOf(countsKey);
@@ -229,9 +230,9 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   PartIn(scores, Who)[actor] = Net::AccountOf(by);
 
   float points = by == Net::Me() ? given.points : 0;
-  if (const QuizItem* item = *quiz ? (*quiz)->Item(given.q) : nullptr) {
+  if (const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr) {
     const QuizRunState asked = AsAsked(*run, place);
-    points = QuizAttempt::PointsOf(**quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
+    points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
     if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) points = 0;
   }
   scores[actor] = NumberOf(scores, actor) + points;

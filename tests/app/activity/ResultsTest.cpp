@@ -1,5 +1,7 @@
 // What people see of their scores, and what remains of a session.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreHud.h"
@@ -110,6 +112,30 @@ TEST_F(ResultsTest, AGaugeShowsWhatAnAnswerWouldChange) {
   QueltGauges::Hide("", QueltScore::Mine());
   CatchUp();
   EXPECT_TRUE(QueltGauges::Mine().empty());
+}
+
+// Whoever decides needn't play the quiz.
+TEST_F(ResultsTest, AnAnswerOfALearnerChangesTheirGauge) {
+  QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
+  talk.items[0].text.Set("en", "What do you say?");
+  QuizWords words{QuestionTypes::Word("a", "en", "Wait outside."), QuestionTypes::Word("b", "en", "Come in!", true)};
+  words[0].effects["air"] = -20;
+  QuestionTypes::SetWords(talk.items[0].data, "choices", words);
+  const auto made = QueltQuizzes::Create(std::move(talk));
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  Open();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  const auto launched = QueltQuizzes::Launch(made.Result().document->id, {.to = std::vector<int32_t>{lena.actor()}});
+  ASSERT_TRUE(Until([&] { return launched.Done(); }));
+  const auto after = [&](int change) {
+    const Json wish{{"op", "add"}, {"actors", {lena.actor()}}, {"id", "air"}, {"n", change}};
+    lena.client->post.Raise(70, RoomList{QueltScore::OpRequest, WriteJson(wish)}, Protocol::To::Master);
+    CatchUp();
+    return QueltScore::Get("air", Net::Find(lena.actor()));
+  };
+  EXPECT_EQ(after(-50), 50) << "no answer does that";
+  EXPECT_EQ(after(-20), 30);
 }
 
 // Two makers at once, and a learner who plays meanwhile.
