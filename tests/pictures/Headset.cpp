@@ -3,8 +3,11 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/classroom/boards/WhiteboardPen.h"
+#include "app/classroom/boards/WhiteboardPenTray.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
@@ -105,6 +108,44 @@ PICTURE("headset-quiz") {
   SaveEyes(mila, "quiz");
   QuizPlayer::Close();
   SaveEyes(mila, "quiz-closed");
+}
+
+// Drawing on the Studio's board with a pen from its tray.
+PICTURE("headset-pens") {
+  Wearer mila;
+  Screen::Set({1280, 720});
+  DeepLinkRequest request;
+  request.rawUrl = "pictures:pens";
+  request.action = DeepLinkRequest::OpenSceneAction;
+  request.mode = DeepLinkRequest::QueltSpace;
+  request.id = "Studio";
+  request.preConfirmed = true;
+  DeepLinkRouter::Instance().Submit(std::move(request));
+  Quelt::Whiteboard::WhiteboardPenTray* tray = nullptr;
+  const auto there = [&] {
+    Node* node = Scenes::Find("QueltWhiteboardTray");
+    tray = node ? node->Get<Quelt::Whiteboard::WhiteboardPenTray>() : nullptr;
+    return tray != nullptr;
+  };
+  if (!mila.Accept([&] { return mila.In("studio"); }) || !mila.Appear() || !mila.Until(there)) return;
+  const Quelt::Whiteboard::QueltWhiteboard& board = *tray->Board();
+  const Vector3 out = board.Frame().facing, middle = board.ToWorld({0.5f, 0.5f});
+  mila.Rig().TeleportTo({middle.x + out.x * 0.55f, 0, middle.z + out.z * 0.55f},
+                        std::atan2(-out.x, -out.z) * ToDegrees);
+  mila.Run(1);
+  Node& pen = tray->Pens()[2]->node();
+  mila.Reach(Hand::Right, pen.position() + out * 0.02f, pen.position());
+  mila.Run(0.2);
+  mila.headset.hand(Hand::Right).grip = 1;
+  mila.Run(0.2);
+  constexpr float Tip = 0.11f;  // from the hand
+  for (int i = 0; i <= 40; ++i) {
+    const float turn = static_cast<float>(i) / 40 * 6.2f;
+    const Vector3 place = board.ToWorld({0.58f + std::cos(turn) * 0.1f, 0.5f + std::sin(turn) * 0.16f});
+    mila.Reach(Hand::Right, place + out * (Tip + 0.003f), place);
+    mila.Run(0.05);
+  }
+  SaveEyes(mila, "pens");
 }
 
 PICTURE("headset-keyboard") {

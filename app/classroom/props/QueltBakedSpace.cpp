@@ -1,5 +1,8 @@
 #include "app/classroom/props/QueltBakedSpace.h"
 
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/players/MyFeet.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/RoomLight.h"
 
 namespace {
@@ -20,6 +23,13 @@ Vector3 QueltBakedSpace::PlaceFor(Vector3 feet) const {
   if (!spawn) return feet;
   const Vector3 offset = spawn->position() - node().position();
   return feet - Vector3{offset.x, 0, offset.z};
+}
+
+void QueltBakedSpace::Arrive(RuntimeMadeObject& placed) {
+  const auto* space = placed.node().Below<QueltBakedSpace>();
+  auto* pose = placed.node().Get<QueltNetworkTransform>();
+  const std::optional<Vector3> feet = MyFeet();
+  if (space && pose && feet) pose->MoveTo(space->PlaceFor(*feet), {}, placed.node().localScale());
 }
 
 void QueltBakedSpace::OnEnable() {

@@ -2,6 +2,8 @@
 #include "engine/render/Environment.h"
 #include "engine/scene/Node.h"
 
+class RuntimeMadeObject;
+
 // Marks a space that comes as one object: names points in it, and lights the room with three colours of its own while
 // it is shown.
 class QueltBakedSpace final : public Component {
@@ -14,6 +16,7 @@ class QueltBakedSpace final : public Component {
   Node* Point(std::string_view name) const { return Points ? Points->Child(name) : nullptr; }
   // So that its point "Spawn" lies below who is to stand there.
   Vector3 PlaceFor(Vector3 feet) const;
+  static void Arrive(RuntimeMadeObject& placed);  // one that somebody here has just placed stands around them
   void OnEnable() override;
   void OnDisable() override;
 

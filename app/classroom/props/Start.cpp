@@ -1,6 +1,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/classroom/props/ObjectGrabCopy.h"
 #include "app/classroom/props/PlayersSimulator.h"
+#include "app/classroom/props/QueltBakedSpace.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/classroom/props/QueltWebWindow.h"
@@ -13,6 +14,7 @@
 #include "app/room/WorldScene.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Program.h"
@@ -34,6 +36,7 @@ void StartClassroomProps(Start& start) {
     for (auto* busy : {&QueltFlatGrab::HandsBusy, &Quelt::Creator::QueltItemRoom::HandsBusy})
       (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
   });
+  start.Loaded([] { RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&QueltBakedSpace::Arrive)); });
   start.AfterFirstScene(&SittingBtn::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("StatisticsManager").Add<StatisticsManager>(); });
   start.BeforeFirstScene([] {

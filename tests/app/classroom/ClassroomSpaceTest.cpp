@@ -77,7 +77,12 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   WebViewData& screen = *pages.screen.front();
   auto& bar = *screen.node().Below<WebViewManager>();
   EXPECT_TRUE(screen.node().Get<QueltWebBoard>()->Url().empty());
-  bar.OnSubmitSearch("example.org/planets");
+  const Vector3 before = screen.node().position() + screen.node().forward() * 2;
+  PlayersPositionChanger::Stand({before.x, 0.05f, before.z + 1}, 270);
+  mila.Run(1);
+  mila.stage.Click(bar.searchField->node());
+  mila.stage.Type("example.org/planets");
+  mila.stage.Press(Key::Enter);
   ASSERT_TRUE(mila.Until([&] { return screen.page().picture() != nullptr; }));
   EXPECT_EQ(screen.page().address(), "https://example.org/planets");
   EXPECT_FALSE(screen.screenInUse());
