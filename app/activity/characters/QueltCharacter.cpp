@@ -15,11 +15,13 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
+#include "app/room/map/MapBlip.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Waits.h"
 
 // What a character is made of. What it does when it is told stands in CharacterCommands.cpp.
@@ -170,6 +172,8 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   if (body_) Destroy(*body_);
   body_ = made;
   motion_ = QueltMotion::Of(*made);
+  made->SetLayers(static_cast<uint8_t>(Layers::Number("Player")));  // the map marks people and doesn't draw them
+  MapBlip::AddBlip(*holder_);
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
   element().ShowParts();  // it may be hidden
   Stand();
