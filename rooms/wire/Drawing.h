@@ -14,6 +14,7 @@ inline constexpr uint8_t Stroke = 60, BoardKey = 0, AuthorKey = 1, GroupKey = 2,
 inline constexpr uint8_t Message = 61;
 enum class Kind : uint8_t { Piece = 1, Undo, Clear, Cancel };
 
-inline constexpr uint32_t IdAt = 1;  // in the bytes of a stroke: its number among the author's
+inline constexpr uint32_t IdAt = 1;                  // in the bytes of a stroke: its number among the author's
+inline constexpr uint32_t MostBytes = 18 + 4 * 960;  // of a stroke; longer lines are several
 
 }  // namespace Drawing

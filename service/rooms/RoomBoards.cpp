@@ -33,7 +33,8 @@ void Room::OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, 
     return TellOfBoard(peer.actor, Drawing::Kind::Undo, {*board, *author, *group});
   }
   const Bytes* stroke = table->Get<Bytes>(Drawing::DataKey);
-  if (keep != Protocol::Keep::Yes || !stroke || stroke->size() < Drawing::IdAt + sizeof(int32_t))
+  if (keep != Protocol::Keep::Yes || !stroke || stroke->size() < Drawing::IdAt + sizeof(int32_t) ||
+      stroke->size() > Drawing::MostBytes || table->size() != 4)
     return Refuse(peer, "a stroke that makes no sense");
   std::string told;
   Protocol::Append(told, Tell::Event, [&](WireWriter& to) { to.Int(peer.actor).Byte(Drawing::Stroke).Raw(raw); });

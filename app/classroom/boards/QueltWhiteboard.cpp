@@ -264,9 +264,9 @@ void QueltWhiteboard::EndReplay() { Again(history_->EndReplay(WhiteboardNet::Loc
 void QueltWhiteboard::Adopt(const WhiteboardHistory& earlier) { Again(history_->Adopt(earlier)); }
 
 void QueltWhiteboard::JoinedAnew() {
-  if (history_->IsEmpty()) return;
-  history_->Reset();
-  RedrawAll();
+  const bool empty = history_->IsEmpty();
+  history_->Reset();  // an empty one may still wait for a room to tell what was cleared
+  if (!empty) RedrawAll();
 }
 
 // ---- its picture
@@ -292,6 +292,9 @@ bool QueltWhiteboard::Paint() {
     if (!surface || (history_->IsEmpty() && background.empty()) || !WhiteboardPainter::Ready()) return false;
     const bool small = DeviceManager::IsMobile() || DeviceManager::IsHeadset();
     const int longest = std::min(small ? LongestOnSmallDevices : LongestSide, Device::Capabilities().textureSize);
+    float across, up;  // its maker may have stretched it since it was built
+    Proportions(across, up);
+    history_->SetSides(across, up);
     picture_ = std::make_unique<BoardPicture>(Size(), longest, *history_);
   }
   if (all) (*picture_)->AgainAll(background);

@@ -120,7 +120,9 @@ WhiteboardHistory::Taken WhiteboardHistory::CommitRemote(const Own<WhiteboardStr
     replay_->Add(Place(stroke));
     return {};
   }
-  if (clears_ > 0 || undone_.contains(WhiteboardStroke::MakeKey(stroke->Author, stroke->Group))) return {};
+  // The person here has cleared it away already, and with it what they saw of it while it was drawn.
+  if (clears_ > 0 || undone_.contains(WhiteboardStroke::MakeKey(stroke->Author, stroke->Group)))
+    return {.again = DropOpen(key)};
   if (Knows(key)) return {};
   if (const auto own = std::ranges::find(posted_, key, [](const Line& line) { return line.stroke->Key(); });
       own != posted_.end()) {
@@ -168,13 +170,18 @@ Own<WhiteboardStroke> WhiteboardHistory::ApplyLive(int32_t author, const Whitebo
   return copy;
 }
 
+Area WhiteboardHistory::DropOpen(int64_t key) {
+  const auto copy = open_.find(key);
+  if (copy == open_.end()) return {};
+  const Area again = copy->second->Covers(across_, up_);
+  open_.erase(copy);
+  return again;
+}
+
 Area WhiteboardHistory::Cancel(int32_t author, int32_t id) {
   const int64_t key = WhiteboardStroke::MakeKey(author, id);
   Area again = RemovePosted([&](const WhiteboardStroke& stroke) { return stroke.Key() == key; });
-  if (const auto copy = open_.find(key); copy != open_.end()) {
-    again.Add(copy->second->Covers(across_, up_));
-    open_.erase(copy);
-  }
+  again.Add(DropOpen(key));
   return again;
 }
 

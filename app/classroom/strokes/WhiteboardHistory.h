@@ -67,6 +67,7 @@ class WhiteboardHistory {
   };
   template <class F>
   Area RemovePosted(F which);
+  Area DropOpen(int64_t key);
   Line Place(const Own<WhiteboardStroke>& stroke) const { return {stroke, stroke->Covers(across_, up_)}; }
 
   float across_ = 1, up_ = 1;

@@ -143,9 +143,11 @@ TEST(Strokes, LieInTheOrderOfTheRoom) {
   mine.RemoveGroup(1, 11, true);
 
   // What comes before one's own clear is cleared, what comes after it stays.
+  const Own<WhiteboardStroke> halfSeen = Draw(2, 22);
+  Hear(mine, *halfSeen, 0, 2);
   mine.ClearLocal(true);
-  mine.CommitRemote(Draw(2, 22));
-  EXPECT_TRUE(mine.IsEmpty());
+  EXPECT_FALSE(mine.CommitRemote(halfSeen).again.Empty());
+  EXPECT_TRUE(mine.IsEmpty()) << "a line that somebody finished meanwhile is cleared too";
   mine.ClearCommitted(true);
   mine.CommitRemote(late);
   EXPECT_THAT(Ids(mine.Committed()), ElementsAre(21));

@@ -213,3 +213,18 @@ TEST_F(WhiteboardTest, ABoardThatComesLateHoldsWhatWasDrawnBefore) {
   EXPECT_TRUE(Until([&] { return again.HasKey(); }));
   EXPECT_EQ(SeenBy(lena), On(again));
 }
+
+// Whoever cleared a board as the line dropped, and lost their place, waits for no word of it in the next room.
+TEST_F(WhiteboardTest, AnotherRoomShowsAllThatIsDrawnThere) {
+  QueltWhiteboard& board = Open();
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));
+  EXPECT_TRUE(board.ClearForEveryone());
+  board.JoinedAnew();
+  auto stroke = Make<WhiteboardStroke>();
+  stroke->Author = 7;
+  stroke->Id = stroke->Group = 1;
+  stroke->Points = {1};
+  board.RemoteStroke(stroke);
+  EXPECT_EQ(1u, On(board).size());
+}

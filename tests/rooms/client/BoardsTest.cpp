@@ -20,8 +20,8 @@ struct BoardsTest : HouseTest {
     EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
     return guest;
   }
-  static void Draw(Guest& by, int32_t board, int32_t id, int32_t group) {
-    Bytes record(20);
+  static void Draw(Guest& by, int32_t board, int32_t id, int32_t group, size_t size = 20) {
+    Bytes record(size);
     record[0] = 1;
     std::memcpy(record.data() + Drawing::IdAt, &id, sizeof id);
     by.client->post.Raise(Drawing::Stroke,
@@ -81,6 +81,7 @@ TEST_F(BoardsTest, EverybodyHearsTheSameAndRemovesOnlyTheirOwn) {
   Settle();
   Undo(ben, 7, ada.actor(), 1);
   Undo(ben, 7, ben.actor(), 2);
+  Draw(ben, 7, 4, 4, Drawing::MostBytes + 1);  // such lines would soon leave no room for others
   // Only the room says what was undone or cleared.
   for (uint8_t kind : {2, 3, 4, 0}) ben.client->Raise(Drawing::Message, Bytes{kind, 7, 0, 0, 0});
   ben.client->Raise(Drawing::Message, Bytes{1, 7, 0, 0, 0});
