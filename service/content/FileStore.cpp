@@ -115,6 +115,7 @@ int FileStore::Pages(const std::string& link) const {
   for (const std::string& line : Text::Lines(ReadPdf({"pdfinfo", file.string()}))) {
     if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, 2000));
   }
+  if (pages > 0) pictures_.MakeSoon(file.parent_path() / (std::string(PagePicture) + "1.jpg"));  // lists show it first
   std::lock_guard hold(lock_);
   return pages_[link] = pages;
 }

@@ -36,14 +36,17 @@ bool PagePictures::MakeOnce(const Path& picture) {
 
 bool PagePictures::Make(const Path& picture) {
   if (!MakeOnce(picture)) return false;
-  const Path next = next_(picture);
-  if (next.empty() || Exists(next)) return true;
+  MakeSoon(next_(picture));
+  return true;
+}
+
+void PagePictures::MakeSoon(const Path& picture) {
+  if (picture.empty() || Exists(picture)) return;
   std::lock_guard hold(lock_);
   if (!worker_.joinable()) worker_ = std::jthread([this](std::stop_token stop) { DrawAhead(std::move(stop)); });
-  ahead_.push_front(next);
+  ahead_.push_front(picture);
   if (ahead_.size() > MostAhead) ahead_.pop_back();
   changed_.notify_all();
-  return true;
 }
 
 void PagePictures::DrawAhead(std::stop_token stop) {

@@ -18,6 +18,7 @@ class PagePictures {
   ~PagePictures();
 
   bool Make(const Path& picture);  // true once it is there
+  void MakeSoon(const Path& picture);
 
  private:
   bool MakeOnce(const Path& picture);

@@ -100,16 +100,21 @@ Task<> DocsHost::Load() {
   QueltDocs::Flush();
   struct Asked {
     std::string name;
+    bool isMe;
     Task<std::optional<DocReadings>> read;
   };
   std::vector<Asked> asked;  // all at once: a class is large
   for (RoomPlayer* player : Net::Everyone()) {
     const std::string user = Net::AccountOf(player == Net::Me() ? nullptr : player);
-    if (!user.empty()) asked.push_back({Net::NameOf(player), QueltDocs::ReadingOf(session, user)});
+    if (!user.empty()) asked.push_back({Net::NameOf(player), player == Net::Me(), QueltDocs::ReadingOf(session, user)});
   }
   const Task<std::optional<Json>> events = QueltSessions::Events(session, "sys=docs");
   std::vector<Reader> readers;
-  for (Asked& one : asked) readers.push_back({one.name, co_await one.read});
+  for (Asked& one : asked) {
+    std::optional<DocReadings> read = co_await one.read;
+    if (one.isMe && read) read->Merge(QueltDocs::ReadHere());  // the last of it is on its way
+    readers.push_back({one.name, std::move(read)});
+  }
   const std::optional<Json> happened = co_await events;
   if (loading != loading_ || !IsOpen()) co_return;
   if (!readers.empty() && std::ranges::none_of(readers, [](const Reader& one) { return one.read.has_value(); }))

@@ -128,6 +128,8 @@ bool Has(const std::vector<std::string>& list, const std::string& reference) {
 
 DocReading& QueltDocs::Reading(const std::string& reference) { return Here()[reference]; }
 
+const DocReadings& QueltDocs::ReadHere() { return Here(); }
+
 int QueltDocs::ReadShare(const std::string& reference) {
   const DocReading* reading = Find(reference);
   return reading ? reading->percent : 0;
