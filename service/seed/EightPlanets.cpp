@@ -206,7 +206,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   players["scoring"] = Scoring(shelf.talks);
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", players}});
   Lead(page, shelf.talks, shelf.finalRound);
-  Reward(page, shelf.talks);
+  Reward(page, shelf.talks, shelf.sheets);
   return page;
 }
 

@@ -59,7 +59,7 @@ class EightPlanets {
   static Json AllowUse(SeedPage& page, const std::string& control, bool allow);
   SeedPage::Blocks PutAway(SeedPage& page) const;
   void Lead(SeedPage& page, const Library& talks, const std::string& finalRound) const;
-  void Reward(SeedPage& page, const Library& talks) const;
+  void Reward(SeedPage& page, const Library& talks, const Library& sheets) const;
 
   Json words_;
   // What scripts speak of, by its id.

@@ -193,7 +193,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
 }
 
 // What each of them gets for themselves.
-void EightPlanets::Reward(SeedPage& page, const Library& talks) const {
+void EightPlanets::Reward(SeedPage& page, const Library& talks, const Library& sheets) const {
   Writer write{page};
   const auto enters = [&](const std::string& zone) {
     return page.Block("trigger_zone_player", {{"action", "Enters"}, {"zone", zone}});
@@ -216,10 +216,11 @@ void EightPlanets::Reward(SeedPage& page, const Library& talks) const {
     page.When(page.Block("trigger_dialogue_ends", {{"dialogue", hugo->second}, {"outcome", "first"}}),
               {page.Block("score_badge", {{"badge", "b.lie"}, {"audience", All}})});
   }
-  // Whose role nobody has gives its card to all.
+  // Ada hands over the note. Whose role nobody has gives its card to all.
   const auto ada = talks.find("ada");
   if (ada == talks.end()) return;
-  SeedPage::Blocks cards;
+  SeedPage::Blocks cards{
+      page.Block("docs_open", {{"document", "sheet:" + sheets.at("note")}, {"page", 1}, {"audience", Me}})};
   for (const auto& [role, clue] : {std::pair{"r.lookout", "k.looks"}, {"r.pilot", "k.scale"}, {"r.owl", "k.night"}}) {
     cards.push_back(
         write.If(write.Compare("operators_equal", page.Block("reporter_players_with_role", {{"target", role}}), 0),
