@@ -15,6 +15,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
@@ -78,6 +79,7 @@ PICTURE("headset-inspect") {
   const auto globe = std::ranges::find(RuntimeMadeObject::All.Get(), "Globe", &RuntimeMadeObject::myName);
   if (globe == RuntimeMadeObject::All->end()) return;
   QueltRecords::Write(**globe, "inspect", Json::object());
+  (*globe)->node().Need<ApiObjectGrabbable>().isGrabbable = false;
   const Vector3 there = (*globe)->node().position();
   mila.Rig().TeleportTo({there.x, 0, there.z + 1}, 180);
   mila.Run(1);

@@ -114,6 +114,7 @@ void ControlPanels::BuildPad(Node& body) {
                                             key == Ok ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
                                             {this, [this, key] { Press(key); }}, ControlSize::Large);
     button.node().name = std::string("Key_") + key;
+    Factory::FillWidth(button.node());
     if (digit) button.label->SetText(key);
   }
   modal_->footer->node().SetActive(false);

@@ -1,11 +1,13 @@
 // Looking at a thing closely: what one may do there, and that all is as before when it ends, however it ends.
 #include "app/activity/inspect/QueltInspect.h"
+#include "app/activity/inspect/QueltInspectCopy.h"
 #include "app/activity/inspect/QueltInspectView.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
 using Look = QueltInspectView;
@@ -119,6 +121,51 @@ TEST_F(InspectTest, ScriptsOpenItAndHearOfIt) {
   EXPECT_TRUE(Until([&] { return Look::IsOpen() && looked.Float() == 1; }));
   page.Run({AtStart({Block("inspect_close", {{"audience", "All users connected"}})})});
   EXPECT_TRUE(Until([] { return !Look::IsOpen(); }));
+}
+
+struct InspectInHeadsetTest : OrderedHeadset, InspectTest {
+  using Copy = QueltInspectCopy;
+  void Wear() {
+    Open("");
+    stage.Add("Device").Add<DeviceManager>();
+    Headset::SetDevice(&headset);
+    QueltXRSession::Ensure();
+    stage.Run(0.3);
+  }
+  void Grip(Vector3 at, float amount) {
+    headset.hand(Hand::Right).position = QueltXRRig::Current->Origin()->offset->world().Inverse().Point(at);
+    stage.Run(0.1);
+    headset.hand(Hand::Right).grip = amount;
+    stage.Run(0.4);
+  }
+};
+
+TEST_F(InspectInHeadsetTest, ACopyComesLiesInTheHandAndFliesBack) {
+  Wear();
+  It().Begin();
+  stage.Run(1);
+  ASSERT_TRUE(Copy::Active());
+  EXPECT_FALSE(Look::IsOpen());
+  EXPECT_LT(Distance(Copy::Current()->node().position(), QueltXRRig::Current->Head()->node().position()), 1);
+  const Vector3 thing = It().node().position();
+  const std::pair<const char*, Vector3> grips[]{{"the copy", Copy::Current()->node().position()},
+                                                {"the thing itself", thing}};
+  for (const auto& [what, at] : grips) {
+    Grip(at, 1);
+    ASSERT_TRUE(Copy::Active()) << what;
+    EXPECT_EQ(Copy::Current()->phase(), Copy::Phase::Held) << what;
+    Grip(at + Up * 0.5f, 1);
+    EXPECT_LT(Distance(Copy::Current()->node().position(), at + Up * 0.5f), 0.3f) << what;
+    Grip(at, 0);
+    stage.Run(1);
+    EXPECT_FALSE(Copy::Active()) << what;
+    EXPECT_EQ(QueltXRRig::Current->Holds(Hand::Right), nullptr) << what;
+  }
+  EXPECT_EQ(It().node().position(), thing);
+  Grip(thing, 1);
+  DestroyNow(It().node());
+  stage.Run(0.1);
+  EXPECT_FALSE(Copy::Active());
 }
 
 }  // namespace
