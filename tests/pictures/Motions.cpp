@@ -1,11 +1,14 @@
 #include "app/Start.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/motions/MotionsSection.h"
+#include "app/activity/motions/files/MotionUpload.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/Fixture.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -25,6 +28,13 @@ PICTURE("motions") {
     stage.Click(field.node());
     stage.Run(4);
     Picture::Save(stage, std::string("motions-picker-") + language);
+    stage.Click("Picker/Panel/Last/Row");
+    stage.Run(0.5);
+    Picture::Save(stage, std::string("motions-from-file-") + language);
+    const Task<> read = MotionPicker::Upload()->Read(Fixture("../assets/catalogue/motions/star_jump.fbx"));
+    SmallWeb::Until(stage, [&] { return read.Done(); }, 30);
+    stage.Run(2);
+    Picture::Save(stage, std::string("motions-from-file-read-") + language);
   }
 }
 
