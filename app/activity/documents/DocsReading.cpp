@@ -150,6 +150,11 @@ bool QueltDocs::HasRead(const std::string& reference, const RoomPlayer* player) 
   return Has(ReadList(player), reference);
 }
 
+bool QueltDocs::HasReadSection(const std::string& reference, const std::string& section) {
+  const DocReading* reading = Find(reference);
+  return reading && reading->HasRead(section);
+}
+
 bool QueltDocs::KeepsReading() {
   const std::vector<SceneDocs*> scene = QueltRecords::All<SceneDocs>(SceneDocsBlock::Block);
   return !scene.empty() && scene[0]->block().keepReading;

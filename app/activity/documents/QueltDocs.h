@@ -8,7 +8,10 @@
 namespace Quelt::Creator {
 
 // What the scene says of documents, on the element that keeps it.
-class SceneDocs final : public ElementFeature<SceneDocsBlock> {};
+class SceneDocs final : public ElementFeature<SceneDocsBlock> {
+ public:
+  bool HidesWords() const override { return true; }
+};
 
 struct DocClue;
 struct DocView;
@@ -73,6 +76,7 @@ class QueltDocs {
   static int ReadShare(const std::string& reference);  // in hundredths
   static float SecondsOn(const std::string& reference);
   static bool HasRead(const std::string& reference, const RoomPlayer* player = nullptr);  // through; null: oneself
+  static bool HasReadSection(const std::string& reference, const std::string& section);   // oneself
   static std::vector<std::string> ReadList(const RoomPlayer* player = nullptr);  // what somebody has read through
   static bool KeepsReading();  // how far people have read counts for their next visit to this scene too
 

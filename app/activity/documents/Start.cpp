@@ -1,6 +1,11 @@
 #include "app/activity/documents/DocBoardTab.h"
+#include "app/activity/documents/DocChoices.h"
+#include "app/activity/documents/DocScripts.h"
 #include "app/activity/documents/DocsHost.h"
 #include "app/activity/documents/DocsSection.h"
+#include "app/activity/documents/QueltDocsPanel.h"
+#include "app/activity/documents/SceneDocuments.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 
@@ -10,10 +15,14 @@ void StartActivityDocuments(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
     QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);
+    RegisterDocScripts();
+    QueltEditRail::Add<QueltDocsPanel>("documents", "description", "docs.panel.title");
   });
   start.AfterFirstScene(&QueltDocs::Boot);
   start.AfterFirstScene(&DocsSection::Boot);
   start.AfterFirstScene(&DocsHost::Boot);
   start.AfterFirstScene(&QueltDocBoard::Boot);
   start.AfterFirstScene(&DocBoardTab::Register);
+  start.AfterFirstScene(&DocChoices::Boot);
+  start.AfterFirstScene(&SceneDocuments::Boot);
 }

@@ -1,4 +1,5 @@
 // The right side of the notebook: one clue, pin or photo.
+#include "app/activity/documents/DocReader.h"
 #include "app/activity/kit/KitNotebookPage.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
@@ -124,11 +125,11 @@ void KitNotebookPage::Pin(Node& page, const NotePin& pin) {
   Picture(page, pin.picture, PictureHigh);
   Words(page, pin.text, TextRole::Body, ColorRole::TextSecondary);
   Box& actions = CreatorUI::Row(page, "Actions", 10, 40);
-  if (pin.kind == NotePin::Doc && KitWindow::documents->open) {
+  if (pin.kind == NotePin::Doc) {
     CreatorUI::Button(actions, "kit.pin.open", ButtonVariant::Primary, "open_in_new",
                       Action<>([reference = pin.reference, at = std::max(pin.page, 1)] {
                         KitWindow::Close();
-                        KitWindow::documents->open(reference, at);
+                        DocReader::Open(reference, at);
                       }));
   }
   CreatorUI::Button(actions, "kit.pin.remove", ButtonVariant::Ghost, "delete",

@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitDocuments.h"
 #include "app/activity/kit/KitFinder.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
@@ -28,7 +29,8 @@ namespace {
 
 constexpr const char* ButtonName = "Kit";
 
-bool Offered() { return QueltCreatorNet::Online() && KitWindow::CanOpen(); }
+PerRun<bool> canOpen;  // as it was a moment ago: the button asks in each frame
+bool Offered() { return QueltCreatorNet::Online() && *canOpen; }
 
 void ToggleOnDocuments() {
   if (KitWindow::IsOpen()) return KitWindow::Close();
@@ -46,9 +48,11 @@ class KitHud final : public Component {
  public:
   void OnFrame() override {
     ReadKeys();
+    KitDocuments::Watch();
     if (Clock::RealTime() < nextLook_) return;
     nextLook_ = Clock::RealTime() + 0.3;
-    if (KitWindow::IsOpen() && !KitWindow::CanOpen()) KitWindow::Close();
+    *canOpen = KitWindow::CanOpen();
+    if (KitWindow::IsOpen() && !*canOpen) KitWindow::Close();
     LendPage();
     if (Node* button = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, ButtonName)) {
       if (auto* tip = button->Get<UI::QueltTooltipTarget>()) tip->SetKey("kit.button.tip", {KitParts::KeyName()});

@@ -30,6 +30,9 @@ PerPerson<Notebook> book;
 
 const Notebook& KitNotebook::Now() { return *book; }
 Notebook& KitNotebook::Edit() { return *book; }
+bool KitNotebook::IsRead() {
+  return instance_ && !instance_->look_ && (!instance_->place_ || (instance_->loaded_ && !instance_->loading_));
+}
 
 void KitNotebook::Boot() { Scenes::Kept().Add("QueltKitNotebook").Add<KitNotebook>(); }
 

@@ -13,6 +13,7 @@ namespace Quelt::Creator {
 class KitNotebook final : public Component {
  public:
   static const Notebook& Now();
+  static bool IsRead();  // what was found earlier is there
   static Notebook& Edit();
   static void Share(const Notebook& change);  // which was just made in the notebook
 

@@ -1,5 +1,6 @@
 #include "app/activity/kit/KitNotebookPage.h"
 
+#include "app/activity/kit/ChipLines.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
@@ -138,6 +139,7 @@ void KitNotebookPage::Refresh() {
 }
 
 void KitNotebookPage::BuildChips() {
+  constexpr float Slack = 4;
   const Notebook& book = QueltKit::Book();
   std::string said = looking->filter;
   struct Chip {
@@ -157,33 +159,15 @@ void KitNotebookPage::BuildChips() {
   for (const Chip& chip : chips) said += "|" + chip.words;
   if (std::exchange(chipsSaid_, said) == said) return;
   CreatorUI::Clear(*chips_);
-  lineUsed_ = 0;
-  for (const Chip& chip : chips) AddChip(chip.id, chip.words, chip.dot);
-}
-
-// Into the last line, as long as it has room.
-void KitNotebookPage::AddChip(const std::string& id, const std::string& words, std::optional<Color> dot) {
-  constexpr float Gap = 6, Slack = 4;
-  Node* line = lineUsed_ > 0 ? chips_->node().children().back() : nullptr;
-  if (!line) line = &CreatorUI::Row(*chips_, "ChipRow", Gap, 32).node();
-  QueltButton& chip = CreatorUI::Button(*line, "", ButtonVariant::Secondary, "",
-                                        {this,
-                                         [this, id] {
-                                           looking->filter = id;
-                                           looking->selected.clear();
-                                           Refresh();
-                                         }},
-                                        ControlSize::Small);
-  chip.node().name = "Chip_" + id;
-  chip.label->SetTags(false).SetText(words);
-  if (dot) CreatorUI::Dot(chip.node(), *dot, 10).node().SetIndex(0);
-  chip.SetSelected(looking->filter == id);
-  const float width = Layout::Preferred(*chip.node().Get<Box>(), 0);
-  if (lineUsed_ > 0 && lineUsed_ + Gap + width > LeftWidth() - Slack) {
-    chip.node().SetParent(&CreatorUI::Row(*chips_, "ChipRow", Gap, 32).node(), Keep::Local);
-    lineUsed_ = 0;
+  ChipLines lines(*chips_, LeftWidth() - Slack);
+  for (const Chip& chip : chips) {
+    const Action<> choose(this, [this, id = chip.id] {
+      looking->filter = id;
+      looking->selected.clear();
+      Refresh();
+    });
+    lines.Add(chip.id, chip.words, looking->filter == chip.id, choose, chip.dot);
   }
-  lineUsed_ += width + (lineUsed_ > 0 ? Gap : 0);
 }
 
 // ---- the list

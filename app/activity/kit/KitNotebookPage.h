@@ -30,7 +30,6 @@ class KitNotebookPage final : public Object {
     Ref<Node> node;
   };
   void BuildChips();
-  void AddChip(const std::string& id, const std::string& words, std::optional<Color> dot = {});
   void BuildRows();
   void More();
   Node& BuildRow(const Entry& entry);
@@ -47,7 +46,6 @@ class KitNotebookPage final : public Object {
   std::vector<Row> rows_;  // those that are built
   size_t wanted_ = 0;
   std::string chipsSaid_, detailSaid_, detailKey_;
-  float lineUsed_ = 0;
   Own<CreatorModal> links_;
 };
 

@@ -5,11 +5,18 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
+class QueltPlayerSetupPanel;
+struct RoleDef;
+
 // What the windows and tools of the kit share.
 struct KitParts {
   static void ListenToSources();  // of clues
   static void AddHud();           // the ways to the window: a button, a key, a tile
   static void AddBlocks();
+  // Of several things, those that a role has: ids and their names.
+  using Options = std::vector<std::pair<std::string, std::string>>;
+  using ListOf = std::vector<std::string>& (*)(RoleDef&);
+  static void Chips(Node& section, QueltPlayerSetupPanel& panel, const Options& options, ListOf list);
   static std::string KeyName();  // that opens the window, as it is written on this keyboard
   static std::string SubjectOf(const RuntimeMadeObject& thing);  // of photos and scans: "char:12", "object:7"
   static Color ColourOf(const std::string& hex);                 // cyan, if that is none

@@ -2,6 +2,9 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/characters/QueltCharacterSpeech.h"
 #include "app/activity/dialogues/DialogueRun.h"
+#include "app/activity/documents/DocPages.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/documents/RevealRules.h"
 #include "app/activity/hands/ItemLookCloser.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/kit/KitParts.h"
@@ -61,6 +64,21 @@ void HearReply(const DialogueDef& dialogue, const DialogueReply& reply) {
       {.def = *reply.clue, .kind = SceneClue::Reply, .where = QueltLoc::Get("kit.source.reply", {dialogue.Name()})});
 }
 
+void HearWords(const DocView& document, const DocClue& clue) {
+  const std::string id = DocRef::IsSheet(document.reference) ? DocRef::SheetId(document.reference) : document.reference;
+  QueltKit::Found({.def = QueltClues::OfDocument(id, clue.block, document.title, clue.words),
+                   .kind = SceneClue::Doc,
+                   .where = QueltLoc::Get("kit.source.doc", {document.title})});
+}
+
+// Documents that can be read from then on.
+std::vector<RevealRules::Choice> RulesOfClues() {
+  std::vector<RevealRules::Choice> rules;
+  for (const SceneClue& clue : QueltClues::All(QueltClues::Editing))
+    rules.push_back({"clue:" + clue.def.id, QueltLoc::Get("docs.reveal.clue", {clue.def.Title()})});
+  return rules;
+}
+
 // ---- the card's button
 
 void KeepCard(QueltInfo& card) {
@@ -97,23 +115,29 @@ void BuildStart(Node& section, QueltPlayerSetupPanel& panel) {
     return;
   }
   CreatorUI::Hint(section, "kit.role.clues.hint");
+  KitParts::Options options;
+  for (const SceneClue& clue : clues) options.emplace_back(clue.def.id, clue.def.Title());
+  KitParts::Chips(section, panel, options, [](RoleDef& role) -> std::vector<std::string>& { return role.does.clues; });
+}
+
+}  // namespace
+
+void KitParts::Chips(Node& section, QueltPlayerSetupPanel& panel, const Options& options, ListOf list) {
   Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
-  for (const SceneClue& clue : clues) {
+  for (const auto& [id, name] : options) {
     QueltButton& chip = CreatorUI::Button(chips, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
-    chip.label->SetTags(false).SetText(clue.def.Title()).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    chip.SetSelected(std::ranges::count(panel.Role()->does.clues, clue.def.id) > 0);
-    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, id = clue.def.id] {
-      RoleDef* role = panel.Role();
-      if (!role) return;
-      const bool chosen = std::erase(role->does.clues, id) == 0;
-      if (chosen) role->does.clues.push_back(id);
-      chip.SetSelected(chosen);
+    chip.label->SetTags(false).SetText(name).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    chip.SetSelected(std::ranges::count(list(*panel.Role()), id) > 0);
+    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id] {
+      if (!panel.Role()) return;
+      std::vector<std::string>& chosen = list(*panel.Role());
+      const bool add = std::erase(chosen, id) == 0;
+      if (add) chosen.push_back(id);
+      chip.SetSelected(add);
       panel.Changed();
     }));
   }
 }
-
-}  // namespace
 
 void KitParts::ListenToSources() {
   QueltInfo::Looked->Listen(Action<QueltInfo&>([](QueltInfo& card) { FoundCard(card, "kit.source.looked"); }));
@@ -123,10 +147,13 @@ void KitParts::ListenToSources() {
   QueltCharacterSpeech::Said->Listen(Action<QueltCharacter&, const CharacterPhrase&>(&HearPhrase));
   DialogueRun::LineHeard->Listen(Action<const DialogueDef&, const DialogueNode&>(&HearLine));
   DialogueRun::ReplyChosen->Listen(Action<const DialogueDef&, const DialogueReply&>(&HearReply));
+  QueltDocs::ClueRead->Listen(Action<const DocView&, const DocClue&>(&HearWords));
   QueltKit::ToolsChanged->Listen(Action<>(&Lend));
   QueltKit::Changed->Listen(Action<>(&RefreshCards));
   Lend();
   QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildStart);
+  RevealRules::Kinds->Put(
+      {.id = "clue", .all = &RulesOfClues, .met = [](std::string_view clue) { return QueltKit::Has(nullptr, clue); }});
 }
 
 }  // namespace Quelt::Creator

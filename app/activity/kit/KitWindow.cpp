@@ -2,6 +2,7 @@
 
 #include "app/activity/kit/KitCalculator.h"
 #include "app/activity/kit/KitCamera.h"
+#include "app/activity/kit/KitDocuments.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/QueltKit.h"
@@ -47,6 +48,7 @@ void KitWindow::OnCreate() {
   QueltKit::OpenAsked->Listen(Action<const std::string&>(&KitWindow::UseTool));
 }
 
+bool KitWindow::HasDocuments() { return KitDocuments::Any(); }
 bool KitWindow::CanOpen() { return !CreatorEdit::Editing() && (QueltKit::Available() || HasDocuments()); }
 
 void KitWindow::Open(std::string tab) {
@@ -161,7 +163,7 @@ void KitWindow::BuildPrivacy(Node& body) {
 
 void KitWindow::BuildPage() {
   if (*tabNow == Documents && HasDocuments())
-    documents->build(*page_);
+    KitDocuments::Show(*page_);
   else if (*tabNow == Notes)
     BuildNotes(*page_);
   else

@@ -9,16 +9,9 @@ namespace Quelt::Creator {
 class KitWindow final : public Component {
  public:
   static constexpr const char *NotebookTab = "notebook", *Documents = "documents", *Notes = "notes";
-  // A page of documents, by the feature that has them. Without one there is no such tab.
-  struct DocumentsPage {
-    std::function<bool()> any;  // the player here may read one
-    std::function<void(Node& page)> build;
-    std::function<void(const std::string& document, int page)> open;  // in the reader
-  };
-  static inline PerRun<DocumentsPage> documents;
 
   static bool IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
-  static bool HasDocuments() { return documents->any && documents->any(); }
+  static bool HasDocuments();
   static bool CanOpen();
   static void Open(std::string tab = {});  // without one, that which was open last
   static void Close();

@@ -1,4 +1,5 @@
 #include "app/activity/kit/KitCalculator.h"
+#include "app/activity/kit/KitDocuments.h"
 #include "app/activity/kit/KitHost.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
@@ -16,6 +17,7 @@ void StartActivityKit(Start& start) {
     QueltKit::Boot();
     KitCalculator::Boot();
     KitWindow::Boot();
+    KitDocuments::Boot();
     KitParts::ListenToSources();
     KitParts::AddHud();
     KitSettingsPanel::Register();

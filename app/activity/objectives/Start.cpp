@@ -1,4 +1,5 @@
 #include "app/activity/cards/QueltInfo.h"
+#include "app/activity/documents/RevealRules.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/ObjectiveBlocks.h"
@@ -19,6 +20,34 @@ std::vector<QueltSceneCheck::Unfinished> ListsWithoutTasks() {
     if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
   }
   return found;
+}
+
+// Documents that can be read once somebody has got to a task.
+std::vector<RevealRules::Choice> RulesOfTasks() {
+  std::vector<RevealRules::Choice> rules;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    const auto add = [&](const TaskDef& task) {
+      rules.push_back({"task:" + list->Id() + "/" + task.id,
+                       Quelt::UI::QueltLoc::Get("docs.reveal.task", {list->Title(), task.Title()})});
+    };
+    for (const TaskDef& task : list->block().tasks) {
+      add(task);
+      std::ranges::for_each(task.steps, add);
+    }
+  }
+  return rules;
+}
+
+bool HasReached(std::string_view listAndTask) {
+  const auto place = QueltObjectives::Split(listAndTask);
+  if (!place) return true;
+  const QueltObjectives* list = QueltObjectives::Find(place->list);
+  if (!list || !list->Progress().Started()) return false;
+  const ObjectiveView& view = list->View();
+  return list->Progress().finished > 0 || list->Progress().IsClosed(place->task) ||
+         std::ranges::any_of(view.open, [&](const TaskDef* open) {
+           return open->id == place->task || view.ParentOf(*open)->id == place->task;
+         });
 }
 
 // Things that are only offered while somebody is asked for them.
@@ -49,6 +78,7 @@ void StartActivityObjectives(Start& start) {
     BuiltInConditions::Listen();
     ScriptHint::Boot();
     AnswerForTasks();
+    RevealRules::Kinds->Put({.id = "task", .all = &RulesOfTasks, .met = &HasReached});
     Scenes::Kept().Add("QueltObjectivesHud").Add<ObjectivesHud>();
   });
 }

@@ -4,6 +4,8 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/documents/DocChoices.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/scoring/ScoreEvents.h"
@@ -206,6 +208,17 @@ Choices Clues() {
   return choices;
 }
 
+Choices Documents() {
+  Choices choices;
+  for (const NamedRecord& document : DocChoices::All()) choices.push_back({document.id, document.name});
+  return choices;
+}
+
+void HearRead(const std::string& document) {
+  ScoreEvents::Raise(
+      {.id = "doc.read", .target = document, .why = {"score.why.docRead", {QueltDocs::NameOf(document)}}});
+}
+
 Choices ClueCategories() {
   Choices choices{{"", QueltLoc::Get("score.badges.allCategories")}};
   const KitSettings* kit = KitSettings::Now();
@@ -254,6 +267,7 @@ const std::vector<ScoreEventDef>& Rows() {
       {.id = "code.right", .targets = &Present<QueltControl>},
       {.id = "code.wrong", .targets = &Present<QueltControl>},
       {.id = "clue.found", .targets = &Clues},
+      {.id = "doc.read", .targets = &Documents},
       {.id = "zone.entered", .targets = &Present<QueltZone>},
   };
   return rows;
@@ -296,6 +310,7 @@ void ScoreSources::Boot() {
   Hear(QueltControl::Used, &HearControl);
   Hear(QueltControl::CodeEntered, &HearCode);
   Hear(QueltKit::ClueAdded, &HearClue);
+  Hear(QueltDocs::Finished, &HearRead);
   Hear(QueltZonePresence::LocalEntered, &HearZone);
   ScoreEvents::Together->Add(&TalkTogether);
 }

@@ -46,6 +46,8 @@ bool IsPlain(std::string_view text, bool digitsAlone = false) {
 }  // namespace
 
 std::string QueltFlowUses::UseIn(std::string_view text) {
+  constexpr std::string_view Sheet = "sheet:";  // so documents are named where PDFs can be chosen too
+  if (text.starts_with(Sheet)) text.remove_prefix(Sheet.size());
   const size_t line = text.find('_'), at = text.find('@');
   if (line == std::string_view::npos) return {};
   const std::string_view id = text.substr(0, at), rest = id.substr(std::min(line + 1, id.size()));

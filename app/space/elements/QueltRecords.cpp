@@ -134,10 +134,13 @@ void QueltRecords::Adopt(RuntimeMadeObject& element, Kind& kind, const Json& blo
   Changed.Get()(kind.name, element);
 }
 
+// Whoever hears of one kind may look at the others: none of them lists it any more.
 void QueltRecords::Gone(RuntimeMadeObject& element) {
+  std::vector<std::string> gone;
   for (ElementFeatureBase* feature : std::exchange(element.features, {})) {
     auto kind = std::ranges::find(kinds.Get(), feature->kind_, &Kind::name);
     std::erase(kind->elements, &element);
-    Changed.Get()(kind->name, element);
+    gone.push_back(kind->name);
   }
+  for (const std::string& kind : gone) Changed.Get()(kind, element);
 }

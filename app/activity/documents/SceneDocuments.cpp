@@ -1,0 +1,98 @@
+#include "app/activity/documents/SceneDocuments.h"
+
+#include <set>
+
+#include "app/activity/documents/QueltDocBoard.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltLoc.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+using Ids = std::set<std::string>;
+
+void AddSheet(Ids& sheets, const std::string& reference) {
+  if (std::string id = DocRef::SheetId(reference); !id.empty()) sheets.insert(std::move(id));
+}
+
+// As far as the knowledge bases are known.
+Ids Sheets(const ClueScope& scope) {
+  Ids sheets;
+  for (std::string& id : scope.Documents(DocDef::Kind)) sheets.insert(std::move(id));
+  for (const std::string& reference : QueltDocs::Given()) AddSheet(sheets, reference);
+  for (const std::string& base : SceneDocuments::Bases()) {
+    const QueltDocs::Store::Typed known = QueltDocs::Library().Known(base);
+    if (!known) continue;
+    for (const DocChapter& chapter : known->chapters) {
+      for (const std::string& reference : chapter.docs) AddSheet(sheets, reference);
+    }
+  }
+  return sheets;
+}
+
+void AddClues(std::vector<SceneClue>& clues, const DocDef& sheet) {
+  for (const SheetBlock& block : sheet.blocks) {
+    if (block.clue.value_or("").empty()) continue;
+    clues.push_back({.def = QueltClues::OfDocument(sheet.id, block.id.value_or(""), sheet.Name(), *block.clue),
+                     .kind = SceneClue::Doc,
+                     .where = UI::QueltLoc::Get("kit.source.doc", {sheet.Name()})});
+  }
+}
+
+Task<> Read(Ids ids) {
+  std::vector<Task<QueltDocs::Store::Typed>> reading;
+  for (const std::string& id : ids) reading.push_back(QueltDocs::Library().Resolve(id));
+  for (const auto& one : reading) co_await one;
+}
+
+QueltLibraryUsage::Uses UsesOfScene() {
+  QueltLibraryUsage::Uses uses;
+  for (const std::string& base : SceneDocuments::Bases()) uses.push_back(QueltLibraryUsage::Item(DocDef::Kind, base));
+  for (const QueltDocBoard* board : QueltDocBoard::Present()) {
+    const std::string id = DocRef::SheetId(board->block().doc.value_or(""));
+    if (!id.empty()) uses.push_back(QueltLibraryUsage::Item(DocDef::Kind, id));
+  }
+  return uses;
+}
+
+}  // namespace
+
+std::vector<std::string> SceneDocuments::Bases() {
+  std::vector<std::string> bases = QueltDocs::SceneKnowledge();
+  for (const RoleDef& role : QueltPlayers::Setup().roles) {
+    for (const std::string& id : role.can.docs) {
+      if (!std::ranges::count(bases, id)) bases.push_back(id);
+    }
+  }
+  return bases;
+}
+
+void SceneDocuments::Boot() {
+  QueltClues::Register(Make<DocClues>());
+  QueltLibraryUsage::RegisterScene(DocDef::Kind, &UsesOfScene);
+}
+
+std::vector<SceneClue> DocClues::Clues(const ClueScope& scope) const {
+  std::vector<SceneClue> clues;
+  const Ids sheets = Sheets(scope);
+  for (const std::string& id : sheets) {
+    if (const QueltDocs::Store::Typed sheet = QueltDocs::Library().Known(id)) AddClues(clues, *sheet);
+  }
+  if (scope.library) {
+    for (const DocDef& sheet : QueltDocs::Library().Mine()) {
+      if (!sheets.contains(sheet.id)) AddClues(clues, sheet);
+    }
+  }
+  return clues;
+}
+
+// What a base lists is known only once it was read.
+Task<> DocClues::Load(ClueScope scope) {
+  const std::vector<std::string> bases = SceneDocuments::Bases();
+  co_await Read(Ids(bases.begin(), bases.end()));
+  co_await Read(Sheets(scope));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,21 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// Small buttons with which one narrows a list: in lines, as many beside one another as fit.
+class ChipLines {
+ public:
+  ChipLines(Box& column, float width) : column_(column), width_(width) {}
+  // It is called "Chip_" and its id.
+  QueltButton& Add(const std::string& id, std::string_view words, bool chosen, const Action<>& press,
+                   std::optional<Color> dot = {});
+  void NextLine() { line_ = nullptr; }
+
+ private:
+  Box& column_;
+  float width_, used_ = 0;
+  Node* line_ = nullptr;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,276 @@
+#include "app/activity/kit/KitDocuments.h"
+
+#include <set>
+
+#include "app/activity/documents/DocCards.h"
+#include "app/activity/documents/RevealRules.h"
+#include "app/activity/kit/ChipLines.h"
+#include "app/activity/kit/KitNotebook.h"
+#include "app/activity/kit/KitParts.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/backend/session/PersonMemory.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/documents/LazyGrid.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *All = "all", *ToRead = "toread", *ReadOnes = "read";
+constexpr size_t ShortestSearch = 2, MostHits = 20;
+constexpr float Gap = 12;
+
+// What the player has chosen in the page, and what became readable while they were here.
+struct Looking {
+  std::string search, show = All, chapter;
+  std::set<std::string> fresh;
+};
+PerPerson<Looking> looking;
+
+struct Watched {
+  bool first = true;  // what can be read on arriving is no news
+  std::set<std::string> met;
+  double next = 0;
+};
+PerRun<Watched> watched;
+
+bool IsRead(const std::string& reference) { return QueltDocs::ReadShare(reference) > 99; }
+bool Passes(const std::string& reference) {
+  return looking->show == All || IsRead(reference) == (looking->show == ReadOnes);
+}
+bool IsFresh(const std::string& reference) {
+  return looking->fresh.contains(reference) && QueltDocs::ReadShare(reference) == 0;
+}
+
+}  // namespace
+
+std::vector<std::string> KitDocuments::Bases() {
+  std::vector<std::string> bases = QueltDocs::SceneKnowledge();
+  if (const RoleDef* role = QueltPlayers::RoleDefOf()) {
+    for (const std::string& id : role->can.docs) {
+      if (!std::ranges::count(bases, id)) bases.push_back(id);
+    }
+  }
+  return bases;
+}
+
+bool KitDocuments::Any() { return !Bases().empty() || !QueltDocs::Given().empty(); }
+
+// ---- the page
+
+void KitDocuments::Show(Node& page) { page.Add<KitDocuments>(); }
+
+void KitDocuments::OnCreate() {
+  TextField& search = CreatorUI::Field(node(), "docs.kit.search", looking->search,
+                                       {this,
+                                        [this](const std::string& typed) {
+                                          looking->search = Text::Trim(typed);
+                                          Refresh();
+                                        }},
+                                       -1, false, 44);
+  CreatorUI::FieldBoxOf(search).name = "Search";
+  const CreatorUI::List list = CreatorUI::Scroll(node(), "Docs");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 16, 4, 12});
+  view_ = list.view;
+  results_ = list.content;
+  Refresh();
+}
+
+// What the page shows depends on the notebook, on tasks, on what was given and on what was read: all that it says is
+// compared, and built anew when it is different.
+std::string KitDocuments::Said() const {
+  std::string said = QueltLoc::Language() + Text::Join(Bases(), ",");
+  for (const std::string& reference : QueltDocs::Given()) said += "|" + reference;
+  for (const std::string& reference : watched->met) said += "/" + reference;
+  for (const std::string& reference : QueltDocs::ReadList()) said += "+" + reference;
+  return said;
+}
+
+void KitDocuments::OnFrame() {
+  constexpr double Every = 0.5;
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  if (Said() != said_) Refresh();
+}
+
+void KitDocuments::Refresh() {
+  said_ = Said();
+  (Text::Length(looking->search) < ShortestSearch ? Browse() : Search()).Forget();
+}
+
+Task<std::vector<KitDocuments::Shelf>> KitDocuments::Read() {
+  std::vector<Shelf> shelves;
+  if (const std::vector<std::string> given = QueltDocs::Given(); !given.empty()) {
+    Shelf& shelf = shelves.emplace_back();
+    for (const std::string& reference : given) shelf.documents.push_back({reference, QueltLoc::Get("docs.kit.given")});
+  }
+  for (const std::string& id : Bases()) {
+    const QueltDocs::Store::Typed base = co_await QueltDocs::Library().Resolve(id);
+    if (!base) continue;
+    Shelf shelf{base->Name(), {}};
+    for (const DocChapter& chapter : base->chapters) {
+      for (const std::string& reference : chapter.docs) {
+        if (RevealRules::Allows(reference)) shelf.documents.push_back({reference, chapter.name.Get()});
+      }
+    }
+    if (!shelf.documents.empty()) shelves.push_back(std::move(shelf));
+  }
+  co_return shelves;
+}
+
+Task<> KitDocuments::Browse() {
+  const int fill = ++fills_;
+  std::vector<Shelf> shelves = co_await Read();
+  if (Ended() || fill != fills_ || !results_) co_return;
+  const Vector2 place = view_->position();
+  CreatorUI::Clear(*results_);
+  if (shelves.empty()) {
+    const char* key = Bases().empty() ? "docs.kit.empty" : "docs.kit.none";
+    CreatorUI::EmptyState(*results_, "description", key, std::string(key) + ".line", 240);
+    co_return;
+  }
+  Filters(shelves);
+  bool any = false;
+  for (Shelf& shelf : shelves) {
+    std::erase_if(shelf.documents, [](const Listed& one) {
+      return !Passes(one.reference) || (!looking->chapter.empty() && one.chapter != looking->chapter);
+    });
+    if (shelf.documents.empty()) continue;
+    any = true;
+    Cards(shelf);
+  }
+  if (!any) CreatorUI::EmptyState(*results_, "filter", "docs.kit.filterEmpty", "docs.kit.filterEmpty.line", 200);
+  Layout::Rebuild(*results_);
+  view_->SetPosition(place);
+}
+
+void KitDocuments::Cards(const Shelf& shelf) {
+  const bool given = shelf.name.empty();
+  DocCards::Heading(*results_, given ? QueltLoc::Get("docs.kit.given") : shelf.name,
+                    static_cast<int>(shelf.documents.size()), given ? "description" : "auto_stories");
+  LazyGrid::Build(*results_, "Cards", *view_, DocCards::Cell, Gap, shelf.documents.size(),
+                  [documents = shelf.documents, given](Node& place, size_t item) -> Box& {
+                    const Listed& one = documents[item];
+                    return DocCards::Card(place, one.reference, IsFresh(one.reference), given ? "" : one.chapter);
+                  });
+}
+
+void KitDocuments::Filters(const std::vector<Shelf>& shelves) {
+  std::vector<Listed> all;
+  std::vector<std::string> chapters;
+  for (const Shelf& shelf : shelves) {
+    for (const Listed& one : shelf.documents) {
+      all.push_back(one);
+      if (!one.chapter.empty() && !std::ranges::count(chapters, one.chapter)) chapters.push_back(one.chapter);
+    }
+  }
+  if (!std::ranges::count(chapters, looking->chapter)) looking->chapter.clear();
+  const auto inChapter = [&](const Listed& one) { return looking->chapter.empty() || one.chapter == looking->chapter; };
+  const auto total = std::ranges::count_if(all, inChapter);
+  const auto read =
+      std::ranges::count_if(all, [&](const Listed& one) { return inChapter(one) && IsRead(one.reference); });
+
+  ChipLines chips(CreatorUI::Column(*results_, "Filters", 6), DeviceManager::IsMobile() ? 1120 : 1000);
+  const auto add = [&](const std::string& id, const char* key, const QueltLoc::Arguments& arguments,
+                       std::string Looking::* field, const std::string& value) {
+    chips.Add(id, QueltLoc::Get(key, arguments), *looking.*field == value, {this, [this, field, value] {
+                                                                              *looking.*field = value;
+                                                                              Refresh();
+                                                                            }});
+  };
+  add(All, "docs.kit.show.all", {total}, &Looking::show, All);
+  add(ToRead, "docs.kit.show.toRead", {total - read}, &Looking::show, ToRead);
+  add(ReadOnes, "docs.kit.show.read", {read}, &Looking::show, ReadOnes);
+  if (chapters.size() < 2) return;
+  chips.NextLine();
+  add("everyChapter", "docs.kit.show.everyChapter", {}, &Looking::chapter, "");
+  for (const std::string& chapter : chapters) {
+    const auto count =
+        std::ranges::count_if(all, [&](const Listed& one) { return one.chapter == chapter && Passes(one.reference); });
+    add("Chapter_" + chapter, "docs.kit.show.chapter", {chapter, count}, &Looking::chapter, chapter);
+  }
+}
+
+Task<> KitDocuments::Search() {
+  const int fill = ++fills_;
+  const std::string typed = looking->search;
+  CreatorUI::Clear(*results_);
+  CreatorUI::Hint(*results_, "docs.kit.searching");
+  std::vector<QueltDocs::Hit> hits = co_await QueltDocs::Search(typed, Bases(), QueltDocs::Given());
+  if (Ended() || fill != fills_ || !results_) co_return;
+  std::erase_if(hits, [](const QueltDocs::Hit& hit) { return !RevealRules::Allows(hit.reference); });
+  CreatorUI::Clear(*results_);
+  if (hits.empty()) {
+    CreatorUI::EmptyState(*results_, "search", "docs.kit.noHits", "docs.kit.noHits.line", 220);
+    co_return;
+  }
+  const auto count = static_cast<int>(hits.size());
+  CreatorUI::Words(*results_, QueltLoc::Plural("docs.kit.hits", count, {count}), TextRole::Caption,
+                   ColorRole::TextSecondary);
+  for (size_t i = 0; i < std::min(hits.size(), MostHits); ++i) DocCards::Hit(*results_, hits[i], typed);
+}
+
+// ---- what becomes readable
+
+void KitDocuments::Watch() {
+  constexpr double Every = 1;
+  if (Clock::RealTime() < watched->next) return;
+  watched->next = Clock::RealTime() + Every;
+  // The notebook may hold what a document waits for.
+  if (!Net::Online() || CreatorEdit::Editing() || (*Net::NotReady)() || !KitNotebook::IsRead()) return;
+  const bool first = std::exchange(watched->first, false);
+  for (const SceneDocs* scene : QueltRecords::All<SceneDocs>(SceneDocsBlock::Block)) {
+    for (const auto& [reference, rule] : scene->block().reveal) {
+      if (watched->met.contains(reference) || !RevealRules::Met(rule)) continue;
+      watched->met.insert(reference);
+      if (!first) Announce(reference).Forget();
+    }
+  }
+}
+
+// Only if one of the bases that are open to the player lists it.
+Task<> KitDocuments::Announce(std::string reference) {
+  const auto lists = [&](const DocChapter& chapter) { return std::ranges::count(chapter.docs, reference) > 0; };
+  bool listed = std::ranges::count(QueltDocs::Given(), reference) > 0;
+  for (const std::string& id : Bases()) {
+    const QueltDocs::Store::Typed base = co_await QueltDocs::Library().Resolve(id);
+    listed = listed || (base && std::ranges::any_of(base->chapters, lists));
+  }
+  if (!listed) co_return;
+  looking->fresh.insert(reference);
+  const std::string name = co_await QueltDocs::NameOfAsync(reference);
+  UI::QueltToasts::ShowKeyWith("docs.kit.newDoc", UI::ToastKind::Info, {name});
+}
+
+// ---- which bases a role may read
+
+static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
+  QueltDocs::Library().LoadMine().Forget();
+  KitParts::Options bases;
+  for (const DocDef& document : QueltDocs::Library().Mine()) {
+    if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});
+  }
+  std::ranges::stable_sort(bases, [](const auto& a, const auto& b) { return Text::Order(a.second, b.second) < 0; });
+  CreatorUI::Label(section, "docs.role.kbs");
+  if (bases.empty()) return (void)CreatorUI::Hint(section, "docs.role.kbs.none");
+  CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents", "docs.panel.title");
+  KitParts::Chips(section, panel, bases, [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });
+}
+
+void KitDocuments::Boot() {
+  Net::InRoomChanged->Listen(Action<bool>([](bool) { *watched = {}; }));
+  QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildRoleRow);
+}
+
+}  // namespace Quelt::Creator

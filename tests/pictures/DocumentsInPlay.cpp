@@ -1,0 +1,77 @@
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/documents/QueltDocsPanel.h"
+#include "app/activity/documents/RevealRules.h"
+#include "app/activity/kit/KitWindow.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+template <class T>
+T Done(Visitor& visitor, Task<T> task) {
+  visitor.Until([&] { return task.Done(); });
+  return task.Result();
+}
+
+std::string Sheet(Visitor& mila, const char* title, std::vector<const char*> paragraphs) {
+  DocDef sheet;
+  sheet.title.Set("en", title);
+  const auto add = [&](const char* sort, const char* words) {
+    SheetBlock& block = sheet.blocks.emplace_back();
+    block.id = "b" + std::to_string(sheet.blocks.size());
+    block.t = sort;
+    block.text.Set("en", words);
+  };
+  add("heading", title);
+  for (const char* words : paragraphs) add("text", words);
+  return Done(mila, QueltDocs::Library().Create(sheet)).document->Ref();
+}
+
+void Save(Visitor& who, const char* name) {
+  who.Run(2);
+  Picture::Save(who.stage, std::string("documents-") + name);
+}
+
+}  // namespace
+
+// What learners find in their kit, and where their trainer chooses it.
+PICTURE("documents-in-play") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  const std::string night = Sheet(mila, "The night of the storm",
+                                  {"At nine the lamp went out. Nobody was on the stairs.",
+                                   "The keeper says that he slept. His boots were wet in the morning."});
+  const std::string lamp = Sheet(mila, "How the lamp works", {"Oil, a wick and a lens of 92 pieces of glass."});
+  const std::string log = Sheet(mila, "Log of the keeper", {"12 March: fog. 13 March: fog. 14 March: the storm."});
+  DocDef base;
+  base.kind = DocDef::Knowledge;
+  base.title.Set("en", "The lighthouse");
+  base.chapters = {{.name = LocText("What happened"), .docs = {night, log}},
+                   {.name = LocText("The tower"), .docs = {lamp}}};
+  const std::string id = Done(mila, QueltDocs::Library().Create(base)).document->id;
+  QueltDocsPanel::Choose(id, true);
+  mila.Until([] { return !QueltDocs::SceneKnowledge().empty(); });
+  QueltDocs::Reading(lamp).percent = 60;
+  KitWindow::Open(KitWindow::Documents);
+  Save(mila, "kit");
+  mila.stage.TypeInto("Search", "storm");
+  mila.stage.Press(Key::Enter);
+  Save(mila, "kit-search");
+  KitWindow::Close();
+  bool editing = true;
+  QueltPointerMode::editing->Add([&] { return editing; });
+  QueltEditRail::OpenTool("documents");
+  Save(mila, "panel");
+  RevealRules::Set(log, "clue:lamp");
+  QueltDocsPanel::OpenReveal(id);
+  Save(mila, "reveal");
+  editing = false;
+  Picture::OnDevice(mila.stage, true);
+  KitWindow::Open(KitWindow::Documents);
+  Save(mila, "kit-phone");
+}
