@@ -4,12 +4,13 @@
 #include "rooms/net/NetLoop.h"
 
 bool GivenAnswers::MayAsk(int64_t person) {
+  constexpr double InARow = 5;  // more than one may write: short questions are soon answered
   const double now = NetLoop::Now();
   std::lock_guard asking(lock_);
   std::erase_if(askers_, [&](const auto& one) { return now - one.second.last > Seconds; });
   Asker& asker = askers_[person];
   asker.last = now;
-  return asker.pace.Take(now);
+  return asker.pace.Take(now, InARow);
 }
 
 void GivenAnswers::Note(int64_t person, std::string question, std::string answer) {
