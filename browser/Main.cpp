@@ -20,6 +20,7 @@ class Browser {
     webkit_user_content_manager_register_script_message_handler(messages_, "quelt");
     g_signal_connect(messages_, "script-message-received::quelt", G_CALLBACK(Heard), this);
     context_ = webkit_web_context_new_ephemeral();  // what one page keeps is gone with it
+    g_signal_connect(context_, "download-started", G_CALLBACK(Downloads), nullptr);
     view_ = WEBKIT_WEB_VIEW(
         g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "user-content-manager", messages_, nullptr));
     WebKitSettings* settings = webkit_web_view_get_settings(view_);
@@ -38,6 +39,7 @@ class Browser {
     g_signal_connect(view_, "permission-request", G_CALLBACK(Asked), this);
     g_signal_connect(view_, "decide-policy", G_CALLBACK(Decide), this);
     g_signal_connect(view_, "create", G_CALLBACK(OpensWindow), this);
+    g_signal_connect(view_, "script-dialog", G_CALLBACK(Asks), nullptr);
     g_signal_connect(view_, "context-menu", G_CALLBACK(Handled), nullptr);
     g_signal_connect(view_, "print", G_CALLBACK(Handled), nullptr);
     gtk_widget_show_all(window_);
@@ -61,7 +63,9 @@ class Browser {
   void Do(const Json& command) {
     const std::string what = command.at("do");
     if (what == "open") {
-      webkit_web_view_load_uri(view_, command.at("address").get<std::string>().c_str());
+      const std::string address = command.at("address");
+      if (!IsPage(address)) return host_.Tell({{"failed", "this is no address of a page"}});
+      webkit_web_view_load_uri(view_, address.c_str());
     } else if (what == "seen") {
       waits_ = false;
       Draw();
@@ -320,7 +324,23 @@ class Browser {
     return TRUE;
   }
 
-  // Files of this machine are no pages, whatever address somebody else has sent.
+  // Others may have opened the page here: nothing of it comes onto the disk.
+  static void Downloads(WebKitWebContext*, WebKitDownload* download, void*) { webkit_download_cancel(download); }
+
+  // Its questions would stand where no click reaches them, and the page would wait for ever. Nobody agrees to what they
+  // haven't read; but nobody is held on a page either.
+  static gboolean Asks(WebKitWebView*, WebKitScriptDialog* dialog, void*) {
+    const WebKitScriptDialogType type = webkit_script_dialog_get_dialog_type(dialog);
+    if (type == WEBKIT_SCRIPT_DIALOG_CONFIRM || type == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM)
+      webkit_script_dialog_confirm_set_confirmed(dialog, type == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM);
+    return TRUE;
+  }
+
+  // Files of this machine are none, whatever address somebody else has sent.
+  static bool IsPage(const std::string& address) {
+    const std::string scheme = Text::Lower(address.substr(0, address.find(':')));
+    return scheme == "http" || scheme == "https" || scheme == "about" || scheme == "data" || scheme == "blob";
+  }
   static gboolean Decide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, void*) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
       if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
@@ -330,10 +350,7 @@ class Browser {
     }
     WebKitNavigationAction* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
-    const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-    const std::string scheme = Text::Lower(address.substr(0, address.find(':')));
-    if (scheme == "http" || scheme == "https" || scheme == "about" || scheme == "data" || scheme == "blob")
-      return FALSE;
+    if (IsPage(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)))) return FALSE;
     webkit_policy_decision_ignore(decision);
     return TRUE;
   }

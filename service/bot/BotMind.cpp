@@ -165,6 +165,7 @@ std::optional<Order> ReadOrder(const Sentence& clause, const BotLanguage& langua
 }  // namespace
 
 std::string BotMind::Answer(const std::string& question) const {
+  constexpr size_t MostOrders = 20;  // at once
   const Sentence words = Read(question);
   const BotLanguage& language = LanguageOf(words, languages);
   std::vector<Sentence> clauses(1);
@@ -176,6 +177,7 @@ std::string BotMind::Answer(const std::string& question) const {
   }
 
   Json actions = Json::array();
+  size_t orders = 0;
   std::string last;  // what was spoken of
   const auto act = [&](const std::string& action, const std::string& name, const std::string& param,
                        const std::string& saying) {
@@ -188,6 +190,7 @@ std::string BotMind::Answer(const std::string& question) const {
     const std::optional<Order> order = ReadOrder(clause, language);
     if (!order) continue;
     if (!mayEdit) return language.Say("mayNot");
+    if (++orders > MostOrders) return language.Say("tooMany", {std::to_string(MostOrders)});
     std::string name = order->thing.empty() ? last : Typed(order->thing);
     if (name.empty()) return language.Say("what");
     if (order->action == "spawn") {

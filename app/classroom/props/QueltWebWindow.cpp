@@ -10,6 +10,7 @@
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
+#include "base/Log.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/System.h"
 #include "engine/web/PageView.h"
@@ -62,10 +63,33 @@ void QueltWebWindow::Build() {
   browser_ = node().AddChild("Browser").Add<WebPage>(
       [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
   PageView::Build(Factory::Rect(page, "View").Fill(12, 12, 12, 12).node(), *browser_);
-  if (WebPage::Possible()) return browser_->Open(url_);
-  Label& notice = Factory::Text(page, "Notice", TextRole::Body, "web.window.outside", "", Align::MiddleLeft);
-  notice.SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Stretch(notice.box());
+  BuildNotice(page.node());
+  if (WebPage::Possible()) browser_->Open(url_);
+}
+
+// Also a page that crashes can be tried again.
+void QueltWebWindow::BuildNotice(Node& page) {
+  const bool possible = WebPage::Possible();
+  Box& notice = Factory::Rect(page, "Notice");
+  Factory::Stretch(notice);
+  Factory::Column(notice, 16, {}, Align::MiddleCenter).SetExpand(false, false);
+  Label& words = Factory::Text(notice, "Words", TextRole::Body, possible ? "web.window.failed" : "web.window.outside",
+                               "", Align::MiddleCenter);
+  Factory::Size(words, 600, 52);
+  notice_ = notice.node();
+  if (!possible) return;
+  QueltButton& retry = Factory::Button(notice, "Retry", "common.retry", ButtonVariant::Secondary);
+  Factory::Size(retry, 200, 44);
+  retry.clicked.Listen(this, [this] {
+    notice_->SetActive(false);
+    browser_->Open(Current());
+  });
+  notice_->SetActive(false);
+  browser_->failed.Listen(this, [this](const std::string& why) {
+    Log::Info("[QueltWebWindow] " + Current() + ": " + why);
+    notice_->SetActive(true);
+  });
+  browser_->loaded.Listen(this, [this] { notice_->SetActive(false); });
 }
 
 std::string QueltWebWindow::Host(const std::string& address) {

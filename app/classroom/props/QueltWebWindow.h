@@ -21,6 +21,8 @@ class QueltWebWindow final : public Component {
 
  private:
   void Build();
+  void BuildNotice(Node& page);
   std::string url_;
   Ref<WebPage> browser_;
+  Ref<Node> notice_;  // in place of a page that can't be shown
 };

@@ -21,6 +21,11 @@ void BotFollow::SetFollowPlayer(bool on) {
   if (!on) PlayAnimation(false);
 }
 
+void BotFollow::SetAnimator(Animator& animator) {
+  anim = animator;
+  if (std::exchange(walks_, false)) PlayAnimation(true);
+}
+
 void BotFollow::PlayAnimation(bool walking) {
   constexpr int Stands = 0, Walks = 2;
   if (std::exchange(walks_, walking) != walking && anim) anim->SetInt("Status", walking ? Walks : Stands);

@@ -13,7 +13,7 @@ class BotFollow final : public Component {
   static bool AnyFollows();
   bool follow() const { return follow_; }
   void SetFollowPlayer(bool on);
-  void SetAnimator(Animator& animator) { anim = animator; }
+  void SetAnimator(Animator& animator);  // of its new look: it walks on
   void PlayAnimation(bool walking);
 
   void OnFrame() override;

@@ -21,7 +21,6 @@
 #include "content/motions/BodyPlans.h"
 #include "engine/input/Keyboard.h"
 #include "engine/physics/Collider.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::Creator;
@@ -33,6 +32,9 @@ constexpr const char* TwoLooks = "quelt:visitor/3 quelt:visitor/12";
 constexpr float Height = 1.7f, Thickness = 0.3f, PlateOver = 0.24f;  // metres
 constexpr double BodyPatience = 6;                                   // seconds that the room waits for it
 enum Status { Stands, Talks };
+
+// Makers stand still while they edit, but have no quiz or film before them.
+bool IsBusy() { return ScreenBusy::Now() && !QueltPointerMode::IsEditing(); }
 
 // What one reads of an answer that tells what was done, if somebody sends it as it came.
 std::string Said(const std::string& result) {
@@ -82,6 +84,12 @@ void ChatBotManager::OnCreate() {
     near.available = {this, [this](bool& may) { may = window_->shown() != Shown::All && !ScreenBusy::Now(); }};
     near.Interacted.Listen(this, &ChatBotManager::onClickUiBtn);
   });
+}
+
+// Whoever hides it hides its name and its window too.
+void ChatBotManager::OnDisable() {
+  if (plate_) plate_->SetActive(false);
+  if (window_) onClickReturn();
 }
 
 void ChatBotManager::OnDestroy() {
@@ -157,8 +165,8 @@ void ChatBotManager::onClickReturn() { window_->Show(Shown::Nothing); }
 void ChatBotManager::setMessageInField(const std::string& text) { window_->messageField->SetText(text); }
 
 void ChatBotManager::OnFrame() {
-  const bool free = !ScreenBusy::Now() || QueltPointerMode::IsEditing();
-  if (Instance == this && free && Keyboard::WentDown(Key::F3)) onClickUiBtn();
+  if (!Instance) Instance = this;  // another one has gone
+  if (Instance == this && !IsBusy() && Keyboard::WentDown(Key::F3)) onClickUiBtn();
 }
 
 // ---- asking
@@ -226,21 +234,22 @@ void ChatBotManager::Queue(sentMessage exchange) {
 }
 
 Task<> ChatBotManager::CheckQueue() {
-  constexpr double LongestWait = 120;  // seconds
   alreadyTyping = true;
+  size_t late = 0;  // how many have waited for the screen: there is no more typing to watch
   while (!messageQueue.empty()) {
     const sentMessage next = messageQueue.front();
     if (next.isDifused && window_->shown() == Shown::Nothing) {
-      // Nothing comes up over a quiz or a film.
-      for (const double end = Clock::RealTime() + LongestWait;
-           window_->shown() == Shown::Nothing && ScreenBusy::Now() && Clock::RealTime() < end;) {
+      // Nothing comes up over a quiz or a film, however long it is.
+      while (window_->shown() == Shown::Nothing && (IsBusy() || !ActiveAndEnabled())) {
         co_await RealSeconds(0.2f);
         if (Ended() || !window_) co_return;
+        late = messageQueue.size();
       }
       if (window_->shown() == Shown::Nothing) window_->Show(Shown::Messages);
     }
-    co_await TypeMessageResult(next);
+    co_await TypeMessageResult(next, late > 1);
     if (Ended() || !window_) co_return;
+    if (late > 0) --late;
     messageQueue.erase(messageQueue.begin());
   }
   alreadyTyping = false;
@@ -250,16 +259,16 @@ float ChatBotManager::TypingSeconds(std::string_view text) {
   return std::clamp(static_cast<float>(Text::Length(text)) / answerSpeed, 1.0f, 12.0f);
 }
 
-Task<> ChatBotManager::TypeMessageResult(sentMessage exchange) {
+Task<> ChatBotManager::TypeMessageResult(sentMessage exchange, bool atOnce) {
   const bool mine = window_->Answered(exchange.id);
   if (!mine) {
-    const float seconds = static_cast<float>(Text::Length(exchange.message)) / playerMessageSpeed;
+    const float seconds = atOnce ? 0 : static_cast<float>(Text::Length(exchange.message)) / playerMessageSpeed;
     co_await window_->Write(exchange.username, exchange.message, false, seconds);
     if (Ended() || !window_) co_return;
   }
   messageQueue.front().messageTalked = true;
   Gesture(Talks, 2, 12);
-  co_await window_->Write(Name, exchange.result, false, TypingSeconds(exchange.result));
+  co_await window_->Write(Name, exchange.result, false, atOnce ? 0 : TypingSeconds(exchange.result));
   if (Ended() || !window_) co_return;
   messageQueue.front().resultTalked = true;
   Gesture(Stands, 0, 2);

@@ -47,6 +47,7 @@ class ChatBotManager final : public ElementFeature<ChatBotBlock> {
   void OnCreate() override;
   void OnFrame() override;
   void OnLateFrame() override;
+  void OnDisable() override;
   void OnDestroy() override;
 
  protected:
@@ -57,7 +58,7 @@ class ChatBotManager final : public ElementFeature<ChatBotBlock> {
   Task<> Ask(sentMessage asked, bool everybody);
   void Queue(sentMessage exchange);
   Task<> CheckQueue();
-  Task<> TypeMessageResult(sentMessage exchange);
+  Task<> TypeMessageResult(sentMessage exchange, bool atOnce);
   Task<> LoadLook(int look, int ticket);
   void Wear(Node& model);
   void Gesture(int status, int from, int to);

@@ -94,6 +94,8 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   ASSERT_TRUE(QueltWebWindow::IsOpen());
   EXPECT_TRUE(QueltMoveLock::Held() && QueltWorldClicks::Blocked());
   EXPECT_FALSE(QueltWebBoard::CanPressNow());
+  mila.stage.Find("QueltWebWindow").Below<WebPage>()->Open("https://example.org/crash");
+  EXPECT_TRUE(mila.Until([&] { return mila.stage.Find("QueltWebWindow/Scrim/Card/Page/Notice/Retry").shown(); }, 10));
   mila.Run(0.3);
   mila.stage.Press(Key::Escape);
   EXPECT_FALSE(QueltWebWindow::IsOpen() || QueltMoveLock::Held());

@@ -115,6 +115,16 @@ TEST_F(BotTest, AnAnswerToEverybodyComesUpOnceNothingIsInItsWay) {
   EXPECT_EQ(bot().window().shown(), Shown::Messages);
   EXPECT_FALSE(QueltMoveLock::Held());  // one walks on
 
+  // Whoever hides the bot leaves neither its name nor its window behind.
+  const Node& plate = mila.stage.Find("CharacterNamePlate");
+  bot().onClickUiBtn();
+  EXPECT_TRUE(mila.Until([&] { return plate.active(); }, 5));
+  bot().node().SetActive(false);
+  mila.Run(0.1);
+  EXPECT_FALSE(plate.active() || QueltMoveLock::Held());
+  bot().node().SetActive(true);
+  bot().onClickUiBtn();
+
   // A question that nobody answers isn't lost.
   std::string& backend = ApiConnection::Instance->Domain;
   const std::string before = std::exchange(backend, "https://127.0.0.1:1");

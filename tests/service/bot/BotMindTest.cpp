@@ -60,4 +60,10 @@ TEST(BotMind, ActsForThoseAloneWhoMayEdit) {
     EXPECT_FALSE(BotAnswer::Actions(mind.Answer(question))) << question;
 }
 
+TEST(BotMind, DoesOnlySoMuchAtOnce) {
+  std::string question;
+  for (int i = 0; i < 80; ++i) question += "add a cube,";
+  EXPECT_FALSE(BotAnswer::Actions(Mind().Answer(question)));
+}
+
 }  // namespace
