@@ -14,7 +14,10 @@ bool Learners::Come(int count, const std::string& name) {
     guest.Meet(key, room.name);
     guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "learner" + std::to_string(++learners)));
   }
-  return Until([&] { return Multiplayer::InRoom() && Multiplayer::Client().room()->players.size() == all; });
+  return Until([&] {
+    return Multiplayer::InRoom() && Multiplayer::Client().room()->players.size() == all &&
+           std::ranges::all_of(guests, [](const Own<Guest>& guest) { return guest->In(); });  // they know it later
+  });
 }
 
 bool Learners::Until(const std::function<bool()>& holds, double seconds) {
