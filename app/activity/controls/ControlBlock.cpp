@@ -27,13 +27,20 @@ std::string KeypadRules::Fingerprint(std::string_view code) {
   return Text::Hex(Hash::Sha256("lumix.tapcd9:" + Text::Upper(Text::Trim(code))));
 }
 
+// In doubles, as the ends may be as far from each other as numbers go.
 float DialRules::Snap(float value) const {
-  const float steps = std::nearbyint((value - from) / Step());
-  return std::clamp(from + Step() * steps, std::min(from, to), std::max(from, to));
+  const double first = from, last = to, steps = std::nearbyint((value - first) / Step());
+  return static_cast<float>(std::clamp(first + Step() * steps, std::min(first, last), std::max(first, last)));
 }
 
 float DialRules::ShareOf(float value) const {
-  return from == to ? 0 : std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+  const double first = from;
+  return from == to ? 0 : static_cast<float>(std::clamp((value - first) / (to - first), 0.0, 1.0));
+}
+
+float DialRules::At(float share) const {
+  const double first = from;
+  return static_cast<float>(first + (to - first) * Clamp01(share));
 }
 
 bool DialRules::IsRight(float value) const {

@@ -77,6 +77,7 @@ struct DialRules {
   float Snap(float value) const;  // onto its grid, within its ends
   float Step() const { return std::max(step, 0.0001f); }
   float ShareOf(float value) const;  // of the way from one end to the other
+  float At(float share) const;
   bool IsRight(float value) const;
 };
 

@@ -40,7 +40,7 @@ void ControlDesk::OnCreate() {
     return QueltPlayers::ByScript(by, {"objects_set_state", "objects_set_dial", "objects_allow"});
   };
   Net::OnNotice(
-      SayPersonal, [](RoomPlayer*, const Personal& one) { QueltControl::HearPersonal(one.id, one.state); }, byScript);
+      SayPersonal, [](RoomPlayer*, const Personal& one) { QueltControl::SetMine(one.id, one.state); }, byScript);
   Net::OnNotice(
       SayAllowed, [](RoomPlayer*, const Allowed& one) { QueltControl::HearAllowed(one.id, one.allow); }, byScript);
   for (const char* kind : {SayPersonal, SayAllowed, SayAnswer}) Net::KeepUntilHeard(kind);
@@ -63,12 +63,15 @@ void ControlDesk::Follow(QueltControl& control) {
     desk->moving_.emplace_back(control);
 }
 
-// Lamps and models may come after the state that they show; and its makers see each thing as they have put it.
+// Lamps and models may come after the state that they show; and its makers see each thing as they have put it. Of two
+// switches for one lamp, the one that changed last still counts.
 void ControlDesk::OnLateFrame() {
   const bool editing = CreatorMarkers::Editing();
   const int content = *RuntimeMadeObject::ContentVersion;
   if (std::exchange(editing_, editing) != editing || std::exchange(content_, content) != content) {
-    for (QueltControl* control : std::vector<QueltControl*>(QueltControl::Present())) control->Refresh(true);
+    std::vector<QueltControl*> controls = QueltControl::Present();
+    std::ranges::stable_sort(controls, {}, &QueltControl::changedAt);
+    for (QueltControl* control : controls) control->Refresh(true);
   }
   if (moving_.empty()) return;
   std::vector<Ref<QueltControl>> moving = std::exchange(moving_, {});
@@ -118,7 +121,7 @@ void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
     attempt = {0, now + Wait};
     answer.wait = Wait;
   }
-  Net::Notice(SayAnswer, answer, by);
+  if (by || !Net::Online()) Net::Notice(SayAnswer, answer, by);  // not to everybody, if who asked has left meanwhile
 }
 
 }  // namespace Quelt::Creator

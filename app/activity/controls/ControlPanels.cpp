@@ -199,10 +199,7 @@ void ControlPanels::Dial(QueltControl& control) {
 
 void ControlPanels::BuildDial(CreatorModal& modal) {
   const DialRules& rules = control_->block().dial;
-  const auto at = [this](float share) {
-    const DialRules& now = control_->block().dial;
-    return Lerp(now.from, now.to, share);
-  };
+  const auto at = [this](float share) { return control_->block().dial.At(share); };
   const std::string from = control_->ValueWords(rules.from), to = control_->ValueWords(rules.to);
   if (rules.style == DialRules::Round) {
     Box& holder = Factory::Rect(*modal.body, "Round");

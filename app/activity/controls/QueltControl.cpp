@@ -100,7 +100,7 @@ std::string QueltControl::ValueWords(float value) const {
 std::string QueltControl::Written(float value) const { return Numbers::Format(block().dial.Snap(value), "0.####"); }
 
 void QueltControl::SetState(const std::string& state) {
-  if (block().IsPersonal()) return SetMine(state);
+  if (block().IsPersonal()) return SetMine(Id(), state);
   Net::SetRoomInfo(StateKey + Id(), state);
   Refresh();
 }
@@ -112,16 +112,12 @@ void QueltControl::SetStateFor(RoomPlayer* player, const std::string& state) {
     SetState(state);
 }
 
-void QueltControl::SetMine(const std::string& state) {
-  mine_.Get()[Id()] = state;
+void QueltControl::SetMine(const std::string& id, const std::string& state) {
+  mine_.Get()[id] = state;
   Json all = Json::object();
   for (const auto& [id, value] : *mine_) all[id] = value;
   Net::SetInfo(Net::Me(), PersonalKey, WriteJson(all));
-  Refresh();
-}
-
-void QueltControl::HearPersonal(const std::string& id, const std::string& state) {
-  if (QueltControl* control = Find(id); control && control->Id() == id) control->SetMine(state);
+  if (QueltControl* control = Find(id); control && control->Id() == id) control->Refresh();
 }
 
 void QueltControl::Forget() {
@@ -264,7 +260,7 @@ void QueltControl::EnterCode(const std::string& code) {
 
 void QueltControl::Answered(bool right, float wait) {
   if (wait > 0) lockedUntil_ = Clock::RealTime() + wait;
-  if (right && block().IsPersonal()) SetMine(Open);
+  if (right && block().IsPersonal()) SetMine(Id(), Open);
   QueltUISound::Play(right ? QueltUICue::Success : QueltUICue::Error);
   (*CodeEntered)(*this, right, wait);
 }
@@ -289,18 +285,20 @@ void QueltControl::OnBlock() {
 
 void QueltControl::OnEnable() {
   present_->push_back(this);
+  if (use_) Refresh(!*shown_);  // it may have changed while it was hidden
   (*Changed)();
 }
 
 void QueltControl::OnDisable() {
   std::erase(present_.Get(), this);
-  holding_ = -1;
+  if (std::exchange(holding_, -1.0f) >= 0) CreatorHoldRing::Hide();
   (*Changed)();
 }
 
 void QueltControl::OnDestroy() {
   if (*outline_) Destroy((*outline_)->node());
   if (use_) Destroy(*use_);
+  if (spot_) Destroy(*spot_);
   Rest();
 }
 
@@ -323,6 +321,7 @@ void QueltControl::Refresh(bool quietly) {
     CollectPieces(node());
   }
   const std::optional<std::string> before = std::exchange(*shown_, now);
+  if (before && now && *before != *now) changedAt_ = ++changes_.Get();
   const bool tells = !quietly && before && now;
   const ControlState* state = now ? block().State(*now) : nullptr;
   if (editing) {

@@ -58,12 +58,13 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   void OnDestroy() override;
 
   // ---- for the desk
-  void Refresh(bool quietly = false);  // its state may be another one
-  bool Advance();                      // a frame; false: it rests
+  void Refresh(bool quietly = false);           // its state may be another one
+  bool Advance();                               // a frame; false: it rests
+  int changedAt() const { return changedAt_; }  // a number that rises with each change of any control
   void Answered(bool right, float wait);
-  void Feedback();       // somebody has used it
-  static void Forget();  // what was personal in the last room
-  static void HearPersonal(const std::string& id, const std::string& state);
+  void Feedback();                                                       // somebody has used it
+  static void Forget();                                                  // what was personal in the last room
+  static void SetMine(const std::string& id, const std::string& state);  // also of one that isn't here yet
   static void HearAllowed(const std::string& id, bool allow) { allowed_.Get()[id] = allow; }
 
  private:
@@ -74,7 +75,6 @@ class QueltControl final : public ElementFeature<ControlBlock> {
     const MovingPart* moves = nullptr;  // a piece made for that
   };
   std::optional<std::string> Raw(const RoomPlayer* player) const;
-  void SetMine(const std::string& state);
   void Available(bool& may);
   bool HandFits() const;
   void Complete();
@@ -93,6 +93,7 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   static inline PerRun<std::vector<QueltControl*>> present_;
   static inline PerRun<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
   static inline PerRun<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
+  static inline PerRun<int> changes_;
   Ref<QueltInteractable> use_;
   Ref<Node> spot_;
   Live<Ref<QueltOutlineShell>> outline_;
@@ -103,7 +104,7 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   float share_ = 0;
   float holding_ = -1;  // how far, while the key is held
   double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
-  int uses_ = 0;
+  int uses_ = 0, changedAt_ = 0;
 };
 
 }  // namespace Quelt::Creator

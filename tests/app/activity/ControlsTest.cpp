@@ -45,6 +45,8 @@ TEST(DialRules, ValuesStandOnTheGrid) {
     EXPECT_NEAR(rules.Snap(is.value), is.snapped, 1e-4f) << is.value;
   }
   EXPECT_EQ(DialRules({.from = 3, .to = 3}).ShareOf(3), 0);
+  const DialRules vast{.from = -3e38f, .to = 3e38f};
+  for (float share : {0.0f, 1.0f}) EXPECT_EQ(vast.ShareOf(vast.Snap(vast.At(share))), share);
 }
 
 // "13" is a picture that people use, "12" a lamp.
@@ -119,6 +121,58 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
     stage.Run(1);
     EXPECT_FALSE(ControlPanels::Showing()) << opens;
   }
+}
+
+TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
+  Open(R"({"kind":"keypad","keypad":{"opens":"person","hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
+  const auto loading = std::make_shared<bool>(true);
+  Net::NotReady->Add([loading] { return *loading; });
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  const int32_t actor = lena.actor();
+  lena.client->post.Raise(70, RoomList{"control.code", R"({"id":"13","code":"458"})"}, Protocol::To::Master);
+  CatchUp();
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return !Net::Find(actor); }));
+  int answers = 0;
+  QueltControl::CodeEntered->Listen(Action<QueltControl&, bool, float>([&](auto&&...) { ++answers; }));
+  *loading = false;
+  CatchUp();
+  stage.Run(0.2);
+  EXPECT_EQ(answers, 0);
+  EXPECT_FALSE(It().IsOpen());
+}
+
+TEST_F(ControlsTest, WhatChangesWhileItIsHiddenShowsOnceItIsBack) {
+  Open(R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
+           {"name":"On","look":{"light":{"12":true}}}]})");
+  const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
+  Node& thing = It().node();
+  thing.SetActive(false);
+  Net::SetRoomInfo("ct.13", "On");
+  CatchUp();
+  thing.SetActive(true);
+  stage.Run(0.1);
+  EXPECT_TRUE(lit());
+}
+
+TEST_F(ControlsTest, OfTwoSwitchesForALampTheLastPressCounts) {
+  const char* block = R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
+                          {"name":"On","look":{"light":{"12":true}}}]})";
+  Open(block);
+  QueltRecords::Write(*RuntimeMadeObject::WithId("11"), "control", ReadJson(block).OrDefault());
+  ASSERT_TRUE(Until([] { return QueltControl::Present().size() == 2; }));
+  stage.Run(0.1);
+  QueltControl &first = *QueltControl::Present()[0], &second = *QueltControl::Present()[1];
+  for (QueltControl* one : {&second, &first, &first}) {
+    one->Pressed();
+    CatchUp();
+  }
+  const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
+  EXPECT_FALSE(lit());
+  RuntimeMadeObject::ContentChanged();  // something else has come
+  stage.Run(0.1);
+  EXPECT_FALSE(lit());
 }
 
 TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {
