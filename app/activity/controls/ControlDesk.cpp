@@ -3,9 +3,11 @@
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "rooms/AskAgain.h"
 
 namespace Quelt::Creator {
 
@@ -64,12 +66,13 @@ void ControlDesk::Follow(QueltControl& control) {
 }
 
 // Lamps and models may come after the state that they show; and its makers see each thing as they have put it. Of two
-// switches for one lamp, the one that changed last still counts.
+// switches for one lamp, the one that changed last still counts, even where it was hidden since.
 void ControlDesk::OnLateFrame() {
   const bool editing = CreatorMarkers::Editing();
   const int content = *RuntimeMadeObject::ContentVersion;
   if (std::exchange(editing_, editing) != editing || std::exchange(content_, content) != content) {
-    std::vector<QueltControl*> controls = QueltControl::Present();
+    std::vector<QueltControl*> controls = QueltRecords::All<QueltControl>(QueltControl::Kind);
+    std::erase_if(controls, [](const QueltControl* one) { return !one->ActiveAndEnabled() && !one->WasUsed(); });
     std::ranges::stable_sort(controls, {}, &QueltControl::changedAt);
     for (QueltControl* control : controls) control->Refresh(true);
   }
@@ -107,6 +110,8 @@ bool ControlDesk::IsRight(const QueltControl& control, const std::string& typed)
 
 void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
   QueltControl* control = WithId(ask.id);
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!control && maker && !maker->IsSceneFullyLoaded) return AskAgain();  // it is still on its way here
   if (!control || control->block().kind != ControlBlock::Keypad) return;
   Attempt& attempt = attempts_[{ask.id, by ? by->actor : 0}];
   const double now = Clock::RealTime();

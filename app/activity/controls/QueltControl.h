@@ -58,9 +58,10 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   void OnDestroy() override;
 
   // ---- for the desk
-  void Refresh(bool quietly = false);           // its state may be another one
-  bool Advance();                               // a frame; false: it rests
-  int changedAt() const { return changedAt_; }  // a number that rises with each change of any control
+  void Refresh(bool quietly = false);                        // its state may be another one
+  bool Advance();                                            // a frame; false: it rests
+  bool WasUsed() const { return Raw(nullptr).has_value(); }  // it has another state than at first, or had one
+  int changedAt() const { return changedAt_; }               // a number that rises with each change of any control
   void Answered(bool right, float wait);
   void Feedback();                                                       // somebody has used it
   static void Forget();                                                  // what was personal in the last room

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Light.h"
 #include "tests/support/app/ElementsTest.h"
@@ -143,6 +144,20 @@ TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
   EXPECT_FALSE(It().IsOpen());
 }
 
+TEST_F(ControlsTest, ACodeWaitsUntilTheKeypadIsThere) {
+  Open(R"({"kind":"keypad","keypad":{"hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  Node& thing = It().node();
+  thing.SetActive(false);
+  maker->IsSceneFullyLoaded = false;
+  lena.client->post.Raise(70, RoomList{"control.code", R"({"id":"13","code":"458"})"}, Protocol::To::Master);
+  stage.Run(0.5);
+  thing.SetActive(true);
+  maker->IsSceneFullyLoaded = true;
+  EXPECT_TRUE(Until([] { return It().IsOpen(); }, 5));
+}
+
 TEST_F(ControlsTest, WhatChangesWhileItIsHiddenShowsOnceItIsBack) {
   Open(R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
            {"name":"On","look":{"light":{"12":true}}}]})");
@@ -154,6 +169,14 @@ TEST_F(ControlsTest, WhatChangesWhileItIsHiddenShowsOnceItIsBack) {
   thing.SetActive(true);
   stage.Run(0.1);
   EXPECT_TRUE(lit());
+  Net::SetRoomInfo("ct.13", "Off");
+  CatchUp();
+  thing.SetActive(false);
+  RuntimeMadeObject::WithId("12")->node().Get<QueltElementTraits>()->Light({});  // as for somebody who comes only now
+  EXPECT_TRUE(lit());
+  RuntimeMadeObject::ContentChanged();
+  stage.Run(0.1);
+  EXPECT_FALSE(lit());
 }
 
 TEST_F(ControlsTest, OfTwoSwitchesForALampTheLastPressCounts) {
