@@ -21,7 +21,12 @@ DocReadings DocReadings::Read(const Json& tree) {
   DocReadings all;
   if (!tree.is_object()) return all;
   for (const auto& [document, reading] : tree.items()) {
-    if (auto one = Record::Read<DocReading>(reading)) all.emplace(document, *std::move(one));
+    auto one = Record::Read<DocReading>(reading);
+    if (!one) continue;
+    constexpr float Longest = 1e8f;  // seconds
+    one->percent = std::clamp(one->percent, 0, 100);
+    one->seconds = one->seconds > 0 ? std::min(one->seconds, Longest) : 0;
+    all.emplace(document, *std::move(one));
   }
   return all;
 }

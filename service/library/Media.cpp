@@ -109,6 +109,8 @@ HttpResponse Save(Call& call) {
   if (file) link = call.backend.files.Keep(*file, call.request);
   if (picture) image = call.backend.files.Keep(*picture, call.request);
   int pages = file ? call.backend.files.Pages(link) : 0;
+  if (file && pages == 0 && Text::EqualIgnoringCase(form.Field("Type"), "PDF"))
+    throw Refusal{400, "unreadable", "This PDF is broken or locked: its pages can't be read."};
 
   const std::string replaced = form.Field("replaces");
   return call.Write([&](Database& database) {

@@ -31,17 +31,18 @@ HttpResponse Keep(Call& call, Database& database) {
   return Reply::Done();
 }
 
-// Who has read nothing in this session yet goes on from their last one in the scene.
+// One goes on from one's last session in the scene. What was read in this one before anybody asked doesn't hide that.
 HttpResponse Get(Call& call, Database& database) {
   const SessionPlace place = SessionToRead(call, database);
   const int64_t person = ToNumber(call.parts[1]);
   if (!place.hosts && person != call.person.id)
     throw Refusal{403, "forbidden", "Only hosts see what others have read."};
   DocReadings all = ReadIn(database, place.id, person);
-  if (all.empty() && call.Query("only") != "session") {
-    Rows rows = database.Ask("SELECT content FROM readings WHERE scene = ? AND person = ? ORDER BY edited DESC LIMIT 1",
-                             place.scene, person);
-    if (rows.Next()) all = DocReadings::Read(ReadJson(rows.Text(0)).OrDefault());
+  if (call.Query("only") != "session") {
+    Rows rows = database.Ask(
+        "SELECT content FROM readings WHERE scene = ? AND person = ? AND session <> ? ORDER BY edited DESC LIMIT 1",
+        place.scene, person, place.id);
+    if (rows.Next()) all.Merge(DocReadings::Read(ReadJson(rows.Text(0)).OrDefault()));
   }
   return Reply::Data({{"docs", all.Write()}});
 }

@@ -40,7 +40,12 @@ std::vector<NamedRecord> Mine(bool bases) {
 }
 
 Task<> ReadSections(std::string reference) {
-  const DocPages::View view = co_await DocPages::Load(reference, UI::QueltLoc::Language());
+  DocPages::View view;
+  try {
+    view = co_await DocPages::Load(reference, UI::QueltLoc::Language());
+  } catch (const std::exception& error) {
+    Log::Warning("[Docs] " + reference + " could not be read: " + error.what());
+  }
   if (!view) co_return (void) views->erase(reference);
   (*views)[reference] = view;
   DynamicDropdownRegistry::Changed("creator.doc_sections");

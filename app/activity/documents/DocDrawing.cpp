@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -156,7 +158,12 @@ Task<> DocPages::Prepare(View view, int page) {
     const std::string link = block->PictureIn(view->language).value_or("");
     if (!link.empty()) coming.push_back(CreatorPictures::Get(link));
   }
-  for (const Task<Own<Sprite>>& picture : coming) co_await picture;
+  // Those that take longer come later, in their place.
+  constexpr double Longest = 0.5;
+  const double until = Clock::RealTime() + Longest;
+  for (const Task<Own<Sprite>>& picture : coming) {
+    while (!picture.Done() && Clock::RealTime() < until) co_await NextFrame();
+  }
 }
 
 void DocPages::Sharpen(Box& page, const View& view, int number) {

@@ -75,11 +75,14 @@ void DropIf(const std::function<bool(const DocView&)>& stale) {
 Task<View> DocPages::Load(std::string reference, std::string language, Depth depth) {
   if (reference.empty()) co_return nullptr;
   const bool isPdf = DocRef::IsPdf(reference), words = depth == Words && isPdf;
-  Kept& known = (*cache)[reference + "|" + language + (words ? "|words" : "")];
+  const std::string key = reference + "|" + language + (words ? "|words" : "");
+  const auto known = cache->find(key);
+  Task<View> coming = known == cache->end() ? Task<View>() : known->second.view;
   // What could not be had is asked for again.
-  if (!known.view || known.view.Failed() || (known.view.Done() && !known.view.Result()))
-    known = {reference, isPdf ? LoadPdf(reference, language, words) : LoadSheet(reference, language)};
-  const Task<View> coming = known.view;
+  if (!coming || coming.Failed() || (coming.Done() && !coming.Result())) {
+    coming = isPdf ? LoadPdf(reference, language, words) : LoadSheet(reference, language);
+    (*cache)[key] = {reference, coming};  // loading it may have dropped others
+  }
   co_return co_await coming;
 }
 

@@ -42,7 +42,13 @@ void DocPaper::Show(const DocPages::View& view, int page, const std::string& hig
 Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight) {
   const int drawing = ++drawing_;
   const Ref<DocPaper> self(*this);
-  co_await DocPages::Prepare(view, page);
+  const Task<> ready = DocPages::Prepare(view, page);
+  if (!ready.Done() && view_ && view_->reference != view->reference) {  // a page stays until the next one of its own
+    CreatorUI::Clear(*host_);
+    view_ = nullptr;
+    page_ = nullptr;
+  }
+  co_await ready;
   if (!self || drawing != drawing_) co_return;
   const bool same = view_ == view && number_ == page;
   view_ = view;

@@ -15,6 +15,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -88,9 +89,18 @@ Task<> DocReader::Load(std::string reference, int page, std::string find) {
 
 // The words of a long PDF come after its first page.
 Task<> DocReader::LoadWords(DocPages::View view) {
+  constexpr float TryAgain = 5;
   const int opened = opened_;
-  const DocPages::View whole = co_await DocPages::Load(view->reference, view->language, DocPages::Words);
-  if (opened != opened_ || !IsOpen()) co_return;
+  DocPages::View whole;
+  for (bool asked = false; !asked;) {
+    try {
+      whole = co_await DocPages::Load(view->reference, view->language, DocPages::Words);
+      asked = true;
+    } catch (const std::exception&) {  // the line is down
+    }
+    if (!asked) co_await RealSeconds(TryAgain);
+    if (opened != opened_ || !IsOpen()) co_return;
+  }
   hasWords_ = true;
   if (whole) view_ = whole;
   if (search_.empty()) co_return;

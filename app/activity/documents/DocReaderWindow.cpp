@@ -148,7 +148,8 @@ void DocReader::ShowSections() {
 void DocReader::StyleSection(const DocSection& section, UI::QueltButton& button) {
   const ButtonVariant variant = section.page == page_ ? ButtonVariant::Primary : ButtonVariant::Ghost;
   if (button.variant != variant) button.SetVariant(variant);
-  button.ShowPicture(QueltDocs::Reading(reference_).HasRead(section.id) ? "check_circle" : "trip_origin");
+  const bool read = !previewing_ && QueltDocs::Reading(reference_).HasRead(section.id);
+  button.ShowPicture(read ? "check_circle" : "trip_origin");
 }
 
 void DocReader::ShowProgress() {

@@ -54,6 +54,7 @@ void DocRecording::Set(const std::string& link) {
 Task<> DocRecording::Play() {
   const std::string link = link_;
   if (link.empty()) co_return;
+  wanted_ = true;
   if (!speaker_->clip) {
     const Ref<DocRecording> self(*this);
     const Own<SoundClip> clip = co_await CreatorSounds::Load(link);
@@ -62,12 +63,14 @@ Task<> DocRecording::Play() {
     const auto left = leftAt->find(link);
     if (left != leftAt->end())
       speaker_->SetTime(std::clamp(left->second, 0.0, std::max(clip->Seconds() - LeastLeft, 0.0)));
+    if (!wanted_) co_return Draw();  // the window may be closed by now
   }
   speaker_->Play();
   Draw();
 }
 
 void DocRecording::Pause() {
+  wanted_ = false;
   if (speaker_ && speaker_->playing()) {
     speaker_->Pause();
     (*leftAt)[link_] = speaker_->time();

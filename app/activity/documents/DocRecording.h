@@ -27,6 +27,7 @@ class DocRecording final : public Component {
   Ref<Slider> seek_;
   Ref<::Label> time_;
   std::string link_;
+  bool wanted_ = false;  // it plays, or will once it has come
   double nextDraw_ = 0;
 };
 

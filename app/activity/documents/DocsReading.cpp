@@ -97,8 +97,12 @@ class ReadingKeeper final : public Component {
     if (user.empty() || (!rejoined && !keeps)) co_return;
     const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Insist(
         "Sessions/reading/" + QueltSessions::Current() + "/" + user + (keeps ? "" : "?only=session"));
-    // What was read meanwhile stays.
-    if (entry == entry_ && reply.ok) (*readings)[scene].Merge(DocReadings::Read(PartOf(reply.data, "docs")));
+    if (entry != entry_ || !reply.ok) co_return;
+    // What was read meanwhile stays, and may have been sent without the rest.
+    DocReadings& here = (*readings)[scene];
+    const bool began = !here.empty();
+    here.Merge(DocReadings::Read(PartOf(reply.data, "docs")));
+    if (began) Note();
   }
 
   std::string route_, session_;
@@ -198,6 +202,11 @@ void QueltDocs::Tick(const DocView& view, int page, float seconds, std::map<std:
     for (const DocClue& clue : section.clues) (*ClueRead)(view, clue);
     if (done) Done(view);
   }
+  // What was read on several devices makes a whole, though each of them knew but its part.
+  DocReading& reading = Reading(view.reference);
+  if (reading.percent > 99 || view.sections.empty() || reading.read.size() < view.sections.size()) return;
+  reading.percent = std::max(reading.percent, view.Percent(reading.read));
+  if (reading.percent > 99) Done(view);
 }
 
 void QueltDocs::Done(const DocView& view) {

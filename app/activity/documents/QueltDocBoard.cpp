@@ -40,7 +40,11 @@ std::string QueltDocBoard::Doc() const {
 }
 
 int QueltDocBoard::Page() const {
-  if (!IsShared()) return localPage_ > 0 ? localPage_ : FirstPage();
+  if (!IsShared()) {
+    const std::string document = Doc();
+    if (localPage_ > 0 && localOf_ == document) return localPage_;
+    return document == block().doc ? FirstPage() : 1;
+  }
   const int page = Numbers::ParseInt(Net::RoomInfo(PageKey + Id())).value_or(0);
   return page > 0 ? page : FirstPage();
 }
@@ -56,6 +60,7 @@ void QueltDocBoard::Turn(int page) {
   if (page <= 0 || pageCount_ == 0 || !MayTurn()) return;
   if (!IsShared()) {
     localPage_ = page;
+    localOf_ = Doc();
     return Look();
   }
   if (QueltPlayers::HostsHere() || CreatorEdit::Editing())
@@ -76,8 +81,9 @@ void QueltDocBoard::Use() {
   if (document.empty()) return;
   if (block().kit) QueltDocs::GiveHere(document, false);
   if (block().reader) {
-    return DocReader::Open(document, Page(), {this, [this](int page) {
-                                                if (MayTurn()) Turn(page);
+    return DocReader::Open(document, Page(), {this, [this, document](int page) {
+                                                // A script may have put up another one since.
+                                                if (document == Doc() && MayTurn()) Turn(page);
                                               }});
   }
   Turn(Page() < pageCount_ ? Page() + 1 : 1);
@@ -86,13 +92,16 @@ void QueltDocBoard::Use() {
 void QueltDocBoard::ShowFromScript(const std::string& document, int page) {
   const bool own = document.empty() || document == block().doc;
   page = std::max(page, 1);
-  if (!IsShared()) localPage_ = page;
+  if (!IsShared()) {
+    localPage_ = page;
+    localOf_ = own ? block().doc.value_or("") : document;
+  }
   Net::Request(AskShow, Wish{Id(), own ? "" : document, page});
   Look();
 }
 
 void QueltDocBoard::HearShow(RoomPlayer* by, const Wish& wish) {
-  if (!QueltPlayers::ByScript(by, {"docs_show_page"}) || wish.id.empty()) return;
+  if (!QueltPlayers::ByScript(by, {"docs_show_page"}) || !RuntimeMadeObject::WithId(wish.id)) return;
   Net::SetRoomInfo({{DocKey + wish.id, wish.doc.empty() ? RoomValue() : RoomValue(wish.doc)},
                     {PageKey + wish.id, std::to_string(std::max(wish.page, 1))}});
 }

@@ -53,6 +53,16 @@ struct Place {
   bool titlesOnly = false;
 };
 
+// One that can't be had doesn't keep the others from being searched.
+Task<DocPages::View> ToSearch(std::string reference, std::string language, DocPages::Depth depth) {
+  try {
+    co_return co_await DocPages::Load(reference, language, depth);
+  } catch (const std::exception& error) {
+    Log::Warning("[Docs] " + reference + " could not be searched: " + error.what());
+  }
+  co_return nullptr;
+}
+
 }  // namespace
 
 // ---- the creator's own
@@ -121,11 +131,7 @@ Task<std::vector<std::string>> QueltDocs::PdfText(int id) {
   Task<std::vector<std::string>>& known = state->pdfText[id];
   if (!known || known.Failed()) known = FetchText(id);
   const Task<std::vector<std::string>> coming = known;
-  try {
-    co_return co_await coming;
-  } catch (const std::runtime_error&) {
-    co_return {};
-  }
+  co_return co_await coming;
 }
 
 // ---- names
@@ -220,7 +226,7 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
   const auto found = [&](const std::string& words) { return SearchText::Holds(SearchText::Key(words), key); };
   for (const Place& place : places) {
     const DocPages::View view =
-        co_await DocPages::Load(place.reference, language, place.titlesOnly ? DocPages::Pages : DocPages::Words);
+        co_await ToSearch(place.reference, language, place.titlesOnly ? DocPages::Pages : DocPages::Words);
     if (!view) continue;
     Hit hit{.reference = place.reference, .title = view->title, .chapter = place.chapter, .kb = place.kb};
     std::set<int> pages;  // of this document that are among the hits, whichever base lists it

@@ -38,7 +38,7 @@ class QueltDocs {
   static inline PerRun<Event<>> PdfsChanged;            // one was added here
   static std::string PdfName(int id);
   static void NamePdf(int id, const std::string& name);
-  static Task<std::vector<std::string>> PdfText(int id);  // of each page; empty if it has none
+  static Task<std::vector<std::string>> PdfText(int id);  // of each page; empty if it has none. Throws without a line
 
   // ---- names. The first answers at once, and better once the document was fetched.
   static std::string NameOf(const std::string& reference);

@@ -77,8 +77,13 @@ TEST_P(DocBoardsPages, AreKeptUntilAnotherDocumentComes) {
   EXPECT_EQ(board->Page(), 3) << "only its document matters";
   QueltRecords::Change(*board, [](DocBoardBlock& block) { block.page = 2; });
   EXPECT_TRUE(Until([&] { return board->Page() == 2; }));
-  board->ShowFromScript("pdf:12", 1);
-  EXPECT_TRUE(Until([&] { return board->Doc() == "pdf:12" && board->Page() == 1; }));
+  board->Turn(3);
+  ASSERT_TRUE(Until([&] { return board->Page() == 3; }));
+  // A script on somebody else's device.
+  Net::SetRoomInfo({{QueltDocBoard::DocKey + board->Id(), RoomValue("pdf:12")},
+                    {QueltDocBoard::PageKey + board->Id(), RoomValue("1")}});
+  EXPECT_TRUE(Until([&] { return board->Doc() == "pdf:12" && board->Page() == 1; }))
+      << "nobody has turned a page of that one";
   board->ShowFromScript("", 0);
   EXPECT_TRUE(Until([&] { return board->Doc() == board->block().doc; }));
   EXPECT_TRUE(Until([&] { return board->PageCount() == 3; }));

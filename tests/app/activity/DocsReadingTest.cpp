@@ -62,6 +62,17 @@ TEST_F(DocsReadingTest, SectionsAreReadOnceTheyWereSeenLongEnough) {
   EXPECT_THAT(QueltDocs::ReadList(), ElementsAre(plan.reference));
 }
 
+TEST_F(DocsReadingTest, HalvesThatWereReadOnTwoDevicesMakeAWhole) {
+  int finished = 0;
+  QueltDocs::Finished->Listen(Action<const std::string&>([&](const std::string&) { ++finished; }));
+  QueltDocs::RaiseOpened(plan);
+  Read(1, 3);
+  QueltDocs::Reading(plan.reference).Merge({.read = {"s2"}, .percent = 50});
+  Read(1, 1);
+  EXPECT_EQ(QueltDocs::ReadShare(plan.reference), 100);
+  EXPECT_EQ(finished, 1);
+}
+
 TEST_F(DocsReadingTest, ALongDocumentIsFinishedOnce) {
   int finished = 0;
   QueltDocs::Finished->Listen(Action<const std::string&>([&](const std::string&) { ++finished; }));

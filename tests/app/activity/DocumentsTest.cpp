@@ -159,6 +159,11 @@ TEST_F(DocumentsTest, KnowledgeIsFoundInThePagesOfItsDocuments) {
   DocDef titles = Create("Titles", {reference});
   titles.search = "titles";
   Wait(library.Save(titles));
+  // Whoever searched while the line was down finds it later.
+  ASSERT_TRUE(Wait(DocPages::Load(reference, QueltLoc::Language())));
+  service.Leave();
+  EXPECT_TRUE(Wait(QueltDocs::Search("gate", {{base.id}})).empty());
+  service.Return();
   auto hits = Wait(QueltDocs::Search(" GATE ", {{base.id, titles.id, "doc_gone"}}));
   ASSERT_EQ(hits.size(), 1u);
   EXPECT_EQ(hits[0].kb, base.id);

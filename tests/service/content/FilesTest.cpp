@@ -101,6 +101,10 @@ TEST_F(FilesTest, PagesOfADocumentArePictures) {
   EXPECT_EQ(document["pages"], pages);
   ada.Post("/documents/get", {{"Id", 999}});
   EXPECT_EQ(ada.status, 404);
+  EXPECT_EQ(ada.Send("POST", "/API/v1/libraries", MultipartType,
+                     Multipart({{"Type", "", "PDF"}, {"file", "torn.pdf", std::string(TwoPages).substr(0, 40)}}))
+                .status,
+            400);
 }
 
 TEST_F(FilesTest, DocumentsAreReadWhereSomebodyShowsThem) {

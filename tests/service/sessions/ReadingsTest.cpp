@@ -47,4 +47,7 @@ TEST_F(ReadingsTest, AreWrittenByTheReaderSeenByHostsAndGoOnInTheNextSession) {
   ASSERT_NE(first, next);
   EXPECT_EQ(Sections(bob, Of(next, bob)), 2u);
   EXPECT_EQ(Sections(bob, Of(next, bob) + "?only=session"), 0u);
+  Keep(bob, Of(next, bob), "p4", 3);  // before his program had asked
+  EXPECT_EQ(Sections(bob, Of(next, bob)), 3u);
+  EXPECT_EQ(Sections(bob, Of(next, bob) + "?only=session"), 1u);
 }
