@@ -17,7 +17,7 @@ namespace {
 constexpr std::string_view Known = "QUELT.KnowsHowToWalk", Notice = "walk";
 constexpr double Patience = 4;         // seconds in which most have found it out
 constexpr float Far = 1, Turned = 25;  // metres and degrees that count
-constexpr char32_t WalkGlyph = 0xE536;
+constexpr char32_t WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
 }  // namespace
 
 void WalkHint::OnFrame() {
@@ -40,22 +40,23 @@ void WalkHint::OnFrame() {
   const bool busy = QueltPointerMode::IsEditing() || QueltPointerMode::IsHeld() || ScreenBusy::Now();
   if (busy)
     Hide();
-  else if (!shown_ && Clock::RealTime() - since_ > Patience)
-    Show();
+  else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
+    Show(walked, looked);
 }
 
 void WalkHint::OnDisable() { Hide(); }
 
 void WalkHint::Hide() {
-  if (std::exchange(shown_, false)) QueltStandingNotice::Lower(Notice);
+  if (std::exchange(shown_, std::nullopt)) QueltStandingNotice::Lower(Notice);
 }
 
-void WalkHint::Show() {
-  shown_ = true;
-  if (DeviceManager::IsMobile())
-    return QueltStandingNotice::Raise(Notice, WalkGlyph, QueltLoc::Get("world.walk.touch"),
-                                      QueltLoc::Get("world.look.touch"));
+void WalkHint::Show(bool walked, bool looked) {
+  shown_ = {walked, looked};
+  const bool touch = DeviceManager::IsMobile();
   QueltLoc::Arguments keys;
   for (Key key : {Key::W, Key::A, Key::S, Key::D}) keys.push_back(Keyboard::Label(key));
-  QueltStandingNotice::Raise(Notice, WalkGlyph, QueltLoc::Get("world.walk", keys), QueltLoc::Get("world.look"));
+  const std::string walk = touch ? QueltLoc::Get("world.walk.touch") : QueltLoc::Get("world.walk", keys),
+                    look = QueltLoc::Get(touch ? "world.look.touch" : "world.look");
+  if (walked) return QueltStandingNotice::Raise(Notice, LookGlyph, look);
+  QueltStandingNotice::Raise(Notice, WalkGlyph, walk, looked ? "" : look);
 }

@@ -3,16 +3,17 @@
 #include "engine/scene/Component.h"
 
 // Tells who has never walked on this device how that is done, and how one looks around, until they have done both.
+// What they have found out isn't told any more.
 class WalkHint final : public Component {
  public:
   void OnFrame() override;
   void OnDisable() override;
 
  private:
-  void Show();
+  void Show(bool walked, bool looked);
   void Hide();
   std::optional<Vector3> from_;  // where the person stood when they came
   float turned_ = 0;             // and how their view was turned
   double since_ = 0;
-  bool shown_ = false;
+  std::optional<std::pair<bool, bool>> shown_;  // what they could do by then
 };

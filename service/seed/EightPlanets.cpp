@@ -172,7 +172,6 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   count(page.Block("events_when_page_starts"));
   for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
   scene.Arrival({-2.6, 0, 0.3, 90});
-  first_ = scene.Sign(Say("s.first"), {-0.6, 1.75, 0.3, 90}, "0.8");
 
   // In a row before the windows, the first on the left.
   double along = 5.5;

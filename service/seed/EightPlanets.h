@@ -63,7 +63,7 @@ class EightPlanets {
 
   Json words_;
   // What scripts speak of, by its id.
-  std::string ada_, hugo_, vera_, first_, stairs_, stars_, lock_, sky_;
+  std::string ada_, hugo_, vera_, stairs_, stars_, lock_, sky_;
   std::string tonight_, question_, trueDistances_, trueSizes_, noTruth_;  // screens, one in the place of the other
   std::string inside_, middle_;                                           // points to walk to
   std::string forSizes_, forDistances_, loft_, neptune_;                  // zones

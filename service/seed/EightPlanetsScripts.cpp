@@ -105,8 +105,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   for (const char* task : {"t.ada", "t.mars", "t.jupiter", "t.neptune"}) home.push_back(write.Done(looseTasks_, task));
   step(420,
        {write.If(write.Compare("operators_smaller_than", page.Value("found"), 3), std::move(home)),
-        Show(page, first_, false), write.Says(ada_, "p.ada.back"),
-        page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
+        write.Says(ada_, "p.ada.back"), page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
         page.Block("characters_go_to", {{"character", hugo_}, {"point", inside_}, {"audience", All}, {"wait", GoOn}})});
   step(75, {write.Talk(talk("hugo"), hugo_)});
   step(90, {stop("hugo"), AllowUse(page, lock_, true),
