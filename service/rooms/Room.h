@@ -115,7 +115,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void ToReceivers(std::string_view record, Protocol::To to, const std::vector<int32_t>& some, int32_t sender);
   void Arrive(Member& member, int32_t actor, const std::string& secret);
   void Away(int32_t actor);
-  void Lapse(int32_t actor);
+  void Lapse(int32_t actor, bool keeps = true);  // keeps: what lasts, until he returns
+  std::vector<int32_t> PlacesLeft(const std::string& user) const;
   void KeepLasting(int32_t actor);
   RoomTable LastingOf(const RoomTable& values) const;
   void GiveAfterwards(int32_t actor, const RoomTable& changes);

@@ -21,7 +21,10 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
     if (rights_.Find(Rights::PlayerInfo, name).who & (Rights::Own | Rights::All)) brought[key] = std::move(value);
   }
-  if (RoomTable had = state_->PickUp(peer->user); had.size()) {
+  RoomTable had = state_->PickUp(peer->user);
+  const std::vector<int32_t> before = PlacesLeft(peer->user);
+  for (int32_t old : before) had.Merge(LastingOf(state_->places().at(old).properties));
+  if (had.size()) {
     for (auto& [key, value] : had) brought[key] = std::move(value);
     front_.Left(state_->name(), peer->user, {});
   }
@@ -32,6 +35,20 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   Member& member = members_[actor];
   member.peer = std::move(peer);
   Arrive(member, actor, secret);
+  for (int32_t old : before) Lapse(old, false);
+}
+
+// Where somebody had something when his program ended. If he begins anew before the place lapses, he goes on with that.
+std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
+  std::vector<int32_t> left;
+  if (!scene_) return left;
+  for (const auto& [actor, place] : state_->places()) {
+    const auto member = members_.find(actor);
+    if (place.user == user && (member == members_.end() || !member->second.peer) &&
+        !LastingOf(place.properties).empty())
+      left.push_back(actor);
+  }
+  return left;
 }
 
 // Of those who come again and again, places that are only kept make room first. Answers whether there is any.
@@ -178,8 +195,8 @@ void Room::GiveAfterwards(int32_t actor, const RoomTable& changes) {
   front_.Left(state_->name(), user, had);
 }
 
-void Room::Lapse(int32_t actor) {
-  KeepLasting(actor);
+void Room::Lapse(int32_t actor, bool keeps) {
+  if (keeps) KeepLasting(actor);
   Member& member = members_[actor];
   loop_.Bury(member.peer);
   std::shared_ptr<Peer> voice = std::move(member.voice);

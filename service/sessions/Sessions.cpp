@@ -157,6 +157,11 @@ bool MayTellOfQuiz(const Call& call, Database& database, const Session& session,
   return about == 0 || about == call.person.id;
 }
 
+// Points come from whoever tells of others. Learners only say with what grade they saw their results.
+bool MayTellOfScores(const Json& event, bool tellsOfOthers) {
+  return tellsOfOthers || TextOf(event, "type") == "grade";
+}
+
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Json& events = ListIn(call, "events", MostEvents);
   const Session session = FindToAdd(call, database);
@@ -172,6 +177,7 @@ HttpResponse KeepEvents(Call& call, Database& database) {
     }
     const int64_t about = WholeOf(event, "user");
     if (TextOf(event, "sys") == "quiz" && !MayTellOfQuiz(call, database, session, event, about)) continue;
+    if (TextOf(event, "sys") == "score" && !MayTellOfScores(event, tellsOfOthers)) continue;
     if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
     database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, id,
                  anonymous ? 0 : call.person.id, WriteJson(event));
@@ -199,13 +205,13 @@ void KeepTeam(Database& database, const std::string& session, int64_t person, co
 HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
-  const bool tellsOfOthers = TellsOfOthers(call, database, session);
-  if (tellsOfOthers) KeepSetup(call, database, session);
+  if (!TellsOfOthers(call, database, session)) return Reply::Done();  // nobody writes his own points and badges
+  KeepSetup(call, database, session);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
-    if ((person != call.person.id && !tellsOfOthers) || !Took(database, session.id, person)) continue;
+    if (!Took(database, session.id, person)) continue;
     if (!FlagOf(state, "host")) state["host"] = Hosts(database, person, session.scene);
-    if (tellsOfOthers) KeepTeam(database, session.id, person, TextOf(state, "team"));
+    KeepTeam(database, session.id, person, TextOf(state, "team"));
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);
   }

@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -107,14 +108,15 @@ void ScoreSetupPanel::Follow() {
   if (!IsOpen()) return;
   const Json before = Record::ToTree(*draft_, Record::Blocks);
   draft_.Follow(QueltScore::Setup());
-  redraw_ = redraw_ || Record::ToTree(*draft_, Record::Blocks) != before;
+  followed_ = followed_ || Record::ToTree(*draft_, Record::Blocks) != before;
 }
 
 void ScoreSetupPanel::OnFrame() {
   if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
   if (!IsOpen()) return;
   if (!CreatorEdit::Editing()) return Close();
-  if (redraw_) Redraw();
+  // What others changed waits until a name is typed.
+  if (redraw_ || (followed_ && !Editing::EditTypingFocus::Active())) Redraw();
 }
 
 void ScoreSetupPanel::Go(Page page) {
@@ -123,7 +125,7 @@ void ScoreSetupPanel::Go(Page page) {
 }
 
 void ScoreSetupPanel::Redraw() {
-  redraw_ = false;
+  redraw_ = followed_ = false;
   Node &body = *modal_->body, &footer = *modal_->footer;
   CreatorUI::Clear(body);
   CreatorUI::Clear(footer);

@@ -103,7 +103,7 @@ class ScoreSetupPanel final : public Component {
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
   double saveAt_ = -1;
-  bool redraw_ = false;
+  bool redraw_ = false, followed_ = false;
 };
 
 std::string IfThere(std::string key);  // of a text; empty if it isn't

@@ -168,13 +168,19 @@ std::optional<bool> CheckSpot(const RoomPlayer&, ScoreHappened& happened) {
   if (!spot || !spot->block().IsPersonal()) return false;
   happened.skill.clear();
   const DropSpotBlock& block = spot->block();
-  std::optional<float> dearest;
+  if (block.total.empty()) happened.value = 0;
+  bool known = false;
+  float least = 0, most = 0;
   for (const QueltItem* item : QueltItem::Present()) {
     const auto value = item->Value(block.total);
-    if (value) dearest = std::max(dearest.value_or(0), ItemProperty::AsNumber(*value));
+    if (!value) continue;
+    known = true;
+    least = std::min(least, ItemProperty::AsNumber(*value));
+    most = std::max(most, ItemProperty::AsNumber(*value));
   }
-  if (dearest)
-    happened.value = std::min(happened.value, *dearest * static_cast<float>(std::max(block.holds, block.goal)));
+  constexpr int Many = 100;  // where as many fit as come
+  const auto places = static_cast<float>(std::max(block.holds > 0 ? block.holds : Many, block.goal));
+  if (known) happened.value = std::clamp(happened.value, least * places, most * places);
   return true;
 }
 

@@ -106,6 +106,7 @@ void Write(const Holder& holder, const ScoreDef& score, const ScoreChange& chang
   const auto known = values.v.find(score.id);
   const float before = known == values.v.end() ? score.start : known->second;
   const float raw = change.sets ? change.n : before + change.n;
+  if (!std::isfinite(raw)) return;  // nothing could be added to it ever after
   const float now = score.Clamp(raw);
   const bool clipped = !Same(raw, now);
   if (!clipped && Same(before, now) && known != values.v.end()) return;
@@ -140,7 +141,7 @@ void ChangeScore(const std::string& id, const ScoreChange& change, const People&
 // ---- skills and badges
 
 void CountSkill(const std::string& skill, float earned, float possible, const People& people) {
-  if (!(possible > 0) || !Score::Setup().Skill(skill)) return;
+  if (!(possible > 0) || !std::isfinite(possible) || !std::isfinite(earned) || !Score::Setup().Skill(skill)) return;
   for (RoomPlayer* player : people) {
     auto values = Record::Read<SkillValues>(Net::Info(player ? player : Net::Me(), Score::SkillsKey)).OrDefault();
     std::vector<float>& parts = values[skill];

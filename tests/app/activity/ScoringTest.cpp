@@ -117,6 +117,15 @@ TEST_F(ScoringTest, ALearnerGetsWhatRulesGiveAndNothingElse) {
       {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me, other}}}, 5, 0},
       {"score.event", {{"id", "quiz.right"}, {"value", 1e9}, {"actors", {me}}}, 9, 0},
       {"score.event", {{"id", "quiz.right"}, {"value", -1e9}, {"actors", {me}}}, 9, 0},
+      {"score.event",
+       {{"id", "quiz.right"},
+        {"value", "NaN"},
+        {"actors", {me}},
+        {"skill", "care"},
+        {"earned", "NaN"},
+        {"possible", 1}},
+       9,
+       0},
       {"score.event", {{"id", "quiz.right"}, {"target", "none of ours"}, {"value", 1}, {"actors", {me}}}, 9, 0},
       {"score.event", {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {me}}, {"forBadges", true}}, 9, 0},
       {"score.event",
@@ -183,6 +192,23 @@ TEST_F(ScoringTest, WhoLeavesFindsEverythingAgainUntilTheSessionEnds) {
   Net::Notice(QueltScore::EndNotice, Json{{"session", first}, {"closer", Net::Me()->actor}});  // heard late
   CatchUp();
   EXPECT_EQ(QueltSessions::Current(), second);
+}
+
+TEST_F(ScoringTest, WhoseProgramEndsGoesOnWithTheirPoints) {
+  Open();
+  QueltScore::Add("points", 15, {At(*lena)});
+  lena->patience = 1000;  // it doesn't come back
+  lena->client->Disconnect(Cause::ClientTimeout);
+  ASSERT_TRUE(Until([] {
+    return std::ranges::any_of(Net::EveryoneNow(), [](const RoomPlayer* player) { return Net::IsAway(player); });
+  }));
+  Guest& again = Come("lena", "red");  // while her old place is kept
+  EXPECT_EQ(QueltScore::Get("points", At(again)), 15);
+  EXPECT_TRUE(Until([&] { return People() == 3; })) << "she is there twice";
+  QueltScore::Add("points", 5, {At(again)});
+  again.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  EXPECT_EQ(QueltScore::Get("points", At(Come("lena", "red"))), 20);
 }
 
 }  // namespace

@@ -69,6 +69,13 @@ TEST_F(Sessions, AreWrittenAndReadByThoseWhoWereThere) {
 TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   const Json state{{"user", bob.id}, {"name", "Bob"}, {"host", false}, {"scores", {{"points", 7}}}};
   bob.Post("/Sessions/players/" + id, {{"players", {{{"user", ada.id}, {"name", "Nobody"}}}}});
+  bob.Post("/Sessions/players/" + id, {{"players", {{{"user", bob.id}, {"scores", {{"points", 1000}}}}}}});
+  EXPECT_EQ(bob.Get("/Sessions/player/" + id + "/" + std::to_string(bob.id))["data"], (Json{{"user", bob.id}}))
+      << "nor his own points";
+  Json points = Event("1", bob.id, "score"), grade = Event("2", bob.id, "score");
+  grade["type"] = "grade";
+  Add(bob, {points, grade});
+  EXPECT_EQ(Ids(ada), "2");
   decider = bob.id;
   bob.Post("/Sessions/players/" + id,
            {{"players", {state, {{"user", ada.id}, {"name", "Ada"}}, {{"user", eve.id}, {"name", "Eve"}}}}});
