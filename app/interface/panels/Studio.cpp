@@ -213,9 +213,10 @@ void Studio::SetName(std::string_view name, Action<const std::string&> renamed) 
 void Studio::Rename() {
   UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", name_->text(), "", false, 100}}, "common.ok", {},
                        {this, [this](const UI::QueltPrompt::Values& values) {
-                          if (values[0].empty() || values[0] == name_->text()) return;
-                          name_->SetText(values[0]);
-                          renamed_(values[0]);
+                          const std::string name = Text::Trim(values[0]);
+                          if (name.empty() || name == name_->text()) return;
+                          name_->SetText(name);
+                          renamed_(name);
                         }});
 }
 

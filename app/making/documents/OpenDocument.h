@@ -33,6 +33,7 @@ class OpenDocument final : public Object {
     store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
     // What was typed a moment ago isn't lost with the program.
     Application::Now().ending.Listen(Action<>(this, [this] {
+      Editing::EditTypingFocus::Release();
       if (dirty_) Save().Forget();
     }));
     window.Let(Studio::Undo, {this, &OpenDocument::Undo}, [this] { return CanUndo(); });
@@ -74,7 +75,10 @@ class OpenDocument final : public Object {
   }
   // For editors that write into it themselves, and then say where.
   const std::shared_ptr<T>& shared() const { return now_; }
-  void Written(const std::string& place) { Keep(place, selected); }
+  void Written(const std::string& place) {
+    Keep(place, selected);
+    Note();  // the next one is told only when it has happened, too
+  }
   // What no one would want to take back: the link of a picture that was made by itself.
   template <class F>
   void Amend(F&& change) {
@@ -131,11 +135,10 @@ class OpenDocument final : public Object {
 
   void Follow() {
     ShowSaved();
-    if (now_->id.empty() || dirty_ || Editing::EditTypingFocus::Active() ||
-        store_->SavingOf(now_->id) != Store::State::Done)
-      return;
+    if (now_->id.empty() || dirty_ || store_->SavingOf(now_->id) != Store::State::Done) return;
     const auto latest = store_->FindMine(now_->id);
     if (!latest || latest->version <= now_->version) return;
+    if (Editing::EditTypingFocus::Active()) return FollowOnceTyped().Forget();
     now_->version = latest->version;
     if (Record::Write(*now_) == Record::Write(*latest)) return;  // it was ours
     EndTyping();
@@ -147,6 +150,16 @@ class OpenDocument final : public Object {
   }
 
  private:
+  // Else the next change would be made to the old text, and end up in a copy.
+  Task<> FollowOnceTyped() {
+    if (std::exchange(waits_, true)) co_return;
+    while (Editing::EditTypingFocus::Active()) {
+      co_await NextFrame();
+      if (Ended()) co_return;
+    }
+    waits_ = false;
+    Follow();
+  }
   struct Moment {
     std::shared_ptr<const T> document;
     std::string selected;
@@ -242,7 +255,7 @@ class OpenDocument final : public Object {
   std::shared_ptr<T> now_ = std::make_shared<T>();
   std::shared_ptr<const T> before_;
   Moments past_, future_;
-  bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false;
+  bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false, waits_ = false;
   int changes_ = 0;
 };
 

@@ -68,7 +68,8 @@ void QuizDetails::Build() {
   shape_ = Shape();
   Studio& window = studio_->window();
   Node& page = window.details();
-  CreatorUI::Clear(page);
+  CreatorUI::Clear(page);  // what stands half typed in a field still goes where it belongs
+  shown_ = studio_->selected();
   const QuizItem* item = studio_->Item();
   if (const auto place = studio_->Link()) {
     window.Choose("conversion_path", QueltLoc::Get("quiz.link.title"), {this, [this] {
@@ -91,9 +92,8 @@ Node& QuizDetails::Row(Node& page, std::string_view key) {
 }
 
 void QuizDetails::Change(const std::function<void(QuizItem&)>& change) {
-  const std::string id = studio_->selected();
   studio_->draft().Do([&](QuizDef& quiz) {
-    if (QuizItem* item = quiz.Item(id)) change(*item);
+    if (QuizItem* item = quiz.Item(shown_)) change(*item);
   });
 }
 
@@ -192,6 +192,7 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
         if (QuizItem* open = quiz.Item(id)) (open->feedback.*text).Set(studio_->language(), Text::Trim(typed));
       });
     }));
+    words.ended.Listen(Action<const std::string&>(this, [this](const std::string&) { studio_->draft().EndTyping(); }));
   };
   field("quiz.edit.whenRight", "check_circle", ColorRole::Success, &QuizFeedback::right);
   field("quiz.edit.whenWrong", "cancel", ColorRole::Danger, &QuizFeedback::wrong);
@@ -202,7 +203,7 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
 // ---- a link
 
 void QuizDetails::ChangeLink(const std::function<void(QuizLink&)>& change) {
-  const auto place = studio_->Link();
+  const auto place = studio_->LinkAt(shown_);
   if (place) studio_->draft().Do([&](QuizDef& quiz) { change(quiz.links[*place]); });
 }
 

@@ -31,7 +31,7 @@ class QuizDetails final : public Object {
   Node& Row(Node& page, std::string_view key);
 
   Ref<QuizStudio> studio_;
-  std::string shape_;
+  std::string shape_, shown_;  // shown: whose fields these are
 };
 
 }  // namespace Quelt::Creator

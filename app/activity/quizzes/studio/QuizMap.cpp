@@ -320,6 +320,7 @@ void QuizMap::ShowChips() {
 
 // The thin line is the order in the list, which is followed where no link holds.
 void QuizMap::DrawLinks() {
+  if (stale_) return;  // the cards are those of an earlier text; they follow in this frame
   constexpr float NearBy = 300, Level = 40, FirstLane = 128, LaneStep = 28;
   Layout::Update();
   const QuizDef& quiz = studio_->quiz();
@@ -412,7 +413,7 @@ void QuizMap::Let(const std::string& from, Vector2 pixel) {
 
 void QuizMap::Link(const std::string& from, const std::string& to) {
   const QuizItem *source = studio_->quiz().Item(from), *target = studio_->quiz().Item(to);
-  if (!source || to.empty() || to == from || to == QuizFlow::Start) return;
+  if (!source || to == from || (!target && to != QuizLink::End)) return;
   if (target && target->IsPool()) return QueltToasts::ShowKey("quiz.map.poolNoLink");
   studio_->draft().Do([&](QuizDef& quiz) {
     quiz.links.push_back(

@@ -192,15 +192,37 @@ Box& QuizOutline::MakeRow(const Look& look) {
 void QuizOutline::LetMove(Box& box, const QuizParts::Row& row) {
   if (row.pool.empty()) {
     QueltReorder::On(&box, "s:" + row.section,
-                     {this, [this, section = row.section](int from, int to) {
-                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Reorder(quiz, section, from, to); });
+                     {this, [this, row](int from, int to) {
+                        const auto [was, now] = AmongAll(row, from, to);
+                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Reorder(quiz, row.section, was, now); });
                       }});
   } else {
     QueltReorder::On(&box, "p:" + row.pool,
-                     {this, [this, pool = row.pool](int from, int to) {
-                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::ReorderPool(quiz, pool, from, to); });
+                     {this, [this, row](int from, int to) {
+                        const auto [was, now] = AmongAll(row, from, to);
+                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::ReorderPool(quiz, row.pool, was, now); });
                       }});
   }
+}
+
+// A search leaves only some of the rows to be dragged.
+std::pair<int, int> QuizOutline::AmongAll(const QuizParts::Row& row, int from, int to) const {
+  const auto beside = [&](const QuizParts::Row& one) {
+    return !one.item.empty() && one.section == row.section && one.pool == row.pool;
+  };
+  std::vector<std::string> shown, all;
+  for (const Shown& one : rows_) {
+    if (beside(one.look.row)) shown.push_back(one.look.row.item);
+  }
+  for (const QuizParts::Row& one : QuizParts::Rows(studio_->quiz())) {
+    if (beside(one)) all.push_back(one.item);
+  }
+  const auto place = [&](int at) {
+    return std::cmp_less(at, shown.size())
+               ? static_cast<int>(std::ranges::find(all, shown[static_cast<size_t>(at)]) - all.begin())
+               : -1;
+  };
+  return {place(from), place(to)};
 }
 
 namespace {

@@ -34,6 +34,7 @@ class QuizOutline final : public Object {
   void FillSection(Box& box, const Look& look);
   void FillItem(Box& box, const Look& look);
   void LetMove(Box& box, const QuizParts::Row& row);
+  std::pair<int, int> AmongAll(const QuizParts::Row& row, int from, int to) const;
   std::vector<QueltContextMenu::Item> Menu(const std::string& item);
 
   void AddQuestion(const std::string& type);

@@ -144,7 +144,20 @@ void QuizPage::BuildQuestion(const QuizItem& item) {
   AddHead(item);
   AddText(item);
   QuestionEditor::Make(*page_, studio_->draft().shared(), item.id, studio_->language(),
-                       {this, [this, id = item.id] { studio_->draft().Written(id); }});
+                       {this, [this, id = item.id] { studio_->draft().Written(PlaceIn(id)); }});
+}
+
+// What is typed into one field is one change, and so is a drag of a slider. Each press is one of its own.
+std::string QuizPage::PlaceIn(const std::string& question) {
+  const auto& controls = Control::All();
+  const auto used = std::ranges::find_if(controls, [](const Control* control) {
+    const auto* field = dynamic_cast<const TextField*>(control);
+    return field ? field->typing() : control->held();
+  });
+  const Node* now = used == controls.end() ? nullptr : &(*used)->node();
+  if (!now || used_ != now) ++edits_;
+  used_ = Ref<const Node>(now);
+  return question + "/" + std::to_string(edits_);
 }
 
 void QuizPage::AddHead(const QuizItem& item) {
@@ -178,7 +191,7 @@ void QuizPage::AddText(const QuizItem& item) {
       card, item.type == "truefalse" ? "quiz.edit.statement.placeholder" : "quiz.edit.question.placeholder",
       item.text.In(language), {}, 84);
   field.node().name = "QuestionText";
-  field.limit = static_cast<int>(LongestText);
+  field.limit = static_cast<int>(std::max(LongestText, Text::Length(field.text())));  // pasted ones may be longer
   const auto write = [this, id, language](const std::string& typed) {
     const QuizItem* open = studio_->quiz().Item(id);
     if (!open || open->text.In(language) == typed) return;
@@ -186,7 +199,10 @@ void QuizPage::AddText(const QuizItem& item) {
   };
   field.changed.Listen(Action<const std::string&>(
       this, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); }));
-  field.ended.Listen(Action<const std::string&>(this, [write](const std::string& typed) { write(Text::Trim(typed)); }));
+  field.ended.Listen(Action<const std::string&>(this, [this, write](const std::string& typed) {
+    write(Text::Trim(typed));
+    studio_->draft().EndTyping();
+  }));
   const std::string main = item.text.In(studio_->quiz().mainLanguage);
   if (language != studio_->quiz().mainLanguage && item.text.In(language).empty() && !main.empty()) {
     CreatorUI::Words(card, QueltLoc::Get("quiz.edit.mainSays", {main}), TextRole::Caption, ColorRole::TextMuted)
@@ -200,14 +216,14 @@ void QuizPage::AddMedia(Node& card, const QuizItem& item) {
   Box& row = CreatorUI::Row(card, "Media", 8, 36);
   const std::string picture = item.picture.value_or("");
   const bool has = !picture.empty();
-  CreatorUI::Button(row, has ? "quiz.edit.changePicture" : "quiz.edit.addPicture", ButtonVariant::Ghost,
-                    "add_photo_alternate",
-                    {this,
-                     [this] {
-                       CreatorMediaPicker::Pick(
-                           "IMG", {this, [this](const std::string& link, const std::string&) { SetPicture(link); }});
-                     }},
-                    ControlSize::Small, "quiz.edit.picture.tip");
+  CreatorUI::Button(
+      row, has ? "quiz.edit.changePicture" : "quiz.edit.addPicture", ButtonVariant::Ghost, "add_photo_alternate",
+      {this,
+       [this, id = item.id] {
+         CreatorMediaPicker::Pick(
+             "IMG", {this, [this, id](const std::string& link, const std::string&) { SetPicture(id, link); }});
+       }},
+      ControlSize::Small, "quiz.edit.picture.tip");
   if (has) {
     Box& thumbnail = CreatorUI::Card(row, "Picture", ColorRole::Surface, 6, 0, 0);
     Factory::Size(thumbnail, 52, 34, 0, 0);
@@ -219,7 +235,7 @@ void QuizPage::AddMedia(Node& card, const QuizItem& item) {
     image.node().SetActive(false);
     FetchPicture(picture, image).Forget();
     CreatorUI::IconButton(row, "RemovePicture", "close", "quiz.edit.removePicture.tip",
-                          {this, [this] { SetPicture({}); }}, ControlSize::Small);
+                          {this, [this, id = item.id] { SetPicture(id, {}); }}, ControlSize::Small);
   }
   CreatorUI::Spring(row);
   Box& voice = CreatorUI::Row(row, "Voice", 6, 36);
@@ -246,10 +262,9 @@ void QuizPage::ShowVoice() {
   pills_->SetActive(!pills_->children().empty());
 }
 
-void QuizPage::SetPicture(const std::string& link) {
+void QuizPage::SetPicture(const std::string& question, const std::string& link) {
   studio_->draft().Do([&](QuizDef& quiz) {
-    if (QuizItem* item = quiz.Item(studio_->selected()))
-      item->picture = link.empty() ? std::nullopt : std::optional(link);
+    if (QuizItem* item = quiz.Item(question)) item->picture = link.empty() ? std::nullopt : std::optional(link);
   });
   BuildSoon();
 }

@@ -29,7 +29,8 @@ class QuizPage final : public Object {
   void ShowNumber();
   void ChangeType(const std::string& type);
   Task<> AskType(std::string type);
-  void SetPicture(const std::string& link);
+  void SetPicture(const std::string& question, const std::string& link);
+  std::string PlaceIn(const std::string& question);  // of a change that its editor has made
   Task<> FetchPicture(std::string link, Ref<Image> into);
 
   Ref<QuizStudio> studio_;
@@ -39,6 +40,8 @@ class QuizPage final : public Object {
   Ref<Node> voice_, pills_;
   std::string shown_;  // what is built, and in which language
   bool coming_ = false;
+  Ref<const Node> used_;  // what the last change was made with
+  int edits_ = 0;
 };
 
 }  // namespace Quelt::Creator

@@ -15,6 +15,7 @@
 #include "app/activity/quizzes/studio/QuizVoices.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/templates/HowItStarts.h"
@@ -82,8 +83,11 @@ void QuizStudio::ShowTab(bool map) {
   if (!map && Link()) Select({});
 }
 
+// In the language in which it is written: that is the one that another name is for.
 void QuizStudio::ShowName() {
-  window_->SetName(quiz().Name(), Action<const std::string&>(this, [this](const std::string& typed) {
+  const std::string title = quiz().title.Get(language_);
+  window_->SetName(title.empty() ? quiz().Name() : title,
+                   Action<const std::string&>(this, [this](const std::string& typed) {
                      draft_->Do([&](QuizDef& open) { open.title.Set(language_, Text::Cut(typed, LongestName)); });
                    }));
 }
@@ -92,6 +96,7 @@ void QuizStudio::Hide(bool hidden) { window_->Show(!hidden); }
 
 void QuizStudio::Close() {
   voices_->Cancel();
+  Editing::EditTypingFocus::Release();  // what stands in a field counts too
   Save().Forget();
   dialog_ = nullptr;
   window_->Show(false);
@@ -106,8 +111,8 @@ const QuizSection* QuizStudio::Section() const {
   return found == quiz().sections.end() ? nullptr : &*found;
 }
 
-std::optional<size_t> QuizStudio::Link() const {
-  const auto place = selected().starts_with('|') ? Numbers::ParseInt(selected().substr(1)) : std::nullopt;
+std::optional<size_t> QuizStudio::LinkAt(const std::string& word) const {
+  const auto place = word.starts_with('|') ? Numbers::ParseInt(word.substr(1)) : std::nullopt;
   if (!place || *place < 0 || *place >= static_cast<int>(quiz().links.size())) return std::nullopt;
   return static_cast<size_t>(*place);
 }
@@ -136,6 +141,7 @@ void QuizStudio::SetLanguage(const std::string& code) {
   if (language_ == code) return;
   draft_->EndTyping();
   language_ = code;
+  ShowName();
   ShowLanguages();
   Looked();
 }

@@ -35,7 +35,8 @@ class QuizStudio final : public Object {
   const std::string& selected() const { return draft_->selected; }
   const QuizItem* Item() const { return quiz().Item(selected()); }
   const QuizSection* Section() const;
-  std::optional<size_t> Link() const;
+  std::optional<size_t> Link() const { return LinkAt(selected()); }
+  std::optional<size_t> LinkAt(const std::string& word) const;
   std::string CurrentSection() const;  // where something new goes
   void Select(const std::string& what);
   void ShowInList(const std::string& item);

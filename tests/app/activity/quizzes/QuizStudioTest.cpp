@@ -145,6 +145,84 @@ TEST_F(QuizStudioTest, RowsOfASpreadsheetBecomeQuestions) {
   EXPECT_EQ(studio->selected(), quiz().items[1].id) << "one sees what came";
 }
 
+TEST_F(QuizStudioTest, WhatIsDoneToAnswersIsTakenBackStepByStep) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  const auto answers = [&] { return QuestionTypes::Words(quiz().items[0].data, "choices"); };
+  const bool right = answers()[1].right;
+  stage->TypeInto("QuestionText", "Largest?");
+  stage->TypeInto("Word/Row/Field", "Jupiter");
+  Node* second = nullptr;
+  for (Node* child : stage->Shown("Word").parent()->children()) {
+    if (child->name == "Word" && child != &stage->Shown("Word") && !second) second = child;
+  }
+  stage->Click(*second->Child("Row")->Child("Right"));  // at once, which ends the typing too
+  EXPECT_EQ(answers()[0].text.In("en"), "Jupiter");
+  EXPECT_NE(answers()[1].right, right);
+  studio->draft().Undo();
+  EXPECT_EQ(answers()[1].right, right);
+  EXPECT_EQ(answers()[0].text.In("en"), "Jupiter");
+  studio->draft().Undo();
+  EXPECT_NE(answers()[0].text.In("en"), "Jupiter");
+  EXPECT_EQ(quiz().items[0].text.In("en"), "Largest?");
+}
+
+TEST_F(QuizStudioTest, WhatStandsInAFieldIsKeptWhenTheProgramEnds) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  stage->TypeInto("Word/Row/Field", "Jupiter");
+  Application::Now().ending();
+  const auto kept = QuizLibrary::FindMine(quiz().id);
+  EXPECT_EQ(QuestionTypes::Words(kept->items[0].data, "choices")[0].text.In("en"), "Jupiter");
+}
+
+// Somebody who has the cursor in a field, but hasn't typed, goes on with what the other device has written.
+TEST_F(QuizStudioTest, AnotherDevicesTextComesOnceNobodyTypes) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  stage->Click("QuestionText");
+  QuizDef theirs = quiz();
+  theirs.items[0].text.Set("en", "Theirs");
+  ASSERT_TRUE(Wait(QuizLibrary::Library().Save(theirs)).document);
+  stage->Run(0.3);
+  EXPECT_TRUE(quiz().items[0].text.In("en").empty());
+  stage->Press(Key::Escape);
+  stage->Run(0.3);
+  EXPECT_EQ(quiz().items[0].text.In("en"), "Theirs");
+}
+
+TEST_F(QuizStudioTest, ASearchedRowIsDraggedToWhereItIsDropped) {
+  QuizDef made = Quiz({"s1"}, "q1/s1 q2/s1 q3/s1 q4/s1");
+  made.title.Set("en", "Planets");
+  for (QuizItem& item : made.items) item.text.Set("en", item.id == "q1" || item.id == "q3" ? "Other" : "Moon");
+  Open(std::move(made));
+  studio->window().search().SetText("Moon");
+  stage->Run(0.3);
+  const Vector2 up{0, 16};
+  stage->Drag(stage->Reach(stage->Shown("Item_q4")), stage->Reach(stage->Shown("Item_q2")) + up);
+  stage->Run(0.3);
+  EXPECT_EQ(Outline(quiz()), "[s1] q1=1 q4=2 q2=3 q3=4");
+}
+
+// Another device adds a question and a link while somebody drags a card.
+TEST_F(QuizStudioTest, TheMapMayChangeDuringADrag) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  studio->window().OpenTab(QuizStudio::Map);
+  stage->Run(0.5);
+  const std::string first = quiz().items[0].id;
+  const Vector2 at = stage->Reach(*Scenes::Find("Node_" + first));
+  stage->MoveMouse(at);
+  stage->HoldMouse(true);
+  stage->MoveMouse(at + Vector2{40, 0});
+  studio->draft().Do([&](QuizDef& quiz) {
+    const std::string added = QuizParts::AddQuestion(quiz, "single", "s1", "");
+    quiz.links.push_back({.from = first, .to = added});
+  });
+  stage->MoveMouse(at + Vector2{80, 0});
+  studio->draft().Undo();
+  stage->MoveMouse(at + Vector2{120, 0});
+  stage->HoldMouse(false);
+  stage->Run(0.3);
+  EXPECT_EQ(quiz().layout.count(first), 1u);
+}
+
 TEST_F(QuizStudioTest, LinksLeadFromAnswersToOtherQuestions) {
   QuizDef made = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   for (int i = 0; i < 2; ++i) QuizParts::AddQuestion(made, "single", "s1", "");
