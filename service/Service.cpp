@@ -5,9 +5,11 @@
 #include <unistd.h>
 
 #include "base/Files.h"
+#include "base/Log.h"
 #include "service/accounts/Keys.h"
 #include "service/seed/Seed.h"
 #include "service/sessions/Sessions.h"
+#include "service/spaces/Offers.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/FileNames.h"
 
@@ -115,6 +117,14 @@ std::string Service::Begin(const Settings& settings) {
   backend_->around = [this](int64_t person) { return rooms_.Around(person); };
   rooms_.answered = [this](const std::string& user, std::string_view question, std::string_view said) {
     return backend_->given.Take(ToNumber(user), question, said);
+  };
+  rooms_.offers = [this](int64_t scene) -> std::optional<std::vector<std::string>> {
+    try {
+      return backend_->storage.Read([&](Database& database) { return OffersOf(database, scene); });
+    } catch (const std::exception& failure) {
+      Log::Error("[Service] What scene " + std::to_string(scene) + " is made of can't be read: " + failure.what());
+      return std::nullopt;
+    }
   };
   backend_->together = [this](int64_t one, int64_t other) { return rooms_.HaveMet(one, other); };
   rooms_.Open(settings.data);

@@ -53,7 +53,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_RefreshScenePermissions", Order},
 
       // ---- things in the space
-      {Event, "22", All},  // a new one
+      {Event, "22", All},  // a new one; of what, see RoomOffers.cpp
       {Event, "23", All},  // the end of one: whose it is, or who might take it
       {Call, "RPC_Deleted", Service, Own},
       {Call, "SetSpawnedFromApi", Own},

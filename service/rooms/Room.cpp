@@ -24,6 +24,7 @@ void Room::Begin() {
   // Those whom a restart interrupted have as long to come back as after any other drop.
   double until = NetLoop::Now() + state_->options().placeKept / 1000.0;
   for (auto& [actor, place] : state_->places()) members_[actor].keptUntil = until;
+  NoteOffers();
   Look();
 }
 

@@ -26,6 +26,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     // Whether the service has just answered him that, to this question.
     virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;
     virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
+    // The files and templates that a scene is made of. None: nobody can tell.
+    virtual std::optional<std::vector<std::string>> OffersOf(int64_t scene) const = 0;
 
    protected:
     ~Front() = default;
@@ -96,6 +98,12 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool MaySend(const Peer& peer, uint8_t code, const RoomValue& content) const;
   bool MayWrite(const Peer& peer, int32_t actor, const RoomKey& key) const;
   std::string ToldAs(const Peer& peer, int32_t view, std::string_view name, unsigned also = 0) const;
+  bool MayPlace(const Peer& peer, const RoomValue& spawned);
+  bool MayDescribe(const Peer& peer, std::string_view call, std::string_view arguments);
+  bool IsOffered(const std::string& name);
+  void Offer(const std::vector<std::string>& names);
+  void NoteOffers();
+  void ReadOffers();
   const RoomRights& RightsOf(const std::string& user);
   void Weigh(int32_t actor);
   void WeighAll();
@@ -157,7 +165,9 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   // written.
   uint64_t written_ = 0, mark_ = 0, markChange_ = 0;
   bool planned_ = false, ended_ = false;
-  int readings_ = 0;  // of people's rights, within this second
+  int readings_ = 0;              // of people's rights, within this second
+  std::set<std::string> offers_;  // files and templates that the room or its scene has had
+  bool offersKnown_ = false;
 };
 
 template <class F>

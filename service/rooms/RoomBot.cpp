@@ -24,14 +24,8 @@ void Room::OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view
 namespace {
 
 // The first argument of a call that was kept, where it is a text.
-std::string FirstArgument(std::string_view record) {
-  WireReader outer(record), inner(outer.Text());
-  inner.Byte();             // the kind of record
-  inner.Int();              // the sender
-  inner.Fixed<uint32_t>();  // the time
-  inner.Int();              // the view
-  inner.Text();             // the name of the call
-  const RoomValue value = inner.Get();
+std::string FirstArgument(const RoomState::Kept& call) {
+  const RoomValue value = call.Arguments();
   const RoomList* arguments = value.As<RoomList>();
   return arguments && !arguments->empty() ? (*arguments)[0].Or<std::string>("") : "";
 }
@@ -58,7 +52,7 @@ std::optional<WhatIsHere> Room::Around(const std::string& user) const {
       found.things.push_back({(*with)[NumberAt].Or<std::string>(""), ""});
     } else if (kept.code < 0 && (kept.name.ends_with("RPC_SetName") || kept.name.ends_with("_Props_and_spawn"))) {
       const auto place = places.find(kept.view);
-      if (place != places.end()) found.things[place->second].name = FirstArgument(kept.record);
+      if (place != places.end()) found.things[place->second].name = FirstArgument(kept);
     }
   }
   return found;

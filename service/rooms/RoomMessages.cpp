@@ -95,6 +95,8 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
         return Refuse(peer, ends ? "the end of another player's object" : "an object in another player's name");
       if (!ends && !May(peer, Rights::Edit | Rights::Master) && state_->ThingsOf(peer.user) >= MostThings)
         return RefuseFull(peer, "more things than one person may make");
+      if (code == Protocol::Spawned && !ends && !MayPlace(peer, read))
+        return Refuse(peer, "a thing that neither the room nor its scene has");
     }
     if (code == Drawing::Stroke) return OnDrawing(peer, keep, read, content);
     if (code == Drawing::Message) {
@@ -169,6 +171,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   if (to == To::Some && members_[peer.actor].askedBy.contains(some[0])) also |= Rights::Asked;
   std::string toldAs = ToldAs(peer, view, name, also);
   if (toldAs.empty()) return Refuse(peer, "a call that isn't his:", name);
+  if (!MayDescribe(peer, toldAs, arguments)) return Refuse(peer, "a file that neither the room nor its scene has");
   if (!Moderate(view, toldAs, arguments)) return Refuse(peer, "an order that can't be given");
   if (toldAs == Question && to == To::Some && members_.contains(some[0])) members_[some[0]].askedBy.insert(peer.actor);
   std::string told;

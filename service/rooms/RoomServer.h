@@ -20,6 +20,9 @@ class RoomServer final : Peer::Home, Room::Front {
   // Whether the chat-bot has just answered somebody that. From the rooms' threads.
   std::function<bool(const std::string& user, std::string_view question, std::string_view said)> answered =
       [](const std::string&, std::string_view, std::string_view) { return false; };
+  // The files and templates that a scene (0: none) is made of; nothing where that can't be told. From the rooms'
+  // threads.
+  std::function<std::optional<std::vector<std::string>>(int64_t scene)> offers = [](int64_t) { return std::nullopt; };
   static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
 
@@ -76,6 +79,7 @@ class RoomServer final : Peer::Home, Room::Front {
     return answered(user, question, said);
   }
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
+  std::optional<std::vector<std::string>> OffersOf(int64_t scene) const override { return offers(scene); }
 
   void Receive(std::shared_ptr<Peer> peer);
   void OnHello(Peer& peer, WireReader& record);

@@ -386,6 +386,16 @@ bool RoomState::KeepEvent(uint8_t code, std::string record) {
   return Keep({.record = std::move(record), .code = code, .content = std::move(content)});
 }
 
+RoomValue RoomState::Kept::Arguments() const {
+  WireReader outer(record), inner(outer.Text());
+  inner.Byte();             // the kind of record
+  inner.Int();              // the sender
+  inner.Fixed<uint32_t>();  // the time
+  inner.Int();              // the view
+  inner.Text();             // the name of the call
+  return inner.Get();
+}
+
 bool RoomState::KeepCall(int32_t view, std::string name, std::string record, size_t most) {
   for (auto calls = callsOf_.find(view); most && calls != callsOf_.end() && calls->second.size() >= most;)
     ForgetKept(calls->second.extract(calls->second.begin()).value());

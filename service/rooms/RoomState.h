@@ -38,7 +38,8 @@ class RoomState {
     std::string name;
     int code = -1;  // of an event
     RoomValue content;
-    std::string user;  // in whose share it counts
+    std::string user;             // in whose share it counts
+    RoomValue Arguments() const;  // of a call
   };
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,

@@ -93,9 +93,11 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
   made->SetLocalScale(SavedElement::Scale(*record));
   NetView* view = made->Get<NetView>();
   if (isLoadedFromApi || !view) co_return made;
+  // The room lets play make new things only of files that it knows, and it knows its own by no address.
+  const auto told = [&](std::string text) { return byPlay ? SavedElement::ToRoom(std::move(text)) : text; };
   view->view().Call(
       CallTo::EveryoneInOrderKept, byPlay ? "play:RPC_Photon_Props_and_spawn" : "RPC_Photon_Props_and_spawn",
-      saved.name.empty() ? node().name : saved.name, saved.link, saved.kind, SavedElement::Write(*record));
+      saved.name.empty() ? node().name : saved.name, told(saved.link), saved.kind, told(SavedElement::Write(*record)));
   view->view().Call(CallTo::EveryoneInOrderKept, "SetSpawnedFromApi", true);
   co_return made;
 }

@@ -136,16 +136,17 @@ void RuntimeMadeObject::WhenKnown(Action<> then) {
 void RuntimeMadeObject::RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link,
                                                    const std::string& kind, const std::string& json, const SentBy& by) {
   if (by.play && objectData && !madeByPlay_) return;  // play makes new things, but not other ones of the makers' own
-  std::shared_ptr<IQueltRecord> record = SavedElement::Read(kind, json);
+  const std::string file = SavedElement::FromRoom(link);
+  std::shared_ptr<IQueltRecord> record = SavedElement::Read(kind, SavedElement::FromRoom(json));
   // It stands here already, and has another file now.
-  if (node().Get<ShownFile>() && record && objectData && link != spawnedLink && record->randomNumber == objectApiID) {
-    spawnedLink = link;
+  if (node().Get<ShownFile>() && record && objectData && file != spawnedLink && record->randomNumber == objectApiID) {
+    spawnedLink = file;
     failedFetches_ = 0;
     Author(by, [&](IQueltRecord& own) { QueltObjectRecord::SetFile(own, QueltObjectRecord::FileOf(*record)); });
     return Stand();
   }
   madeByPlay_ = by.play;
-  Arrive(name, link, kind, std::move(record));
+  Arrive(name, file, kind, std::move(record));
 }
 
 void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link, const std::string& kind,

@@ -1,8 +1,13 @@
 #include "app/space/elements/SavedElements.h"
 
+#include <cstring>
+
+#include "app/backend/client/ApiConnection.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/LightSystem.h"
+#include "base/Text.h"
+#include "rooms/wire/OwnFiles.h"
 
 SavedElement SavedElement::Of(const IQueltRecord& record) {
   SavedElement saved;
@@ -30,6 +35,33 @@ std::shared_ptr<IQueltRecord> SavedElement::Read(std::string_view kind, std::str
 std::string SavedElement::Write(const IQueltRecord& record) {
   const ElementKind* kind = ElementKind::Of(record);
   return (kind ? *kind : ElementKind::Named("")).record->write(record);
+}
+
+namespace {
+// "https://example.org/"; empty where there is no service.
+std::string OwnAddress() {
+  const ApiConnection* backend = ApiConnection::Instance.Get();
+  const std::string address = backend ? backend->Link("/") : "";
+  return address.find("://") == std::string::npos ? "" : address;
+}
+}  // namespace
+
+std::string SavedElement::ToRoom(std::string text) {
+  const std::string own = OwnAddress();
+  if (own.empty()) return text;
+  // Behind a proxy the service may take itself for an unencrypted one, and it never names a usual port.
+  const std::string host = own.substr(own.find("://"));
+  for (const char* port : {"", ":443/", ":80/"}) {
+    if (!host.ends_with(port)) continue;
+    const std::string named = *port ? host.substr(0, host.size() - std::strlen(port)) + "/" : host;
+    for (const char* scheme : {"https", "http"}) text = Text::Replace(text, scheme + named, OwnFiles);
+  }
+  return text;
+}
+
+std::string SavedElement::FromRoom(const std::string& text) {
+  const std::string own = OwnAddress();
+  return own.empty() ? text : Text::Replace(text, OwnFiles, own);
 }
 
 bool SavedElement::IsQueued() const {

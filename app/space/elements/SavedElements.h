@@ -12,6 +12,9 @@ struct SavedElement {
   static SavedElement Of(const IQueltRecord& record);
   static std::shared_ptr<IQueltRecord> Read(std::string_view kind, std::string_view json);  // none where there is none
   static std::string Write(const IQueltRecord& record);
+  // Links and records as people tell them each other in a room, see rooms/wire/OwnFiles.h.
+  static std::string ToRoom(std::string text);
+  static std::string FromRoom(const std::string& text);
   bool IsQueued() const;  // it is built in its turn
 
   static float toFloat(const std::optional<std::string>& figure, float otherwise = 0);

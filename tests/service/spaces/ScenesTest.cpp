@@ -1,4 +1,7 @@
+#include <gmock/gmock.h>
+
 #include "base/Files.h"
+#include "service/spaces/Offers.h"
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -324,4 +327,17 @@ TEST_F(Scenes, AreFoundByTheirCodeWhereNoListShowsThem) {
   for (int i = 0; i < Guesses::Tries; ++i) bob.Post("/Scenes/byCode", {{"Code", "ABCDEFG" + std::to_string(i)}});
   bob.Post("/Scenes/byCode", {{"Code", code}});
   EXPECT_EQ(bob.status, 429);
+}
+
+TEST_F(Scenes, TellOfWhatTheyAreMade) {
+  const std::string chair = "quelt://here/files/c/chair.glb", door = "quelt://here/files/d/door.glb";
+  Json placed = Element("1", "Chair"), piece = Element("2", "Weight");
+  placed["Fichier"] = chair;
+  piece["Description"] = "PhysicsLabPrefabs/weight";
+  Save(ada, {{"Documents", {placed, piece}},
+             {"ElementsEnvironnement", {{{"Id", "0"}, {"randomNumber", "3"}, {"OBJFile", door}}}},
+             {"environnementUnity", {{"identifier", "Harbour"}}}});
+  const auto offers = backend.storage.Read([&](Database& database) { return OffersOf(database, ToNumber(scene)); });
+  for (const std::string& one : {chair, door, std::string("PhysicsLabPrefabs/weight"), std::string("Harbour")})
+    EXPECT_THAT(offers, testing::Contains(one));
 }

@@ -8,6 +8,7 @@
 #include "service/rooms/RoomServer.h"
 #include "service/routing/Backend.h"
 #include "service/seed/Seed.h"
+#include "service/spaces/Offers.h"
 
 namespace {
 
@@ -36,11 +37,19 @@ MoodyService::~MoodyService() {
 void MoodyService::Return() {
   if (server_) return;
   leaving_ = false;
-  rooms_ = std::make_unique<RoomServer>([this](std::string_view ticket) {
-    if (refusesTickets) return std::string();
-    Person holder = backend_->HolderOfTicket(ticket);
-    return holder.id ? std::to_string(holder.id) : std::string();
-  });
+  rooms_ = std::make_unique<RoomServer>(
+      [this](std::string_view ticket) {
+        if (refusesTickets) return std::string();
+        Person holder = backend_->HolderOfTicket(ticket);
+        return holder.id ? std::to_string(holder.id) : std::string();
+      },
+      [this](const std::string&, int64_t) {
+        const bool makes = !letsOnlyPlay;
+        return RoomRights{true, makes, makes, makes, makes, makes};
+      });
+  rooms_->offers = [this](int64_t scene) {
+    return backend_->storage.Read([&](Database& database) { return OffersOf(database, scene); });
+  };
   backend_->guests = [this](const std::string& room) { return rooms_->Guests(room); };
   rooms_->Open(folder_ / "data");
   server_ = std::make_unique<Server>([this](const HttpRequest& request) { return Hear(request); });

@@ -53,6 +53,7 @@ class MoodyService {
   void AddWorld(const std::string& name);    // a ready-made space
   void Stock();                              // with shapes, furniture and the rest of the catalogue
   std::atomic<bool> refusesTickets = false;  // to the rooms
+  std::atomic<bool> letsOnlyPlay = false;    // in its rooms, whoever comes from now on
   std::atomic<int> losesEvery = 0;           // 3: every third answer gets lost on its way
   int Asked(std::string_view route);         // how often, from the start
   HttpRequest Last(std::string_view route);

@@ -1,0 +1,95 @@
+// What those may place who can't edit: copies of what is here already. Scripts and dispensers make them on everybody's
+// device, so the room can't know which of them did; but they never bring a file that neither the room nor its scene
+// has.
+#include "base/Json.h"
+#include "base/Text.h"
+#include "rooms/wire/OwnFiles.h"
+#include "service/net/Links.h"
+#include "service/rooms/Room.h"
+
+namespace {
+
+static_assert(std::string_view(OwnFiles) == Links::Here);
+constexpr std::string_view Describes = "RPC_Photon_Props_and_spawn";  // name, file, kind, record
+constexpr size_t File = 1, Record = 3;
+// So much is remembered; in a room that has had more, anything passes.
+constexpr size_t MostOffers = 20000, LongestOffer = 2000;
+
+// All that receivers would fetch to show a thing.
+std::vector<std::string> FilesOf(const RoomValue& arguments) {
+  const RoomList* list = arguments.As<RoomList>();
+  std::vector<std::string> files;
+  if (!list || list->size() <= Record) return files;
+  files.push_back((*list)[File].Or<std::string>(""));
+  const Reading<Json> record = ReadJson((*list)[Record].Or<std::string>(""));
+  if (!record || !record->is_object()) return files;
+  for (const auto& [key, value] : record->items()) {
+    for (const char* file : {"Fichier", "File", "OBJFile", "MTLFile"}) {
+      if (value.is_string() && Text::EqualIgnoringCase(key, file)) files.push_back(value.get<std::string>());
+    }
+    if (!value.is_array() || !Text::EqualIgnoringCase(key, "pages")) continue;
+    for (const Json& page : value) files.push_back(TextOf(page, "url"));
+  }
+  return files;
+}
+
+// Templates in folders come with the program: people, plain elements, pieces of kits. The others are whole places.
+std::string PlaceOf(const RoomValue& spawned) {
+  const RoomTable* table = spawned.As<RoomTable>();
+  const std::string* made = table ? table->Get<std::string>("prefabname") : nullptr;
+  return made && made->find('/') == std::string::npos ? *made : "";
+}
+
+}  // namespace
+
+void Room::NoteOffers() {
+  for (const auto& [number, kept] : state_->kept()) {
+    if (kept.code == Protocol::Spawned) {
+      Offer({PlaceOf(kept.content)});
+    } else if (kept.code < 0 && kept.name.ends_with(Describes)) {
+      Offer(FilesOf(kept.Arguments()));
+    }
+  }
+  ReadOffers();
+}
+
+// What was there once stays known: somebody whose line was down may have a copy of it.
+void Room::Offer(const std::vector<std::string>& names) {
+  for (const std::string& name : names) {
+    if (name.empty() || name.size() > LongestOffer || offers_.size() >= MostOffers) continue;
+    offers_.insert(name);
+    // Makers name the service's own files by the address that they use, and copies by none.
+    const size_t host = name.find("://"), path = host == std::string::npos ? host : name.find('/', host + 3);
+    if (path != std::string::npos) offers_.insert(OwnFiles + name.substr(path + 1));
+  }
+}
+
+void Room::ReadOffers() {
+  const std::optional<std::vector<std::string>> saved = front_.OffersOf(scene_);
+  offersKnown_ = saved.has_value();
+  if (saved) Offer(*saved);
+}
+
+bool Room::IsOffered(const std::string& name) {
+  if (name.empty() || offers_.contains(name)) return true;
+  ReadOffers();  // it may have been saved since
+  return !offersKnown_ || offers_.size() >= MostOffers || offers_.contains(name);
+}
+
+bool Room::MayPlace(const Peer& peer, const RoomValue& spawned) {
+  const std::string place = PlaceOf(spawned);
+  if (peer.may & Rights::Edit) Offer({place});
+  return May(peer, Rights::Edit | Rights::Master) || IsOffered(place);
+}
+
+bool Room::MayDescribe(const Peer& peer, std::string_view call, std::string_view arguments) {
+  if (!call.ends_with(Describes)) return true;
+  const std::vector<std::string> files = FilesOf(WireReader(arguments).Get());
+  if (peer.may & Rights::Edit) {
+    Offer(files);
+    return true;
+  }
+  // A ready-made space has no makers: there it is the one who decides.
+  return (!scene_ && peer.actor == master_) ||
+         std::ranges::all_of(files, [&](const std::string& file) { return IsOffered(file); });
+}
