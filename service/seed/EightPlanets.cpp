@@ -85,6 +85,7 @@ std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
   SeedCharacter hugo = make("hugo", 4, 1.8, {"none", "lost", "found"});
   SeedCharacter vera = make("vera", 12, 1.6, {"open", "talk", "move", "thanks"});
   vera.definition["body"]["nameTag"] = false;
+  vera.AddPhrase("n.3", "", words("n.3"));
   hugo.Strolls({});
   hugo.definition["phrases"][1]["clue"] = Clue("p.hugo.lost", "c.hugo", "p.hugo.lost");
   return {{"ada", ada.definition}, {"hugo", hugo.definition}, {"vera", vera.definition}};
@@ -171,7 +172,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   };
   count(page.Block("events_when_page_starts"));
   for (const char* action : {"Joins", "Leaves"}) count(page.Block("events_player_joins_leaves", {{"action", action}}));
-  scene.Arrival({-2.6, 0, 0.3, 90});
+  scene.Arrival({-2.6, 0, 0.3, 95});  // with a glimpse of the gallery beside the list of tasks
 
   // In a row before the windows, the first on the left.
   double along = 5.5;

@@ -27,7 +27,9 @@ Json EightPlanets::Scoring(const Library& talks) const {
   if (const auto hugo = talks.find("hugo"); hugo != talks.end())
     rule("dialogue.choice", hugo->second, "e.points", 0, {{"useValue", true}, {"skill", "e.reason"}, {"possible", 10}});
   rule("quiz.right", "", "e.points", 0, {{"useValue", true}});
-  rule("clue.found", "", "e.curious", 20);
+  // What nobody sent them to look at: a card that is handed out takes no curiosity.
+  for (const char* clue : {"i.mars", "i.jupiter", "i.neptune", "i.tomato", "x.pea"})
+    rule("clue.found", clue, "e.curious", 20);
   rule("code.right", "", "e.points", 10, {{"skill", "e.reason"}, {"possible", 10}});
   return {{"used", true},
           {"scores",
