@@ -88,5 +88,5 @@ void RenderTarget::Resolve() {
     Device::SetClip(clip);
     Device::RestoreTarget();
   }
-  UpdateMips();
+  if (!unfinished) UpdateMips();
 }

@@ -16,10 +16,11 @@ class RenderTarget final : public Texture {
 
   int samples() const { return samples_; }
   bool hasDepth() const { return depth_ != 0 || format() == TextureFormat::Depth; }
-  void Resolve();          // what was drawn since the last time
-  bool drawn = false;      // set by the device
-  void SetFace(int face);  // of a cube: the one that is drawn into from now on
-  bool drawLater = false;  // a camera would have drawn here, but nobody has looked yet
+  void Resolve();           // what was drawn since the last time
+  bool drawn = false;       // set by the device
+  void SetFace(int face);   // of a cube: the one that is drawn into from now on
+  bool unfinished = false;  // more is drawn before anybody looks: its mips wait
+  bool drawLater = false;   // a camera would have drawn here, but nobody has looked yet
 
   uint32_t frame() const { return frame_; }                              // to draw into
   uint32_t readable() const { return samples_ > 1 ? single_ : frame_; }  // to read from, resolved

@@ -127,6 +127,7 @@ void ReflectionProbe::DrawSide(int side) {
   list.AddSky(this->sky ? this->sky : Environment::Now().sky);
   list.Pack();
   cube.SetFace(side);
+  cube.unfinished = side < 5;
   {
     TargetScope scope(cube);
     Device::Clear(Color{0, 0, 0, 1});
