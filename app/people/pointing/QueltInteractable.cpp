@@ -119,7 +119,8 @@ float QueltInteractable::Score() const {
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
   float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
-  bool guided = std::ranges::any_of(*Wanted, [&](const auto& one) { return one && node().IsBelow(*one); });
+  bool guided = std::ranges::any_of(
+      *Wanted, [&](const auto& one) { return one && (node().IsBelow(*one) || Target().IsBelow(*one)); });
   return guided ? score - 30 : score;
 }
 
