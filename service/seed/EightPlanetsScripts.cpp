@@ -101,6 +101,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   const auto alone = [&](int seconds) { return write.If(write.Is("people", 1), {write.Set("clock", seconds)}); };
 
   SeedPage::Blocks home = PutAway(page);
+  home.push_back(write.Set("found", 3));  // as the screen tells
   Append(home, Show(page, stood_));
   for (const char* task : {"t.ada", "t.mars", "t.jupiter", "t.neptune"}) home.push_back(write.Done(looseTasks_, task));
   step(420,
