@@ -323,9 +323,11 @@ void EightPlanets::Tasks(SeedScene& scene, const Library& talks) {
   loose.push_back(Task("t.stars", {{"kind", "hunt"}, {"target", stars_}, {"count", 0}}));
   loose.back()["optional"] = true;
   looseTasks_ = list("l.loose", "checklist", "room", std::move(loose));
+  Json hugo = Task("t.hugo", talked("hugo"), 30);
+  hugo["guide"]["target"] = "char:" + hugo_;  // he strolls, and only a script starts their talk
   truthTasks_ = list(
       "l.truth", "oneAtATime", "script",
-      {Task("t.hugo", talked("hugo"), 30), Task("t.stairs", {{"kind", "reach"}, {"target", "zone:" + loft_}}, 45),
+      {std::move(hugo), Task("t.stairs", {{"kind", "reach"}, {"target", "zone:" + loft_}}, 45),
        Task("t.vera", talked("vera")), Task("t.stand", {{"kind", "script"}}), Task("t.quiz", {{"kind", "script"}})});
 }
 
