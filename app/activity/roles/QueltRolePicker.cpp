@@ -1,6 +1,7 @@
 #include "app/activity/roles/QueltRolePicker.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -302,6 +303,8 @@ void QueltRolePicker::Confirm() {
 
 void QueltRolePicker::OnFrame() {
   if (!IsOpen() || !countdown_) return;
+  // Nobody chooses behind the loading cover.
+  if (deadline_ > 0 && *UI::QueltLoadingCover::IsShowing) deadline_ = Clock::RealTime() + wanted_.timeout;
   const int left = deadline_ > 0 ? static_cast<int>(std::ceil(deadline_ - Clock::RealTime())) : 0;
   countdown_->SetText(asked_     ? QueltLoc::Get("players.picker.asking")
                       : left > 0 ? QueltLoc::Get("players.picker.countdown", {left})
