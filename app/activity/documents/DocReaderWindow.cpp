@@ -5,7 +5,7 @@
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/making/documents/LazyGrid.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -18,13 +18,6 @@ namespace {
 
 constexpr int WindowOrder = 29008;
 constexpr float SectionsWidth = 250;
-
-void LeftAligned(QueltButton& button, const std::string& words) {
-  Factory::FillWidth(button);
-  if (auto* row = button.node().Get<RowLayout>()) row->SetAlign(Align::MiddleLeft);
-  button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  button.label->SetAlign(AlignX::Left, AlignY::Middle);
-}
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -35,13 +36,6 @@ void Picture(Node& page, const std::string& link, float height) {
 
 void Words(Node& page, const std::string& words, TextRole role, ColorRole colour = ColorRole::TextPrimary) {
   if (!words.empty()) CreatorUI::Words(page, words, role, colour).SetTags(false).SetWrap(true);
-}
-
-void LeftAligned(QueltButton& button, const std::string& words) {
-  Factory::FillWidth(button);
-  if (auto* row = button.node().Get<RowLayout>()) row->SetAlign(Align::MiddleLeft);
-  button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  button.label->SetAlign(AlignX::Left, AlignY::Middle);
 }
 
 }  // namespace

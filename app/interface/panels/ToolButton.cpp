@@ -20,4 +20,11 @@ QueltButton& ToolButton(Node& parent, std::string name, std::string_view icon, s
   return button;
 }
 
+void LeftAligned(QueltButton& button, const std::string& words) {
+  Factory::FillWidth(button);
+  if (auto* row = button.node().Get<RowLayout>()) row->SetAlign(Align::MiddleLeft);
+  button.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  button.label->SetAlign(AlignX::Left, AlignY::Middle);
+}
+
 }  // namespace Quelt::Creator

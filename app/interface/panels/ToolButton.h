@@ -8,4 +8,8 @@ namespace Quelt::Creator {
 QueltButton& ToolButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
                         const Action<>& press);
 
+// Makes a button a row of a list: as wide as its page, with its words at the left, cut where it ends. They are shown as
+// they are, whoever has typed them.
+void LeftAligned(QueltButton& button, const std::string& words);
+
 }  // namespace Quelt::Creator
