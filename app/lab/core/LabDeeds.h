@@ -56,6 +56,9 @@ class LabDeeds {
     AskByScript(std::vector{&lab}, name, std::move(with), std::move(then));
   }
 
+  // ---- for the core of the lab
+  static void Follow(std::vector<LabObject*> stale);  // the room may have other values of these
+  static void Forget();                               // what was asked in another room
   static void Boot();
 };
 

@@ -72,6 +72,7 @@ class LabObject final : public Component {
 
   void OnCreate() override;
   void OnEnable() override;
+  void OnStart() override;
   void OnDisable() override;
   void OnDestroy() override;
 
@@ -81,7 +82,7 @@ class LabObject final : public Component {
   void Raise(const LabChange& change);
 
  private:
-  friend class LabNet;
+  friend class LabBatch;
   void Write(std::vector<std::pair<std::string, Json>> values);
   const std::vector<Ref<Component>>& Parts();
 
@@ -90,7 +91,7 @@ class LabObject final : public Component {
   LabBlock block_;
   Live<Json> live_{Json::object()};
   Live<std::vector<Ref<Component>>> parts_;  // each is an ILabPart
-  Live<bool> scanned_;
+  Live<bool> scanned_, adopted_;
 };
 
 }  // namespace Quelt::Interactables

@@ -1,0 +1,125 @@
+#include "app/lab/core/LabNet.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/lab/core/LabBatch.h"
+#include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/network/Multiplayer.h"
+#include "base/Numbers.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Interactables {
+
+using Creator::QueltPlayers;
+using Net = Creator::QueltCreatorNet;
+
+namespace {
+
+PerRun<std::vector<Ref<LabObject>>> waiting;  // to be written
+PerRun<double> nextSend;
+
+bool IsWaiting(const LabObject& lab) {
+  return std::ranges::find(waiting.Get(), &lab, &Ref<LabObject>::Get) != waiting->end();
+}
+
+void OnRoomChanged(const RoomTable& changes) {
+  bool access = false;
+  std::vector<LabObject*> stale;
+  for (const auto& [key, value] : changes) {
+    const std::string* name = key.text();
+    if (!name || !name->starts_with('l')) continue;
+    access |= name->starts_with(LabNet::LockPrefix) || name->starts_with(LabNet::ClaimPrefix);
+    if (!name->starts_with(LabNet::LivePrefix)) continue;
+    if (LabObject* lab = LabObject::Find(std::string_view(*name).substr(3))) stale.push_back(lab);
+  }
+  LabDeeds::Follow(std::move(stale));
+  if (access) (*LabEvents::AccessChanged)();
+}
+
+void ReadAll(bool) {
+  if (!Net::Rejoined) {
+    waiting->clear();
+    LabDeeds::Forget();
+  }
+  LabDeeds::Follow(LabObject::Present());
+}
+
+}  // namespace
+
+void LabNet::Boot() {
+  Net::RoomChanged->Listen(&OnRoomChanged);
+  Net::InRoomChanged->Listen(&ReadAll);
+  Net::MasterChanged->Listen([] { LabDeeds::Follow(LabObject::Present()); });
+}
+
+double LabNet::Clock() { return Net::Online() ? Multiplayer::Client().Seconds() : ::Clock::Time(); }
+
+int32_t LabNet::MyActor() {
+  const RoomPlayer* me = Net::Me();
+  return me ? me->actor : -1;
+}
+
+// ---- what play has changed
+
+Json LabNet::Read(std::string_view id) {
+  const std::string_view text = id.empty() ? std::string_view() : Net::RoomInfo(LivePrefix + std::string(id));
+  if (text.empty()) return Json::object();
+  Reading<Json> live = ReadJson(text);
+  return live && live->is_object() ? std::move(*live) : Json::object();
+}
+
+void LabNet::Write(LabObject& lab) {
+  if (!lab.Id().empty() && !IsWaiting(lab)) waiting->emplace_back(lab);
+}
+
+void LabNet::Forget(LabObject& lab) {
+  std::erase_if(waiting.Get(), [&](const Ref<LabObject>& one) { return one == &lab; });
+}
+
+// What this device has written, and not yet sent, is newer than what the room says.
+void LabNet::Refresh(LabObject& lab) {
+  if (!IsWaiting(lab)) LabBatch::Now()->Replace(lab, Read(lab.Id()));
+}
+
+void LabNet::Tick() {
+  if (waiting->empty() || ::Clock::RealTime() < nextSend) return;
+  nextSend = ::Clock::RealTime() + SendEvery;
+  RoomTable changes;
+  for (const Ref<LabObject>& lab : std::exchange(waiting.Get(), {})) {
+    if (lab && !lab->Id().empty()) changes[LivePrefix + lab->Id()] = WriteJson(lab->LiveValues());
+  }
+  // Who has just ceased to decide leaves it to the next.
+  if (Net::Decides()) Net::SetRoomInfo(changes);
+}
+
+// ---- one at a time
+
+int32_t LabNet::Holder(const LabObject& lab) {
+  const auto parts = Text::Split(Net::RoomInfo(LockPrefix + lab.Id()), ":");
+  if (parts.size() < 2) return 0;
+  const auto actor = Numbers::ParseInt(parts[0]);
+  const auto since = Numbers::ParseLong(parts[1]);
+  if (!actor || !since || Clock() - static_cast<double>(*since) > LockSeconds) return 0;
+  return Net::Online() && !Net::Find(*actor) ? 0 : *actor;
+}
+
+bool LabNet::TakenByOther(const LabObject& lab) {
+  const int32_t holder = lab.Block().locking == LabBlock::Together ? 0 : Holder(lab);
+  return holder && holder != MyActor();
+}
+
+bool LabNet::TryTake(LabObject& lab) {
+  if (lab.Id().empty()) return false;
+  if (lab.Block().locking == LabBlock::Together || LabEdit::Owner()) return true;
+  if (TakenByOther(lab) && !QueltPlayers::HostsHere()) return false;
+  LabDeeds::Ask(lab, "take");
+  return true;
+}
+
+void LabNet::Release(LabObject& lab) {
+  if (Holder(lab) == MyActor()) LabDeeds::Ask(lab, "release");
+}
+
+}  // namespace Quelt::Interactables

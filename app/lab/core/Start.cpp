@@ -1,0 +1,38 @@
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabTurn.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Interactables;
+
+namespace {
+
+class LabRecord final : public ElementFeature<LabBlock> {
+ public:
+  void OnBlock() override {
+    if (auto* lab = node().Get<LabObject>()) lab->Adopt(block());
+  }
+};
+
+// Without a record, a lab object is as its kind has it.
+void OnRecordChanged(std::string_view kind, RuntimeMadeObject& element) {
+  auto* lab = kind == LabBlock::Kind && !element.beingDeleted ? element.node().Get<LabObject>() : nullptr;
+  if (lab && !QueltRecords::Read(element, kind)) lab->Adopt({});
+}
+
+}  // namespace
+
+void StartLabCore(Start& start) {
+  start.Loaded([] {
+    QueltRecords::Add<LabRecord>(LabBlock::Kind);
+    QueltRecords::Changed->Listen(&OnRecordChanged);
+    LabClaims::Boot();
+    LabTurn::Boot();
+  });
+  start.AfterFirstScene([] {
+    LabDeeds::Boot();
+    LabNet::Boot();
+  });
+}
