@@ -7,6 +7,7 @@
 #include "service/accounts/Keys.h"
 #include "service/blocks/Pages.h"
 #include "service/bot/ChatBot.h"
+#include "service/labs/Labs.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
 #include "service/routing/Answers.h"
@@ -57,6 +58,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddNotebooks(*this);
   AddChatBot(*this);
   AddReadings(*this);
+  AddLabs(*this);
   AddShownDocuments(*this);
   fileUses.Watch();
 }

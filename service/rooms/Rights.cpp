@@ -222,6 +222,15 @@ const Rights& Rights::Standard() {
       {Notice, "quiz.review.taken", Hosts},
       {Notice, "quiz.reviewed", Hosts},
 
+      // ---- the laboratory
+      {RoomInfo, "lb.*", Master},  // what stands in it; who uses and who owns what
+      {RoomInfo, "lu.*", Master},
+      {RoomInfo, "lc.*", Master},
+      {RoomInfo, "ld.*", Master},         // what came of somebody's last deed
+      {PlayerInfo, "lw", Own | Lasting},  // coat, goggles, gloves
+      {Request, "lab.*", All},            // who decides looks at what they may
+      {Notice, "lab.*", Script},
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

@@ -37,7 +37,8 @@ std::optional<WhatIsHere> Room::Around(const std::string& user) const {
   const bool here = std::ranges::any_of(
       members_, [&](const auto& one) { return one.second.peer && state_->places().at(one.first).user == user; });
   if (!here) return std::nullopt;
-  WhatIsHere found{.scene = scene_};
+  const auto master = state_->places().find(master_);
+  WhatIsHere found{.scene = scene_, .decides = master != state_->places().end() && master->second.user == user};
   for (const auto& [actor, member] : members_) {
     if (member.peer) found.people.push_back(state_->places().at(actor).nickname);
   }

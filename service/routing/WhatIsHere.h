@@ -10,6 +10,7 @@ struct WhatIsHere {
     std::string name;    // as it was called in the room; empty: as it was saved
   };
   int64_t scene = 0;                // 0: a ready-made space
+  bool decides = false;             // their device does, for all who are there
   std::vector<std::string> people;  // their names, without those whose line is down
   std::vector<Thing> things;        // in the order in which they came
 };

@@ -58,10 +58,18 @@ void LabBatch::Undo() {
 }
 
 void LabBatch::Send(RoomTable others) {
+  constexpr size_t Most = 256 << 10;  // bytes in a message: only a whole lab that is restored needs several
+  size_t bytes = 0;
   for (const Changed& one : changed_) {
     if (!one.lab || one.lab->Id().empty()) continue;
     const Json& live = one.lab->LiveValues();
-    others[LabNet::LivePrefix + one.lab->Id()] = live.empty() ? RoomValue() : RoomValue(WriteJson(live));
+    std::string text = live.empty() ? std::string() : WriteJson(live);
+    if (bytes && bytes + text.size() > Most) {
+      Creator::QueltCreatorNet::SetRoomInfo(std::exchange(others, {}));
+      bytes = 0;
+    }
+    bytes += text.size();
+    others[LabNet::LivePrefix + one.lab->Id()] = text.empty() ? RoomValue() : RoomValue(std::move(text));
     LabNet::Forget(*one.lab);
   }
   if (!others.empty()) Creator::QueltCreatorNet::SetRoomInfo(others);

@@ -4,6 +4,7 @@
 #include "app/lab/core/LabObject.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "base/Log.h"
+#include "engine/scene/Scene.h"
 
 namespace Quelt::Interactables {
 
@@ -263,10 +264,14 @@ void LabKinds::Run(std::string_view kind, std::string_view action, void (*run)(L
 void LabKinds::Build(std::string_view kind, void (*fill)(Node& root)) {
   const KindDef* def = Find(kind);
   Expect(def, "no such kind of lab object");
-  ElementTemplates::AddAt(def->prefab, [id = def->id, fill](Node& root) {
+  const auto build = [id = def->id, fill](Node& root) {
     fill(root);
     root.Add<LabObject>([&](LabObject& lab) { lab.kind = id; });
-  });
+  };
+  if (Templates::Has(def->prefab))
+    Templates::Extend(def->prefab, build);
+  else
+    ElementTemplates::AddAt(def->prefab, build);
 }
 
 const ParamDef* KindDef::Param(std::string_view key) const {

@@ -82,7 +82,8 @@ class LabKinds {
   // program is loaded. An action whose device isn't there does nothing.
   static void Run(std::string_view kind, std::string_view action, void (*run)(LabObject& lab),
                   bool (*shown)(const LabObject& lab) = nullptr);
-  // What stands in the space for this kind: `LabKinds::Build("laser", &FillLaser)`. It already is a lab object.
+  // What stands in the space for this kind: `LabKinds::Build("laser", &FillLaser)`. It already is a lab object. What
+  // others have built for it already, it only adds to.
   static void Build(std::string_view kind, void (*fill)(Node& root));
 };
 

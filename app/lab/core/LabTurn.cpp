@@ -32,8 +32,8 @@ float LabTurn::Step(const LabObject& lab) {
 }
 
 // To the nearest step or tenth of a degree; halves go to the even one.
-float LabTurn::Snap(const LabObject& lab, float angle) {
-  const float step = Step(lab), folded = Folded(angle);
+float LabTurn::Snap(float step, float angle) {
+  const float folded = Folded(angle);
   if (step > 0) return std::nearbyint(folded / step) * step;
   return static_cast<float>(std::nearbyint(double{folded} * 10) / 10);
 }

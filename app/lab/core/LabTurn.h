@@ -9,9 +9,10 @@ class LabTurn final : public Component, public ILabPart {
  public:
   Ref<Node> part;  // none: all of it
 
-  static float Step(const LabObject& lab);               // degrees; 0: it turns freely
-  static float Snap(const LabObject& lab, float angle);  // the angle that it really takes
-  static void To(LabObject& lab, float angle);           // for who stands before it
+  static float Step(const LabObject& lab);     // degrees; 0: it turns freely
+  static float Snap(float step, float angle);  // the angle that it really takes
+  static float Snap(const LabObject& lab, float angle) { return Snap(Step(lab), angle); }
+  static void To(LabObject& lab, float angle);  // for who stands before it
 
   void OnCreate() override;
   void OnFrame() override;

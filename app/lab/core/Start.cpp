@@ -1,6 +1,8 @@
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabScene.h"
+#include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
@@ -28,11 +30,13 @@ void StartLabCore(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<LabRecord>(LabBlock::Kind);
     QueltRecords::Changed->Listen(&OnRecordChanged);
+    LabScene::Boot();
     LabClaims::Boot();
     LabTurn::Boot();
   });
   start.AfterFirstScene([] {
     LabDeeds::Boot();
     LabNet::Boot();
+    LabState::Boot();
   });
 }

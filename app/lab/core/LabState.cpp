@@ -1,0 +1,261 @@
+#include "app/lab/core/LabState.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/lab/core/LabBatch.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabRunner.h"
+#include "app/lab/core/LabScene.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Dates.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Interactables {
+
+using Api = Creator::QueltCreatorApi;
+using Net = Creator::QueltCreatorNet;
+using Creator::QueltPlayers;
+
+namespace {
+
+constexpr const char *Kept = "lab.kept", *Save = "lab.save", *Restore = "lab.restore", *Answer = "lab.answer";
+constexpr double RetryAfter = 5;  // seconds
+
+PerRun<std::map<std::string, LabState::Shift>> timed;     // by state
+PerRun<std::map<std::string, LabState::Keeper>> keepers;  // by name
+
+std::string SceneId() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  const std::string id = maker && maker->myTP ? maker->myTP->Id.value_or("") : "";
+  return id == "0" ? "" : id;
+}
+
+// ---- what stands there
+
+void ShiftTimes(Json& live, double by) {
+  for (const auto& [state, shift] : timed.Get()) {
+    if (auto found = live.find("s." + state); found != live.end() && !found->is_null()) shift(*found, by);
+  }
+}
+
+// Times are told as "12 seconds ago".
+Json Objects() {
+  Json objects = Json::object();
+  for (const LabObject* lab : LabObject::Present()) {
+    if (lab->Id().empty() || lab->LiveValues().empty()) continue;
+    Json live = lab->LiveValues();
+    ShiftTimes(live, -LabNet::Clock());
+    objects[lab->Id()] = std::move(live);
+  }
+  return objects;
+}
+
+Json StateOf(Json objects) { return {{"v", 1}, {"objects", std::move(objects)}, {"stations", Json::object()}}; }
+
+enum class Over { Everything, Untouched };  // what play has changed meanwhile stays
+
+void Show(const Json& state, Over over) {
+  const Json& objects = PartOf(state, "objects");
+  LabBatch batch;
+  for (LabObject* lab : LabObject::Present()) {
+    if (lab->Id().empty() || (over == Over::Untouched && !lab->LiveValues().empty())) continue;
+    Json live = PartOf(objects, lab->Id());
+    if (!live.is_object()) live = Json::object();
+    ShiftTimes(live, LabNet::Clock());
+    if (live != lab->LiveValues()) batch.Replace(*lab, std::move(live));
+  }
+  batch.Send();
+}
+
+// ---- as it was left
+
+struct Keeping {
+  bool busy = false;
+  double next = 0;
+  std::string last;  // what was kept or restored
+};
+PerRun<Keeping> keeping;
+
+Json Others() {
+  Json others = Json::object();
+  for (const auto& [name, keeper] : keepers.Get()) {
+    if (Json kept = keeper.capture(); !kept.is_null()) others[name] = std::move(kept);
+  }
+  return others;
+}
+
+// The same as long as nothing changes, though time passes.
+std::string Signature(const Json& others) {
+  std::string all = WriteJson(others);
+  if (!LabScene::Settings().keepState) return all;
+  for (const LabObject* lab : LabObject::Present()) all += lab->Id() + WriteJson(lab->LiveValues());
+  return all;
+}
+
+bool Same(const std::string& scene) { return Net::Online() && Net::Decides() && SceneId() == scene; }
+
+Task<> BringBack(std::string scene) {
+  const Api::Reply reply = co_await Api::Get("Labs/state/" + scene);
+  keeping->busy = false;
+  if (!Same(scene)) co_return;
+  if (!reply.ok) {
+    keeping->next =
+        Clock::RealTime() + RetryAfter;  // it may well be there: nothing takes its place before that is known
+    co_return;
+  }
+  const Json& state = PartOf(reply.data, "state");
+  if (LabScene::Settings().keepState) Show(state, Over::Untouched);
+  for (const auto& [name, keeper] : keepers.Get()) {
+    if (const Json& kept = PartOf(state, name); !kept.is_null()) keeper.restore(kept);
+  }
+  Net::SetRoomInfo(Kept, "1");
+  keeping->last = Signature(Others());
+}
+
+Task<> KeepNow(std::string scene, std::string signature, Json state) {
+  const Api::Reply reply = co_await Api::Post("Labs/state/" + scene, {{"state", std::move(state)}});
+  keeping->busy = false;
+  if (reply.ok)
+    keeping->last = std::move(signature);
+  else
+    Log::Warning("[Lab] What stands here could not be kept: " + reply.reason);
+}
+
+void OnSlowTick() {
+  Keeping& now = keeping;
+  if (!Net::Online() || Net::Reconnecting || !Net::Decides() || now.busy || Clock::RealTime() < now.next) return;
+  const std::string scene = SceneId();
+  if (scene.empty() || !SceneMaker::Instance->IsSceneFullyLoaded || (*Net::NotReady)()) return;
+  Json others = Others();
+  if (!LabScene::Settings().keepState && others.empty()) return;
+  if (Net::RoomInfo(Kept).empty()) {
+    now.busy = true;
+    BringBack(scene).Forget();
+    return;
+  }
+  now.next = Clock::RealTime() + LabState::KeepEvery;
+  std::string signature = Signature(others);
+  if (signature == now.last) return;
+  Json state = StateOf(LabScene::Settings().keepState ? Objects() : Json::object());
+  for (auto& [name, kept] : others.items()) state[name] = std::move(kept);
+  now.busy = true;
+  KeepNow(scene, std::move(signature), std::move(state)).Forget();
+}
+
+// ---- by name: whoever wants it asks the device that decides, and hears what came of it
+
+struct Wish {
+  int number = 0;
+  std::string name;
+  FIELDS(number, name)
+};
+struct Outcome {
+  int number = 0;
+  bool done = false;
+  FIELDS(number, done)
+};
+PerRun<std::map<int, LabState::Done>> asked;
+PerRun<int> lastNumber;
+
+void Ask(const char* what, const std::string& name, LabState::Done done) {
+  const int number = ++lastNumber.Get();
+  asked.Get()[number] = std::move(done);
+  Net::Request(what, Wish{number, name});
+}
+
+void Hear(RoomPlayer*, const Outcome& outcome) {
+  const auto found = asked->find(outcome.number);
+  if (found == asked->end()) return;
+  const LabState::Done done = std::move(found->second);
+  asked->erase(found);
+  (*LabState::Changed)();
+  done(outcome.done);
+}
+
+void Tell(int32_t actor, Outcome outcome) {
+  RoomPlayer* player = Net::Find(actor);
+  if (player || !Net::Online()) Net::Notice(Answer, outcome, player);
+}
+
+Task<> SaveFor(int32_t actor, Wish wish) {
+  std::string name = Text::Trim(wish.name);
+  if (name.empty()) name = Dates::FormatLocal(Dates::Now(), "yyyy-MM-dd HH:mm");
+  const Api::Reply reply =
+      co_await Api::Post("Labs/snapshot/" + SceneId(), {{"name", name}, {"state", StateOf(Objects())}});
+  Tell(actor, {wish.number, reply.ok});
+}
+
+Task<std::optional<std::vector<LabState::Snap>>> ReadList(std::string scene) {
+  const Api::Reply reply = co_await Api::Get("Labs/snapshots/" + scene);
+  if (!reply.ok) co_return std::nullopt;
+  Reading<std::vector<LabState::Snap>> list = Record::Read<std::vector<LabState::Snap>>(reply.data);
+  co_return std::move(list).OrDefault();
+}
+
+Task<> RestoreFor(int32_t actor, Wish wish) {
+  const std::string scene = SceneId();
+  const auto list = co_await ReadList(scene);
+  const LabState::Snap* found = nullptr;
+  for (const LabState::Snap& one : list ? *list : std::vector<LabState::Snap>()) {
+    if (!found && (one.id == wish.name || Text::EqualIgnoringCase(one.name, wish.name))) found = &one;
+  }
+  bool done = false;
+  if (found) {
+    const Api::Reply reply = co_await Api::Get("Labs/snapshot/" + scene + "/" + found->id);
+    const Json& state = PartOf(reply.data, "state");
+    done = reply.ok && state.is_object() && SceneId() == scene && Net::Decides();
+    if (done) Show(state, Over::Everything);
+  }
+  Tell(actor, {wish.number, done});
+}
+
+Task<> ListFor(Action<const std::vector<LabState::Snap>&> done) {
+  const auto list = co_await ReadList(SceneId());
+  done(list ? *list : std::vector<LabState::Snap>());
+}
+
+Task<> Delete(std::string id, LabState::Done done) {
+  const Api::Reply reply = co_await Api::Post("Labs/deleteSnapshot/" + SceneId() + "/" + id, Json::object());
+  (*LabState::Changed)();
+  done(reply.ok);
+}
+
+}  // namespace
+
+void LabState::HasTimes(std::string state, Shift shift) { timed.Get()[std::move(state)] = shift; }
+void LabState::Keep(std::string name, Keeper keeper) { keepers.Get()[std::move(name)] = keeper; }
+
+void LabState::SaveSnapshot(const std::string& name, Done done) { Ask(Save, name, std::move(done)); }
+void LabState::RestoreSnapshot(const std::string& idOrName, Done done) { Ask(Restore, idOrName, std::move(done)); }
+void LabState::DeleteSnapshot(const std::string& id, Done done) { Delete(id, std::move(done)).Forget(); }
+void LabState::List(Action<const std::vector<Snap>&> done) { ListFor(std::move(done)).Forget(); }
+
+void LabState::ClearKept() {
+  keeping->last.clear();
+  if (!SceneId().empty()) Api::Post("Labs/clearState/" + SceneId(), Json::object()).Forget();
+}
+
+void LabState::Boot() {
+  const auto actor = [](const RoomPlayer* by) { return by ? by->actor : 0; };
+  Net::OnRequest(
+      Save, [actor](RoomPlayer* by, const Wish& wish) { SaveFor(actor(by), wish).Forget(); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"lab_snapshot_save"}); });
+  Net::OnRequest(
+      Restore, [actor](RoomPlayer* by, const Wish& wish) { RestoreFor(actor(by), wish).Forget(); },
+      [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"lab_snapshot_restore"}); });
+  Net::OnNotice(Answer, &Hear, &Net::IsDecider);
+  Net::KeepUntilHeard(Answer);
+  // Who was asked is gone: whether it was done, nobody says any more.
+  Net::MasterChanged->Listen([] {
+    for (const auto& [number, done] : std::exchange(asked.Get(), {})) done(false);
+  });
+  Net::InRoomChanged->Listen([](bool) {
+    if (!Net::Rejoined) keeping = Keeping();
+  });
+  LabRunner::SlowTicks->Listen(&OnSlowTick);
+}
+
+}  // namespace Quelt::Interactables

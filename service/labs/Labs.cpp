@@ -1,0 +1,126 @@
+#include "service/labs/Labs.h"
+
+#include "base/Dates.h"
+#include "base/Random.h"
+#include "base/Text.h"
+#include "service/routing/Backend.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+constexpr size_t Largest = 4 << 20;  // bytes of one state
+constexpr int MostSnapshots = 100;   // of a scene
+constexpr size_t LongestName = 80;
+
+constexpr const char* Tables[] = {
+    R"(CREATE TABLE labStates (  -- as each lab was left
+         scene INTEGER PRIMARY KEY REFERENCES scenes ON DELETE CASCADE, state TEXT NOT NULL);
+       CREATE TABLE labSnapshots (
+         id TEXT PRIMARY KEY, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL,
+         at INTEGER NOT NULL, state TEXT NOT NULL) WITHOUT ROWID;
+       CREATE INDEX labSnapshotsOfScene ON labSnapshots (scene, at);)"};
+
+// Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there.
+void CheckMayKeep(const Call& call, int64_t scene) {
+  const SceneRights rights =
+      call.backend.storage.Read([&](Database& database) { return SceneToEnter(database, call.person, scene); });
+  if (rights.mayHost || rights.mayEdit) return;
+  const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
+  if (!here || here->scene != scene || !here->decides)
+    throw Refusal{403, "forbidden", "Only hosts, and who decides in the room, keep what stands in the lab."};
+}
+
+std::string StateIn(const Call& call) {
+  const Json& state = PartOf(call.body, "state");
+  if (!state.is_object()) throw Refusal{400, "state_required", "There is no state."};
+  std::string text = WriteJson(state);
+  if (text.size() > Largest) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
+  return text;
+}
+
+// ---- as it was left
+
+HttpResponse KeepState(Call& call) {
+  const int64_t scene = call.Number(0);
+  CheckMayKeep(call, scene);
+  const std::string state = StateIn(call);
+  return call.Write([&](Database& database) {
+    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?)", scene, state);
+    return Reply::Done();
+  });
+}
+
+// Nothing kept is an answer too: only then may the room keep its own.
+HttpResponse GetState(Call& call, Database& database) {
+  SceneToEnter(database, call.person, call.Number(0));
+  Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", call.Number(0));
+  return Reply::Data({{"state", rows.Next() ? ReadJson(rows.Text(0)).OrDefault() : Json()}});
+}
+
+HttpResponse ClearState(Call& call) {
+  CheckMayKeep(call, call.Number(0));
+  return call.Write([&](Database& database) {
+    database.Run("DELETE FROM labStates WHERE scene = ?", call.Number(0));
+    return Reply::Done();
+  });
+}
+
+// ---- under a name
+
+HttpResponse AddSnapshot(Call& call) {
+  const int64_t scene = call.Number(0);
+  CheckMayKeep(call, scene);
+  const std::string state = StateIn(call), name = Text::Cut(Text::Trim(TextOf(call.body, "name")), LongestName);
+  if (name.empty()) throw Refusal{400, "name_required", "A snapshot needs a name."};
+  return call.Write([&](Database& database) {
+    Rows count = database.Ask("SELECT count(*) FROM labSnapshots WHERE scene = ?", scene);
+    if (count.Next() && count.Number(0) >= MostSnapshots)
+      throw Refusal{409, "too_many", "Delete a snapshot first: this lab has as many as can be kept."};
+    const std::string id = "snap_" + Secure::HexId().substr(0, 8);
+    database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?)", id, scene, name, Dates::WholeSeconds(Dates::Now()),
+                 state);
+    return Reply::Data({{"id", id}});
+  });
+}
+
+HttpResponse ListSnapshots(Call& call) {
+  const int64_t scene = call.Number(0);
+  CheckMayKeep(call, scene);
+  return call.backend.storage.Read([&](Database& database) {
+    Json list = Json::array();
+    Rows rows = database.Ask("SELECT id, name, at FROM labSnapshots WHERE scene = ? ORDER BY at DESC, id", scene);
+    while (rows.Next()) list.push_back({{"id", rows.Text(0)}, {"name", rows.Text(1)}, {"at", rows.Number(2)}});
+    return Reply::Data(std::move(list));
+  });
+}
+
+HttpResponse GetSnapshot(Call& call) {
+  CheckMayKeep(call, call.Number(0));
+  return call.backend.storage.Read([&](Database& database) {
+    Rows rows =
+        database.Ask("SELECT state FROM labSnapshots WHERE scene = ? AND id = ?", call.Number(0), call.parts[1]);
+    if (!rows.Next()) throw Refusal{404, "not_found", "There is no such snapshot."};
+    return Reply::Data({{"state", ReadJson(rows.Text(0)).OrDefault()}});
+  });
+}
+
+HttpResponse DeleteSnapshot(Call& call) {
+  CheckMayKeep(call, call.Number(0));
+  return call.Write([&](Database& database) {
+    database.Run("DELETE FROM labSnapshots WHERE scene = ? AND id = ?", call.Number(0), call.parts[1]);
+    return Reply::Done();
+  });
+}
+
+}  // namespace
+
+void AddLabs(Backend& backend) {
+  backend.storage.Keep("labs", Tables);
+  backend.routes.Works("POST /Labs/state/{}", KeepState);
+  backend.routes.Reads("GET /Labs/state/{}", GetState, Routes::Large);
+  backend.routes.Works("POST /Labs/clearState/{}", ClearState);
+  backend.routes.Works("POST /Labs/snapshot/{}", AddSnapshot);
+  backend.routes.Works("GET /Labs/snapshots/{}", ListSnapshots);
+  backend.routes.Works("GET /Labs/snapshot/{}/{}", GetSnapshot, Routes::Large);
+  backend.routes.Works("POST /Labs/deleteSnapshot/{}/{}", DeleteSnapshot);
+}

@@ -1,0 +1,222 @@
+// Lab objects: three layers of values, deeds that all count, and who may use what.
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabTurn.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/ElementTemplates.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Interactables;
+using Net = Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+TEST(LabKinds, EachKindCanBeShownAndSetUp) {
+  EXPECT_EQ(LabKinds::All().size(), 25u);
+  EXPECT_FALSE(LabKinds::Get("Laser") || LabKinds::Get(""));
+  for (const KindDef& kind : LabKinds::All()) {
+    EXPECT_FALSE(kind.prefab.empty()) << kind.id;
+    for (const ParamDef& one : kind.parameters) EXPECT_TRUE(one.Accepts(one.def)) << kind.id << " " << one.key;
+  }
+  const ParamDef& power = *LabKinds::Get("laser")->Param("power");
+  EXPECT_FALSE(power.Accepts(9) || power.Accepts("3"));
+}
+
+TEST(LabTurn, TurnsInSteps) {
+  const struct {
+    float step, angle, taken;
+  } cases[]{{5, 7.5f, 10},  {5, 12.5f, 10},     {5, -7.5f, -10},   {0, 190, -170},
+            {0, 180, -180}, {0, 33.25f, 33.2f}, {0, 33.26f, 33.3f}};
+  for (const auto& [step, angle, taken] : cases) EXPECT_FLOAT_EQ(LabTurn::Snap(step, angle), taken) << angle;
+}
+
+// Shows the state "n".
+class Gauge final : public Component, public ILabPart {
+ public:
+  int shown = -1;
+  void OnLab(LabObject& lab, const LabChange& change) override {
+    if (change.Has("s.n")) shown = IntOf(lab.LiveValues(), "s.n");
+  }
+};
+
+Json AddTo(LabDeed& deed) {
+  const int now = IntOf(deed.lab().LiveValues(), "s.n") + IntOf(deed.with, "by");
+  if (now > 100) return {};
+  deed.lab().SetState("n", now);
+  return now;
+}
+
+struct LabTest : ElementsTest {
+  static constexpr const char* Id = "lab1";
+  Ref<LabObject> lab;
+  void Open() {
+    ElementTemplates::AddAt("LabThing", [](Node& root) {
+      root.Add<Gauge>();
+      root.Add<LabObject>([](LabObject& made) { made.kind = "laser"; });
+    });
+    LabDeeds::Add("test.add", &AddTo);
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    auto made = Quelt::Creator::PrefabPhotonSpawnManager::Place("LabThing", "Laser", {{0, 0, 2}, {}, One});
+    ASSERT_TRUE(Until([&] { return made.Done(); }));
+    CatchUp();
+    ASSERT_TRUE(made.Result());
+    lab = Ref<LabObject>(made.Result()->node().Get<LabObject>());
+    ASSERT_TRUE(lab && !lab->Id().empty());
+    EXPECT_EQ(LabObject::Find(lab->Id()), lab.Get());
+  }
+  int Shown() const { return lab->node().Get<Gauge>()->shown; }
+  std::string Wish(int number, const char* name, const Json& with) const {
+    return WriteJson({{"number", number}, {"name", name}, {"things", {lab->Id()}}, {"with", with}});
+  }
+  void AskAs(Guest& guest, const std::string& wish) {
+    guest.client->Raise(70, RoomList{"lab.do", wish}, RoomClient::To::Master);
+  }
+  // What the room has told the guest about his last deed.
+  static std::string AnswerTo(const Guest& guest) {
+    const RoomValue* answer = guest.client->room()->properties.Find("ld." + std::to_string(guest.actor()));
+    return answer ? answer->Or<std::string>({}) : std::string();
+  }
+};
+
+TEST_F(LabTest, TwentyAtOnceAreTwenty) {
+  Open();
+  Guest& lena = Meet("lena");
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  for (int i = 1; i <= 10; ++i) {
+    AskAs(lena, Wish(i, "test.add", {{"by", 1}}));
+    AskAs(ben, Wish(i, "test.add", {{"by", 1}}));
+  }
+  ASSERT_TRUE(Until([&] { return Shown() == 20; }));
+  // The answer comes with the value.
+  const std::string key = LabNet::LivePrefix + lab->Id();
+  ASSERT_TRUE(Until([&] { return AnswerTo(ben).find("\"number\":10") != std::string::npos; }));
+  const RoomValue* live = ben.client->room()->properties.Find(key);
+  ASSERT_TRUE(live);
+  EXPECT_EQ(*live, RoomValue(R"({"s.n":20})"));
+
+  AskAs(ben, Wish(11, "test.add", {{"by", 1000}}));
+  ASSERT_TRUE(Until([&] { return AnswerTo(ben) == R"({"number":11,"result":null})"; }));
+  EXPECT_EQ(Shown(), 20);
+}
+
+TEST_F(LabTest, OnesOwnDeedIsSeenAtOnceAndCountsOnce) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Open();
+  ASSERT_FALSE(Net::Decides());
+  const std::string answer = "ld." + std::to_string(LabNet::MyActor()), live = LabNet::LivePrefix + lab->Id();
+  std::vector<Json> results;
+  lena.heard.clear();
+  for (int i = 0; i < 2; ++i)
+    LabDeeds::Ask(*lab, "test.add", {{"by", 1}}, [&](const Json& result) { results.push_back(result); });
+  EXPECT_EQ(Shown(), 2);
+  std::vector<int64_t> numbers;
+  ASSERT_TRUE(Until([&] {
+    numbers.clear();
+    for (const RoomEvent& event : lena.heard) {
+      const RoomList* list = event.code == 70 ? event.content.As<RoomList>() : nullptr;
+      if (list && (*list)[0] == RoomValue("lab.do"))
+        numbers.push_back((*ReadJson((*list)[1].Or<std::string>({})))["number"].get<int64_t>());
+    }
+    return numbers.size() == 2;
+  }));
+  // Others were quicker: she had 9 when the first one came.
+  lena.client->SetRoomProperties(
+      {{live, R"({"s.n":10})"}, {answer, R"({"number":)" + std::to_string(numbers[0]) + R"(,"result":10})"}});
+  ASSERT_TRUE(Until([&] { return !results.empty(); }));
+  EXPECT_EQ(Shown(), 11);
+  lena.client->SetRoomProperties({{answer, R"({"number":)" + std::to_string(numbers[1]) + R"(,"result":null})"}});
+  ASSERT_TRUE(Until([&] { return results.size() == 2; }));
+  EXPECT_EQ(Shown(), 10) << "the second was refused";
+  EXPECT_EQ(results, (std::vector<Json>{10, nullptr}));
+
+  // She goes; what is asked now, this device decides from what the room has.
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return Net::Decides(); }));
+  LabDeeds::Ask(*lab, "test.add", {{"by", 5}});
+  EXPECT_EQ(Shown(), 15);
+}
+
+TEST_F(LabTest, WhatPlayHasChangedGivesWayToANewSetUp) {
+  Open();
+  std::vector<std::string> changed;
+  LabEvents::ParamChanged->Listen([&](LabObject&, const std::string& key, auto) { changed.push_back(key); });
+  EXPECT_EQ(lab->Number("power"), 3) << "as its kind has it";
+  EXPECT_TRUE(lab->Set("power", 5));
+  EXPECT_FALSE(lab->Set("range", 30)) << "its maker keeps that";
+  EXPECT_EQ(lab->Number("power"), 5);
+  EXPECT_EQ(changed, std::vector<std::string>{"power"});
+  lab->Allow("range", true);
+  EXPECT_TRUE(lab->Set("range", 30));
+  EXPECT_TRUE(lab->Block().access.empty()) << "play leaves the record alone";
+
+  lab->SetSetup("power", 2);
+  CatchUp();
+  EXPECT_EQ(lab->Number("power"), 2);
+  EXPECT_EQ(lab->Number("range"), 20);
+  lab->SetSetup("power", 3);
+  CatchUp();
+  EXPECT_TRUE(lab->Block().values.empty()) << "what the kind has isn't stored";
+}
+
+TEST_F(LabTest, APersonalThingBelongsToAnAccount) {
+  Open();
+  LabBlock block = lab->Block();
+  block.ownership = LabBlock::Personal;
+  lab->Save(block);
+  CatchUp();
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  AskAs(lena, Wish(1, "claim", {}));
+  ASSERT_TRUE(Until([&] { return !LabClaims::ClaimOf(lab->Id()).empty(); }));
+  const RoomPlayer* her = Net::Find(lena.actor());
+  EXPECT_EQ(LabClaims::ClaimOf(lab->Id()), "a:" + her->userId);
+  EXPECT_TRUE(lab->MayUse(her));
+  EXPECT_EQ(LabClaims::ActorOf(lab->Id()), lena.actor());
+
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In() && People() == 3; }));
+  AskAs(ben, Wish(1, "test.add", {{"by", 1}}));
+  ASSERT_TRUE(Until([&] { return !AnswerTo(ben).empty(); }));
+  EXPECT_EQ(LabNet::Read(lab->Id()), Json::object()) << "it isn't his";
+
+  // She leaves and returns under another number.
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  EXPECT_EQ(LabClaims::ActorOf(lab->Id()), 0);
+  Guest& again = Meet("lena");
+  ASSERT_TRUE(Until([&] { return again.In() && People() == 3; }));
+  EXPECT_TRUE(lab->MayUse(Net::Find(again.actor())));
+  LabClaims::Free(lab->Id());
+  EXPECT_TRUE(lab->MayUse(Net::Find(ben.actor())));
+}
+
+TEST_F(LabTest, OnePersonAtATime) {
+  Open();
+  Guest& lena = Meet("lena");
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  AskAs(lena, Wish(1, "take", {}));
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(*lab) == lena.actor(); }));
+  AskAs(ben, Wish(1, "take", {}));
+  ASSERT_TRUE(Until([&] { return !AnswerTo(ben).empty(); }));
+  EXPECT_EQ(LabNet::Holder(*lab), lena.actor());
+  EXPECT_TRUE(LabNet::TakenByOther(*lab));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  EXPECT_FALSE(LabNet::TakenByOther(*lab)) << "who isn't here holds nothing";
+  EXPECT_TRUE(LabNet::TryTake(*lab));
+  EXPECT_EQ(LabNet::Holder(*lab), LabNet::MyActor());
+  LabNet::Release(*lab);
+  EXPECT_EQ(LabNet::Holder(*lab), 0);
+}
+
+}  // namespace

@@ -1,0 +1,59 @@
+// What stands in a lab is kept by hosts, and by the device that decides in its room.
+#include "tests/service/Visitor.h"
+
+namespace {
+
+// Ada hosts; Bob and Eve learn, and Bob's device decides.
+struct LabsTest : AdaAndBob {
+  Visitor eve{backend};
+  std::string scene;
+
+  void SetUp() override {
+    eve.Register("eve");
+    const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "School"}, {"See", 1}}), "id");
+    scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Lab"}}), "id");
+    backend.around = [this](int64_t person) {
+      return std::optional(WhatIsHere{.scene = std::stoll(scene), .decides = person == bob.id});
+    };
+  }
+  int Keep(const Visitor& who, const char* colour) {
+    who.Post("/Labs/state/" + scene, {{"state", {{"colour", colour}}}});
+    return who.status;
+  }
+  std::string Kept(const Visitor& who) {
+    return TextOf(PartOf(who.Get("/Labs/state/" + scene)["data"], "state"), "colour");
+  }
+};
+
+}  // namespace
+
+TEST_F(LabsTest, TheRoomKeepsItsStateAndStrangersDont) {
+  EXPECT_EQ(Kept(bob), "");
+  EXPECT_EQ(bob.status, 200) << "nothing kept is no failure";
+  EXPECT_EQ(Keep(bob, "blue"), 200);
+  EXPECT_EQ(Keep(eve, "red"), 403);
+  EXPECT_EQ(Kept(eve), "blue");
+  EXPECT_EQ(Keep(ada, "green"), 200);
+  ada.Post("/Labs/clearState/" + scene, Json::object());
+  EXPECT_EQ(Kept(ada), "");
+}
+
+TEST_F(LabsTest, SnapshotsAreListedReadAndDeleted) {
+  const std::string route = "/Labs/snapshot/" + scene;
+  ada.Post(route, {{"name", "  "}, {"state", Json::object()}});
+  EXPECT_EQ(ada.status, 400);
+  ada.Post(route, {{"name", "Titration"}, {"state", {{"n", 1}}}});
+  bob.Post(route, {{"name", "Later"}, {"state", {{"n", 2}}}});
+  const Json list = ada.Get("/Labs/snapshots/" + scene)["data"];
+  ASSERT_EQ(list.size(), 2u);
+  const Json& first = TextOf(list[0], "name") == "Titration" ? list[0] : list[1];
+  EXPECT_GT(NumberOf(first, "at"), 1e9f);
+  const std::string one = TextOf(first, "id");
+  EXPECT_EQ(IntOf(PartOf(ada.Get(route + "/" + one)["data"], "state"), "n"), 1);
+  eve.Get("/Labs/snapshots/" + scene);
+  EXPECT_EQ(eve.status, 403);
+  ada.Post("/Labs/deleteSnapshot/" + scene + "/" + one, Json::object());
+  EXPECT_EQ(ada.Get("/Labs/snapshots/" + scene)["data"].size(), 1u);
+  ada.Get(route + "/" + one);
+  EXPECT_EQ(ada.status, 404);
+}
