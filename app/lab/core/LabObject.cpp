@@ -94,17 +94,13 @@ void LabObject::OnDisable() {
 void LabObject::OnDestroy() { LabNet::Forget(*this); }
 
 void LabObject::Adopt(const LabBlock& block) {
-  const bool otherSetup = adopted_ && block.values != block_.values;
-  adopted_ = true;
+  const bool first = !std::exchange(*adopted_, true), otherSetup = !first && block.values != block_.values;
   block_ = LabBlock(block);
   block_.kind = kind;
-  // What play has made of the old set-up would hide the new one.
-  if (otherSetup && !live_->empty() && QueltCreatorNet::Decides()) {
-    LabBatch batch;
-    batch.Replace(*this, Json::object());
-    batch.Send();
-  } else {
+  if (first) {
     live_ = LabNet::Read(Id());
+  } else if (otherSetup && !live_->empty() && QueltCreatorNet::Decides()) {
+    RestoreLive(Json::object());  // what play has made of the old set-up would hide the new one
   }
   Raise({});
   (*Changed)();

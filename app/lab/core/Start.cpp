@@ -4,6 +4,8 @@
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
+#include "app/lab/core/LabWearOutfit.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
 
@@ -33,8 +35,13 @@ void StartLabCore(Start& start) {
     LabScene::Boot();
     LabClaims::Boot();
     LabTurn::Boot();
+    LabWearOutfit::Boot();
   });
   start.AfterFirstScene([] {
+    ApiObjectGrabbable::Fixed->Add([](const Node& thing) {
+      const auto* lab = thing.Get<LabObject>();
+      return lab && !lab->PickUp();
+    });
     LabDeeds::Boot();
     LabNet::Boot();
     LabState::Boot();

@@ -182,6 +182,20 @@ void HeadsetGrab::LetGo(Hand hand) {
   if (pose && pose->HasAuthority()) pose->SetHeld(false);
 }
 
+bool HeadsetGrab::Release(const Node& thing) {
+  bool held = false;
+  for (Hand hand : {Hand::Left, Hand::Right}) {
+    if (!instance_ || !instance_->held_[static_cast<int>(hand)].thing ||
+        &instance_->held_[static_cast<int>(hand)].thing->node() != &thing)
+      continue;
+    instance_->LetGo(hand);
+    held = true;
+  }
+  return held;
+}
+
+void HeadsetGrab::OnEnable() { instance_ = this; }
+
 void HeadsetGrab::OnDisable() {
   for (Hand hand : {Hand::Left, Hand::Right}) LetGo(hand);
 }

@@ -13,10 +13,12 @@ class HeadsetGrab final : public Component {
   Ref<QueltXRRig> rig;
 
   bool Holds(const Node& thing) const;
+  static bool Release(const Node& thing);          // a hand here lets go of it; false: none held it
   void Give(Hand hand, RuntimeMadeObject& thing);  // unless it has been opened meanwhile, or holds something
   // Whether this hand may take it now.
   Quelt::XR::GrabPolicy::Verdict Judge(const RuntimeMadeObject& thing, Hand hand) const;
 
+  void OnEnable() override;
   void OnFrame() override;
   void OnLateFrame() override;
   void OnDisable() override;
@@ -35,5 +37,6 @@ class HeadsetGrab final : public Component {
   void Carry(Hand hand);
   void LetGo(Hand hand);
   bool InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 to) const;
+  static inline Only<HeadsetGrab> instance_;
   Held held_[2];
 };

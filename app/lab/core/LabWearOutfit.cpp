@@ -1,0 +1,134 @@
+#include "app/lab/core/LabWearOutfit.h"
+
+#include "app/activity/roles/QueltAccessories.h"
+#include "app/lab/core/LabWear.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/AvatarOf.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Interactables {
+
+using Creator::Body, Creator::QueltAccessories, Creator::Wardrobe;
+using Net = Creator::QueltCreatorNet;
+
+namespace {
+
+constexpr Color White{0.96f, 0.97f, 0.98f, 1}, Nitrile{0.25f, 0.55f, 0.95f, 1}, Terracotta{0.87f, 0.45f, 0.33f, 1};
+
+// A capsule around a limb, from one joint towards the next. It moves with the first.
+Ref<Node> Sleeve(const char* name, Node* from, const Node* to, Vector3 size, float longer, Color colour) {
+  if (!from || !to) return nullptr;
+  const Vector3 way = to->position() - from->position();
+  const float length = way.Length();
+  if (length < 1e-4f) return nullptr;
+  Node& piece = from->AddHiddenChild(name);
+  piece.layer = from->layer;
+  auto& renderer = piece.Add<MeshRenderer>();
+  renderer.SetMesh(Mesh::Capsule());
+  static PerRun<Own<Material>> plain;
+  if (!*plain) plain = Material::Of("Standard/Lit");
+  renderer.SetMaterial(*plain);
+  renderer.shadows = Shadows::Off;
+  Overrides values;
+  values.Set("_BaseColor", colour);
+  renderer.SetOverrides(values);
+  piece.SetPosition(from->position() + way * 0.5f);
+  const Vector3 side = std::abs(way.Unit().y) < 0.9f ? Up : Forward;
+  piece.SetRotation(Quaternion::Looking(Cross(way, side), way));
+  const float scale = std::max(from->worldScale().x, 1e-4f);
+  piece.SetLocalScale(Vector3{size.x, length * longer / 2, size.z} / scale);  // a capsule is 2 metres high
+  piece.SetActive(true);
+  return Ref<Node>(piece);
+}
+
+}  // namespace
+
+void LabWearOutfit::Boot() {
+  Templates::Extend("PC/Player", [](Node& player) { player.Add<LabWearOutfit>(); });
+  Net::PlayerChanged->Listen([](RoomPlayer* player, const RoomTable& changes) {
+    const PlayerNetworkSetup* avatar = changes.Find(LabWear::Key) ? AvatarOf(player) : nullptr;
+    if (auto* outfit = avatar ? avatar->node().Get<LabWearOutfit>() : nullptr) outfit->stale_ = true;
+  });
+}
+
+void LabWearOutfit::OnCreate() { person_ = node().Get<PlayerNetworkSetup>(); }
+
+void LabWearOutfit::OnLateFrame() {
+  if (!person_ || (!stale_ && model_ == person_->model())) return;
+  const bool sameModel = model_ == person_->model();
+  stale_ = false;
+  model_ = person_->model();
+  std::string wears = LabWear::Of(person_->owner());
+  if (sameModel && wears == *worn_) return;
+  worn_ = std::move(wears);
+  Dress();
+}
+
+void LabWearOutfit::TakeOff() {
+  for (const Ref<Node>& piece : std::exchange(*pieces_, {})) {
+    if (piece) DestroyNow(*piece);
+  }
+}
+
+void LabWearOutfit::Dress() {
+  TakeOff();
+  const auto wears = [&](char letter) { return worn_->find(letter) != std::string::npos; };
+  const auto* animator = model_ ? person_->node().Below<Animator>() : nullptr;
+  if (!animator || worn_->empty()) return;
+  const std::optional<Body> body = Body::Read(animator, *model_);
+  if (!body) return;
+  if (wears(LabWear::Coat)) PutOnCoat(*body, *animator);
+  if (wears(LabWear::Goggles)) PutOnGoggles(*body);
+  if (wears(LabWear::Gloves)) PutOnGloves(*animator);
+  if (!person_->mine) return;
+  static const auto own = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
+  for (const Ref<Node>& piece : *pieces_) {
+    if (piece) piece->layer = own;  // hidden with the body from one's own eyes
+  }
+}
+
+void LabWearOutfit::PutOnCoat(const Body& body, const Animator& animator) {
+  constexpr float BelowHips = 0.38f;
+  Wardrobe wardrobe(body, White);
+  const Body::Range depth = body.Depth(0.02f, 0.9f);
+  const float rz = depth.half() + 0.03f, height = 0.9f * body.torso + BelowHips,
+              rx = std::max(0.6f * body.shoulders, 1.25f * rz) + 0.015f;
+  const Vector3 base = body.At(body.hips.place(), 0, -BelowHips, depth.middle());
+  wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 8, 352, 0.012f, 0.97f, 36, 20}), White, body.chest,
+                base, body.Facing());
+  for (const float side : {-1.0f, 1.0f})
+    wardrobe.Hang("collar", Mesh::Box(), White, body.chest, body.At(base, side * 0.45f * rx, height + 0.004f, 0),
+                  body.Facing() * Quaternion::Around(Forward, side * 18), {0.06f, 0.012f, 1.4f * rz});
+  pieces_->insert(pieces_->end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+  const float wide = 0.3f * body.shoulders;
+  const auto sleeve = [&](HumanBone from, HumanBone to, float thick) {
+    pieces_->push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.15f, White));
+  };
+  sleeve(HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, wide);
+  sleeve(HumanBone::RightUpperArm, HumanBone::RightLowerArm, wide);
+  sleeve(HumanBone::LeftLowerArm, HumanBone::LeftHand, 0.85f * wide);
+  sleeve(HumanBone::RightLowerArm, HumanBone::RightHand, 0.85f * wide);
+}
+
+void LabWearOutfit::PutOnGoggles(const Body& body) {
+  const Creator::Accessory* goggles = QueltAccessories::Get("goggles");
+  if (!goggles || !goggles->wear) return;
+  Wardrobe wardrobe(body, Terracotta);
+  goggles->wear(wardrobe);
+  pieces_->insert(pieces_->end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+}
+
+void LabWearOutfit::PutOnGloves(const Animator& animator) {
+  constexpr Vector3 Thick{0.09f, 1, 0.06f};
+  const auto glove = [&](HumanBone hand, HumanBone finger) {
+    pieces_->push_back(Sleeve("labglove", animator.Bone(hand), animator.Bone(finger), Thick, 1.9f, Nitrile));
+  };
+  glove(HumanBone::LeftHand, HumanBone::LeftMiddleProximal);
+  glove(HumanBone::RightHand, HumanBone::RightMiddleProximal);
+}
+
+}  // namespace Quelt::Interactables
