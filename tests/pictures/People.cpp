@@ -2,6 +2,7 @@
 #include "app/activity/roles/DrawnPieces.h"
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/lab/core/LabWearOutfit.h"
 #include "content/motions/BodyPlans.h"
 #include "content/motions/Gait.h"
 #include "content/motions/OnFeet.h"
@@ -263,4 +264,31 @@ PICTURE("people-outfits") {
   studio.Save("people-outfits-near.png");
   studio.Look({-2.7f, -3.2f, -18}, {-2.7f, -3.2f, 0});
   studio.Save("people-outfits-behind.png");
+}
+
+// Coat, goggles and gloves of the laboratory, from all sides.
+PICTURE("lab-wear") {
+  using namespace Quelt::Interactables;
+  Studio studio({1600, 900});
+  Quelt::Creator::DrawnPieces::Register();
+  const struct {
+    const char *wears, *motion;
+    float time, turned;
+  } people[]{{"cg", "idle", 0, 0},
+             {"cgv", "idle", 0, -60},
+             {"cgv", "walk", 0.2f, -90},
+             {"cv", "seated", 0, -40},
+             {"cg", "stroll", 0.5f, 170}};
+  float x = -2.2f;
+  for (uint32_t number = 0; const auto& [wears, motion, time, turned] : people) {
+    PersonLook look = PersonLook::Number(number++ + 2);
+    if (number == 4) look.build = 1;
+    Node& person = studio.Place(PersonBody{PersonModel(look)}, {x, 0, 0}, turned);
+    studio.Pose(person, motion, time);
+    LabWearOutfit::PutOn(wears, person, *person.Get<Animator>());
+    x += 1.1f;
+  }
+  studio.stage.Frame(0.1);
+  studio.Look({0, 1.2f, -9}, {0, 0.95f, 0});
+  studio.Save("lab-wear.png");
 }

@@ -45,7 +45,61 @@ Ref<Node> Sleeve(const char* name, Node* from, const Node* to, Vector3 size, flo
   return Ref<Node>(piece);
 }
 
+using Pieces = std::vector<Ref<Node>>;
+
+void PutOnCoat(Pieces& pieces, const Body& body, const Animator& animator) {
+  constexpr float BelowHips = 0.38f;
+  Wardrobe wardrobe(body, White);
+  const Body::Range depth = body.Depth(0.02f, 0.9f);
+  const float rz = depth.half() + 0.03f, height = 0.9f * body.torso + BelowHips,
+              rx = std::max(0.6f * body.shoulders, 1.25f * rz) + 0.015f;
+  const Vector3 base = body.At(body.hips.place(), 0, -BelowHips, depth.middle());
+  wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 8, 352, 0.012f, 0.97f, 36, 20}), White, body.chest,
+                base, body.Facing());
+  for (const float side : {-1.0f, 1.0f})
+    wardrobe.Hang("collar", Mesh::Box(), White, body.chest, body.At(base, side * 0.45f * rx, height + 0.004f, 0),
+                  body.Facing() * Quaternion::Around(Forward, side * 18), {0.06f, 0.012f, 1.4f * rz});
+  pieces.insert(pieces.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+  const float wide = 0.3f * body.shoulders;
+  const auto sleeve = [&](HumanBone from, HumanBone to, float thick) {
+    pieces.push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.15f, White));
+  };
+  sleeve(HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, wide);
+  sleeve(HumanBone::RightUpperArm, HumanBone::RightLowerArm, wide);
+  sleeve(HumanBone::LeftLowerArm, HumanBone::LeftHand, 0.85f * wide);
+  sleeve(HumanBone::RightLowerArm, HumanBone::RightHand, 0.85f * wide);
+}
+
+void PutOnGoggles(Pieces& pieces, const Body& body) {
+  const Creator::Accessory* goggles = QueltAccessories::Get("goggles");
+  if (!goggles || !goggles->wear) return;
+  Wardrobe wardrobe(body, Terracotta);
+  goggles->wear(wardrobe);
+  pieces.insert(pieces.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
+}
+
+void PutOnGloves(Pieces& pieces, const Animator& animator) {
+  constexpr Vector3 Thick{0.09f, 1, 0.06f};
+  const auto glove = [&](HumanBone hand, HumanBone finger) {
+    pieces.push_back(Sleeve("labglove", animator.Bone(hand), animator.Bone(finger), Thick, 1.9f, Nitrile));
+  };
+  glove(HumanBone::LeftHand, HumanBone::LeftMiddleProximal);
+  glove(HumanBone::RightHand, HumanBone::RightMiddleProximal);
+}
+
 }  // namespace
+
+std::vector<Ref<Node>> LabWearOutfit::PutOn(std::string_view letters, const Node& model, const Animator& animator) {
+  Pieces pieces;
+  const std::optional<Body> body = Body::Read(&animator, model);
+  if (!body) return pieces;
+  const auto wears = [&](char letter) { return letters.find(letter) != std::string_view::npos; };
+  if (wears(LabWear::Coat)) PutOnCoat(pieces, *body, animator);
+  if (wears(LabWear::Goggles)) PutOnGoggles(pieces, *body);
+  if (wears(LabWear::Gloves)) PutOnGloves(pieces, animator);
+  std::erase(pieces, nullptr);
+  return pieces;
+}
 
 void LabWearOutfit::Boot() {
   Templates::Extend("PC/Player", [](Node& player) { player.Add<LabWearOutfit>(); });
@@ -76,59 +130,12 @@ void LabWearOutfit::TakeOff() {
 
 void LabWearOutfit::Dress() {
   TakeOff();
-  const auto wears = [&](char letter) { return worn_->find(letter) != std::string::npos; };
   const auto* animator = model_ ? person_->node().Below<Animator>() : nullptr;
   if (!animator || worn_->empty()) return;
-  const std::optional<Body> body = Body::Read(animator, *model_);
-  if (!body) return;
-  if (wears(LabWear::Coat)) PutOnCoat(*body, *animator);
-  if (wears(LabWear::Goggles)) PutOnGoggles(*body);
-  if (wears(LabWear::Gloves)) PutOnGloves(*animator);
+  pieces_ = PutOn(*worn_, *model_, *animator);
   if (!person_->mine) return;
   static const auto own = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
-  for (const Ref<Node>& piece : *pieces_) {
-    if (piece) piece->layer = own;  // hidden with the body from one's own eyes
-  }
-}
-
-void LabWearOutfit::PutOnCoat(const Body& body, const Animator& animator) {
-  constexpr float BelowHips = 0.38f;
-  Wardrobe wardrobe(body, White);
-  const Body::Range depth = body.Depth(0.02f, 0.9f);
-  const float rz = depth.half() + 0.03f, height = 0.9f * body.torso + BelowHips,
-              rx = std::max(0.6f * body.shoulders, 1.25f * rz) + 0.015f;
-  const Vector3 base = body.At(body.hips.place(), 0, -BelowHips, depth.middle());
-  wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 8, 352, 0.012f, 0.97f, 36, 20}), White, body.chest,
-                base, body.Facing());
-  for (const float side : {-1.0f, 1.0f})
-    wardrobe.Hang("collar", Mesh::Box(), White, body.chest, body.At(base, side * 0.45f * rx, height + 0.004f, 0),
-                  body.Facing() * Quaternion::Around(Forward, side * 18), {0.06f, 0.012f, 1.4f * rz});
-  pieces_->insert(pieces_->end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
-  const float wide = 0.3f * body.shoulders;
-  const auto sleeve = [&](HumanBone from, HumanBone to, float thick) {
-    pieces_->push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.15f, White));
-  };
-  sleeve(HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, wide);
-  sleeve(HumanBone::RightUpperArm, HumanBone::RightLowerArm, wide);
-  sleeve(HumanBone::LeftLowerArm, HumanBone::LeftHand, 0.85f * wide);
-  sleeve(HumanBone::RightLowerArm, HumanBone::RightHand, 0.85f * wide);
-}
-
-void LabWearOutfit::PutOnGoggles(const Body& body) {
-  const Creator::Accessory* goggles = QueltAccessories::Get("goggles");
-  if (!goggles || !goggles->wear) return;
-  Wardrobe wardrobe(body, Terracotta);
-  goggles->wear(wardrobe);
-  pieces_->insert(pieces_->end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
-}
-
-void LabWearOutfit::PutOnGloves(const Animator& animator) {
-  constexpr Vector3 Thick{0.09f, 1, 0.06f};
-  const auto glove = [&](HumanBone hand, HumanBone finger) {
-    pieces_->push_back(Sleeve("labglove", animator.Bone(hand), animator.Bone(finger), Thick, 1.9f, Nitrile));
-  };
-  glove(HumanBone::LeftHand, HumanBone::LeftMiddleProximal);
-  glove(HumanBone::RightHand, HumanBone::RightMiddleProximal);
+  for (const Ref<Node>& piece : *pieces_) piece->layer = own;  // hidden with the body from one's own eyes
 }
 
 }  // namespace Quelt::Interactables

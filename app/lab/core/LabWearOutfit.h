@@ -4,15 +4,14 @@
 class Animator;
 class PlayerNetworkSetup;
 
-namespace Quelt::Creator {
-class Body;
-}
-
 namespace Quelt::Interactables {
 
 // Shows on a person in the room what they wear in the lab.
 class LabWearOutfit final : public Component {
  public:
+  // Dresses a model in what these letters stand for, see LabWear. Whoever destroys the pieces takes it off.
+  static std::vector<Ref<Node>> PutOn(std::string_view letters, const Node& model, const Animator& animator);
+
   static void Boot();
   void OnCreate() override;
   void OnLateFrame() override;
@@ -21,10 +20,6 @@ class LabWearOutfit final : public Component {
  private:
   void Dress();
   void TakeOff();
-  void PutOnCoat(const Creator::Body& body, const Animator& animator);
-  void PutOnGoggles(const Creator::Body& body);
-  void PutOnGloves(const Animator& animator);
-
   Ref<PlayerNetworkSetup> person_;
   Live<std::vector<Ref<Node>>> pieces_;
   Live<std::string> worn_;

@@ -52,7 +52,6 @@ Json AddTo(LabDeed& deed) {
 }
 
 struct LabTest : ElementsTest {
-  static constexpr const char* Id = "lab1";
   Ref<LabObject> lab;
   void Open() {
     ElementTemplates::AddAt("LabThing", [](Node& root) {
@@ -63,7 +62,7 @@ struct LabTest : ElementsTest {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    auto made = Quelt::Creator::PrefabPhotonSpawnManager::Place("LabThing", "Laser", {{0, 0, 2}, {}, One});
+    auto made = PrefabPhotonSpawnManager::Place("LabThing", "Laser", {{0, 0, 2}, {}, One});
     ASSERT_TRUE(Until([&] { return made.Done(); }));
     CatchUp();
     ASSERT_TRUE(made.Result());
@@ -80,7 +79,7 @@ struct LabTest : ElementsTest {
   }
   // What the room has told the guest about his last deed.
   static std::string AnswerTo(const Guest& guest) {
-    const RoomValue* answer = guest.client->room()->properties.Find("ld." + std::to_string(guest.actor()));
+    const RoomValue* answer = guest.client->room()->properties.Find(std::string_view("ld." + std::to_string(guest.actor())));
     return answer ? answer->Or<std::string>({}) : std::string();
   }
 };
@@ -98,7 +97,7 @@ TEST_F(LabTest, TwentyAtOnceAreTwenty) {
   // The answer comes with the value.
   const std::string key = LabNet::LivePrefix + lab->Id();
   ASSERT_TRUE(Until([&] { return AnswerTo(ben).find("\"number\":10") != std::string::npos; }));
-  const RoomValue* live = ben.client->room()->properties.Find(key);
+  const RoomValue* live = ben.client->room()->properties.Find(std::string_view(key));
   ASSERT_TRUE(live);
   EXPECT_EQ(*live, RoomValue(R"({"s.n":20})"));
 
