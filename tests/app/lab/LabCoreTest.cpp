@@ -79,7 +79,8 @@ struct LabTest : ElementsTest {
   }
   // What the room has told the guest about his last deed.
   static std::string AnswerTo(const Guest& guest) {
-    const RoomValue* answer = guest.client->room()->properties.Find(std::string_view("ld." + std::to_string(guest.actor())));
+    const RoomValue* answer =
+        guest.client->room()->properties.Find(std::string_view("ld." + std::to_string(guest.actor())));
     return answer ? answer->Or<std::string>({}) : std::string();
   }
 };
