@@ -244,8 +244,8 @@ void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const Library& ite
   constexpr double High = 0.62;
   const std::string& item = items.at(planet);
   const char* colour = std::ranges::find(planets_, planet, &Planet::id)->colour;
-  const std::string home = scene.Shape("cube", Say("stand"), {stand.x, High / 2, stand.z}, {0.3, High, 0.3}, "#FAF7F1",
-                                       {{"dropSpot", Takes(item, "i.wrong")}});
+  const std::string home = scene.Shape("cube", Say("m." + planet), {stand.x, High / 2, stand.z}, {0.3, High, 0.3},
+                                       "#FAF7F1", {{"dropSpot", Takes(item, "i.wrong")}});
   const std::string placed =
       scene.Shape("sphere", Say("i." + planet), lies, Ball(size), colour, {{"item", {{"type", item}}}});
   lost_.push_back({item, placed, home});

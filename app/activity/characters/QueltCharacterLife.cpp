@@ -82,7 +82,7 @@ void QueltCharacterLife::Think() {
     if (following)
       FollowOn(*following);
     else
-      Stroll();
+      Stroll(people);
   }
   Greet(people);
 }
@@ -160,7 +160,7 @@ void QueltCharacterLife::FollowOn(const QueltCharacter::Following& following) {
       .Forget();
 }
 
-void QueltCharacterLife::Stroll() {
+void QueltCharacterLife::Stroll(const std::vector<Person>& people) {
   constexpr float AtIt = 0.5f;  // metres
   followedTo_ = std::nullopt;
   const auto* mover = node().Get<QueltMover>();
@@ -178,6 +178,12 @@ void QueltCharacterLife::Stroll() {
     nextStroll_ = now + Lerp(from, to, Random::Shared().Unit());
   }
   if (busy || now < *nextStroll_ || now < character_->SpeakingUntil) return;
+  // Nobody has to run after somebody whom they want to ask something.
+  const CharacterBehaviour& behaviour = character_->Def()->behaviour;
+  if (!behaviour.dialogue.empty() && std::ranges::any_of(people, [&](const Person& person) {
+        return OverGround(person.place, node().position()) <= behaviour.talkRange;
+      }))
+    return;
   std::vector<QueltPoint*> points = QueltPoints::All();
   std::erase_if(points, [&](const QueltPoint* point) {
     return std::ranges::find(idle->wander.points, point->Id()) == idle->wander.points.end() ||

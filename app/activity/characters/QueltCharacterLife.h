@@ -29,7 +29,7 @@ class QueltCharacterLife final : public Component {
   std::vector<Person> People() const;
   void ChooseLook(const std::vector<Person>& people, const std::optional<QueltCharacter::Following>& following);
   void FollowOn(const QueltCharacter::Following& following);
-  void Stroll();
+  void Stroll(const std::vector<Person>& people);
   bool WaitsForPeople(const std::vector<Person>& people);
   void Greet(const std::vector<Person>& people);
   void NoteSaid(const std::string& phrase);

@@ -106,7 +106,10 @@ void QueltDropSpot::DrawInHand(Node& hand) {
 
 void QueltDropSpot::PlaceLabel() {
   constexpr float Above = 0.35f;
-  if (Person()) return;
+  if (Person()) {  // its body may have come after the label
+    if (label_) label_->node().SetActive(false);
+    return;
+  }
   if (!label_) label_ = SpotLabel::Make(*holder_);
   label_->node().SetActive(true);
   const int lying = Lying(contents_);

@@ -290,12 +290,18 @@ float ScreenPlaces::NewsReach(float from) {
   return reach;
 }
 
-bool ScreenPlaces::IsFree(const Rect& area) {
+Rect ScreenPlaces::AreaOfShare(const Rect& share) {
+  const Vector2 all = instance ? instance->size_ : Vector2();
+  return {share.x * all.x, (1 - share.top()) * all.y, share.width * all.x, share.height * all.y};
+}
+
+bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
   if (!instance) return true;
   bool free = true;
   instance->EachPiece(area, [&](const Rect&) { free = false; });
-  for (const Ref<Box>& place : instance->boxes_) {
-    if (!place || !free) continue;
+  for (size_t i = 0; i < instance->boxes_.size(); ++i) {
+    const Ref<Box>& place = instance->boxes_[i];
+    if (!place || !free || i == static_cast<size_t>(but)) continue;
     EachCard(*place, [&](const ScreenCard& card) {
       const Rect taken = card.IsSeen() ? instance->AreaOf(*card.node().Get<Box>()) : Rect();
       free = free &&

@@ -45,8 +45,10 @@ class ScreenPlaces final : public Component {
 
   // How far down news reach where they get in the way of something that begins at this distance from the left.
   static float NewsReach(float from);
-  static bool IsFree(const Rect& area);  // counted from the upper left corner down, as all that stands there
-  static float RightReach();             // how far cards reach into the upper right corner: nothing below a map
+  // Counted from the upper left corner down, as all that stands there. The cards of one place may not matter.
+  static bool IsFree(const Rect& area, ScreenPlace but = ScreenPlace::Count);
+  static Rect AreaOfShare(const Rect& share);  // of the screen, from its lower left corner
+  static float RightReach();                   // how far cards reach into the upper right corner: nothing below a map
 
   void OnEnable() override;
   void OnDisable() override;

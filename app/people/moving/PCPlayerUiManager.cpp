@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -58,6 +59,8 @@ void PCPlayerUiManager::BuildScreen() {
   screen.Add<PointerTester>();
   movean = AddStick(screen, "Move", 0);
   rotationan = AddStick(screen, "Look", 1);
+  for (const Ref<FixedJoystick>& stick : {movean, rotationan})
+    Quelt::UI::ScreenPlaces::Avoid(*stick->node().Get<Box>());
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
     plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);

@@ -68,6 +68,7 @@ void QueltTextPlate::Build() {
     plate.SetMaterial(material);
     plate.shadows = Shadows::Off;
     plate.receivesShadows = false;
+    plate.order = -1;  // at a slant, its middle may be nearer than that of the words
   });
   shown_ = {};
 }
