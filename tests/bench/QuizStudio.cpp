@@ -21,7 +21,7 @@ MEASURE("quiz.edit", "ms") {
   std::string typed;
   return 1000 * Quickest(30, [&] {
            typed += 'x';
-           studio->draft().Type("q7", [&](QuizDef& open) { open.Item("q7")->text.Set("en", typed); });
-           studio->draft().Calm();
+           studio->document().Type("q7", [&](QuizDef& open) { open.Item("q7")->text.Set("en", typed); });
+           studio->document().Calm();
          });
 }

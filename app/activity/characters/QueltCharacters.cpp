@@ -52,6 +52,13 @@ void QueltCharacters::NameAsCopy(CharacterDef& character) {
     character.name.Set(language, UI::QueltLoc::GetIn(language, "characters.copyName", {name}));
 }
 
+Task<QueltCharacters::Store::Made> QueltCharacters::Duplicate(CharacterDef character) {
+  NameAsCopy(character);
+  character.id.clear();
+  character.version = 0;
+  return Library().Create(std::move(character));
+}
+
 void QueltCharacters::Boot() {
   Library().Listen(ChangedNotice);
   Library().Changed.Listen(&Library(), [](const std::string& id) {

@@ -11,6 +11,7 @@ class QueltCharacters {
   static Store& Library();
   static LibraryHeader Header(const CharacterDef& character);
   static void NameAsCopy(CharacterDef& character);
+  static Task<Store::Made> Duplicate(CharacterDef character);
   static void Boot();
 };
 

@@ -120,7 +120,11 @@ class OpenDocument final : public Object {
     ShowSaved();
     co_return saved.document != nullptr;
   }
-  void Drop() { dirty_ = false; }  // it was deleted
+  void Drop() {  // it was deleted
+    dirty_ = false;
+    gone_ = true;
+  }
+  bool gone() const { return gone_; }
   // Changes one that is open no more: for what was still on its way when its studio closed.
   static Task<> ChangeKept(Ref<Store> store, std::string id, std::function<void(T&)> change) {
     while (store && store->SavingOf(id) != Store::State::Done) co_await NextFrame();  // the last words come first
@@ -255,7 +259,7 @@ class OpenDocument final : public Object {
   std::shared_ptr<T> now_ = std::make_shared<T>();
   std::shared_ptr<const T> before_;
   Moments past_, future_;
-  bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false, waits_ = false;
+  bool stale_ = true, dirty_ = false, beside_ = false, failed_ = false, waits_ = false, gone_ = false;
   int changes_ = 0;
 };
 

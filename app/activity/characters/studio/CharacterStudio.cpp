@@ -129,7 +129,7 @@ void CharacterStudio::OpenPage(const std::string& tab) {
 
 void CharacterStudio::Close() {
   voices_->Cancel();
-  if (Look() != look_) KeepPicture();
+  if (!document_->gone() && Look() != look_) KeepPicture();
   document_->Save().Forget();
   window_->Show(false);
   Closed();
@@ -231,32 +231,11 @@ void CharacterStudio::KeepPicture() {
 
 std::vector<QueltContextMenu::Item> CharacterStudio::More() {
   using Item = QueltContextMenu::Item;
-  return {Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
-          Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
-}
-
-Task<> CharacterStudio::Duplicate() {
-  document_->Save().Forget();
-  const Ref<CharacterStudio> self(this);
-  const QueltCharacters::Store::Typed copy = co_await CharactersSection::Duplicate(character());
-  if (!copy) co_return;
-  QueltToasts::ShowKeyWith("characters.duplicate.done", ToastKind::Success, {copy->Name()});
-  if (self) CharactersSection::Current().Open(*copy);
-}
-
-Task<> CharacterStudio::Delete() {
-  const std::string name = character().Name();
-  const std::string title = QueltLoc::Get("characters.delete.title"), yes = QueltLoc::Get("common.delete"),
-                    no = QueltLoc::Get("common.cancel"), line = QueltLoc::Get("characters.delete.body", {name});
-  const UI::Answer answer = co_await UI::QueltPopup::Ask(
-      {.title = title, .message = line, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer != UI::Answer::Yes || Ended()) co_return;
-  if (!co_await CharactersSection::Erase(character().id)) co_return;
-  QueltToasts::ShowKeyWith("characters.delete.done", ToastKind::Success, {name});
-  if (Ended()) co_return;
-  document_->Drop();
-  look_ = Look();  // no picture of it any more
-  Close();
+  return {Item::Keyed("list.duplicate", "content_copy",
+                      Action<>([] { CharactersSection::Current().DuplicateOpen().Forget(); })),
+          Item::Line(),
+          Item::Keyed("common.delete", "delete", Action<>([] { CharactersSection::Current().DeleteOpen().Forget(); }),
+                      true)};
 }
 
 }  // namespace Quelt::Creator

@@ -56,8 +56,6 @@ class CharacterStudio final : public Object {
   void KeepPicture();
   std::string Look() const;
   std::vector<QueltContextMenu::Item> More();
-  Task<> Duplicate();
-  Task<> Delete();
 
   Own<Studio> window_;
   Own<Document> document_;

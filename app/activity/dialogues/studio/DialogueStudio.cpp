@@ -210,31 +210,11 @@ std::vector<QueltContextMenu::Item> DialogueStudio::More() {
   using Item = QueltContextMenu::Item;
   return {Item::Keyed("dialogues.settings.title", "tune", {this, &DialogueStudio::OpenSettings}),
           Item::Keyed("start.menu", "bolt", {this, &DialogueStudio::ChooseStart}),
-          Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
-          Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
-}
-
-Task<> DialogueStudio::Duplicate() {
-  Save().Forget();
-  const DialogueLibrary::Store::Made made = co_await DialogueLibrary::Duplicate(dialogue());
-  if (!made.document) co_return QueltToasts::ShowKey("dialogues.createFailed", ToastKind::Error);
-  QueltToasts::ShowKeyWith("dialogues.duplicate.done", ToastKind::Success, {made.document->Name()});
-  if (!Ended()) DialoguesSection::Current().Open(*made.document);
-}
-
-Task<> DialogueStudio::Delete() {
-  const std::string title = QueltLoc::Get("dialogues.delete.title"), yes = QueltLoc::Get("common.delete"),
-                    no = QueltLoc::Get("common.cancel"),
-                    body = QueltLoc::Get("dialogues.delete.body", {dialogue().Name()});
-  const UI::Answer answer = co_await UI::QueltPopup::Ask(
-      {.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer != UI::Answer::Yes || Ended()) co_return;
-  const std::string name = dialogue().Name();
-  if (!co_await DialoguesSection::Erase(dialogue().id)) co_return;
-  QueltToasts::ShowKeyWith("dialogues.delete.done", ToastKind::Success, {name});
-  if (Ended()) co_return;
-  document_->Drop();
-  Close();
+          Item::Keyed("list.duplicate", "content_copy",
+                      Action<>([] { DialoguesSection::Current().DuplicateOpen().Forget(); })),
+          Item::Line(),
+          Item::Keyed("common.delete", "delete", Action<>([] { DialoguesSection::Current().DeleteOpen().Forget(); }),
+                      true)};
 }
 
 }  // namespace Quelt::Creator

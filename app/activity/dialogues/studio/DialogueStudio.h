@@ -22,6 +22,7 @@ class DialogueStudio final : public Object {
   ~DialogueStudio() override;
   Event<> Closed;
 
+  OpenDocument<DialogueDef>& document() const { return *document_; }
   const DialogueDef& dialogue() const { return document_->now(); }
   const std::string& language() const { return language_; }
   const std::string& selected() const { return document_->selected; }  // the step that the details show
@@ -65,8 +66,6 @@ class DialogueStudio final : public Object {
   std::vector<QueltContextMenu::Item> More();
   Task<> Start();
   void ChooseStart();
-  Task<> Duplicate();
-  Task<> Delete();
 
   std::string language_;
   Own<Studio> window_;

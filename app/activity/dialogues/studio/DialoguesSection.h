@@ -1,39 +1,25 @@
 #pragma once
 #include "app/activity/dialogues/studio/DialogueStudio.h"
-#include "app/making/documents/LibraryBrowser.h"
-#include "app/making/documents/QueltLibrary.h"
+#include "app/activity/lines/DialogueLibrary.h"
+#include "app/making/documents/StudioSection.h"
 
 namespace Quelt::Creator {
 
-// The dialogues in the library window. One that is opened gets a window of its own.
-class DialoguesSection final : public ILibrarySection {
+// The dialogues in the library window.
+class DialoguesSection final : public StudioSection<DialoguesSection, DialogueDef, DialogueStudio> {
  public:
-  static DialoguesSection& Current();
-  void Open(DialogueDef dialogue);                          // in the studio
-  DialogueStudio* studio() const { return studio_.Get(); }  // none while only the list is shown
-  static Task<bool> Erase(std::string id);                  // says why it can't
-
-  std::string_view Id() const override { return DialogueDef::Kind; }
-  std::string_view TitleKey() const override { return "dialogues.library.title"; }
+  DialoguesSection() : StudioSection("dialogues") {}
   std::string_view Icon() const override { return "forum"; }
-  int Count() const override;
-  void Build(Node& page) override;
-  void Opened() override;
-  void Leaving() override;
   static void Boot();
 
  private:
-  void Renew();
-  Box& Card(Node& place, const std::string& id) const;
-  void AskName();
-  Task<> Create(std::string name, std::string display);
-  Task<> Duplicate(std::string id);
+  Store& store() const override { return DialogueLibrary::Library(); }
+  Task<Made> Copy(DialogueDef dialogue) override { return DialogueLibrary::Duplicate(std::move(dialogue)); }
+  Box& Card(Node& place, const DialogueDef& dialogue) const override;
+  void Complete(LibraryBrowser::Setup& setup) override;
+  void AskNew() override;
 
-  Own<DialogueStudio> studio_;
-  Own<LibraryBrowser> browser_;
-  Own<CreatorModal> dialog_;
-  std::string display_;
-  std::string user_ = LibrarySort::Who();
+  std::string display_;  // that a new one begins with
 };
 
 }  // namespace Quelt::Creator

@@ -42,7 +42,7 @@ std::string Typed(float number) { return Numbers::Format(static_cast<double>(num
 
 QuizDetails::QuizDetails(QuizStudio& studio) : studio_(studio) {
   studio.Looked.Listen(this, &QuizDetails::Build);
-  studio.draft().Edited.Listen(this, [this](const std::string& place) {
+  studio.document().Edited.Listen(this, [this](const std::string& place) {
     if (place.empty()) Follow();
   });
   Build();
@@ -92,7 +92,7 @@ Node& QuizDetails::Row(Node& page, std::string_view key) {
 }
 
 void QuizDetails::Change(const std::function<void(QuizItem&)>& change) {
-  studio_->draft().Do([&](QuizDef& quiz) {
+  studio_->document().Do([&](QuizDef& quiz) {
     if (QuizItem* item = quiz.Item(shown_)) change(*item);
   });
 }
@@ -188,11 +188,12 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
     TextField& words = CreatorUI::Field(row, key, (item.feedback.*text).In(studio_->language()), {});
     words.limit = static_cast<int>(LongestFeedback);
     words.changed.Listen(Action<const std::string&>(this, [this, text, key, id = item.id](const std::string& typed) {
-      studio_->draft().Type(id + "/" + key, [&](QuizDef& quiz) {
+      studio_->document().Type(id + "/" + key, [&](QuizDef& quiz) {
         if (QuizItem* open = quiz.Item(id)) (open->feedback.*text).Set(studio_->language(), Text::Trim(typed));
       });
     }));
-    words.ended.Listen(Action<const std::string&>(this, [this](const std::string&) { studio_->draft().EndTyping(); }));
+    words.ended.Listen(
+        Action<const std::string&>(this, [this](const std::string&) { studio_->document().EndTyping(); }));
   };
   field("quiz.edit.whenRight", "check_circle", ColorRole::Success, &QuizFeedback::right);
   field("quiz.edit.whenWrong", "cancel", ColorRole::Danger, &QuizFeedback::wrong);
@@ -204,7 +205,7 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
 
 void QuizDetails::ChangeLink(const std::function<void(QuizLink&)>& change) {
   const auto place = studio_->LinkAt(shown_);
-  if (place) studio_->draft().Do([&](QuizDef& quiz) { change(quiz.links[*place]); });
+  if (place) studio_->document().Do([&](QuizDef& quiz) { change(quiz.links[*place]); });
 }
 
 void QuizDetails::AddLink(Node& page, const QuizLink& link, size_t place) {
@@ -300,9 +301,9 @@ void QuizDetails::AddOrder(Node& page, const QuizLink& link, size_t place) {
                           {this,
                            [this, place, all, at, step] {
                              const size_t other = all[static_cast<size_t>(at + step)];
-                             studio_->draft().Do([&](QuizDef& quiz) {
+                             studio_->document().Do([&](QuizDef& quiz) {
                                std::swap(quiz.links[place], quiz.links[other]);
-                               studio_->draft().selected = QuizStudio::LinkWord(other);
+                               studio_->document().selected = QuizStudio::LinkWord(other);
                              });
                              studio_->Looked();
                            }},

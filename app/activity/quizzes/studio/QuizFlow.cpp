@@ -151,7 +151,7 @@ Color QuizFlow::ColourOf(const QuizCondition& when) {
 }
 
 void QuizFlow::Remove(QuizStudio& studio, size_t link) {
-  studio.draft().Do([&](QuizDef& quiz) { quiz.links.erase(quiz.links.begin() + static_cast<ptrdiff_t>(link)); });
+  studio.document().Do([&](QuizDef& quiz) { quiz.links.erase(quiz.links.begin() + static_cast<ptrdiff_t>(link)); });
   UI::QueltToasts::ShowKey("quiz.link.deleted");
   studio.Select({});
 }

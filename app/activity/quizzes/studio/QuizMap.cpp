@@ -119,7 +119,7 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   QueltButton& tidy = CreatorUI::IconButton(board.node(), "Tidy", "grid_view", "quiz.map.tidy.tip",
                                             {this,
                                              [this] {
-                                               studio_->draft().Do([](QuizDef& quiz) { quiz.layout.clear(); });
+                                               studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
                                                fits_ = true;
                                                QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
                                              }},
@@ -133,7 +133,7 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
 
   const auto stale = [this] { stale_ = true; };
   studio.Looked.Listen(this, stale);
-  studio.draft().Edited.Listen(this, [this](const std::string&) { stale_ = true; });
+  studio.document().Edited.Listen(this, [this](const std::string&) { stale_ = true; });
 }
 
 void QuizMap::Show(bool on) {
@@ -392,7 +392,7 @@ void QuizMap::Drop(const std::string& id) {
   if (!box) return;
   const Vector2 at = box->anchoredPosition();
   const auto whole = [](float value) { return static_cast<float>(Numbers::RoundToInt(value)); };
-  studio_->draft().Do([&](QuizDef& quiz) { quiz.layout[id] = {whole(at.x), whole(-at.y)}; });
+  studio_->document().Do([&](QuizDef& quiz) { quiz.layout[id] = {whole(at.x), whole(-at.y)}; });
 }
 
 void QuizMap::Pull(const std::string& from, Vector2 pixel) {
@@ -415,7 +415,7 @@ void QuizMap::Link(const std::string& from, const std::string& to) {
   const QuizItem *source = studio_->quiz().Item(from), *target = studio_->quiz().Item(to);
   if (!source || to == from || (!target && to != QuizLink::End)) return;
   if (target && target->IsPool()) return QueltToasts::ShowKey("quiz.map.poolNoLink");
-  studio_->draft().Do([&](QuizDef& quiz) {
+  studio_->document().Do([&](QuizDef& quiz) {
     quiz.links.push_back(
         {.from = from, .to = to, .when = QuizFlow::Usual(quiz, *quiz.Item(from), studio_->language())});
   });

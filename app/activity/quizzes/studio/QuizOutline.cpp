@@ -52,7 +52,7 @@ QuizOutline::QuizOutline(QuizStudio& studio) : studio_(studio) {
     search_ = Text::Trim(typed);
     Follow();
   }));
-  studio.draft().Edited.Listen(this, &QuizOutline::FollowWords);
+  studio.document().Edited.Listen(this, &QuizOutline::FollowWords);
   studio.Looked.Listen(this, [this] {
     unfinished_.clear();
     Follow();
@@ -194,14 +194,15 @@ void QuizOutline::LetMove(Box& box, const QuizParts::Row& row) {
     QueltReorder::On(&box, "s:" + row.section,
                      {this, [this, row](int from, int to) {
                         const auto [was, now] = AmongAll(row, from, to);
-                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Reorder(quiz, row.section, was, now); });
+                        studio_->document().Do([&](QuizDef& quiz) { QuizParts::Reorder(quiz, row.section, was, now); });
                       }});
   } else {
-    QueltReorder::On(&box, "p:" + row.pool,
-                     {this, [this, row](int from, int to) {
-                        const auto [was, now] = AmongAll(row, from, to);
-                        studio_->draft().Do([&](QuizDef& quiz) { QuizParts::ReorderPool(quiz, row.pool, was, now); });
-                      }});
+    QueltReorder::On(&box, "p:" + row.pool, {this, [this, row](int from, int to) {
+                                               const auto [was, now] = AmongAll(row, from, to);
+                                               studio_->document().Do([&](QuizDef& quiz) {
+                                                 QuizParts::ReorderPool(quiz, row.pool, was, now);
+                                               });
+                                             }});
   }
 }
 
@@ -291,7 +292,7 @@ std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
       if (item->section == section.id) continue;
       sections.push_back(Item::Literal(QuestionTypes::Say(section.title, studio_->language()), "folder",
                                        {this, [this, id, to = section.id] {
-                                          studio_->draft().Do([&](QuizDef& open) {
+                                          studio_->document().Do([&](QuizDef& open) {
                                             if (QuizItem* moved = open.Item(id)) moved->section = to;
                                           });
                                         }}));
@@ -306,20 +307,20 @@ std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
 void QuizOutline::AddQuestion(const std::string& type) {
   std::string added;
   const std::string section = studio_->CurrentSection(), after = studio_->selected();
-  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddQuestion(quiz, type, section, after); });
+  studio_->document().Do([&](QuizDef& quiz) { added = QuizParts::AddQuestion(quiz, type, section, after); });
   studio_->ShowInList(added);
 }
 
 void QuizOutline::AddSection() {
   std::string added;
-  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddSection(quiz, studio_->language()); });
+  studio_->document().Do([&](QuizDef& quiz) { added = QuizParts::AddSection(quiz, studio_->language()); });
   studio_->Select(QuizStudio::SectionWord(added));
 }
 
 void QuizOutline::AddPool() {
   std::string added;
   const std::string section = studio_->CurrentSection();
-  studio_->draft().Do([&](QuizDef& quiz) { added = QuizParts::AddPool(quiz, section); });
+  studio_->document().Do([&](QuizDef& quiz) { added = QuizParts::AddPool(quiz, section); });
   studio_->Select(added);
 }
 
@@ -327,7 +328,7 @@ void QuizOutline::PasteRows() { dialog_ = QuizRowsWindow::Open(*studio_); }
 
 void QuizOutline::Duplicate() {
   std::string copy;
-  studio_->draft().Do([&](QuizDef& quiz) { copy = QuizParts::Duplicate(quiz, studio_->selected()); });
+  studio_->document().Do([&](QuizDef& quiz) { copy = QuizParts::Duplicate(quiz, studio_->selected()); });
   studio_->Select(copy);
 }
 
@@ -337,12 +338,12 @@ void QuizOutline::Paste(const std::string& after) {
   if (!type || !type->OfferedIn(studio_->quiz().kind))
     return QueltToasts::ShowKey("quiz.item.pasteRefused", ToastKind::Warning);
   std::string pasted;
-  studio_->draft().Do([&](QuizDef& quiz) { pasted = QuizParts::Paste(quiz, *copied, after); });
+  studio_->document().Do([&](QuizDef& quiz) { pasted = QuizParts::Paste(quiz, *copied, after); });
   studio_->Select(pasted);
 }
 
 void QuizOutline::Move(int step) {
-  studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Move(quiz, studio_->selected(), step); });
+  studio_->document().Do([&](QuizDef& quiz) { QuizParts::Move(quiz, studio_->selected(), step); });
 }
 
 // It can be taken back, so nobody is asked.
@@ -360,7 +361,7 @@ void QuizOutline::Remove() {
     else if (!passed)
       last = shown.look.row.item;
   }
-  studio_->draft().Do([&](QuizDef& quiz) { QuizParts::Delete(quiz, studio_->selected()); });
+  studio_->document().Do([&](QuizDef& quiz) { QuizParts::Delete(quiz, studio_->selected()); });
   studio_->Select(next.empty() ? last : next);
 }
 

@@ -26,7 +26,7 @@ QuizPage::QuizPage(QuizStudio& studio) : studio_(studio) {
   page_ = studio.window().Page(Width);
   view_ = page_->node().Above<ScrollView>();
   studio.Looked.Listen(this, &QuizPage::Build);
-  studio.draft().Edited.Listen(this, [this](const std::string& place) {
+  studio.document().Edited.Listen(this, [this](const std::string& place) {
     if (place.empty()) ShowNumber();
   });
   Build();
@@ -68,7 +68,7 @@ void QuizPage::BuildSection(const QuizSection& section) {
   CreatorUI::Overline(*page_, "quiz.section.title");
   CreatorUI::Field(*page_, "quiz.section.placeholder", section.title.In(studio_->language()),
                    {this, [this, id = section.id](const std::string& typed) {
-                      studio_->draft().Do([&](QuizDef& open) {
+                      studio_->document().Do([&](QuizDef& open) {
                         const auto named = std::ranges::find(open.sections, id, &QuizSection::id);
                         if (named != open.sections.end())
                           named->title.Set(studio_->language(), Text::Cut(Text::Trim(typed), LongestTitle));
@@ -80,7 +80,7 @@ void QuizPage::BuildSection(const QuizSection& section) {
   CreatorUI::Button(row, "quiz.section.up", ButtonVariant::Secondary, "arrow_upward",
                     {this,
                      [this, place] {
-                       studio_->draft().Do([&](QuizDef& open) {
+                       studio_->document().Do([&](QuizDef& open) {
                          std::swap(open.sections[static_cast<size_t>(place)],
                                    open.sections[static_cast<size_t>(place - 1)]);
                        });
@@ -93,7 +93,7 @@ void QuizPage::BuildSection(const QuizSection& section) {
   CreatorUI::Button(row, "quiz.section.delete", ButtonVariant::Ghost, "delete",
                     {this,
                      [this, id = section.id] {
-                       studio_->draft().Do([&](QuizDef& open) {
+                       studio_->document().Do([&](QuizDef& open) {
                          std::erase_if(open.sections, [&](const QuizSection& one) { return one.id == id; });
                        });
                        studio_->Select({});
@@ -116,7 +116,7 @@ void QuizPage::BuildPool(const QuizItem& pool) {
   Box& row = CreatorUI::LabelledRow(*page_, "quiz.pool.draw", 140, "quiz.pool.draw.tip");
   const int chosen = pool.draw >= 1 && pool.draw <= static_cast<int>(draws.size()) ? pool.draw - 1 : 0;
   CreatorUI::Dropdown(row, draws, chosen, {this, [this, id = pool.id](int index) {
-                                             studio_->draft().Do([&](QuizDef& open) {
+                                             studio_->document().Do([&](QuizDef& open) {
                                                if (QuizItem* drawn = open.Item(id)) drawn->draw = index + 1;
                                              });
                                            }});
@@ -127,10 +127,11 @@ void QuizPage::BuildPool(const QuizItem& pool) {
     const bool in = std::ranges::count(pool.pool, question->id);
     const std::string words = QuestionTypes::Say(question->text, studio_->language());
     Toggle& toggle = CreatorUI::SwitchRow(
-        *page_, "", "", in, {this, [this, id = pool.id, member = question->id](bool on) {
-                               studio_->draft().Do([&](QuizDef& open) { QuizParts::PutInPool(open, id, member, on); });
-                               BuildSoon();
-                             }});
+        *page_, "", "", in,
+        {this, [this, id = pool.id, member = question->id](bool on) {
+           studio_->document().Do([&](QuizDef& open) { QuizParts::PutInPool(open, id, member, on); });
+           BuildSoon();
+         }});
     if (Label* label = toggle.node().parent()->Below<Label>()) {
       label->SetTags(false).SetText(question->Label(quiz) + "  " +
                                     (words.empty() ? QueltLoc::Get("quiz.question.empty") : words));
@@ -143,8 +144,8 @@ void QuizPage::BuildPool(const QuizItem& pool) {
 void QuizPage::BuildQuestion(const QuizItem& item) {
   AddHead(item);
   AddText(item);
-  QuestionEditor::Make(*page_, studio_->draft().shared(), item.id, studio_->language(),
-                       {this, [this, id = item.id] { studio_->draft().Written(PlaceIn(id)); }});
+  QuestionEditor::Make(*page_, studio_->document().shared(), item.id, studio_->language(),
+                       {this, [this, id = item.id] { studio_->document().Written(PlaceIn(id)); }});
 }
 
 // What is typed into one field is one change, and so is a drag of a slider. Each press is one of its own.
@@ -195,13 +196,13 @@ void QuizPage::AddText(const QuizItem& item) {
   const auto write = [this, id, language](const std::string& typed) {
     const QuizItem* open = studio_->quiz().Item(id);
     if (!open || open->text.In(language) == typed) return;
-    studio_->draft().Type(id, [&](QuizDef& quiz) { quiz.Item(id)->text.Set(language, typed); });
+    studio_->document().Type(id, [&](QuizDef& quiz) { quiz.Item(id)->text.Set(language, typed); });
   };
   field.changed.Listen(Action<const std::string&>(
       this, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); }));
   field.ended.Listen(Action<const std::string&>(this, [this, write](const std::string& typed) {
     write(Text::Trim(typed));
-    studio_->draft().EndTyping();
+    studio_->document().EndTyping();
   }));
   const std::string main = item.text.In(studio_->quiz().mainLanguage);
   if (language != studio_->quiz().mainLanguage && item.text.In(language).empty() && !main.empty()) {
@@ -263,7 +264,7 @@ void QuizPage::ShowVoice() {
 }
 
 void QuizPage::SetPicture(const std::string& question, const std::string& link) {
-  studio_->draft().Do([&](QuizDef& quiz) {
+  studio_->document().Do([&](QuizDef& quiz) {
     if (QuizItem* item = quiz.Item(question)) item->picture = link.empty() ? std::nullopt : std::optional(link);
   });
   BuildSoon();
@@ -286,7 +287,7 @@ Task<> QuizPage::AskType(std::string type) {
       co_await UI::QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no}) != UI::Answer::Yes)
     co_return;
   if (Ended() || !studio_->quiz().Item(id)) co_return;
-  studio_->draft().Do([&](QuizDef& quiz) { QuizParts::ChangeType(*quiz.Item(id), type, studio_->language()); });
+  studio_->document().Do([&](QuizDef& quiz) { QuizParts::ChangeType(*quiz.Item(id), type, studio_->language()); });
   studio_->Looked();
 }
 

@@ -59,7 +59,7 @@ Own<CreatorModal> QuizRowsWindow::Open(QuizStudio& studio) {
                        const std::string typed = rows.text(), section = studio.CurrentSection();
                        int added = 0;
                        std::string first;
-                       studio.draft().Do([&](QuizDef& quiz) {
+                       studio.document().Do([&](QuizDef& quiz) {
                          const size_t before = quiz.items.size();
                          added = QuizParts::AddRows(quiz, types[*chosen]->Id(), section, studio.language(), typed);
                          if (added) first = quiz.items[before].id;

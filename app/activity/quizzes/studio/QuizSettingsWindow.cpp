@@ -42,7 +42,7 @@ void QuizSettingsWindow::Build() {
   AddSharing(page);
 }
 
-void QuizSettingsWindow::Change(const std::function<void(QuizDef&)>& change) { studio_->draft().Do(change); }
+void QuizSettingsWindow::Change(const std::function<void(QuizDef&)>& change) { studio_->document().Do(change); }
 
 void QuizSettingsWindow::Switch(Node& page, std::string_view key, bool Settings::* setting, bool hint) {
   CreatorUI::SwitchRow(
@@ -130,7 +130,7 @@ void QuizSettingsWindow::AddLanguages(Node& page) {
                              open.languages.insert(open.languages.begin(), open.mainLanguage);
                          });
                          Build();  // the other one is another now
-                         studio_->draft().Calm();
+                         studio_->document().Calm();
                        }});
   const std::string other = french ? "en" : "fr";
   CreatorUI::SwitchRow(page, "quiz.settings.otherLanguage", "quiz.settings.otherLanguage.hint",

@@ -224,33 +224,14 @@ void QuizStudio::ChooseStart() {
 
 std::vector<QueltContextMenu::Item> QuizStudio::More() {
   using Item = QueltContextMenu::Item;
-  return {Item::Keyed("quiz.settings.title", "tune", {this, [this] { dialog_ = Make<QuizSettingsWindow>(*this); }}),
-          Item::Keyed("quiz.results.title", "timeline", {this, [this] { QuizResults::Open(quiz().id); }}),
-          Item::Keyed("start.menu", "bolt", {this, &QuizStudio::ChooseStart}),
-          Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}),
-          Item::Line(),
-          Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
-}
-
-Task<> QuizStudio::Duplicate() {
-  Save().Forget();
-  const QuizLibrary::Store::Made made = co_await QuizLibrary::Duplicate(quiz());
-  if (!made.document) co_return QueltToasts::ShowKey("quiz.createFailed", ToastKind::Error);
-  QueltToasts::ShowKeyWith("quiz.duplicate.done", ToastKind::Success, {made.document->Name()});
-  if (!Ended()) QuizzesSection::Current().Open(*made.document);
-}
-
-Task<> QuizStudio::Delete() {
-  const std::string name = quiz().Name(), title = QueltLoc::Get("quiz.delete.title"),
-                    yes = QueltLoc::Get("common.delete"), no = QueltLoc::Get("common.cancel"),
-                    body = QueltLoc::Get("quiz.delete.body", {name});
-  const UI::Answer answer = co_await UI::QueltPopup::Ask(
-      {.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true});
-  if (answer != UI::Answer::Yes || Ended() || !co_await QuizzesSection::Erase(quiz().id)) co_return;
-  QueltToasts::ShowKeyWith("quiz.delete.done", ToastKind::Success, {name});
-  if (Ended()) co_return;
-  draft_->Drop();
-  Close();
+  return {
+      Item::Keyed("quiz.settings.title", "tune", {this, [this] { dialog_ = Make<QuizSettingsWindow>(*this); }}),
+      Item::Keyed("quiz.results.title", "timeline", {this, [this] { QuizResults::Open(quiz().id); }}),
+      Item::Keyed("start.menu", "bolt", {this, &QuizStudio::ChooseStart}),
+      Item::Keyed("list.duplicate", "content_copy",
+                  Action<>([] { QuizzesSection::Current().DuplicateOpen().Forget(); })),
+      Item::Line(),
+      Item::Keyed("common.delete", "delete", Action<>([] { QuizzesSection::Current().DeleteOpen().Forget(); }), true)};
 }
 
 }  // namespace Quelt::Creator

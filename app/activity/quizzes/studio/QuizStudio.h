@@ -20,7 +20,7 @@ class QuizStudio final : public Object {
   ~QuizStudio() override;
   Event<> Closed;
 
-  Draft& draft() const { return *draft_; }
+  Draft& document() const { return *draft_; }
   const QuizDef& quiz() const { return **draft_; }
   const std::string& language() const { return language_; }
   const std::string& view() const { return window_->tab(); }
@@ -58,8 +58,6 @@ class QuizStudio final : public Object {
   Task<> Start();
   void ChooseStart();
   std::vector<QueltContextMenu::Item> More();
-  Task<> Duplicate();
-  Task<> Delete();
 
   std::string language_;
   Own<Studio> window_;

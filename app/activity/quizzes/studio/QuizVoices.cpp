@@ -32,7 +32,7 @@ Own<VoiceHost> QuizVoices::HostFor(QuizStudio& studio) {
                            [open, id = studio.quiz().id](const std::string& question, const VoiceHost::Change& change) {
                              if (!open) return PutInLibrary(id, question, change).Forget();
                              if (!open->quiz().Item(question)) return;  // it was deleted meanwhile
-                             open->draft().Do([&](QuizDef& quiz) { change(*quiz.Item(question)); });
+                             open->document().Do([&](QuizDef& quiz) { change(*quiz.Item(question)); });
                            },
                        .stem =
                            [open] {

@@ -1,10 +1,8 @@
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 
 #include "app/activity/quizzes/QuizLaunch.h"
-#include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/making/documents/NewDocument.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -13,14 +11,8 @@
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
-using UI::QueltToasts, UI::ToastKind;
 
 namespace {
-
-constexpr int DialogOrder = CreatorUI::ModalOrder + 5;
-PerRun<Own<QuizzesSection>> current;
-
-QuizLibrary::Store& Library() { return QuizLibrary::Library(); }
 
 struct KindLook {
   const char* icon;
@@ -37,94 +29,28 @@ std::string KindKey(std::string_view kind) { return "quiz.kind." + std::string(k
 
 }  // namespace
 
-QuizzesSection& QuizzesSection::Current() {
-  if (!*current) *current = Make<QuizzesSection>();
-  return **current;
-}
-
 void QuizzesSection::Boot() {
-  QuizzesSection& section = Current();
-  QueltLibrary::Register(*current);
-  QueltLibrary::AddTool(section);
-  Library().MineChanged.Listen(&section, &QuizzesSection::Renew);
+  StudioSection::Boot();
+  QueltLibrary::AddTool(Current());
 }
 
-int QuizzesSection::Count() const { return QuizLibrary::MineRead() ? static_cast<int>(Library().Mine().size()) : -1; }
-
-void QuizzesSection::Open(QuizDef quiz) {
-  if (studio_) studio_->Close();
-  studio_ = QuizStudio::Open(std::move(quiz));
-  studio_->Closed.Listen(this, [this] { studio_ = nullptr; });
+void QuizzesSection::Complete(LibraryBrowser::Setup& setup) {
+  setup.subs = {QuizDef::Kinds.begin(), QuizDef::Kinds.end()};
+  setup.subKey = "quiz.kind.";
+  setup.menu = [](const std::string& id) -> LibraryBrowser::Menu {
+    LibraryBrowser::Menu menu{
+        QueltContextMenu::Item::Keyed("quiz.results.title", "timeline", Action<>([id] { QuizResults::Open(id); }))};
+    if (QueltCreatorNet::Online()) {
+      menu.insert(menu.begin(), QueltContextMenu::Item::Keyed("quiz.card.launch", "play_arrow",
+                                                              Action<>([id] { QuizLaunch::Open(id).Forget(); })));
+    }
+    return menu;
+  };
 }
 
-void QuizzesSection::Opened() {
-  if (user_ != LibrarySort::Who()) {  // what somebody else had open is none of the next one's business
-    user_ = LibrarySort::Who();
-    studio_ = nullptr;
-    browser_ = nullptr;
-  }
-  QuizLibrary::LoadMine(true).Forget();
-}
-
-void QuizzesSection::Leaving() {
-  if (studio_) studio_->Save().Forget();
-}
-
-// ---- the list
-
-void QuizzesSection::Renew() {
-  if (!QueltLibrary::IsOpenOn(Id())) return;
-  if (!browser_ || !browser_->Renew()) QueltLibrary::Refresh();
-}
-
-void QuizzesSection::Build(Node& page) {
-  QuizLibrary::LoadMine().Forget();
-  if (!browser_) {
-    browser_ = Make<LibraryBrowser>(LibraryBrowser::Setup{
-        .kind = QuizDef::Kind,
-        .titleKey = "quiz.library.title",
-        .newKey = "quiz.new",
-        .newTipKey = "quiz.new.tip",
-        .make = {this, &QuizzesSection::AskNew},
-        .emptyIcon = "school",
-        .emptyTitleKey = "quiz.empty.title",
-        .emptyHintKey = "quiz.empty.hint",
-        .loadingKey = "quiz.library.loading",
-        .items =
-            [] {
-              std::vector<LibraryBrowser::Item> items;
-              for (const QuizDef& quiz : Library().Mine()) items.push_back({quiz.id, quiz.Name(), quiz.kind});
-              return items;
-            },
-        .read = &QuizLibrary::MineRead,
-        .failing = [] { return Library().MineFailing(); },
-        .subs = {QuizDef::Kinds.begin(), QuizDef::Kinds.end()},
-        .subKey = "quiz.kind.",
-        .card = [this](Node& place, const std::string& id) -> Box& { return Card(place, id); },
-        .open = {this,
-                 [this](const std::string& id) {
-                   if (const auto quiz = QuizLibrary::FindMine(id)) Open(*quiz);
-                 }},
-        .duplicate = {this, [this](const std::string& id) { Duplicate(id).Forget(); }},
-        .erase = &QuizzesSection::Erase,
-        .menu = [](const std::string& id) -> LibraryBrowser::Menu {
-          LibraryBrowser::Menu menu{QueltContextMenu::Item::Keyed("quiz.results.title", "timeline",
-                                                                  Action<>([id] { QuizResults::Open(id); }))};
-          if (QueltCreatorNet::Online()) {
-            menu.insert(menu.begin(), QueltContextMenu::Item::Keyed("quiz.card.launch", "play_arrow",
-                                                                    Action<>([id] { QuizLaunch::Open(id).Forget(); })));
-          }
-          return menu;
-        }});
-  }
-  browser_->Build(page);
-}
-
-Box& QuizzesSection::Card(Node& place, const std::string& id) const {
-  const auto known = QuizLibrary::FindMine(id);
-  const QuizDef quiz = known ? *known : QuizDef();
+Box& QuizzesSection::Card(Node& place, const QuizDef& quiz) const {
   const KindLook look = LookOf(quiz.kind);
-  Box& card = CreatorUI::Card(place, "Quiz_" + id, ColorRole::SurfaceRaised, 16, 14, 8);
+  Box& card = CreatorUI::Card(place, "Quiz_" + quiz.id, ColorRole::SurfaceRaised, 16, 14, 8);
   Box& top = CreatorUI::Row(card, "Top", 10, 38);
   Image& cover = CreatorUI::Dot(top, look.colour.WithAlpha(0.18f), 38, false);
   cover.node().name = "Cover";
@@ -148,28 +74,12 @@ Box& QuizzesSection::Card(Node& place, const std::string& id) const {
   return card;
 }
 
-Task<> QuizzesSection::Duplicate(std::string id) {
-  const auto quiz = QuizLibrary::FindMine(id);
-  if (!quiz) co_return;
-  const QuizLibrary::Store::Made made = co_await QuizLibrary::Duplicate(*quiz);
-  if (!made.document) QueltToasts::ShowKey("quiz.createFailed", ToastKind::Error);
-}
-
-Task<bool> QuizzesSection::Erase(std::string id) {
-  co_return NewDocument::Deleted("quiz", co_await Library().Delete(id));
-}
-
 // ---- a new one
 
 void QuizzesSection::AskNew() {
   new_ = {.language = QueltLoc::Language() == "fr" ? "fr" : "en"};
-  dialog_ = CreatorUI::MakeModal("QueltNewQuiz", "quiz.new.title", 640, 0, true, DialogOrder);
-  const Action<> close(this, [this] { dialog_ = nullptr; });
-  dialog_->Closing.Listen(close);
+  TextField& name = StartDialog("QueltNewQuiz", 640);
   Node& body = dialog_->body->node();
-  Box& named = CreatorUI::Column(body, "Name", 8);
-  CreatorUI::Label(named, "quiz.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  TextField& field = CreatorUI::Field(named, "quiz.name.placeholder", QueltLoc::Get("quiz.new.defaultName"), {});
   CreatorUI::Label(body, "quiz.kind", TextRole::BodySmall, ColorRole::TextSecondary);
   std::vector<std::string> keys;
   for (const std::string_view kind : QuizDef::Kinds) keys.push_back(KindKey(kind));
@@ -186,8 +96,7 @@ void QuizzesSection::AskNew() {
                           {this, [this](int chosen) { new_.language = chosen ? "fr" : "en"; }}));
   CreatorUI::SwitchRow(body, "quiz.otherLanguage", "quiz.otherLanguage.hint", new_.other,
                        {this, [this](bool on) { new_.other = on; }});
-  NewDocument::AskName(*dialog_, field, "quiz", close,
-                       {this, [this](const std::string& name) { Create(name).Forget(); }});
+  EndDialog(name, {this, [this](const std::string& named) { Create(Blank(named)).Forget(); }});
 }
 
 void QuizzesSection::ShowKind() {
@@ -195,19 +104,10 @@ void QuizzesSection::ShowKind() {
   CreatorUI::Hint(*new_.hint, KindKey(new_.kind) + ".hint");
 }
 
-Task<> QuizzesSection::Create(std::string name) {
+QuizDef QuizzesSection::Blank(const std::string& name) const {
   const std::vector<std::string> others =
       new_.other ? std::vector<std::string>{new_.language == "fr" ? "en" : "fr"} : std::vector<std::string>();
-  QuizDef blank = QuizLibrary::Blank(name, new_.kind, new_.language, others);
-  const Own<CreatorModal> dialog = dialog_;
-  const QuizLibrary::Store::Made made = co_await QuizLibrary::Create(std::move(blank));
-  if (made.document) {
-    if (dialog_ == dialog) dialog_ = nullptr;
-    if (browser_) browser_->Reveal(made.document->id);
-    Open(*made.document);
-    co_return;
-  }
-  NewDocument::Refused(dialog_.Get(), "quiz", made.reply);
+  return QuizLibrary::Blank(name, new_.kind, new_.language, others);
 }
 
 }  // namespace Quelt::Creator

@@ -1,44 +1,32 @@
 #pragma once
+#include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/studio/QuizStudio.h"
-#include "app/making/documents/LibraryBrowser.h"
-#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/StudioSection.h"
 
 namespace Quelt::Creator {
 
-// The quizzes in the library window. One that is opened gets a window of its own.
-class QuizzesSection final : public ILibrarySection {
+// The quizzes in the library window.
+class QuizzesSection final : public StudioSection<QuizzesSection, QuizDef, QuizStudio> {
  public:
-  static QuizzesSection& Current();
-  void Open(QuizDef quiz);                              // in the studio
-  QuizStudio* studio() const { return studio_.Get(); }  // none while only the list is shown
-  static Task<bool> Erase(std::string id);              // says why it can't
-
-  std::string_view Id() const override { return QuizDef::Kind; }
-  std::string_view TitleKey() const override { return "quiz.library.title"; }
+  QuizzesSection() : StudioSection("quiz") {}
   std::string_view Icon() const override { return "school"; }
-  int Count() const override;
-  void Build(Node& page) override;
-  void Opened() override;
-  void Leaving() override;
   static void Boot();
 
  private:
-  void Renew();
-  Box& Card(Node& place, const std::string& id) const;
-  void AskNew();
+  Store& store() const override { return QuizLibrary::Library(); }
+  Task<Made> Copy(QuizDef quiz) override { return QuizLibrary::Duplicate(std::move(quiz)); }
+  Box& Card(Node& place, const QuizDef& quiz) const override;
+  std::string SortOf(const QuizDef& quiz) const override { return quiz.kind; }
+  void Complete(LibraryBrowser::Setup& setup) override;
+  void AskNew() override;
   void ShowKind();
-  Task<> Create(std::string name);
-  Task<> Duplicate(std::string id);
+  QuizDef Blank(const std::string& name) const;
 
-  Own<QuizStudio> studio_;
-  Own<LibraryBrowser> browser_;
-  Own<CreatorModal> dialog_;
   struct New {  // what the dialog for a new one says
     std::string kind = QuizDef::Graded, language = "en";
     bool other = true;
     Ref<Node> hint;
   } new_;
-  std::string user_ = LibrarySort::Who();
 };
 
 }  // namespace Quelt::Creator

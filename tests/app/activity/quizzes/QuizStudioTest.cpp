@@ -118,11 +118,11 @@ TEST_F(QuizStudioTest, AQuizIsWrittenAndKeptByItself) {
   EXPECT_EQ(quiz().items[1].type, "truefalse");
   EXPECT_EQ(studio->selected(), quiz().items[1].id);
 
-  studio->draft().Undo();
+  studio->document().Undo();
   EXPECT_EQ(quiz().items.size(), 1u);
-  studio->draft().Undo();
+  studio->document().Undo();
   EXPECT_TRUE(quiz().items[0].text.In("en").empty()) << "what was typed in one place is one change";
-  studio->draft().Redo();
+  studio->document().Redo();
   const std::string id = quiz().id;
   ASSERT_TRUE(Until([&] {
     const auto kept = QuizLibrary::FindMine(id);
@@ -158,10 +158,10 @@ TEST_F(QuizStudioTest, WhatIsDoneToAnswersIsTakenBackStepByStep) {
   stage->Click(*second->Child("Row")->Child("Right"));  // at once, which ends the typing too
   EXPECT_EQ(answers()[0].text.In("en"), "Jupiter");
   EXPECT_NE(answers()[1].right, right);
-  studio->draft().Undo();
+  studio->document().Undo();
   EXPECT_EQ(answers()[1].right, right);
   EXPECT_EQ(answers()[0].text.In("en"), "Jupiter");
-  studio->draft().Undo();
+  studio->document().Undo();
   EXPECT_NE(answers()[0].text.In("en"), "Jupiter");
   EXPECT_EQ(quiz().items[0].text.In("en"), "Largest?");
 }
@@ -211,12 +211,12 @@ TEST_F(QuizStudioTest, TheMapMayChangeDuringADrag) {
   stage->MoveMouse(at);
   stage->HoldMouse(true);
   stage->MoveMouse(at + Vector2{40, 0});
-  studio->draft().Do([&](QuizDef& quiz) {
+  studio->document().Do([&](QuizDef& quiz) {
     const std::string added = QuizParts::AddQuestion(quiz, "single", "s1", "");
     quiz.links.push_back({.from = first, .to = added});
   });
   stage->MoveMouse(at + Vector2{80, 0});
-  studio->draft().Undo();
+  studio->document().Undo();
   stage->MoveMouse(at + Vector2{120, 0});
   stage->HoldMouse(false);
   stage->Run(0.3);
@@ -236,7 +236,7 @@ TEST_F(QuizStudioTest, LinksLeadFromAnswersToOtherQuestions) {
   EXPECT_EQ(quiz().links[0].to, to);
   EXPECT_EQ(quiz().links[0].when.kind, QuizCondition::Right);
   EXPECT_EQ(studio->Link(), 0u) << "its condition can be set at once";
-  studio->draft().Do([&](QuizDef& quiz) { quiz.links.push_back({.from = from, .to = "end"}); });
+  studio->document().Do([&](QuizDef& quiz) { quiz.links.push_back({.from = from, .to = "end"}); });
   stage->Run(0.3);
   Click("Later");
   EXPECT_EQ(quiz().links[0].to, "end") << "the other one is looked at first now";

@@ -1,0 +1,174 @@
+#pragma once
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/LibraryBrowser.h"
+#include "app/making/documents/NewDocument.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/QueltLibraryStore.h"
+
+namespace Quelt::Creator {
+
+// A section of the library whose documents open in a window of their own. The feature says how a card looks, and what a
+// new document needs. All texts begin with `texts`: "quiz".
+//
+//   class QuizzesSection final : public StudioSection<QuizzesSection, QuizDef, QuizStudio> { ... };
+template <class Section, std::derived_from<ILibraryDoc> Def, class Window>
+class StudioSection : public ILibrarySection {
+ public:
+  using Store = QueltLibraryStore<Def>;
+  using Made = typename Store::Made;
+
+  static Section& Current() {
+    if (!*current_) *current_ = ::Make<Section>();
+    return **current_;
+  }
+  static void Boot() {
+    Section& section = Current();
+    QueltLibrary::Register(*current_);
+    StudioSection& self = section;
+    self.store().MineChanged.Listen(&section, [&self] { self.Renew(); });
+  }
+
+  void Open(Def document) {
+    if (studio_) studio_->Close();
+    studio_ = Window::Open(std::move(document));
+    studio_->Closed.Listen(this, [this] { studio_ = nullptr; });
+  }
+  Window* studio() const { return studio_.Get(); }  // none while only the list is shown
+
+  // ---- what the menu of an open document offers
+  Task<> DuplicateOpen() {
+    const Ref<Window> open = studio_.Get();
+    open->document().Save().Forget();
+    const auto copy = co_await MakeCopy(open->document().now());
+    if (!copy) co_return;
+    UI::QueltToasts::ShowKeyWith(Key("duplicate.done"), UI::ToastKind::Success, {copy->Name()});
+    if (open) Open(*copy);
+  }
+  Task<> DeleteOpen() {
+    const Ref<Window> open = studio_.Get();
+    const std::string id = open->document()->id, name = open->document()->Name();
+    const std::string title = UI::QueltLoc::Get(Key("delete.title")), yes = UI::QueltLoc::Get("common.delete"),
+                      no = UI::QueltLoc::Get("common.cancel"), line = UI::QueltLoc::Get(Key("delete.body"), {name});
+    const UI::Answer answer = co_await UI::QueltPopup::Ask(
+        {.title = title, .message = line, .confirm = yes, .cancel = no, .destructive = true});
+    if (answer != UI::Answer::Yes || !open || !co_await Erase(id)) co_return;
+    UI::QueltToasts::ShowKeyWith(Key("delete.done"), UI::ToastKind::Success, {name});
+    if (!open) co_return;
+    open->document().Drop();
+    open->Close();
+  }
+
+  std::string_view Id() const override { return Def::Kind; }
+  std::string_view TitleKey() const override { return title_; }
+  int Count() const override { return store().MineRead() ? static_cast<int>(store().Mine().size()) : -1; }
+  void Opened() override {
+    if (user_ != LibrarySort::Who()) {  // what somebody else had open is none of the next one's business
+      user_ = LibrarySort::Who();
+      studio_ = nullptr;
+      browser_ = nullptr;
+    }
+    store().LoadMine(true).Forget();
+  }
+  void Leaving() override {
+    if (studio_) studio_->document().Save().Forget();
+  }
+  void Build(Node& page) override {
+    store().LoadMine().Forget();
+    if (!browser_) browser_ = ::Make<LibraryBrowser>(Describe());
+    browser_->Build(page);
+  }
+
+ protected:
+  explicit StudioSection(std::string texts) : texts_(std::move(texts)), title_(texts_ + ".library.title") {}
+
+  virtual Store& store() const = 0;
+  virtual Task<Made> Copy(Def document) = 0;
+  virtual Box& Card(Node& place, const Def& document) const = 0;
+  virtual void AskNew() = 0;
+  virtual std::string SortOf(const Def&) const { return {}; }
+  virtual void Complete(LibraryBrowser::Setup&) {}  // what this list has beyond the usual
+
+  // The dialog for a new one: begins with its name, and ends by calling `create` with it.
+  TextField& StartDialog(std::string name, float width) {
+    constexpr int Order = 29005;
+    dialog_ = CreatorUI::MakeModal(std::move(name), Key("new.title"), width, 0, true, Order);
+    dialog_->Closing.Listen(this, [this] { dialog_ = nullptr; });
+    Box& named = CreatorUI::Column(*dialog_->body, "Name", 8);
+    CreatorUI::Label(named, Key("name"), TextRole::BodySmall, ColorRole::TextSecondary);
+    return CreatorUI::Field(named, Key("name.placeholder"), UI::QueltLoc::Get(Key("new.defaultName")), {});
+  }
+  void EndDialog(TextField& name, const Action<const std::string&>& create) {
+    NewDocument::AskName(*dialog_, name, texts_, {this, [this] { dialog_ = nullptr; }}, create);
+  }
+  Task<> Create(Def blank) {
+    const Own<CreatorModal> dialog = dialog_;
+    const Made made = co_await store().Create(std::move(blank));
+    if (!made.document) co_return NewDocument::Refused(dialog_.Get(), texts_, made.reply);
+    if (dialog_ == dialog) dialog_ = nullptr;
+    if (browser_) browser_->Reveal(made.document->id);
+    Open(*made.document);
+  }
+
+  Own<CreatorModal> dialog_;
+
+ private:
+  std::string Key(std::string_view of) const { return texts_ + "." + std::string(of); }
+
+  void Renew() {
+    if (!QueltLibrary::IsOpenOn(Id())) return;
+    if (!browser_ || !browser_->Renew()) QueltLibrary::Refresh();
+  }
+
+  LibraryBrowser::Setup Describe() {
+    LibraryBrowser::Setup setup{.kind = Def::Kind,
+                                .titleKey = title_,
+                                .newKey = Key("new"),
+                                .newTipKey = Key("new.tip"),
+                                .make = {this, [this] { AskNew(); }},
+                                .emptyIcon = std::string(Icon()),
+                                .emptyTitleKey = Key("empty.title"),
+                                .emptyHintKey = Key("empty.hint"),
+                                .loadingKey = Key("library.loading"),
+                                .items =
+                                    [this] {
+                                      std::vector<LibraryBrowser::Item> items;
+                                      for (const Def& document : store().Mine())
+                                        items.push_back({document.id, document.Name(), SortOf(document)});
+                                      return items;
+                                    },
+                                .read = [this] { return store().MineRead(); },
+                                .failing = [this] { return store().MineFailing(); },
+                                .card = [this](Node& place, const std::string& id) -> Box& {
+                                  const auto known = store().FindMine(id);
+                                  return Card(place, known ? *known : Def());
+                                },
+                                .open = {this,
+                                         [this](const std::string& id) {
+                                           if (const auto known = store().FindMine(id)) Open(*known);
+                                         }},
+                                .duplicate = {this,
+                                              [this](const std::string& id) {
+                                                if (const auto known = store().FindMine(id)) MakeCopy(*known).Forget();
+                                              }},
+                                .erase = [this](std::string id) { return Erase(std::move(id)); }};
+    Complete(setup);
+    return setup;
+  }
+
+  // Both say why they can't.
+  Task<typename Store::Typed> MakeCopy(Def document) {
+    const Made made = co_await Copy(std::move(document));
+    if (!made.document) UI::QueltToasts::ShowKey(Key("createFailed"), UI::ToastKind::Error);
+    co_return made.document;
+  }
+  Task<bool> Erase(std::string id) { co_return NewDocument::Deleted(texts_, co_await store().Delete(std::move(id))); }
+
+  static inline PerRun<Own<Section>> current_;
+  std::string texts_, title_;
+  Own<Window> studio_;
+  Own<LibraryBrowser> browser_;
+  std::string user_ = LibrarySort::Who();
+};
+
+}  // namespace Quelt::Creator
