@@ -62,9 +62,23 @@ void PhysicsWorld::Queue(Collider& collider) {
   collider.placed_->queued = queued_.size();
 }
 
+void PhysicsWorld::NoteMove(const PlacedCollider& placed) {
+  if (!placed.leaf || placed.leafOf != &solids) return;
+  if (moves.empty()) moves.resize(MovesKept);
+  moves[moveCount++ % MovesKept] = {placed.bounds, placed.collider->node().layer};
+}
+
+uint64_t Physics::MoveCount() { return PhysicsWorld::Now().moveCount; }
+
+const Physics::Move* Physics::GetMove(uint64_t number) {
+  const PhysicsWorld& world = PhysicsWorld::Now();
+  return world.moveCount - number <= PhysicsWorld::MovesKept ? &world.moves[number % PhysicsWorld::MovesKept] : nullptr;
+}
+
 void PhysicsWorld::Unplace(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   if (!placed.leaf) return;
+  NoteMove(placed);
   while (!placed.touching.empty()) End(*placed.touching.back());
   simulation.Unplace(collider);
   placed.leafOf->remove(std::exchange(placed.leaf, nullptr));
@@ -126,6 +140,7 @@ bool PhysicsWorld::Shape(Collider& collider) {
 
 void PhysicsWorld::Place(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
+  NoteMove(placed);
   if (!Shape(collider)) {
     Unplace(collider);
     return;
@@ -139,6 +154,7 @@ void PhysicsWorld::Place(Collider& collider) {
   } else {
     placed.leaf = tree.insert(volume, &placed);
   }
+  NoteMove(placed);
   simulation.Place(collider);
   placed.reshaped = false;
   if (!std::exchange(placed.changed, true)) changed_.push_back(&collider);

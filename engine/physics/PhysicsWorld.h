@@ -7,6 +7,7 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/BodySimulation.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Moves.h"
 #include "engine/physics/Physics.h"
 #include "engine/shapes/TriangleTree.h"
 
@@ -64,6 +65,10 @@ class PhysicsWorld {
   static bool Overlap(const PlacedCollider& one, const PlacedCollider& other);
   bool Ignored(const Collider& one, const Collider& other) const;
 
+  static constexpr size_t MovesKept = 1024;
+  std::vector<Physics::Move> moves;  // the last ones, in a ring
+  uint64_t moveCount = 0;
+
   btDbvt solids, triggers;
   std::unordered_set<uint64_t> ignored;
   std::unordered_map<uint64_t, TouchingPair> pairs;
@@ -79,6 +84,7 @@ class PhysicsWorld {
   void Place(Collider& collider);
   bool Shape(Collider& collider);
   void Unplace(Collider& collider);
+  void NoteMove(const PlacedCollider& placed);
   void FindTriggers();
   void End(TouchingPair& pair);
   void TellContacts();

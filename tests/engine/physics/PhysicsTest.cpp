@@ -4,6 +4,7 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Mover.h"
+#include "engine/physics/Moves.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Mesh.h"
 #include "engine/shapes/MeshShape.h"
@@ -408,6 +409,32 @@ TEST_F(PhysicsTest, AMoverWalksOnMeshesAndTellsWhatItBumpsInto) {
   stage.Frame();
   EXPECT_EQ(person.position(), (Vector3{4, 1.234f, 4}));
   EXPECT_EQ(Met({{4, 2, 0}, Forward}), "person");
+}
+
+TEST_F(PhysicsTest, WhoeverKeepsAnswersHearsWhereThingsMoved) {
+  Collider& box = Box("box", {});
+  Physics::Synchronize();
+  uint64_t seen = Physics::MoveCount();
+  const auto moved = [&](float x) {
+    Physics::Synchronize();
+    bool found = false;
+    for (; seen < Physics::MoveCount(); ++seen) found = found || Physics::GetMove(seen)->bounds.Contains({x, 0, 0});
+    return found;
+  };
+  EXPECT_FALSE(moved(0));
+  for (const float from : {0.0f, 5.0f}) {  // it leaves one place and comes to another
+    box.node().SetPosition({5, 0, 0});
+    EXPECT_TRUE(moved(from));
+    box.node().SetPosition({});
+    moved(0);
+  }
+  box.node().SetActive(false);
+  EXPECT_TRUE(moved(0));
+  for (int i = 0; i < 2000; ++i) {
+    box.node().SetActive(i % 2 == 0);
+    Physics::Synchronize();
+  }
+  EXPECT_FALSE(Physics::GetMove(seen)) << "too long ago";
 }
 
 TEST_F(PhysicsTest, BrokenPosesAndMeshesCostOneLineAndNothingElse) {
