@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/sound/QueltAudio.h"
+#include "app/interface/sound/QueltSubtitles.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltComfort.h"
 #include "app/people/headset/QueltXRSession.h"
@@ -140,6 +141,8 @@ void QueltSettingsPanel::AddGeneral(Node& body) {
            }));
   }
   AddGraphics(body);
+  Choice(body, "settings.subtitles", {"settings.subtitles.on", "settings.subtitles.off"}, QueltSubtitles::On() ? 0 : 1,
+         Action<int>([](int chosen) { QueltSubtitles::Set(chosen == 0); }));
 }
 
 void QueltSettingsPanel::AddGraphics(Node& body) {

@@ -231,6 +231,12 @@ const Rights& Rights::Standard() {
       {Request, "lab.*", All},            // who decides looks at what they may
       {Notice, "lab.*", Script},
 
+      // ---- cards, music, calls
+      {RoomInfo, "mu", Master},
+      {Request, "present.music", All},  // who decides looks whether a script does such a thing
+      {Notice, "present.*", Script},
+      {Notice, "present.click", All},  // on a card, to who waits for it
+
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},

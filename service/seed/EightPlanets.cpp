@@ -85,7 +85,6 @@ std::map<std::string, Json> EightPlanets::Cast(SeedFiles& files) const {
   SeedCharacter hugo = make("hugo", 4, 1.8, {"none", "lost", "found"});
   SeedCharacter vera = make("vera", 12, 1.6, {"open", "talk", "move", "thanks"});
   vera.definition["body"]["nameTag"] = false;
-  vera.AddPhrase("n.3", "", words("n.3"));
   hugo.Strolls({});
   hugo.definition["phrases"][1]["clue"] = Clue("p.hugo.lost", "c.hugo", "p.hugo.lost");
   return {{"ada", ada.definition}, {"hugo", hugo.definition}, {"vera", vera.definition}};
@@ -205,6 +204,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   Json players = Players();
   players["scoring"] = Scoring(shelf.talks);
   scene.Words("Roles and teams", "38", {0, -500, 0}, {{"players", players}});
+  scene.Words("Cards and lines", "38", {0, -500, 0}, {{"presentation", Pieces()}});
   Lead(page, shelf.talks, shelf.finalRound);
   Reward(page, shelf.talks, shelf.sheets);
   return page;
@@ -236,6 +236,28 @@ Json EightPlanets::Players() const {
   players["teams"].push_back({{"id", "team.blue"}, {"name", words("team.blue")}, {"color", "#3F6FD8"}});
   players["assign"] = {{"roles", "choose"}, {"teams", "auto"}, {"timeout", 30}, {"hosts", "same"}};
   return players;
+}
+
+Json EightPlanets::Pieces() const {
+  const auto words = [this](const std::string& id) { return words_.value(id, Json::object()); };
+  const struct {
+    const char *id, *title;
+    double seconds;
+  } cards[]{{"f.open", "f.open.title", 5}, {"f.eight", "f.eight", 4}, {"f.next", "f.next", 6}};
+  Json pieces{{"cards", Json::array()}, {"lines", Json::array()}};
+  for (const auto& [card, title, seconds] : cards) {
+    const std::string id = card;
+    pieces["cards"].push_back({{"id", id},
+                               {"style", id == "f.eight" ? "centre" : "chapter"},
+                               {"over", words(id + ".over")},
+                               {"title", words(title)},
+                               {"sub", words(id + ".sub")},
+                               {"seconds", seconds}});
+  }
+  for (const char* line :
+       {"n.1", "n.2", "n.3", "f.d1", "f.d2", "f.d3", "f.d4", "f.d5", "f.d6", "f.d7", "f.s1", "f.s2", "f.s3", "f.b1"})
+    pieces["lines"].push_back({{"id", line}, {"text", words(line)}, {"subtitles", "always"}});
+  return pieces;
 }
 
 // Whoever finds it carries it home.

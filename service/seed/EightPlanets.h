@@ -50,6 +50,7 @@ class EightPlanets {
   std::string Zone(SeedScene& scene, const char* id, SeedSpot spot, Json shape, Json more) const;
   Json Players() const;  // roles and teams
   Json Kit() const;      // notebook and tools
+  Json Pieces() const;   // cards, and what is told
   Json Card() const;     // of the smallest thing
   Json Clue(const std::string& id, const std::string& title, const std::string& text) const;
 

@@ -109,13 +109,13 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
         write.Says(ada_, "p.ada.back"), page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
         page.Block("characters_go_to", {{"character", hugo_}, {"point", inside_}, {"audience", All}, {"wait", GoOn}})});
   step(75, {write.Talk(talk("hugo"), hugo_)});
-  step(
-      90,
-      {stop("hugo"), AllowUse(page, lock_, true),
-       page.Block(
-           "present_call",
-           {{"caller", "V."}, {"line1", "n.1"}, {"line2", "n.2"}, {"line3", "n.3"}, {"audience", All}, {"wait", GoOn}}),
-       write.Says(vera_, "n.3")});  // what the lock asks for, for who missed the call
+  step(90, {stop("hugo"), AllowUse(page, lock_, true),
+            page.Block("present_call", {{"caller", "V."},
+                                        {"line1", "n.1"},
+                                        {"line2", "n.2"},
+                                        {"line3", "n.3"},
+                                        {"audience", All},
+                                        {"wait", GoOn}})});
   // Whoever finds the code needs nobody to open for them.
   step(150,
        {write.If(write.Compare("operators_smaller_than", page.Value("done"), 4), {write.Says(vera_, "p.vera.open")}),

@@ -1,0 +1,39 @@
+#pragma once
+#include "app/activity/dialogues/DialogueVoice.h"
+#include "app/activity/stage/PresentBlock.h"
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// A phone call on the screen: it rings until the player answers, then the caller speaks. It hangs up by itself.
+class CallCard final : public Object {
+ public:
+  CallCard(std::string_view caller, std::vector<NarrationLine> lines);
+  ~CallCard() override;
+  Event<> Closed;
+  void Answer();
+  void Close();                                       // hangs up
+  static std::string Letters(std::string_view name);  // "HP" for "Harbour-Master of Port"
+
+ private:
+  friend class CallPulse;
+  void Ring();
+  void AddFace(bool rings);
+  Image& AddDisc(Node& parent, const char* name, Color colour, float size);
+  Task<> Talk();
+  Task<> Say(NarrationLine line);
+  void Move();
+
+  Own<CreatorModal> modal_;
+  const std::string caller_;
+  const std::vector<NarrationLine> lines_;
+  Ref<SoundSource> ring_;
+  Ref<Image> pulse_;
+  Ref<Node> badge_;
+  Ref<::Label> status_, words_;
+  Own<DialogueSaying> saying_;
+  double answeredAt_ = -1;
+  bool closing_ = false;
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,14 @@
+#pragma once
+#include "app/activity/stage/PresentBlock.h"
+#include "app/space/elements/ElementFeature.h"
+
+namespace Quelt::Creator {
+
+// Hidden words of the scene that carry its cards, lines and pieces of music.
+class QueltPresentRecord final : public ElementFeature<PresentBlock> {
+ public:
+  bool HidesWords() const override { return true; }
+  static void Boot();
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,14 @@
+#include "app/activity/present/PresentBlocks.h"
+#include "app/activity/present/QueltCalls.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/QueltPresentRecord.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Creator;
+
+void StartActivityPresent(Start& start) {
+  start.Loaded(&QueltPresentRecord::Boot);
+  start.Loaded(&RegisterPresentBlocks);
+  start.AfterFirstScene(&QueltPresent::Boot);
+  start.AfterFirstScene(&QueltCalls::Boot);
+}

@@ -1,0 +1,85 @@
+// How title cards look.
+#include "app/activity/stage/PresentStage.h"
+#include "app/activity/stage/StageWords.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr Color White{1, 1, 1, 1}, Gold{1, 0.82f, 0.4f, 1};
+constexpr float Narrow = 1600;  // canvases of small windows, and of phones
+
+void Dim(Node& root, Color colour) {
+  Image& dim = Factory::Rect(root, "Dim").node().Add<Image>();
+  dim.pointerTarget = false;
+  dim.SetColor(colour);
+  dim.box().Fill();
+}
+
+Image& Bar(Node& parent, const char* name, Color colour, float width, float height) {
+  Image& bar = Factory::Rect(parent, name).node().Add<Image>();
+  bar.pointerTarget = false;
+  bar.SetColor(colour);
+  Factory::Size(bar, width, height);
+  return bar;
+}
+
+// In the middle of the screen, never closer than this to its sides.
+Node& MiddleColumn(Node& root, float width, float spacing) {
+  constexpr float Side = 80;
+  const float screen = root.Get<Box>()->width();
+  Box& column = Factory::Rect(root, "Column");
+  column.SetAnchors({0.5f, 0.5f}).SetSize(0, screen > 0 ? std::min(width, screen - 2 * Side) : width);
+  Factory::Column(column, spacing, {}, Align::MiddleCenter);
+  column.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  return column.node();
+}
+
+void Add(Node& column, const char* name, const LocText& words, const StageWords::Look& look) {
+  if (std::string text = words.Get(); !text.empty()) StageWords::Add(column, name, text, look);
+}
+
+void LowerThird(Node& root, const CardDef& card) {
+  constexpr float Aside = 96, High = 290, HighNarrow = 130;
+  const bool narrow = root.Get<Box>()->width() < Narrow;
+  Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
+  panel.pointerTarget = false;
+  panel.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
+  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({Aside, narrow ? HighNarrow : High});
+  Factory::Row(panel, 24, {0, 36, 0, 0}, Align::MiddleLeft).SetExpand(false, true);
+  panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  Bar(panel, "Accent", Gold, 8, -1);
+  Node& column = Factory::Rect(panel, "Column").node();
+  Factory::Column(column, 4, {0, 0, 18, 20}, Align::MiddleLeft);
+  constexpr AlignX Left = AlignX::Left;
+  Add(column, "Over", card.over,
+      {.size = 18, .colour = Gold, .bold = true, .upper = true, .spacing = 10, .wraps = false, .align = Left});
+  StageWords::Add(column, "Title", card.title.Get(), {.size = 40, .bold = true, .wraps = false, .align = Left});
+  Add(column, "Sub", card.sub, {.size = 24, .colour = White.WithAlpha(0.8f), .wraps = false, .align = Left});
+}
+
+}  // namespace
+
+void PresentStage::Art(Node& root, const CardDef& card) {
+  if (card.style == CardDef::Lower) return LowerThird(root, card);
+  if (card.style == CardDef::Centre) {
+    Dim(root, {0.02f, 0.03f, 0.05f, 0.78f});
+    Node& column = MiddleColumn(root, 1300, 16);
+    StageWords::Add(column, "Title", card.title.Get(), {.size = 64});
+    Add(column, "Sub", card.sub.IsEmpty() ? card.over : card.sub,
+        {.size = 28, .colour = White.WithAlpha(0.8f), .italic = true});
+    return;
+  }
+  Dim(root, {0, 0, 0, 0.68f});
+  Node& column = MiddleColumn(root, 1400, 14);
+  Add(column, "Over", card.over, {.size = 24, .colour = Gold, .bold = true, .upper = true, .spacing = 18});
+  StageWords::Add(column, "Title", card.title.Get(), {.size = 76, .bold = true});
+  Bar(column, "Rule", White.WithAlpha(0.55f), 120, 3);
+  Add(column, "Sub", card.sub, {.size = 30, .colour = White.WithAlpha(0.85f)});
+}
+
+}  // namespace Quelt::Creator

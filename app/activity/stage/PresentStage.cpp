@@ -1,0 +1,344 @@
+#include "app/activity/stage/PresentStage.h"
+
+#include "app/activity/stage/StageWords.h"
+#include "app/activity/voices/QueltVoices.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/sound/QueltAudio.h"
+#include "app/making/panels/CreatorShapes.h"
+#include "base/Log.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::ScreenPlaces;
+
+namespace {
+
+constexpr Color White{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
+constexpr float Endless = std::numeric_limits<float>::max();
+
+Only<PresentStage> stage;
+
+float Towards(float from, float to, float step) {
+  return from < to ? std::min(from + step, to) : std::max(from - step, to);
+}
+bool IsWhite(Color colour) { return colour.r > 0.9f && colour.g > 0.9f && colour.b > 0.9f; }
+
+Image& AddImage(Node& parent, const char* name, Color colour) {
+  Image& image = Factory::Rect(parent, name).node().Add<Image>();
+  image.pointerTarget = false;
+  image.SetColor(colour);
+  return image;
+}
+
+}  // namespace
+
+PresentStage& PresentStage::Get() {
+  if (!stage) {
+    stage = Scenes::Kept().Add("QueltPresentStage").Add<PresentStage>();
+    stage->Build();
+  }
+  return *stage;
+}
+
+bool PresentStage::Exists() { return bool(stage); }
+
+// ---- what it is made of
+
+void PresentStage::Build() {
+  canvas_ = CreatorUI::Canvas("QueltPresentUI", Order);
+  Node& root = canvas_->node();
+  fade_ = AddImage(root, "Fade", Clear);
+  fade_->box().Fill();
+  for (const auto& [bar, name, edge] : {std::tuple(&barTop_, "BarTop", 1.0f), {&barBottom_, "BarBottom", 0.0f}}) {
+    *bar = AddImage(root, name, Black).box();
+    (*bar)->SetAnchors({0, edge}, {1, edge}).SetPivot({0.5f, edge}).SetSizeDelta({}).SetAnchoredPosition({});
+  }
+  cardRoot_ = Factory::Rect(root, "Card");
+  cardRoot_->Fill();
+  cardGroup_ = cardRoot_->node().Add<Group>();
+  cardGroup_->SetAlpha(0);
+  cardGroup_->SetBlocksHits(false);
+  BuildSubtitle();
+  BuildSkip();
+  if (DeviceManager::IsHeadset()) BuildVeil();
+  canvas_->SetEnabled(false);
+}
+
+void PresentStage::BuildSubtitle() {
+  const bool headset = DeviceManager::IsHeadset();
+  Image& plate = AddImage(canvas_->node(), "Subtitle", {0, 0, 0, 0.62f});
+  plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
+  subtitle_ = plate.box();
+  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 140.0f : 150});
+  Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
+  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});
+  subtitleWords_ = StageWords::Add(plate, "Words", "", {.size = headset ? 34.0f : 30});
+  subtitleGroup_ = plate.node().Add<Group>();
+  subtitleGroup_->SetAlpha(0);
+  subtitleGroup_->SetBlocksHits(false);
+}
+
+void PresentStage::BuildSkip() {
+  skip_ = Factory::Rect(canvas_->node(), "Skip");
+  skip_->SetAnchors({1, 0}).SetPivot({1, 0}).SetSize({420, 44}).SetAnchoredPosition({-40, 36});
+  for (const char* name : {"RingBack", "Ring"}) {
+    skipRing_ = AddImage(skip_->node(), name, White);
+    skipRing_->SetSprite(CreatorShapes::Ring(24));
+    skipRing_->box().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetSize({34, 34}).SetAnchoredPosition({});
+  }
+  skip_->node().Child("RingBack")->Get<Image>()->SetColor(White.WithAlpha(0.25f));
+  skipRing_->SetMode(Image::Mode::Radial).SetShare(0);
+  const auto words = [](Box& box, float alpha, float size, AlignX align) -> Label& {
+    return StageWords::Add(box.node(), "Words", "",
+                           {.size = size, .colour = White.WithAlpha(alpha), .wraps = false, .align = align});
+  };
+  skipWords_ = words(*skip_, 0.85f, 20, AlignX::Right);
+  skipWords_->box().Fill(0, 0, 48, 0);
+  skip_->node().SetActive(false);
+
+  note_ = Factory::Rect(canvas_->node(), "Note");
+  note_->SetAnchors({0, 0}).SetPivot({0, 0}).SetSize({600, 44}).SetAnchoredPosition({40, 36});
+  noteWords_ = words(*note_, 0.7f, 18, AlignX::Left);
+  noteWords_->box().Fill();
+  note_->node().SetActive(false);
+}
+
+// The first of them is drawn first.
+void PresentStage::KeepOrder() {
+  int place = 0;
+  for (Box* part : {&fade_->box(), barTop_.Get(), barBottom_.Get(), cardRoot_.Get(), subtitle_.Get(), skip_.Get(),
+                    note_.Get(), skipButton_ ? skipButton_->node().Get<Box>() : nullptr}) {
+    if (part) part->node().SetIndex(place++);
+  }
+}
+
+// ---- cards
+
+void PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicked, Action<> clicked) {
+  constexpr float Least = 0.8f;
+  CreatorUI::Clear(*cardRoot_);
+  canvas_->SetEnabled(true);
+  canvas_->Fit();
+  Art(*cardRoot_, card);
+  if (untilClicked) {
+    const char* key = DeviceManager::IsHeadset()  ? "present.card.continue.headset"
+                      : DeviceManager::IsMobile() ? "present.card.continue.phone"
+                                                  : "present.card.continue";
+    Label& hint = StageWords::Add(*cardRoot_, "ClickHint", QueltLoc::Get(key),
+                                  {.size = 20, .colour = White.WithAlpha(0.75f), .wraps = false});
+    hint.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({900, 40}).SetAnchoredPosition({0, 150});
+  }
+  const double now = Clock::RealTime();
+  card_ = {.until = untilClicked ? Endless : now + std::max(seconds, Least),
+           .shownAt = now,
+           .waits = untilClicked,
+           .alone = card.FillsScreen(),
+           .clicked = std::move(clicked)};
+  MoveCard(0);
+  if (!card.sound.empty()) PlayCue(card.sound);
+}
+
+void PresentStage::HideCard() {
+  card_.until = -1;
+  card_.waits = false;
+  card_.clicked = nullptr;
+}
+
+bool PresentStage::HasScreen() { return stage && stage->quiet_->has_value(); }
+bool PresentStage::TakesClicks() { return HasScreen() || (stage && stage->WaitingForClick()); }
+bool PresentStage::WaitingForClick() const { return card_.waits && cardGroup_->alpha() > 0.5f && !WindowUp(); }
+
+void PresentStage::Click() {
+  constexpr double Calm = 0.4;  // seconds: the click that caused it doesn't end it
+  const double now = Clock::RealTime();
+  if (!WaitingForClick() || now < card_.shownAt + Calm) return;
+  card_.until = now;
+  card_.waits = false;
+  std::exchange(card_.clicked, nullptr)();
+}
+
+// Dialogs that hold the player. Standing notices lie as high, but leave people free.
+bool PresentStage::WindowUp() {
+  const UI::QueltHoldsFocus* dialog = UI::QueltHoldsFocus::Current();
+  const Canvas* canvas = dialog ? Canvas::Of(dialog->node()) : nullptr;
+  return canvas && canvas->order() >= CreatorUI::ModalOrder;
+}
+
+void PresentStage::MoveCard(float step) {
+  constexpr float Fading = 0.35f;  // seconds
+  const double now = Clock::RealTime();
+  const bool paused = card_.until > now && WindowUp(), shown = card_.until > now && !paused;
+  if (paused && !card_.waits) card_.until += step;
+  cardGroup_->SetAlpha(Towards(cardGroup_->alpha(), shown, step / Fading));
+  cardGroup_->SetBlocksHits(shown && card_.waits);
+  const bool alone = card_.alone && (shown || cardGroup_->alpha() >= 0.5f);
+  if (alone && !*quiet_)
+    quiet_->emplace(ScreenPlaces::AllOfPlay);
+  else if (!alone)
+    quiet_->reset();
+}
+
+// ---- words that are said
+
+void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view words, float seconds) {
+  constexpr float Widest = 1100, Side = 160;
+  if (words.empty()) return ClearSubtitle();
+  subtitleUntil_ = Clock::RealTime() + std::max(seconds, 1.0f);
+  subtitleWho_->node().SetActive(!who.empty());
+  subtitleWho_->SetText(who).SetColor(colour);
+  subtitleWords_->SetText(words);
+  const float room = canvas_->node().Get<Box>()->width() - Side;
+  Factory::Size(*subtitleWords_, std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)}));
+  Layout::Rebuild(subtitle_->node());
+  if (told_) Destroy(told_->node());
+  told_ = nullptr;
+  MoveSubtitle(0);
+}
+
+void PresentStage::ClearSubtitle() { subtitleUntil_ = -1; }
+
+// While people play it stands where conversations do. A film, a headset and editing have no such place.
+void PresentStage::MoveSubtitle(float step) {
+  constexpr float Fading = 0.2f;  // seconds
+  const bool shown = Clock::RealTime() < subtitleUntil_;
+  const bool inPlay = !DeviceManager::IsHeadset() && !Quiet::Now() && !(*ScreenPlaces::Away)();
+  subtitleGroup_->SetAlpha(Towards(subtitleGroup_->alpha(), shown && !inPlay, inPlay ? 1 : step / Fading));
+  if (shown && inPlay && !told_) {
+    UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
+    told_ = card;
+    if (subtitleWho_->node().active()) {
+      Label& who = CreatorUI::Words(card.body(), subtitleWho_->text(), TextRole::BodyStrong);
+      who.node().Get<UI::QueltThemedText>()->manageColor = false;
+      who.SetTags(false).SetColor(subtitleWho_->color());
+    }
+    Label& words = CreatorUI::Words(card.body(), subtitleWords_->text(), TextRole::Body);
+    words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+    words.SetTags(false).SetSize(22);
+  }
+  if (told_ && told_->node().active() != (shown && inPlay)) told_->node().SetActive(shown && inPlay);
+}
+
+// ---- a colour over the view
+
+void PresentStage::Fade(Color colour, float seconds, bool towards) {
+  constexpr float Least = 0.3f, LeastWhite = 1;  // seconds: quick flashes of white are dangerous to some
+  const double now = Clock::RealTime();
+  const float covered = Current();
+  const bool clear = covered <= 0.001f;
+  if (towards || clear) veiled_.colour = colour;
+  veiled_.from = !towards && clear ? 1 : covered;
+  veiled_.to = towards;
+  veiled_.start = now;
+  veiled_.length = std::max(seconds, Least);
+  if (!IsWhite(colour)) return;
+  if (towards && now - veiled_.lastWhite < LeastWhite) veiled_.length = std::max(veiled_.length, LeastWhite);
+  veiled_.lastWhite = now;
+}
+
+void PresentStage::FadeNow(Color colour, float amount) {
+  veiled_.colour = colour;
+  veiled_.from = veiled_.to = Clamp01(amount);
+  veiled_.length = 0;
+}
+
+float PresentStage::Current() const {
+  if (veiled_.length <= 0) return veiled_.to;
+  const double since = Clock::RealTime() - veiled_.start;
+  return Lerp(veiled_.from, veiled_.to, Clamp01(static_cast<float>(since) / veiled_.length));
+}
+
+void PresentStage::Lift() {
+  if (veiled_.to > 0) Fade(veiled_.colour, 0, false);
+}
+
+void PresentStage::ShowFade(float amount) {
+  if (!veil_) return (void)fade_->SetColor(veiled_.colour.WithAlpha(amount));
+  // A bright colour before both eyes hurts.
+  constexpr float Brightest = 0.35f;
+  const Color colour = veiled_.colour;
+  const float light = std::max({colour.r, colour.g, colour.b}), share = light > Brightest ? Brightest / light : 1;
+  veil_->SetColor({colour.r * share, colour.g * share, colour.b * share, amount});
+  veilCanvas_->SetEnabled(amount > 0.001f);
+}
+
+// ---- around a film
+
+void PresentStage::SkipHint(std::string_view words, float held) {
+  skip_->node().SetActive(!words.empty());
+  if (words.empty()) return SkipButton({}, {});
+  skipWords_->SetText(words);
+  skipRing_->SetShare(Clamp01(held));
+}
+
+void PresentStage::SkipButton(std::string_view words, Action<> press) {
+  skipPressed_ = std::move(press);
+  if (!skipButton_) {
+    if (!skipPressed_) return;
+    skipButton_ = CreatorUI::Button(canvas_->node(), "", ButtonVariant::Secondary, "skip_next",
+                                    {this, [this] { skipPressed_(); }}, ControlSize::Large);
+    skipButton_->node().name = "SkipButton";
+    CreatorUI::Loose(skipButton_->node());
+    skipButton_->node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-40, -28});
+    KeepOrder();
+  }
+  skipButton_->node().SetActive(bool(skipPressed_));
+  if (skipPressed_ && skipButton_->label) skipButton_->label->SetText(words);
+}
+
+void PresentStage::Note(std::string_view words) {
+  note_->node().SetActive(!words.empty());
+  noteWords_->SetText(words);
+}
+
+// ---- each frame
+
+void PresentStage::OnLateFrame() {
+  const float step = Clock::RealDelta();
+  const bool editing = QueltPointerMode::IsEditing();
+  if (editing && !std::exchange(edited_, editing)) Lift();
+  edited_ = editing;
+  MoveCard(step);
+  MoveSubtitle(step);
+  bars_ = Towards(bars_, barsWanted_, 2 * step);
+  constexpr float BarShare = 0.11f;  // of the height
+  const float high = bars_ * BarShare * canvas_->node().Get<Box>()->height();
+  for (Box* bar : {barTop_.Get(), barBottom_.Get()}) bar->SetSizeDelta({0, high});
+  const float amount = Current();
+  ShowFade(amount);
+  if (veil_) Follow(step);
+  const bool shows = amount > 0.001f || bars_ > 0.001f || cardGroup_->alpha() > 0.001f ||
+                     subtitleGroup_->alpha() > 0.001f || skip_->node().active() || note_->node().active() ||
+                     (skipButton_ && skipButton_->node().active());
+  if (canvas_->enabled() != shows) canvas_->SetEnabled(shows);
+}
+
+// ---- sounds of cards
+
+namespace {
+
+Task<> PlayOnce(std::string link) {
+  static PerRun<Ref<SoundSource>> source;
+  const Own<SoundClip> clip = co_await QueltVoices::Load(link);
+  if (!clip) co_return;
+  if (!*source) {
+    Node& node = Scenes::Kept().Add("QueltPresentCue");
+    source = Ref<SoundSource>(node.Add<SoundSource>());
+    node.Add<UI::QueltAudioSourceBus>();
+  }
+  (*source)->PlayOnce(*clip);
+}
+
+}  // namespace
+
+void PresentStage::PlayCue(const std::string& link) { PlayOnce(link).Forget(); }
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,74 @@
+// In a headset the stage is a panel that floats before the eyes, and its fades are a veil right before them.
+#include "app/activity/stage/PresentStage.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/physics/Physics.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+constexpr Vector2 Size{1920, 1080};
+constexpr float VeilAway = 0.25f, VeilWidth = 2;  // metres
+constexpr uint32_t Walls = 1u | 1u << 8 | 1u << 30;
+
+// Straight ahead, whether one looks up or down.
+Vector3 Ahead(const Node& eye) {
+  Vector3 way = eye.forward();
+  way.y = 0;
+  return way.LengthSquared() < 0.01f ? Forward : way / way.Length();
+}
+
+}  // namespace
+
+void PresentStage::BuildVeil() {
+  canvas_->SetKind(Canvas::Kind::World);
+  canvas_->textSharpness = 4;
+  canvas_->node().Add<RayTester>();
+  canvas_->node().Get<Box>()->SetSize(Size);
+  canvas_->node().SetLocalScale(One * FollowScale);
+
+  constexpr float Units = 100;
+  Node& node = this->node().AddChild("QueltPresentVeil");
+  veilCanvas_ = node.Add<Canvas>([](Canvas& made) {
+    made.SetKind(Canvas::Kind::World);
+    made.SetOrder(Order + 10);
+  });
+  node.Need<Box>().SetSize({Units, Units});
+  node.SetLocalScale(One * (VeilWidth / Units));
+  veil_ = UI::QueltUIFactory::Rect(node, "Veil").node().Add<Image>();
+  veil_->pointerTarget = false;
+  veil_->SetColor({0, 0, 0, 0});
+  veil_->box().Fill();
+  veilCanvas_->SetEnabled(false);
+}
+
+void PresentStage::OnLayer(uint8_t layer) {
+  canvas_->node().SetLayers(layer);
+  if (veilCanvas_) veilCanvas_->node().SetLayers(layer);
+}
+
+void PresentStage::Follow(float step) {
+  constexpr float Body = 0.2f, BeforeWall = 0.1f, Nearest = 0.8f, FarOff = 4, Swiftness = 3;
+  const Node* eye = QueltViewer::Eye();
+  if (!eye) return;
+  const Vector3 from = eye->position();
+  veilCanvas_->node().SetPosition(from + eye->forward() * VeilAway);
+  veilCanvas_->node().SetRotation(eye->rotation());
+
+  const Vector3 way = Ahead(*eye);
+  float away = FollowAway;
+  Physics::Hit wall;
+  if (Physics::SweepBall(from, Body, way, wall, FollowAway, {Walls, Physics::Filter::Pass}))
+    away = std::max(wall.distance - BeforeWall, Nearest);
+  Node& panel = canvas_->node();
+  const Vector3 target = from + way * away;
+  const bool jumps = !std::exchange(placed_, true) || (panel.position() - target).Length() > FarOff;
+  const float share = jumps ? 1 : 1 - std::exp(-Swiftness * step);
+  panel.SetPosition(Lerp(panel.position(), target, share));
+  panel.SetLocalScale(One * Lerp(panel.localScale().x, FollowScale * away / FollowAway, share));
+  panel.SetRotation(Quaternion::Looking(panel.position() - from, Up));
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,296 @@
+// Cards, lines, fades, music and calls: who sees and hears them, for how long, and what comes in between.
+#include "app/activity/present/CallCard.h"
+#include "app/activity/present/PresentMusic.h"
+#include "app/activity/present/QueltCalls.h"
+#include "app/activity/stage/PresentStage.h"
+#include "app/activity/voices/QueltVoices.h"
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr Color Black{0, 0, 0, 1}, White{1, 1, 1, 1};
+
+TEST(CallCard, InitialsLeaveOutSmallWords) {
+  for (const auto& [name, letters] : {std::pair{"Harbour-Master of Port", "HP"},
+                                      {"J. R.", "JR"},
+                                      {"Al", "A"},
+                                      {"élodie", "É"},
+                                      {"  ", "?"},
+                                      {"V.", "V"}})
+    EXPECT_EQ(CallCard::Letters(name), std::string(letters)) << name;
+}
+
+// ---- on one device
+
+struct PresentStageTest : testing::Test {
+  Stage stage{StartQuelt};
+  PresentStage& on = PresentStage::Get();
+  CardDef card;
+  PresentStageTest() { card.title.Set("en", "Tonight"); }
+  float Alpha() { return stage.Find("QueltPresentUI/Card").Get<Group>()->alpha(); }
+  bool Clear() { return !PresentStage::HasScreen() && !stage.Find("QueltPresentUI").Get<Canvas>()->enabled(); }
+};
+
+TEST_F(PresentStageTest, ACardHasTheScreenForItsTime) {
+  on.ShowCard(card, 0.2f);
+  stage.Run(0.6);
+  EXPECT_TRUE(PresentStage::HasScreen()) << "nobody reads that fast";
+  EXPECT_EQ(Alpha(), 1);
+  stage.Run(0.6);
+  EXPECT_TRUE(Clear());
+  card.style = CardDef::Lower;
+  on.ShowCard(card, 3);
+  stage.Run(0.6);
+  EXPECT_FALSE(PresentStage::HasScreen()) << "one sees the room around it";
+  EXPECT_EQ(Alpha(), 1);
+}
+
+TEST_F(PresentStageTest, ItsTimeStandsStillWhileADialogHoldsThePlayer) {
+  on.ShowCard(card, 2);
+  stage.Run(1);
+  {
+    const Own<CreatorModal> dialog = CreatorUI::MakeModal("Dialog", "common.close", 400);
+    dialog->Show(true);
+    stage.Run(3);
+    EXPECT_EQ(Alpha(), 0);
+  }
+  stage.Run(0.6);
+  EXPECT_EQ(Alpha(), 1);
+  EXPECT_TRUE(PresentStage::HasScreen());
+  stage.Run(1);
+  EXPECT_TRUE(Clear());
+  Quelt::UI::QueltStandingNotice::Show("muted", "mic_off", "order.muted", {});
+  on.ShowCard(card, 2);
+  stage.Run(0.6);
+  EXPECT_EQ(Alpha(), 1) << "who is muted sees cards too";
+}
+
+TEST_F(PresentStageTest, AClickLetsItGoOnceItWasSeen) {
+  int clicked = 0;
+  on.ShowCard(card, 0, true, Action<>([&] { ++clicked; }));
+  stage.Run(0.3);
+  stage.Press(Key::Space);
+  EXPECT_EQ(clicked, 0) << "that was the click before";
+  stage.Run(30);
+  EXPECT_EQ(clicked, 0);
+  stage.Press(Key::Space);
+  stage.Press(Key::Space);
+  EXPECT_EQ(clicked, 1);
+  stage.Run(0.6);
+  EXPECT_TRUE(Clear());
+}
+
+TEST_F(PresentStageTest, FadesCoverAndClear) {
+  on.Fade(Black, 2, false);
+  EXPECT_EQ(on.Current(), 1) << "from the colour: it is there at once";
+  stage.Run(1);
+  EXPECT_NEAR(on.Current(), 0.5f, 0.02f);
+  on.Fade(Black, 0.1f, true);
+  stage.Run(0.2);
+  EXPECT_FALSE(on.Faded());
+  stage.Run(0.2);
+  EXPECT_TRUE(on.Faded());
+  on.FadeNow(White, 0);
+  on.Fade(White, 0.3f, true);
+  stage.Run(0.4);
+  EXPECT_TRUE(on.Faded());
+  on.FadeNow(White, 0);
+  on.Fade(White, 0.3f, true);
+  stage.Run(0.4);
+  EXPECT_FALSE(on.Faded()) << "flashes of white are dangerous to some";
+}
+
+// ---- in a room
+
+struct PresentTest : ElementsTest {
+  void Open() {
+    TP level = Level();
+    level.Textes[0].properties = R"({"presentation":{
+      "cards":[{"id":"timed","title":"Hello","seconds":3.5},{"id":"click","title":"Read","untilClicked":true}],
+      "lines":[{"id":"l1","text":"One, two, three."}],
+      "tracks":[{"id":"song","name":"Song","url":"https://example.org/song.wav"},{"id":"none","name":"None"}]}})";
+    Enter();
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltPresent::Pieces().Card("timed"); }));
+  }
+  static bool Shows() { return PresentStage::Exists() && PresentStage::HasScreen(); }
+  // As another device sends it.
+  static void Hear(Guest& from, const std::string& kind, const Json& message) {
+    from.client->Raise(71, RoomList{kind, message.is_string() ? message.get<std::string>() : WriteJson(message)});
+  }
+  static std::optional<Json> Heard(const Guest& by, std::string_view kind) {
+    for (const RoomEvent& event : by.heard) {
+      const RoomList* list = event.code == 71 ? event.content.As<RoomList>() : nullptr;
+      if (list && *list->at(0).text() == kind) return ReadJson(*list->at(1).text()).OrDefault();
+    }
+    return {};
+  }
+};
+
+TEST_F(PresentTest, WhatComesTooLateIsLeftOut) {
+  Open();
+  const auto sent = [](double secondsAgo) { return QueltPresent::Now() - static_cast<uint32_t>(secondsAgo * 1000); };
+  struct Case {
+    const char* card;
+    double ago;
+    bool shown;
+  };
+  for (const Case& is :
+       {Case{"timed", 5, false}, Case{"timed", 1, true}, Case{"click", 5, true}, Case{"gone", 0, false}}) {
+    Net::Notice("present.card", Json{{"c", is.card}, {"t0", sent(is.ago)}});
+    CatchUp();
+    stage.Run(0.1);
+    EXPECT_EQ(Shows(), is.shown) << is.card << is.ago;
+    Net::Notice("present.card", Json::object());
+    CatchUp();
+    stage.Run(0.5);
+    EXPECT_FALSE(Shows());
+  }
+}
+
+TEST_F(PresentTest, AScriptGoesOnWhenAllWhoAreHereHaveClicked) {
+  Open();
+  Guest &ben = Meet("ben"), &lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()) && Net::Find(lena.actor()); }));
+  const Task<> shown = QueltPresent::CardAndWait("click");
+  ASSERT_TRUE(Until([&] { return Shows() && Heard(ben, "present.card"); }));
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  ben.client->RaiseTo({Net::Me()->actor}, 71,
+                      RoomList{"present.click", Heard(ben, "present.card")->at("run").get<std::string>()});
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_FALSE(shown.Done()) << "Lena reads";
+  lena.client->Leave();
+  EXPECT_TRUE(Until([&] { return shown.Done(); }, 10)) << "nobody waits for who has left";
+}
+
+TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
+  Open();
+  {
+    TestPage page;
+    page.context->pageId = "page";
+    PageExecutionRegistry::Register("page", page.context);
+    page.Run(
+        {AtStart({Block("present_fade", {{"colour", " DARK blue "}, {"audience", "All users connected"}, {"s", 0.1}}),
+                  Block("control_wait", {{"seconds", 100}}), Block("present_fade_in", {{"audience", ""}})})});
+    ASSERT_TRUE(Until([] { return PresentStage::Exists() && PresentStage::Get().Faded(); }));
+    EXPECT_EQ(stage.Find("QueltPresentUI/Fade").Get<Image>()->color(), Color::Hex(0x1E3A5F));
+    PageExecutionRegistry::StopPage("page");
+  }
+  stage.Run(0.5);
+  EXPECT_EQ(PresentStage::Get().Current(), 0);
+}
+
+// ---- music
+
+struct MusicTest : PresentTest {
+  static constexpr double Seconds = 60;
+  void Open() {
+    PresentTest::Open();
+    const auto data =
+        std::make_shared<SoundData>(SoundData{1, 1000, std::vector<float>(static_cast<size_t>(Seconds * 1000), 0.5f)});
+    QueltVoices::Keep("https://example.org/song.wav", Make<SoundClip>("song", *data), "");
+  }
+  SoundSource* Playing() {
+    for (const char* name : {"MusicA", "MusicB"}) {
+      auto* bus = stage.Find(name).Get<Quelt::UI::QueltAudioSourceBus>();
+      auto* source = bus->node().Get<SoundSource>();
+      if (source->playing() && bus->authoredVolume > 0.001f) return source;
+    }
+    return nullptr;
+  }
+  float Loudness() { return Playing() ? Playing()->node().Get<Quelt::UI::QueltAudioSourceBus>()->authoredVolume : 0; }
+};
+
+TEST_F(MusicTest, WhoComesLateHearsItWhereItIs) {
+  Open();
+  const auto began = [](double ago) { return QueltPresent::Now() - static_cast<uint32_t>(ago * 1000); };
+  MusicState state{.track = "song", .url = "https://example.org/song.wav", .startedAt = began(70), .fade = 0.1f};
+  Net::SetRoomInfo(MusicState::Key, Record::Write(state));
+  ASSERT_TRUE(Until([&] { return Playing() != nullptr; }));
+  EXPECT_NEAR(Playing()->time(), 10, 1);
+  state.startedAt = began(71);
+  state.loop = false;
+  Net::SetRoomInfo(MusicState::Key, Record::Write(state));
+  EXPECT_TRUE(Until([&] { return !Playing(); })) << "it is over";
+}
+
+TEST_F(MusicTest, CuesChangeWhatTheRoomHears) {
+  Open();
+  const auto cue = [&](const char* action, const char* track = "") {
+    QueltPresent::Music({.action = action, .track = track, .fade = 0.1f, .volume = 0.8f});
+    CatchUp();
+    stage.Run(0.5);
+  };
+  cue(MusicCue::Lower);
+  EXPECT_EQ(Net::RoomInfo(MusicState::Key), "") << "nothing plays";
+  cue(MusicCue::Play, "none");
+  EXPECT_EQ(QueltPresent::MusicNow(), "") << "it has no file";
+  cue(MusicCue::Play, "song");
+  ASSERT_TRUE(Until([&] { return Playing() != nullptr; }));
+  stage.Run(0.5);
+  EXPECT_NEAR(Loudness(), 0.8f, 0.01f);
+  SoundSource* source = Playing();
+  cue(MusicCue::Lower);
+  EXPECT_NEAR(Loudness(), 0.24f, 0.01f);
+  cue(MusicCue::Restore);
+  EXPECT_EQ(Playing(), source) << "it goes on";
+  QueltPresent::Duck(1);
+  stage.Run(0.5);
+  EXPECT_NEAR(Loudness(), 0.28f, 0.01f) << "somebody speaks";
+  stage.Run(2);
+  EXPECT_NEAR(Loudness(), 0.8f, 0.01f);
+  cue(MusicCue::Stop);
+  EXPECT_FALSE(Playing());
+}
+
+// ---- what makers write
+
+TEST_F(PresentTest, WhatIsTypedWaitsForItsPlaceInTheScene) {
+  Enter();
+  const auto add = [](const char* id) {
+    QueltPresent::Change([&](PresentBlock& pieces) { pieces.cards.push_back({.id = id}); });
+  };
+  add("first");  // there is no scene yet
+  stage.Run(0.1);
+  EXPECT_TRUE(QueltPresent::Editing().Card("first"));
+  EXPECT_FALSE(QueltPresent::Pieces().Card("first"));
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  add("second");
+  add("third");
+  ASSERT_TRUE(Until([] { return QueltPresent::Pieces().cards.size() == 3; }));
+  EXPECT_EQ(QueltRecords::All(PresentBlock::Block).size(), 1);
+}
+
+// ---- calls
+
+TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
+  Open();
+  const Task<> first = QueltCalls::Call("Ada", {}, {}, true);
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltCall"); }));
+  const Task<> second = QueltCalls::Call("", {"l1", "gone"}, {}, true);
+  ASSERT_TRUE(Until([&] { return first.Done(); })) << "the newer call takes its place";
+  ASSERT_TRUE(Until([&] { return stage.Has("Answer"); }));
+  stage.Run(60);
+  EXPECT_FALSE(second.Done());
+  stage.Click("Answer");
+  stage.Run(1);
+  const Node& words = *stage.Find("QueltCall").Find("Words");
+  EXPECT_EQ(words.Below<Label>()->text(), "« One, two, three. »");
+  stage.Run(8);
+  EXPECT_TRUE(second.Done());
+  EXPECT_FALSE(stage.Has("QueltCall"));
+}
+
+}  // namespace
