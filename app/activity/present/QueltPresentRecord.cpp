@@ -1,6 +1,8 @@
 #include "app/activity/present/QueltPresentRecord.h"
 
 #include "app/activity/present/QueltPresent.h"
+#include "app/activity/voices/QueltVoices.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneRecord.h"
@@ -55,6 +57,14 @@ void Settle(RuntimeMadeObject& record) {
   if (draft.Changed()) QueltRecords::Write(record, PresentBlock::Block, draft);
 }
 
+// So that they begin at once when somebody says them.
+void FetchVoices() {
+  for (const NarrationLine& line : QueltPresent::Pieces().lines) {
+    const auto voice = line.sound.find(UI::QueltLoc::Language());
+    if (voice != line.sound.end() && !voice->second.empty()) QueltVoices::Load(voice->second).Forget();
+  }
+}
+
 }  // namespace
 
 void QueltPresentRecord::Boot() {
@@ -62,6 +72,7 @@ void QueltPresentRecord::Boot() {
   QueltRecords::Changed->Listen(Action<std::string_view, RuntimeMadeObject&>([](std::string_view kind, auto&) {
     if (kind != PresentBlock::Block) return;
     if (RuntimeMadeObject* record = QueltRecords::OfScene(kind)) Settle(*record);
+    FetchVoices();
     (*QueltPresent::PiecesChanged)();
   }));
   QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool) {

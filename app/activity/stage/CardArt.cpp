@@ -1,6 +1,7 @@
 // How title cards look.
 #include "app/activity/stage/PresentStage.h"
 #include "app/activity/stage/StageWords.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 
@@ -34,7 +35,7 @@ Node& MiddleColumn(Node& root, float width, float spacing) {
   const float screen = root.Get<Box>()->width();
   Box& column = Factory::Rect(root, "Column");
   column.SetAnchors({0.5f, 0.5f}).SetSize(0, screen > 0 ? std::min(width, screen - 2 * Side) : width);
-  Factory::Column(column, spacing, {}, Align::MiddleCenter);
+  Factory::Column(column, spacing, {}, Align::MiddleCenter).SetExpand(false, false);
   column.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   return column.node();
 }
@@ -44,12 +45,13 @@ void Add(Node& column, const char* name, const LocText& words, const StageWords:
 }
 
 void LowerThird(Node& root, const CardDef& card) {
-  constexpr float Aside = 96, High = 290, HighNarrow = 130;
+  constexpr float High = 290, HighNarrow = 130;
+  const float aside = DeviceManager::IsMobile() ? 157 : 96;  // beside the tools of a phone
   const bool narrow = root.Get<Box>()->width() < Narrow;
   Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
   panel.pointerTarget = false;
   panel.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
-  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({Aside, narrow ? HighNarrow : High});
+  panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({aside, narrow ? HighNarrow : High});
   Factory::Row(panel, 24, {0, 36, 0, 0}, Align::MiddleLeft).SetExpand(false, true);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Bar(panel, "Accent", Gold, 8, -1);

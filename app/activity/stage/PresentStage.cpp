@@ -8,7 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/interface/sound/QueltAudio.h"
+#include "app/interface/sound/QueltMusic.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -166,8 +166,10 @@ void PresentStage::Click() {
   std::exchange(card_.clicked, nullptr)();
 }
 
-// Dialogs that hold the player. Standing notices lie as high, but leave people free.
+// A dialog that holds the player, or the cover of a room that opens. Standing notices lie as high, but leave people
+// free.
 bool PresentStage::WindowUp() {
+  if ((*UI::QueltMusic::coverUp)()) return true;
   const UI::QueltHoldsFocus* dialog = UI::QueltHoldsFocus::Current();
   const Canvas* canvas = dialog ? Canvas::Of(dialog->node()) : nullptr;
   return canvas && canvas->order() >= CreatorUI::ModalOrder;

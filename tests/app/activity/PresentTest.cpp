@@ -6,8 +6,8 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -68,7 +68,7 @@ TEST_F(PresentStageTest, ItsTimeStandsStillWhileADialogHoldsThePlayer) {
   EXPECT_TRUE(PresentStage::HasScreen());
   stage.Run(1);
   EXPECT_TRUE(Clear());
-  Quelt::UI::QueltStandingNotice::Show("muted", "mic_off", "order.muted", {});
+  Quelt::UI::QueltStandingNotice::Raise("muted", U'm', "Muted");
   on.ShowCard(card, 2);
   stage.Run(0.6);
   EXPECT_EQ(Alpha(), 1) << "who is muted sees cards too";
@@ -123,14 +123,10 @@ struct PresentTest : ElementsTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltPresent::Pieces().Card("timed"); }));
   }
   static bool Shows() { return PresentStage::Exists() && PresentStage::HasScreen(); }
-  // As another device sends it.
-  static void Hear(Guest& from, const std::string& kind, const Json& message) {
-    from.client->Raise(71, RoomList{kind, message.is_string() ? message.get<std::string>() : WriteJson(message)});
-  }
   static std::optional<Json> Heard(const Guest& by, std::string_view kind) {
     for (const RoomEvent& event : by.heard) {
       const RoomList* list = event.code == 71 ? event.content.As<RoomList>() : nullptr;
-      if (list && *list->at(0).text() == kind) return ReadJson(*list->at(1).text()).OrDefault();
+      if (list && (*list)[0].Or<std::string>("") == kind) return ReadJson((*list)[1].Or<std::string>("")).OrDefault();
     }
     return {};
   }
@@ -182,7 +178,7 @@ TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
     PageExecutionRegistry::Register("page", page.context);
     page.Run(
         {AtStart({Block("present_fade", {{"colour", " DARK blue "}, {"audience", "All users connected"}, {"s", 0.1}}),
-                  Block("control_wait", {{"seconds", 100}}), Block("present_fade_in", {{"audience", ""}})})});
+                  Block("control_wait_seconds", {{"seconds", 100}}), Block("present_fade_in", {{"audience", ""}})})});
     ASSERT_TRUE(Until([] { return PresentStage::Exists() && PresentStage::Get().Faded(); }));
     EXPECT_EQ(stage.Find("QueltPresentUI/Fade").Get<Image>()->color(), Color::Hex(0x1E3A5F));
     PageExecutionRegistry::StopPage("page");
@@ -286,8 +282,8 @@ TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
   EXPECT_FALSE(second.Done());
   stage.Click("Answer");
   stage.Run(1);
-  const Node& words = *stage.Find("QueltCall").Find("Words");
-  EXPECT_EQ(words.Below<Label>()->text(), "« One, two, three. »");
+  const std::vector<Label*> labels = stage.Find("QueltCall").AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::count(labels, "« One, two, three. »", &Label::text));
   stage.Run(8);
   EXPECT_TRUE(second.Done());
   EXPECT_FALSE(stage.Has("QueltCall"));
