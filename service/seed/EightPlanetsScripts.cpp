@@ -173,7 +173,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   sky.push_back(write.Says(ada_, "p.ada.sky"));
   step(360, std::move(sky));
   step(30, {page.Block("objects_set_state", {{"state", sky_ + "|On"}, {"audience", All}}),
-            page.Block("present_card", {{"card", "f.next"}, {"audience", All}, {"wait", GoOn}}),
+            page.Block("present_card", {{"card", "f.next"}, {"audience", All}}),  // the results come after it
             write.Says(vera_, "p.vera.thanks"), page.Block("score_end")});
   page.When(page.Block("events_every_seconds", {{"seconds", 1}}), std::move(steps));
 
