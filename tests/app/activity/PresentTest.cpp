@@ -7,6 +7,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/sound/QueltSubtitles.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
@@ -185,6 +186,43 @@ TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
   }
   stage.Run(0.5);
   EXPECT_EQ(PresentStage::Get().Current(), 0);
+}
+
+// ---- what is told
+
+TEST_F(PresentTest, SubtitlesAreThereForWhoWantsThem) {
+  Open();
+  const auto reads = [&] {
+    const Node* card = Scenes::Find("Narration");
+    return card && card->shown();
+  };
+  struct Case {
+    const char* subtitles;
+    bool wanted, forced, shown;
+  };
+  for (const Case& is :
+       {Case{NarrationLine::Shown, true, false, true}, Case{NarrationLine::Shown, false, false, false},
+        Case{NarrationLine::Always, false, false, true}, Case{NarrationLine::Hidden, true, false, false},
+        Case{NarrationLine::Hidden, false, true, true}}) {
+    Quelt::UI::QueltSubtitles::Set(is.wanted);
+    NarrationLine line = *QueltPresent::Pieces().Line("l1");
+    line.subtitles = is.subtitles;
+    QueltPresent::SayHere(line, is.forced).Forget();
+    stage.Run(0.2);
+    EXPECT_EQ(reads(), is.shown) << is.subtitles << is.wanted << is.forced;
+    QueltPresent::Hush();
+    stage.Run(0.1);
+    EXPECT_FALSE(reads());
+  }
+}
+
+TEST_F(PresentTest, ALineLastsAsLongAsItsRecording) {
+  const auto length = [](const char* json) {
+    return QueltPresent::LengthOf(Record::Read<NarrationLine>(std::string_view(json)).OrDefault());
+  };
+  EXPECT_EQ(length(R"({"text":{"en":"Hm"},"sound":{"en":"https://a/b"},"seconds":{"en":3.5}})"), 3.5f);
+  EXPECT_EQ(length(R"({"text":{"en":"Hm"},"seconds":{"en":3.5}})"), 1.5f) << "without a voice one reads it";
+  EXPECT_EQ(length(R"({"text":{"fr":"Hm"},"sound":{"fr":"https://a/b"},"seconds":{"fr":4}})"), 4) << "the same words";
 }
 
 // ---- music
