@@ -8,8 +8,9 @@
 class Holders {
  public:
   void Add(const Object* holder) {
-    if (holder && std::ranges::find(all_, holder) == all_.end()) all_.emplace_back(holder);
+    if (holder && !Has(holder)) all_.emplace_back(holder);
   }
+  bool Has(const Object* holder) const { return std::ranges::find(all_, holder) != all_.end(); }
   void Remove(const Object* holder) {
     std::erase_if(all_, [&](const auto& one) { return one == holder; });
   }
