@@ -1,0 +1,28 @@
+#pragma once
+#include "app/activity/paths/NamedPlace.h"
+#include "app/activity/present/CutsceneBlock.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
+
+class RoomPlayer;
+
+namespace Quelt::Creator {
+
+// A film that the makers of a space have made of it. Its element is hidden: there is nothing to see of it but the film.
+// `CutscenePlayer::Play(film->Id())` shows it.
+class QueltCutscene final : public NamedPlace<CutsceneBlock> {
+ public:
+  static constexpr const char* Kind = "cutscene";
+  static std::vector<QueltCutscene*> Present();
+  static QueltCutscene* Find(std::string_view idOrName);
+  static inline PerRun<Event<>> Changed;  // films came, went, or are others now
+
+  // ---- on this device
+  Event<> OnStarted, OnFinished;  // not when another film takes its place
+  Event<int> OnShot;              // its number, in the order of time
+  Event<RoomPlayer*> OnSkipped;   // by who plays here
+
+  static void Boot();
+};
+
+}  // namespace Quelt::Creator
