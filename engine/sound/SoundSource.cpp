@@ -8,6 +8,7 @@
 #include "base/PerRun.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
+#include "engine/sound/StageVoice.h"
 
 namespace {
 
@@ -44,9 +45,11 @@ Mixer::Voice SoundSource::NewVoice() const {
 // Constant loudness from left to right; somewhat less of what comes from behind, as the ear hears it.
 std::array<float, 2> SoundSource::Gain(float own) const {
   float level = mute ? 0 : std::max(own, 0.0f);
-  SoundListener* ear = Sounds::Listener();
+  SoundListener* listener = Sounds::Listener();
+  const Node* ear = listener ? &listener->node() : nullptr;
+  if (StageVoice::ear && node().Get<StageVoice>()) ear = StageVoice::ear.Get();
   if (spatial <= 0 || !ear) return {level, level};
-  Vector3 way = node().position() - ear->node().position();
+  Vector3 way = node().position() - ear->position();
   float distance = way.Length(), near = std::max(minDistance, 0.01f), far = std::max(maxDistance, near);
   float heard = 1;
   if (rollOff == RollOff::Linear) {
@@ -54,7 +57,7 @@ std::array<float, 2> SoundSource::Gain(float own) const {
   } else {
     heard = near / std::clamp(distance, near, far);
   }
-  Vector3 local = ear->node().rotation().Inverse() * way.Unit();
+  Vector3 local = ear->rotation().Inverse() * way.Unit();
   float side = std::clamp(local.x, -1.0f, 1.0f) * 0.85f * std::min(distance / near, 1.0f);
   if (local.z < 0) heard *= 1 + 0.15f * local.z;
   float angle = (side + 1) * Pi / 4, space = std::min(spatial, 1.0f), plain = 1 - space;

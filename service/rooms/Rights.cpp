@@ -213,6 +213,12 @@ const Rights& Rights::Standard() {
       {Notice, "dialogue.event", All},
       {Notice, "dialogue.done", All},
 
+      // ---- films
+      {RoomInfo, "cs", Master},        // the one that everybody sees
+      {Request, "present.play", All},  // who decides looks whether a script does such a thing
+      {Request, "present.stop", All},
+      {Request, "present.skip", Hosts},
+
       // ---- quizzes
       {RoomInfo, "qz.*", Master},           // runs, how many gave which answer, points
       {PlayerInfo, "qz.*", Own | Lasting},  // how far somebody is, and their results

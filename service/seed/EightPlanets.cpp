@@ -197,9 +197,10 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
               {{"item", {{"type", shelf.items.at("tomato")}}}});
   Stars(scene, shelf.items.at("star"));
   Tasks(scene, shelf.talks);
+  Films(scene);
   page.When(
       page.Block("events_when_page_starts"),
-      {page.Block("present_cutscene", {{"cutscene", "f.open"}, {"audience", "All users connected"}}),
+      {page.Block("present_cutscene", {{"cutscene", films_["f.open"]}, {"audience", "All users connected"}}),
        AllowUse(page, lock_, false), page.Block("variables_set_variable", {{"variable", "stage"}, {"value", 1}})});
   Json players = Players();
   players["scoring"] = Scoring(shelf.talks);

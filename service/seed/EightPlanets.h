@@ -44,6 +44,7 @@ class EightPlanets {
   void Sides(SeedScene& scene);
   void Places(SeedScene& scene);
   void Controls(SeedScene& scene);
+  void Films(SeedScene& scene);
   void Screens(SeedScene& scene);
   static void Boards(SeedScene& scene, const Library& sheets);
   Json Greeting(const std::string& zone) const;
@@ -69,6 +70,7 @@ class EightPlanets {
   std::string inside_, middle_;                                           // points to walk to
   std::string forSizes_, forDistances_, loft_, neptune_;                  // zones
   std::string looseTasks_, truthTasks_;                                   // the two lists of tasks
+  std::map<std::string, std::string> films_;
   std::vector<Lost> lost_;
   std::vector<std::string> stood_, hung_, signs_, sizes_, distances_;
 };

@@ -143,7 +143,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
 
   const auto people = [&](const std::string& in) { return page.Block("reporter_zone_players", {{"target", in}}); };
   const auto film = [&](const char* name) {
-    return page.Block("present_cutscene", {{"cutscene", name}, {"audience", All}, {"wait", GoOn}});
+    return page.Block("present_cutscene", {{"cutscene", films_.at(name)}, {"audience", All}, {"wait", GoOn}});
   };
   SeedPage::Blocks distances = Show(page, distances_);
   Append(distances, Show(page, signs_, false));

@@ -6,6 +6,7 @@
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
+#include "service/seed/FilmOpening.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedQuiz.h"
 #include "service/seed/SeedScene.h"
@@ -227,7 +228,7 @@ class Planter {
     SeedScene cinema(files_);
     cinema.Arrival({2.4, 0, 0.9, 90});
     cinema.Film();
-    cinema.Sign("Tonight: Sunrise", {5.95, 2.4, 1.48, 90});
+    const std::string tonight = cinema.Sign("Tonight: Sunrise", {5.95, 2.4, 1.48, 90});
     SnackBar::Library snacks;
     Json items = Json::array();
     for (const auto& [name, kind] : SnackBar::Kinds(files_)) {
@@ -235,7 +236,11 @@ class Planter {
       items.push_back("items:" + snacks[name]);
     }
     SnackBar::Furnish(cinema, snacks);
+    const std::string lou = AddCharacter(jonas, FilmOpening::Host(files_));
+    items.push_back("characters:" + lou);
+    const SeedPage opening = FilmOpening::Furnish(cinema, files_, lou, tonight);
     Save(jonas, film, cinema);
+    AddPage(jonas, opening.Saved(film, "jonas"));
     Ask(jonas, "/Library/sceneUsage/" + film, {{"uses", items}});
 
     std::string sky =

@@ -9,6 +9,7 @@
 #include "base/Text.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
+#include "engine/sound/StageVoice.h"
 
 namespace Quelt::Creator {
 
@@ -94,6 +95,7 @@ Task<float> QueltSpeech::Begin(Line line) {
   SoundSource* source = nullptr;
   if (clip) {
     source = &(head ? *head : node()).Need<SoundSource>();
+    source->node().Need<StageVoice>();
     source->clip = clip;
     source->spatial = line.spatial ? 1 : 0;
     source->minDistance = 1.5f;

@@ -43,6 +43,7 @@ class CutscenePlayer {
   // What everybody saw is over: told on every device, with a text that is the same on all of them and never comes
   // again.
   static inline PerRun<Event<const std::string&, const std::string&>> EndedForAll;
+  static inline PerRun<Event<const std::string&>> EndedForSome;  // started here
 
   static void Boot();
 

@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPoint.h"
 #include "app/activity/stage/QueltPresent.h"
 
 namespace Quelt::Creator {
@@ -39,7 +40,7 @@ bool CutsceneRun::Advance(float time) {
   return any;
 }
 
-void CutsceneRun::Settle() {
+void CutsceneRun::SkipToEnd() {
   std::vector<ActClip> left;
   for (const ActClip& act : film().acts) {
     if (act.at <= done_ || !Lasting(act)) continue;

@@ -16,7 +16,7 @@ class CutsceneRun {
   float done() const { return done_; }
   // It is cut short. The space is left as after the whole film, without all that would have happened on the way: each
   // character only does its last walk, turn and pose, and music that would have ended does.
-  void Settle();
+  void SkipToEnd();
 
  private:
   static Task<> Act(ActClip act);

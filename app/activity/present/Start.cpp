@@ -1,5 +1,8 @@
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/FilmBlocks.h"
 #include "app/activity/present/PresentBlocks.h"
 #include "app/activity/present/QueltCalls.h"
+#include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/QueltPresentRecord.h"
 #include "engine/scene/Program.h"
@@ -8,7 +11,10 @@ using namespace Quelt::Creator;
 
 void StartActivityPresent(Start& start) {
   start.Loaded(&QueltPresentRecord::Boot);
+  start.Loaded(&QueltCutscene::Boot);
   start.Loaded(&RegisterPresentBlocks);
+  start.Loaded(&RegisterFilmBlocks);
   start.AfterFirstScene(&QueltPresent::Boot);
   start.AfterFirstScene(&QueltCalls::Boot);
+  start.AfterFirstScene(&CutscenePlayer::Boot);
 }

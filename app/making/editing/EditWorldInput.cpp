@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditSnapPolicy.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/EditPivotAnchor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
@@ -52,7 +53,7 @@ std::optional<EditWorldInput::Pointer> EditWorldInput::ReadPointer() {
 }
 
 void EditWorldInput::OnFrame() {
-  const bool listens = IsListening && view_ && session_ && session_->IsEditing();
+  const bool listens = IsListening && view_ && session_ && session_->IsEditing() && !QueltEditPresenter::IsCovered();
   const auto pointer = listens ? ReadPointer() : std::nullopt;
   if (!pointer) {
     Release({}, false);

@@ -1,0 +1,278 @@
+#include "app/activity/present/CutscenePlayer.h"
+
+#include <memory>
+#include <set>
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/present/CutsceneRun.h"
+#include "app/activity/present/CutsceneView.h"
+#include "app/activity/stage/QueltPresent.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/ScreenBusy.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/pointing/QueltWorldClicks.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *TellPlay = "present.cs", *AskPlay = "present.play", *AskStop = "present.stop",
+                     *AskSkipForAll = "present.skip";
+constexpr float LateFrom = 0.5f, WorthSeeing = 3;  // seconds: who comes that late doesn't begin
+constexpr float TooFarAhead = -1;                  // seconds: such a start is left over, or forged
+constexpr float AlmostOver = 0.5f;                 // seconds: the clocks of two devices never agree wholly
+constexpr double BeginsWithin = 3;                 // seconds until one has heard of what one asked for
+constexpr float Patience = 1.5f;                   // seconds after its end
+
+float Since(int64_t t0) { return static_cast<float>(QueltPresent::Since(t0)) / 1000; }
+
+// What one wants to see for oneself, or what a host wants for everybody.
+struct Run {
+  int64_t t0 = 0;
+  std::unique_ptr<CutsceneRun> run;
+};
+
+struct State {
+  Own<CutsceneView> view;
+  std::string text;                                  // the room's value, as it was read last
+  CutscenePlayer::RoomFilm film;                     // and what it says; without an id, none
+  std::string showing;                               // the same as one word
+  Run everybodys;                                    // where this device decides
+  std::map<std::string, Run, std::less<>> own;       // by film: for some people, started here
+  std::map<std::string, double, std::less<>> asked;  // for everybody, started here: since when
+  std::set<std::string, std::less<>> seen;           // showings that were watched here
+  CutscenePlayer::RoomFilm wish;                     // for the person here alone, until they see the room
+};
+PerRun<State> now;
+
+std::string ShowingOf(std::string_view id, int64_t t0) { return std::string(id) + std::to_string(t0); }
+
+void WriteRoom(const CutscenePlayer::RoomFilm& film) {
+  Net::SetRoomInfo(CutscenePlayer::RoomKey, film.id.empty() ? RoomValue() : RoomValue(Record::Write(film)));
+}
+
+// Cut short: what is left of its deeds is done before the others hear that it is over.
+void EndForAll() {
+  if (now->film.id.empty()) return;
+  if (now->everybodys.run) now->everybodys.run->SkipToEnd();
+  WriteRoom({});
+}
+
+void Start(const std::string& id) {
+  if (!QueltCutscene::Find(id)) return;
+  if (now->everybodys.run && now->film.id != id) now->everybodys.run->SkipToEnd();
+  WriteRoom({.id = id, .t0 = QueltPresent::Now() + CutscenePlayer::Lead});
+}
+
+// ---- what happens in each frame
+
+void ReadRoom() {
+  const std::string_view text = Net::RoomInfo(CutscenePlayer::RoomKey);
+  if (text == now->text) return;
+  now->text = text;
+  const CutscenePlayer::RoomFilm before = now->film;
+  now->film = text.empty() ? CutscenePlayer::RoomFilm() : Record::Read<CutscenePlayer::RoomFilm>(text).OrDefault();
+  if (before.id == now->film.id && before.t0 == now->film.t0) return;
+  const std::string showing = std::exchange(now->showing, ShowingOf(now->film.id, now->film.t0));
+  now->everybodys = {};
+  if (before.id.empty() || before.id == now->film.id) return;  // begun anew: it ends once
+  const QueltCutscene* film = QueltCutscene::Find(before.id);
+  const bool early = film && Since(before.t0) < film->block().length - AlmostOver;
+  if (now->asked.erase(before.id)) (*CutscenePlayer::Ended)(before.id, early);
+  (*CutscenePlayer::EndedForAll)(before.id, showing);
+}
+
+// Works from the room's value alone, so that the next device to decide goes on where this one has stopped.
+void RunForAll() {
+  if (now->film.id.empty() || !Net::Decides() || Net::Reconnecting || (*Net::NotReady)()) {
+    now->everybodys = {};
+    return;
+  }
+  Run& running = now->everybodys;
+  if (!running.run) {
+    const QueltCutscene* film = QueltCutscene::Find(now->film.id);
+    if (!film) {
+      if (Since(now->film.t0) > BeginsWithin) WriteRoom({});
+      return;
+    }
+    running.run = std::make_unique<CutsceneRun>(film->block(), now->film.done);
+  }
+  const float time = Since(now->film.t0);
+  if (time < TooFarAhead || time >= running.run->film().length) {
+    running.run->Advance(time);
+    EndForAll();
+  } else if (running.run->Advance(time)) {
+    now->film.done = running.run->done();
+    WriteRoom(now->film);
+  }
+}
+
+void RunOwn() {
+  std::vector<std::string> over;
+  for (auto& [id, running] : now->own) {
+    const float time = Since(running.t0);
+    running.run->Advance(time);
+    if (time < running.run->film().length) continue;
+    running.run->SkipToEnd();
+    over.push_back(id);
+  }
+  for (const std::string& id : over) {
+    now->own.erase(id);
+    (*CutscenePlayer::Ended)(id, false);
+    (*CutscenePlayer::EndedForSome)(id);
+  }
+}
+
+void Watch(const std::string& id, int64_t t0, bool everyone) {
+  QueltCutscene* film = QueltCutscene::Find(id);
+  if (!film) return;
+  const float time = Since(t0);
+  if (time < TooFarAhead || (time > LateFrom && time > film->block().length - WorthSeeing)) {
+    if (everyone) now->seen.insert(ShowingOf(id, t0));
+    return;
+  }
+  if (now->view && now->view->id() == id && now->view->t0() == t0) return;
+  if (now->view) now->view->Finish(CutsceneView::End::Replaced);
+  now->view = Make<CutsceneView>(*film, t0, everyone);
+  now->view->Begin();
+}
+
+// Who comes late begins once they see the room, at the time that the film has reached by then.
+void WatchWhatIsOn() {
+  if (UI::QueltLoadingCover::IsShowing) return;
+  if (!now->wish.id.empty()) {
+    const CutscenePlayer::RoomFilm wish = std::exchange(now->wish, {});
+    Watch(wish.id, wish.t0, false);
+  }
+  const CutscenePlayer::RoomFilm& film = now->film;
+  const auto shown = [&] { return now->view && now->view->id() == film.id && now->view->t0() == film.t0; };
+  if (!film.id.empty() && !shown() && !now->seen.contains(now->showing)) Watch(film.id, film.t0, true);
+  if (!now->view || !now->view->everyone() || shown()) return;
+  const bool over = now->view->Time() > now->view->block().length - AlmostOver;
+  now->view->Finish(over ? CutsceneView::End::Over : CutsceneView::End::Early);
+}
+
+void AskedInVain() {
+  std::vector<std::string> vain;
+  for (const auto& [id, since] : now->asked) {
+    if (now->film.id != id && Clock::RealTime() - since > BeginsWithin) vain.push_back(id);
+  }
+  for (const std::string& id : vain) {
+    now->asked.erase(id);
+    (*CutscenePlayer::Ended)(id, true);
+  }
+}
+
+// ---- messages
+
+void OnPlayForMe(RoomPlayer*, const CutscenePlayer::RoomFilm& film) {
+  now->wish = film;
+  if (!film.t0) now->wish.t0 = QueltPresent::Now();
+}
+
+void OnSkipForAll(RoomPlayer* by, const std::string& id) {
+  if (QueltPlayers::IsHost(by) && now->film.id == id) EndForAll();
+}
+
+bool MayPlay(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_cutscene"}); }
+bool MayStop(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_stop"}); }
+
+}  // namespace
+
+// After everything else has moved: then the camera sees a frame as it is.
+class CutsceneTicker final : public Component {
+ public:
+  static constexpr int Order = 900;
+  void OnLateFrame() override {
+    ReadRoom();
+    RunForAll();
+    RunOwn();
+    AskedInVain();
+    WatchWhatIsOn();
+    if (now->view) Own<CutsceneView>(now->view)->Update();
+  }
+};
+
+// ---- for scripts and editors
+
+float CutscenePlayer::Play(std::string_view name, const People& people) {
+  const QueltCutscene* film = QueltCutscene::Find(name);
+  if (!film) return 0;
+  const std::string id = film->Id();
+  if (!people) {
+    now->asked[id] = Clock::RealTime();
+    Net::Request(AskPlay, id);
+    return film->block().length;
+  }
+  const RoomFilm showing{.id = id, .t0 = QueltPresent::Now() + Lead};
+  now->own[id] = {showing.t0, std::make_unique<CutsceneRun>(film->block())};
+  Net::Notice(TellPlay, showing, *people);
+  return film->block().length;
+}
+
+void CutscenePlayer::StopForEveryone() {
+  if (Net::Decides())
+    EndForAll();
+  else if (!now->film.id.empty())
+    Net::Request(AskStop);
+  if (!Net::Online() && now->view) now->view->Finish(CutsceneView::End::Early);
+}
+
+bool CutscenePlayer::IsPlaying(std::string_view name) {
+  const QueltCutscene* film = QueltCutscene::Find(name);
+  return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id());
+}
+
+Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
+  const QueltCutscene* film = QueltCutscene::Find(name);
+  if (!film) co_return;
+  const std::string id = film->Id();
+  const double latest = Clock::RealTime() + film->block().length + Patience + BeginsWithin;
+  while ((now->asked.contains(id) || now->own.contains(id)) && Clock::RealTime() < latest) co_await NextFrame(cancel);
+}
+
+std::string_view CutscenePlayer::Watching() { return now->view ? std::string_view(now->view->id()) : ""; }
+bool CutscenePlayer::ScreenUp() { return now->view && now->view->HasScreen(); }
+
+// ---- for the view
+
+void CutscenePlayer::AskSkip(CutsceneView& view) {
+  if (view.everyone() && Net::Online() && QueltPlayers::IsHost()) {
+    Net::Request(AskSkipForAll, view.id());
+  } else if (view.block().skippable) {
+    if (view.film()) view.film()->OnSkipped(Net::Me());
+    view.Finish(CutsceneView::End::Skipped);
+  }
+}
+
+void CutscenePlayer::Done(CutsceneView& view, bool skippedHere) {
+  if (view.everyone()) now->seen.insert(ShowingOf(view.id(), view.t0()));
+  const std::string id = view.id();
+  if (now->view == &view) now->view = nullptr;
+  if (skippedHere) (*Skipped)(id);
+}
+
+void CutscenePlayer::Boot() {
+  FilmSight::Boot();
+  Net::OnNotice(TellPlay, &OnPlayForMe, &MayPlay);
+  Net::KeepUntilHeard(TellPlay);
+  Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { Start(id); }, &MayPlay);
+  Net::OnRequest(AskStop, +[](RoomPlayer*, const std::string&) { EndForAll(); }, &MayStop);
+  Net::OnRequest(AskSkipForAll, &OnSkipForAll);
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in) now->own.clear();
+    if (in && !Net::Rejoined) now->seen.clear();
+  }));
+  const auto watches = [] { return !Watching().empty(); };
+  ScreenBusy::With->Add(watches);
+  QueltWorldClicks::covered->Add(watches);
+  QueltEditPresenter::covered->Add(watches);  // whoever drags something lets go of it
+  Scenes::Kept().Add("QueltCutscenes").Add<CutsceneTicker>();
+}
+
+}  // namespace Quelt::Creator

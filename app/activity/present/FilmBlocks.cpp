@@ -1,0 +1,75 @@
+#include "app/activity/present/FilmBlocks.h"
+
+#include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/blocks/language/RecordLists.h"
+
+namespace Quelt::Creator {
+
+using Flow = CreatorFlowBlocks;
+
+namespace {
+
+constexpr const char* Films = "creator.cutscenes";
+
+Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::optional<Choice> wait) {
+  if (CutscenePlayer::Play(film, Flow::PlayersOrAll(audience, run)) <= 0) {
+    if (!QueltCutscene::Find(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
+    co_return;
+  }
+  if (WaitChosen(wait)) co_await CutscenePlayer::UntilEnded(film, run.Token);
+}
+
+void Stop(ScriptRun) { CutscenePlayer::StopForEveryone(); }
+
+bool IsPlaying(ExecutableContext*, const std::string& film) { return CutscenePlayer::IsPlaying(film); }
+
+class EndsTrigger final : public ZoneTriggerBase {
+ public:
+  explicit EndsTrigger(BlockParameters& inputs) : film_(inputs.GetDropdown("cutscene")) {}
+
+ private:
+  void Hook() override {
+    Hear(*CutscenePlayer::EndedForAll, &EndsTrigger::OnEndedForAll);
+    Hear(*CutscenePlayer::EndedForSome, &EndsTrigger::OnEndedForSome);
+  }
+  void OnEndedForAll(const std::string& film, const std::string& showing) {
+    if (Means(film)) FireForRoom(showing);
+  }
+  void OnEndedForSome(const std::string& film) {
+    if (Means(film)) Fire();
+  }
+  bool Means(const std::string& film) const {
+    const QueltCutscene* meant = QueltCutscene::Find(film_);
+    return meant && meant->Id() == film;
+  }
+  std::string film_;
+};
+
+class SkippedTrigger final : public ZoneTriggerBase {
+ public:
+  explicit SkippedTrigger(BlockParameters& inputs) : film_(inputs.GetDropdown("cutscene")) {}
+
+ private:
+  void Hook() override { Hear(*CutscenePlayer::Skipped, &SkippedTrigger::OnSkipped); }
+  void OnSkipped(const std::string& film) {
+    const QueltCutscene* meant = QueltCutscene::Find(film_);
+    if (meant && meant->Id() == film) Fire();
+  }
+  std::string film_;
+};
+
+}  // namespace
+
+void RegisterFilmBlocks() {
+  RecordLists::AddByName(Films, &QueltCutscene::Present, "flow.score.unknown");
+  BlockCommandRegistry::Register("present_cutscene", {"cutscene", "audience", "wait"}, &Play);
+  BlockCommandRegistry::Register("present_stop", {}, &Stop);
+  BlockCommandRegistry::Register<EndsTrigger>("trigger_cutscene_ends");
+  BlockCommandRegistry::Register<SkippedTrigger>("trigger_cutscene_skipped");
+  BoolReporters::Register("reporter_cutscene_playing", &IsPlaying, Films);
+}
+
+}  // namespace Quelt::Creator
