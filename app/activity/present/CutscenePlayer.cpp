@@ -11,7 +11,6 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltWorldClicks.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
@@ -26,7 +25,7 @@ constexpr const char *TellPlay = "present.cs", *AskPlay = "present.play", *AskSt
 constexpr float LateFrom = 0.5f, WorthSeeing = 3;  // seconds: who comes that late doesn't begin
 constexpr float TooFarAhead = -1;                  // seconds: such a start is left over, or forged
 constexpr float AlmostOver = 0.5f;                 // seconds: the clocks of two devices never agree wholly
-constexpr double BeginsWithin = 3;                 // seconds until one has heard of what one asked for
+constexpr float BeginsWithin = 3;                  // seconds until one has heard of what one asked for
 constexpr float Patience = 1.5f;                   // seconds after its end
 
 float Since(int64_t t0) { return static_cast<float>(QueltPresent::Since(t0)) / 1000; }
@@ -39,14 +38,14 @@ struct Run {
 
 struct State {
   Own<CutsceneView> view;
-  std::string text;                                  // the room's value, as it was read last
-  CutscenePlayer::RoomFilm film;                     // and what it says; without an id, none
-  std::string showing;                               // the same as one word
-  Run everybodys;                                    // where this device decides
-  std::map<std::string, Run, std::less<>> own;       // by film: for some people, started here
-  std::map<std::string, double, std::less<>> asked;  // for everybody, started here: since when
-  std::set<std::string, std::less<>> seen;           // showings that were watched here
-  CutscenePlayer::RoomFilm wish;                     // for the person here alone, until they see the room
+  std::string text;                                   // the room's value, as it was read last
+  CutscenePlayer::RoomFilm film;                      // and what it says; without an id, none
+  std::string showing;                                // the same as one word
+  Run everybodys;                                     // where this device decides
+  std::map<std::string, Run, std::less<>> own;        // by film: for some people, started here
+  std::map<std::string, int64_t, std::less<>> asked;  // for everybody, started here: since when
+  std::set<std::string, std::less<>> seen;            // showings that were watched here
+  CutscenePlayer::RoomFilm wish;                      // for the person here alone, until they see the room
 };
 PerRun<State> now;
 
@@ -113,6 +112,7 @@ void RunForAll() {
 }
 
 void RunOwn() {
+  if (now->own.empty()) return;
   std::vector<std::string> over;
   for (auto& [id, running] : now->own) {
     const float time = Since(running.t0);
@@ -160,7 +160,7 @@ void WatchWhatIsOn() {
 void AskedInVain() {
   std::vector<std::string> vain;
   for (const auto& [id, since] : now->asked) {
-    if (now->film.id != id && Clock::RealTime() - since > BeginsWithin) vain.push_back(id);
+    if (now->film.id != id && Since(since) > BeginsWithin) vain.push_back(id);
   }
   for (const std::string& id : vain) {
     now->asked.erase(id);
@@ -184,19 +184,21 @@ bool MayStop(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present
 
 }  // namespace
 
-// After everything else has moved: then the camera sees a frame as it is.
+// After everything else has moved: then the camera films a frame as it is.
 class CutsceneTicker final : public Component {
  public:
   static constexpr int Order = 900;
-  void OnLateFrame() override {
-    ReadRoom();
-    RunForAll();
-    RunOwn();
-    AskedInVain();
-    WatchWhatIsOn();
-    if (now->view) Own<CutsceneView>(now->view)->Update();
-  }
+  void OnLateFrame() override { CutscenePlayer::Tick(); }
 };
+
+void CutscenePlayer::Tick() {
+  ReadRoom();
+  RunForAll();
+  RunOwn();
+  AskedInVain();
+  WatchWhatIsOn();
+  if (now->view) Own<CutsceneView>(now->view)->Update();
+}
 
 // ---- for scripts and editors
 
@@ -205,7 +207,7 @@ float CutscenePlayer::Play(std::string_view name, const People& people) {
   if (!film) return 0;
   const std::string id = film->Id();
   if (!people) {
-    now->asked[id] = Clock::RealTime();
+    now->asked[id] = QueltPresent::Now();
     Net::Request(AskPlay, id);
     return film->block().length;
   }
@@ -232,8 +234,9 @@ Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
   const QueltCutscene* film = QueltCutscene::Find(name);
   if (!film) co_return;
   const std::string id = film->Id();
-  const double latest = Clock::RealTime() + film->block().length + Patience + BeginsWithin;
-  while ((now->asked.contains(id) || now->own.contains(id)) && Clock::RealTime() < latest) co_await NextFrame(cancel);
+  const int64_t from = QueltPresent::Now();
+  const float longest = film->block().length + Patience + BeginsWithin;
+  while ((now->asked.contains(id) || now->own.contains(id)) && Since(from) < longest) co_await NextFrame(cancel);
 }
 
 std::string_view CutscenePlayer::Watching() { return now->view ? std::string_view(now->view->id()) : ""; }

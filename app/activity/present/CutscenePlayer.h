@@ -46,10 +46,10 @@ class CutscenePlayer {
   static inline PerRun<Event<const std::string&>> EndedForSome;  // started here
 
   static void Boot();
+  static void Tick();  // in each frame
 
  private:
   friend class CutsceneView;
-  friend class CutsceneTicker;
   static void AskSkip(CutsceneView& view);
   static void Done(CutsceneView& view, bool skippedHere);
 };

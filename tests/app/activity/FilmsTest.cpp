@@ -1,5 +1,11 @@
 // Films made of the space itself.
-#include "app/activity/present/CutsceneBlock.h"
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/FilmReel.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/stage/QueltPresent.h"
+#include "engine/render/Camera.h"
+#include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
 
@@ -59,6 +65,193 @@ TEST(FilmData, FindsItsClips) {
   EXPECT_TRUE(block.Remove(*block.Find("s3")));
   EXPECT_TRUE(block.Remove(block.acts[0]));
   EXPECT_EQ(block.All().size(), 3u);
+}
+
+// ---- what the camera sees
+
+// Two shots: it moves 4 m along x within 4 s, then stands elsewhere.
+CutsceneBlock TwoShots(const char* next, const char* motion = ShotClip::Constant) {
+  CutsceneBlock film;
+  ShotClip first;
+  first.kind = ShotClip::Ab;
+  first.len = 4;
+  first.from.p = {0, 0, 0};
+  first.to.p = {4, 0, 0};
+  first.from.r = first.to.r = {0, 0, 0};
+  first.motion = motion;
+  first.next = next;
+  first.lens = ShotClip::Wide;
+  ShotClip second;
+  second.at = 5;
+  second.from.p = {0, 10, 0};
+  second.from.r = {0, 90, 0};
+  film.shots = {second, first};  // in any order
+  return film;
+}
+
+TEST(FilmReel, PutsTheCameraWhereItBelongs) {
+  const struct {
+    const char *next, *motion;
+    float time;
+    Vector3 at;
+    float fov;
+  } cases[]{
+      {ShotClip::Cut, ShotClip::Constant, 1, {1, 0, 0}, 70}, {ShotClip::Cut, ShotClip::Smooth, 1, {0.625f, 0, 0}, 70},
+      {ShotClip::Cut, ShotClip::Smooth, 2, {2, 0, 0}, 70},   {ShotClip::Cut, ShotClip::Smooth, 4.9f, {4, 0, 0}, 70},
+      {ShotClip::Cut, ShotClip::Smooth, 5, {0, 10, 0}, 50},  {ShotClip::Blend, ShotClip::Smooth, 5.5f, {2, 5, 0}, 60},
+      {ShotClip::Blend, ShotClip::Smooth, 6, {0, 10, 0}, 50}};
+  for (const auto& [next, motion, time, at, fov] : cases) {
+    SCOPED_TRACE(std::string(next) + " " + motion + " " + std::to_string(time));
+    const auto view = FilmReel(TwoShots(next, motion)).At(time);
+    ASSERT_TRUE(view);
+    EXPECT_LT(Distance(view->position, at), 0.001f) << view->position.x << " " << view->position.y;
+    EXPECT_NEAR(view->fov, fov, 0.001f);
+  }
+  CutsceneBlock later;
+  later.shots.emplace_back().at = 2;
+  EXPECT_FALSE(FilmReel(later).At(1));
+}
+
+TEST(FilmReel, FliesThroughAllStops) {
+  const std::vector<Vector3> stops{{0, 0, 0}, {4, 0, 0}, {4, 0, 9}};
+  EXPECT_EQ(FilmReel::Along({{1, 2, 3}}, 0.7f), (Vector3{1, 2, 3}));
+  for (size_t i = 0; i < stops.size(); ++i)
+    EXPECT_LT(Distance(FilmReel::Along(stops, static_cast<float>(i) / 2), stops[i]), 0.001f);
+}
+
+TEST(FilmReel, VeilsThePicture) {
+  CutsceneBlock film = TwoShots(ShotClip::Fade);
+  FilmReel dip(film);
+  for (const auto& [time, amount] : {std::pair{4.5f, 0.0f}, {4.75f, 0.5f}, {5.0f, 1.0f}, {5.25f, 0.5f}, {5.5f, 0.0f}})
+    EXPECT_NEAR(dip.VeilAt(time).amount, amount, 0.001f) << time;
+  FadeClip in, out;
+  in.colour = "#FFFFFF";
+  in.len = 2;
+  out.at = 8;
+  out.len = 1;
+  out.dir = FadeClip::Out;
+  out.colour = "no colour";
+  film.fades = {out, in};
+  const FilmReel fades(film);
+  EXPECT_EQ(fades.VeilAt(0).colour, (Color{1, 1, 1, 1}));
+  EXPECT_NEAR(fades.VeilAt(0.5f).amount, 0.75f, 0.001f);
+  EXPECT_NEAR(fades.VeilAt(5).amount, 1, 0.001f) << "once it is over, the shots count again";
+  EXPECT_NEAR(fades.VeilAt(8.5f).amount, 0.5f, 0.001f);
+  EXPECT_NEAR(fades.VeilAt(100).amount, 1, 0.001f) << "the picture stays away";
+  EXPECT_EQ(fades.VeilAt(100).colour, (Color{0, 0, 0, 1}));
+}
+
+// ---- in a room: "24" is a character, "25" a film
+
+struct Films : ElementsTest {
+  int ended = 0, cutShort = 0, endedForAll = 0;
+  Ref<Camera> eyes;
+
+  static ActClip Pose(float at, const char* pose) {
+    ActClip act;
+    act.id = pose;
+    act.at = at;
+    act.character = "24";
+    act.kind = ActClip::Pose;
+    act.value = pose;
+    return act;
+  }
+  static CutsceneBlock Film() {
+    CutsceneBlock film = TwoShots(ShotClip::Cut);
+    film.length = 4;
+    film.acts = {Pose(0.3f, "anim:one"), Pose(1.5f, "anim:two"), Pose(60, "anim:three"), Pose(61, "anim:four")};
+    return film;
+  }
+  void Open(const CutsceneBlock& film = Film()) {
+    eyes = stage.Add("Eyes").Add<Camera>();
+    eyes->node().tag = "MainCamera";
+    TP level = Level();
+    const auto add = [&](const char* id, const Json& properties) {
+      TPTexte words = level.Textes[0];
+      words.randomNumber = words.Id = id;
+      words.properties = WriteJson(properties);
+      level.Textes.push_back(words);
+    };
+    add("24", {{"character", {{"libraryId", "nobody"}}}});
+    add("25", {{"cutscene", Record::ToTree(film, Record::Blocks)}});
+    Furnish(level);
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltCutscene::Find("25"); }));
+    CutscenePlayer::Ended->Listen(Action<const std::string&, bool>([this](const std::string&, bool early) {
+      ++ended;
+      cutShort += early;
+    }));
+    CutscenePlayer::EndedForAll->Listen(Action<const std::string&, const std::string&>(
+        [this](const std::string&, const std::string&) { ++endedForAll; }));
+  }
+  static std::string PoseNow() { return std::string(QueltCreatorNet::RoomInfo("chp.24")); }
+  static std::string OnScreen() { return std::string(CutscenePlayer::Watching()); }
+};
+
+TEST_F(Films, PlayForEverybodyAndGiveTheViewBack) {
+  Enter();
+  Open();
+  EXPECT_EQ(CutscenePlayer::Play("no film"), 0);
+  EXPECT_EQ(CutscenePlayer::Play("25"), 4);
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  EXPECT_NE(Camera::Main(), eyes.Get()) << "names turn to the film's camera";
+  EXPECT_FALSE(eyes->enabled());
+  EXPECT_TRUE(CutscenePlayer::IsPlaying("25"));
+  ASSERT_TRUE(Until([] { return PoseNow().find("anim:one") != std::string::npos; }));
+  ASSERT_TRUE(Until([] { return PoseNow().find("anim:two") != std::string::npos; }));
+  ASSERT_TRUE(Until([] { return !CutscenePlayer::IsPlaying("25"); }));
+  EXPECT_EQ(Camera::Main(), eyes.Get());
+  EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
+  EXPECT_EQ(ended, 1);
+  EXPECT_EQ(cutShort, 0);
+  EXPECT_EQ(endedForAll, 1);
+}
+
+// Lena runs it, and is gone in its middle.
+TEST_F(Films, GoOnWhereTheLastDeviceToDecideHasStopped) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  Open();
+  ASSERT_FALSE(QueltCreatorNet::Decides());
+  const auto began = QueltPresent::Now() - 1000;
+  lena.client->SetRoomProperties({{"cs", WriteJson({{"id", "25"}, {"t0", began}, {"done", 0.3}})}});
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return QueltCreatorNet::Decides(); }));
+  EXPECT_TRUE(Until([] { return !PoseNow().empty(); }));
+  EXPECT_TRUE(PoseNow().find("anim:two") != std::string::npos) << "the first pose was taken before: " << PoseNow();
+  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo("cs").empty(); }));
+}
+
+TEST_F(Films, ThatBeginFarAheadHoldNobody) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  Open();
+  const auto later = QueltPresent::Now() + 60000;
+  lena.client->SetRoomProperties({{"cs", WriteJson({{"id", "25"}, {"t0", later}})}});
+  ASSERT_TRUE(Until([] { return CutscenePlayer::IsPlaying("25"); }));
+  CatchUp();
+  EXPECT_EQ(OnScreen(), "");
+  lena.client->Leave();
+  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo("cs").empty(); })) << "whoever decides next removes it";
+}
+
+TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
+  Enter();
+  Open();
+  CutscenePlayer::Play("25");
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  std::vector<std::string> poses;
+  QueltCreatorNet::RoomChanged->Listen(Action<const RoomTable&>([&](const RoomTable&) {
+    if (poses.empty() || poses.back() != PoseNow()) poses.push_back(PoseNow());
+  }));
+  CutscenePlayer::StopForEveryone();
+  ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
+  CatchUp();
+  EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
+  EXPECT_EQ(cutShort, 1);
+  EXPECT_LE(poses.size(), 2u) << "all that would have happened on the way is left out";
 }
 
 }  // namespace
