@@ -3,7 +3,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
-#include "app/activity/stage/QueltPresent.h"
+#include "app/activity/present/QueltPresent.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -6,7 +6,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutsceneRun.h"
 #include "app/activity/present/CutsceneView.h"
-#include "app/activity/stage/QueltPresent.h"
+#include "app/activity/present/QueltPresent.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/editing/QueltEditPresenter.h"

@@ -4,7 +4,7 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
-#include "app/activity/stage/QueltPresent.h"
+#include "app/activity/present/QueltPresent.h"
 
 namespace Quelt::Creator {
 

@@ -2,9 +2,9 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/activity/stage/PresentStage.h"
-#include "app/activity/stage/QueltPresent.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"

@@ -1,9 +1,11 @@
 // In a headset the stage is a panel that floats before the eyes, and its fades are a veil right before them.
+#include "app/activity/stage/HeadsetCinema.h"
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -51,18 +53,32 @@ void PresentStage::OnLayer(uint8_t layer) {
 
 void PresentStage::Follow(float step) {
   constexpr float Body = 0.2f, BeforeWall = 0.1f, Nearest = 0.8f, FarOff = 4, Swiftness = 3;
+  constexpr float BeforeScreen = 0.01f;
+  const bool fillsView = card_.alone && card_.until > Clock::RealTime() && cardGroup_->alpha() > 0.001f && !WindowUp();
+  if (fillsView)
+    HeadsetCinema::Enter(this);
+  else
+    HeadsetCinema::Leave(this);
+  HeadsetCinema::Tick();
   const Node* eye = QueltViewer::Eye();
   if (!eye) return;
   const Vector3 from = eye->position();
   veilCanvas_->node().SetPosition(from + eye->forward() * VeilAway);
   veilCanvas_->node().SetRotation(eye->rotation());
 
+  Node& panel = canvas_->node();
+  if (HeadsetCinema::On()) {
+    panel.SetPosition(HeadsetCinema::Position() - HeadsetCinema::Rotation() * Forward * BeforeScreen);
+    panel.SetRotation(HeadsetCinema::Rotation());
+    panel.SetLocalScale(One * HeadsetCinema::Scale);
+    placed_ = false;  // back in the room it is where it belongs at once
+    return;
+  }
   const Vector3 way = Ahead(*eye);
   float away = FollowAway;
   Physics::Hit wall;
   if (Physics::SweepBall(from, Body, way, wall, FollowAway, {Walls, Physics::Filter::Pass}))
     away = std::max(wall.distance - BeforeWall, Nearest);
-  Node& panel = canvas_->node();
   const Vector3 target = from + way * away;
   const bool jumps = !std::exchange(placed_, true) || (panel.position() - target).Length() > FarOff;
   const float share = jumps ? 1 : 1 - std::exp(-Swiftness * step);

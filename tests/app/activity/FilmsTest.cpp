@@ -3,7 +3,7 @@
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/FilmReel.h"
 #include "app/activity/present/QueltCutscene.h"
-#include "app/activity/stage/QueltPresent.h"
+#include "app/activity/present/QueltPresent.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ElementsTest.h"
 
