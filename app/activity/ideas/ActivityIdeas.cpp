@@ -4,6 +4,8 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/QuizLibrary.h"
@@ -15,6 +17,7 @@
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "base/Merge.h"
+#include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
@@ -136,6 +139,29 @@ void AddVisit(NewActivity& activity) {
   activity.next.push_back(Move("ideas.next.movePoints", first));
 }
 
+// A film of what one sees now, which the page plays as it starts. Answers its id.
+std::string AddStory(NewActivity& activity) {
+  const std::string name = Words("ideas.story");
+  CutsceneBlock film;
+  film.name = name;
+  film.length = 6;
+  ShotClip& shot = film.shots.emplace_back();
+  shot.id = "s1";
+  shot.len = film.length;
+  shot.name = Words("present.shot.defaultName", {1});
+  if (const Camera* eye = Camera::Main()) shot.from = CameraPose::Of(eye->node().position(), eye->node().rotation());
+  for (const char* direction : {FadeClip::In, FadeClip::Out}) {
+    FadeClip& fade = film.fades.emplace_back();
+    fade.id = film.FreeId("f");
+    fade.dir = direction;
+    fade.len = 1;
+    fade.at = direction == FadeClip::In ? 0 : film.length - fade.len;
+  }
+  const std::string id = activity.Add(QueltCutscene::Kind, name, Record::ToTree(film, Record::Blocks), 2);
+  activity.AddPage(name, {Writer::WhenPageStarts({Writer::PlayCutscene(id)})});
+  return id;
+}
+
 // ---- who plays
 
 // What it changes is saved together with what stands there, and comes back as it was where that fails.
@@ -180,6 +206,23 @@ Task<bool> QuizInArea(It activity) {
 
 Task<bool> GuidedVisit(It activity) {
   AddVisit(*activity);
+  activity->next.push_back(NewActivity::TryIt());
+  co_return true;
+}
+
+Task<bool> OpeningStory(It activity) {
+  const std::string film = AddStory(*activity);
+  activity->next.push_back({"ideas.next.editStory", "movie", Action<>([film] {
+                              if (QueltCutscene* story = QueltCutscene::Find(film)) CutsceneEditor::Open(*story);
+                            })});
+  activity->next.push_back(NewActivity::SeeScripts());
+  co_return true;
+}
+
+Task<bool> GuidedTour(It activity) {
+  AddStory(*activity);
+  AddVisit(*activity);
+  AddRoles(*activity, "guide");
   activity->next.push_back(NewActivity::TryIt());
   co_return true;
 }
@@ -288,10 +331,13 @@ Task<bool> ShopFloor(It activity) {
 }  // namespace
 
 void AddActivityIdeas() {
-  const char *quiz = "quiz_start", *task = "trigger_task_done", *gate = "zones_open_gate", *talk = "dialogues_start";
+  const char *quiz = "quiz_start", *task = "trigger_task_done", *gate = "zones_open_gate", *talk = "dialogues_start",
+             *film = "present_cutscene";
   QueltRecipes::Add({"quizZone", "school", false, {quiz}, &QuizInArea});
   QueltRecipes::Add({"visit", "flag", false, {task}, &GuidedVisit});
+  QueltRecipes::Add({"story", "movie", false, {film}, &OpeningStory});
   QueltRecipes::Add({"classroom", "groups", true, {quiz}, &Classroom});
+  QueltRecipes::Add({"tour", "explore", true, {film, task}, &GuidedTour});
   QueltRecipes::Add({"teams", "trophy", true, {quiz, task}, &TeamChallenge});
   QueltRecipes::Add({"escape", "key", true, {quiz, task, gate}, &EscapeRoom});
   QueltRecipes::Add({"safety", "warning", true, {quiz, task}, &SafetyTraining});

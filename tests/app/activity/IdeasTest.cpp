@@ -1,5 +1,6 @@
 // Ready-made activities: each comes whole, with scripts that name what stands there, or leaves nothing behind.
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/present/QueltCutscene.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/scoring/ScoringSetup.h"
 #include "app/blocks/pages/PageManager.h"
@@ -40,11 +41,16 @@ struct Ideas : testing::Test {
 
 TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   ASSERT_TRUE(space.Enter());
-  EXPECT_EQ(QueltRecipes::Offered().size(), 7u);
+  EXPECT_EQ(QueltRecipes::Offered().size(), 9u);
   for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(Make(idea.id)) << idea.id;
-  int areas = 0;
+  int areas = 0, films = 0;
   std::vector<Vector3> places;
   for (const UnifiedBlock& root : Scripts()) {
+    if (root.Type == "events_when_page_starts") {
+      const QueltCutscene* film = QueltCutscene::Find(root.Body.at(0).Statements.at(0).Find("cutscene")->literal);
+      ASSERT_TRUE(film);
+      films += film->block().shots.size() == 1;
+    }
     if (root.Type != "trigger_zone_player") continue;
     ++areas;
     const std::string zone = root.Find("zone")->literal;
@@ -57,6 +63,7 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
     places.push_back(element->node().position());
   }
   EXPECT_GE(areas, 1);
+  EXPECT_EQ(films, 2);
   const ScoringSetup scoring = Record::Read<ScoringSetup>(QueltPlayers::Setup().scoring, Record::Blocks).OrDefault();
   EXPECT_TRUE(scoring.used && scoring.Score("points") && scoring.Score("money"));
   EXPECT_EQ(scoring.rules.size(), 2u) << "the test and the customer earn something";
