@@ -7,6 +7,7 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -57,7 +58,7 @@ class CharacterLookedAtTrigger final : public EventCommand {
       co_await Seconds(Looks, run.Token);
       const QueltCharacter* character = QueltCharacter::Find(character_);
       const Camera* eye = Camera::Main();
-      if (!character || !eye || CreatorMarkers::Editing()) continue;
+      if (!character || !eye || CreatorMarkers::Editing() || Quiet::Now()) continue;  // in a film, the camera looks
       if (!Sees(*eye, *character)) {
         fired = false;
         since = std::nullopt;

@@ -6,6 +6,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutsceneRun.h"
 #include "app/activity/present/CutsceneView.h"
+#include "app/activity/present/FilmSounds.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -197,6 +198,7 @@ void CutscenePlayer::Tick() {
   RunOwn();
   AskedInVain();
   WatchWhatIsOn();
+  FilmSounds::Fetch();
   if (now->view) Own<CutsceneView>(now->view)->Update();
 }
 
@@ -262,6 +264,7 @@ void CutscenePlayer::Done(CutsceneView& view, bool skippedHere) {
 
 void CutscenePlayer::Boot() {
   FilmSight::Boot();
+  FilmSounds::Boot();
   Net::OnNotice(TellPlay, &OnPlayForMe, &MayPlay);
   Net::KeepUntilHeard(TellPlay);
   Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { Start(id); }, &MayPlay);

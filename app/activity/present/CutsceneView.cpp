@@ -190,7 +190,10 @@ bool CutsceneView::SkipHeld() const {
 void CutsceneView::OfferSkip() {
   PresentStage& stage = PresentStage::Get();
   const bool forAll = everyone_ && QueltCreatorNet::Online() && QueltPlayers::IsHost();
-  if (!block().skippable && !forAll) return stage.SkipHint("");
+  if (!block().skippable && !forAll) {
+    skipsForAll_.reset();
+    return stage.SkipHint("");
+  }
   const bool headset = DeviceManager::IsHeadset(), phone = DeviceManager::IsMobile();
   if (skipsForAll_ != forAll) {
     skipsForAll_ = forAll;

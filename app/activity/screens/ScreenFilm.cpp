@@ -2,10 +2,10 @@
 
 #include "app/files/pictures/QueltVideoPlayers.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -43,13 +43,13 @@ void ScreenFilm::Ready() {
 }
 
 bool ScreenFilm::Noticed() const {
-  const Node* eye = QueltViewer::Eye();
+  const Camera* eye = Camera::Main();  // also that of a film of the space
   if (!eye) return true;
-  const float away = Distance(eye->position(), node().position());
+  const float away = Distance(eye->node().position(), node().position());
   if (away < Far) return true;
   Bounds glass;
   for (Vector3 corner : picture_->box().Corners()) glass.Add(corner);
-  return away < SeenFrom && QueltViewer::Camera()->sight().Sees(glass);
+  return away < SeenFrom && eye->sight().Sees(glass);
 }
 
 void ScreenFilm::OnLateFrame() {

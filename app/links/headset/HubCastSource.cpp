@@ -1,6 +1,7 @@
 #include "app/links/headset/HubCastSource.h"
 
 #include "app/links/headset/HubOverlay.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "engine/device/Device.h"
 #include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
@@ -9,7 +10,7 @@
 
 void HubCastSource::Begin(int width, int height, int picturesPerSecond) {
   End();
-  Camera* eyes = Camera::Main();
+  Camera* eyes = QueltViewer::Camera();
   if (width < 1 || height < 1 || !eyes) return;
   if (!Shader::Find("Hidden/QUELT/HeadsetHub/RgbToNv12")) {
     return Log::Warning("[HeadsetHub] RgbToNv12 shader missing from the build");

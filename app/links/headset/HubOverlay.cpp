@@ -1,11 +1,13 @@
 #include "app/links/headset/HubOverlay.h"
 
+#include "app/activity/stage/HeadsetCinema.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "engine/headset/Headset.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
@@ -64,7 +66,11 @@ void HubOverlay::SetPause(bool paused, const std::string& message) {
 
 // The camera goes with its scene, and takes the canvas along.
 void HubOverlay::OnLateFrame() {
-  if (!ShowsSomething() || (canvas_ && camera_ == Camera::Main())) return;
+  using Quelt::Creator::HeadsetCinema;
+  if (!ShowsSomething()) return;
+  const uint8_t layer = HeadsetCinema::On() ? HeadsetCinema::Layer : 0;  // in its dark one sees nothing else
+  if (canvas_ && canvas_->layer != layer) canvas_->SetLayers(layer);
+  if (canvas_ && camera_ == QueltViewer::Camera()) return;
   if (canvas_) Destroy(*canvas_);
   canvas_ = nullptr;
   Apply();
@@ -93,11 +99,10 @@ void HubOverlay::Apply() {
 }
 
 bool HubOverlay::Build() {
-  Camera* eyes = Camera::Main();
+  Camera* eyes = QueltViewer::Camera();
   if (!eyes) return false;
   camera_ = eyes;
   Node& root = eyes->node().AddHiddenChild("Hub overlay");
-  root.layer = eyes->node().layer;
   root.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
     canvas.SetOrder(SortingOrder);

@@ -4,8 +4,10 @@
 #include "app/activity/present/FilmReel.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
+#include "app/activity/stage/HeadsetCinema.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
 
@@ -252,6 +254,77 @@ TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
   EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
   EXPECT_EQ(cutShort, 1);
   EXPECT_LE(poses.size(), 2u) << "all that would have happened on the way is left out";
+}
+
+// ---- in a headset
+
+struct Cinema : OrderedHeadset {
+  Stage stage{StartQuelt};
+  struct Holder final : Object {};
+  Own<Holder> film = Make<Holder>(), card = Make<Holder>();
+  Cinema() {
+    Scenes::Kept().Add("Device").Add<DeviceManager>();
+    Headset::SetDevice(&headset);
+    QueltXRSession::Ensure();
+    stage.Run(0.3);
+  }
+  Camera& Eyes() { return *QueltXRRig::Current->Head(); }
+  void Look(float right, Vector3 from, double seconds) {
+    headset.now.head.position = from;
+    headset.now.head.rotation = Quaternion::Around(Up, right);
+    for (double left = seconds; left > 0; left -= 0.1) {
+      stage.Run(0.1);
+      HeadsetCinema::Tick();
+    }
+  }
+  float Heading() { return WrapDegrees(HeadsetCinema::Rotation().ToEuler().y - start_); }
+  float start_ = 0;
+};
+
+struct CinemaTest : testing::Test, Cinema {};
+
+TEST_F(CinemaTest, DarkensTheRoomAndGivesItBack) {
+  const uint32_t layers = Eyes().layers;
+  const Camera::Clear clear = Eyes().clear;
+  HeadsetCinema::Enter(film.Get());
+  ASSERT_TRUE(HeadsetCinema::On());
+  EXPECT_EQ(Eyes().layers, 1u << HeadsetCinema::Layer);
+  EXPECT_EQ(HeadsetCinema::RoomMask(Eyes()), layers & ~(1u << HeadsetCinema::Layer));
+  EXPECT_EQ(HeadsetCinema::RoomClear(Eyes()), clear);
+  HeadsetCinema::Surround({1, 0, 0, 1});
+  EXPECT_EQ(Eyes().background, (Color{1, 0, 0, 1}));
+  HeadsetCinema::Enter(card.Get());
+  HeadsetCinema::Leave(film.Get());
+  stage.Frame();
+  EXPECT_TRUE(HeadsetCinema::On());
+  card = nullptr;  // whoever ends lets go
+  stage.Frame();
+  HeadsetCinema::Tick();
+  EXPECT_FALSE(HeadsetCinema::On());
+  EXPECT_EQ(Eyes().layers, layers);
+  HeadsetCinema::Enter(film.Get());
+  EXPECT_EQ(Eyes().background, (Color{0, 0, 0, 1}));
+}
+
+TEST_F(CinemaTest, ItsScreenStaysUntilOneHasTurnedAwayOrGone) {
+  constexpr Vector3 Seat{0, 1.6f, 0};
+  Look(0, Seat, 0.2);
+  HeadsetCinema::Enter(film.Get());
+  start_ = HeadsetCinema::Rotation().ToEuler().y;
+  const Vector3 screen = HeadsetCinema::Position();
+  EXPECT_NEAR(Distance(screen, Eyes().node().position()), HeadsetCinema::Away, 0.01f);
+  Look(60, Seat, 3);
+  EXPECT_NEAR(Heading(), 0, 0.1f) << "one may look around";
+  Look(80, Seat, 0.7);
+  Look(0, Seat, 0.5);
+  EXPECT_NEAR(Heading(), 0, 0.1f);
+  Look(80, Seat, 4);
+  EXPECT_NEAR(Heading(), 80, 6);
+  const Vector3 turned = HeadsetCinema::Position();
+  Look(80, Seat + Vector3{0.7f, 0, 0}, 0.3);
+  EXPECT_LT(Distance(HeadsetCinema::Position(), turned), 0.1f);
+  Look(80, Seat + Vector3{0.95f, 0, 0}, 0.3);
+  EXPECT_NEAR(Distance(HeadsetCinema::Position(), turned), 0.95f, 0.1f);
 }
 
 }  // namespace

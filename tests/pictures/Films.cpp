@@ -1,0 +1,89 @@
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+bool EnterFilmClub(Visitor& jonas) {
+  Screen::Set({1280, 720});
+  jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Appear()) return false;
+  jonas.Run(3);  // until those who stand there have their bodies
+  return QueltCutscene::Find("Opening");
+}
+
+void ClickTonight(Visitor& jonas) {
+  const auto sign = std::ranges::find_if(
+      RuntimeMadeObject::All.Get(), [](const auto* one) { return one->myName.find("Tonight") != std::string::npos; });
+  if (sign == RuntimeMadeObject::All->end()) return;
+  const Vector3 pixel = Camera::Main()->ToScreen((*sign)->node().position());
+  jonas.stage.ClickAt({pixel.x, pixel.y});
+}
+
+// As many seconds into the film.
+bool Until(Visitor& who, float seconds) {
+  const auto film = [] { return Record::Read<CutscenePlayer::RoomFilm>(QueltCreatorNet::RoomInfo("cs")); };
+  return who.Until([&] { return film() && QueltPresent::Since(film()->t0) >= seconds * 1000; }, 30);
+}
+
+}  // namespace
+
+// What everybody sees after a click on the sign.
+PICTURE("films-opening") {
+  Picture::SetSize({1280, 720});
+  Visitor jonas("jonas");
+  if (!EnterFilmClub(jonas)) return Picture::Save(jonas.stage, "films-stuck");
+  Picture::Save(jonas.stage, "films-before");
+  ClickTonight(jonas);
+  if (!jonas.Until([] { return !CutscenePlayer::Watching().empty(); }, 10))
+    return Picture::Save(jonas.stage, "films-no-click");
+  for (const float moment : {0.7f, 3.0f, 6.5f, 9.5f, 12.0f, 16.5f}) {
+    if (!Until(jonas, moment)) break;
+    Frames::Picture().SavePng(Picture::Path("films-opening-" + std::to_string(static_cast<int>(moment)) + ".png"));
+  }
+  jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 30);
+  Picture::Save(jonas.stage, "films-after");
+}
+
+PICTURE("films-headset") {
+  Wearer jonas("jonas");
+  if (!EnterFilmClub(jonas)) return;
+  CutscenePlayer::Play("Opening");
+  for (const float moment : {3.0f, 9.5f}) {
+    if (!Until(jonas, moment)) return;
+    jonas.headset.ShowEyes(900, 900);
+    for (int i = 0; i < 3; ++i) jonas.stage.Frame();
+    const Pixels eye = Device::Read(*jonas.headset.picture(0));
+    jonas.headset.ShowEyes(0, 0);
+    eye.SavePng(Picture::Path("films-headset-" + std::to_string(static_cast<int>(moment)) + ".png"));
+  }
+}
+
+// The films of the lesson, two moments of each shot.
+PICTURE("films-lesson") {
+  Picture::SetSize({1280, 720});
+  Visitor jonas("jonas");
+  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
+  if (!jonas.Arrive() || !jonas.Appear()) return;
+  jonas.Run(3);
+  for (const QueltCutscene* film : QueltCutscene::Present()) {
+    const std::string name = film->Name();
+    CutscenePlayer::StopForEveryone();
+    jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 10);
+    CutscenePlayer::Play(film->Id());
+    std::vector<Pixels> strip;
+    for (const ShotClip& shot : film->block().shots) {
+      if (!Until(jonas, shot.at + 2)) return;
+      strip.push_back(Frames::Picture());
+    }
+    Picture::SaveStrip("films-lesson-" + name + ".png", strip, static_cast<int>(strip.size()));
+  }
+}
