@@ -47,6 +47,7 @@ struct State {
   std::map<std::string, int64_t, std::less<>> asked;  // for everybody, started here: since when
   std::set<std::string, std::less<>> seen;            // showings that were watched here
   CutscenePlayer::RoomFilm wish;                      // for the person here alone, until they see the room
+  std::string next;                                   // for everybody, once this device sees the room
 };
 PerRun<State> now;
 
@@ -58,6 +59,7 @@ void WriteRoom(const CutscenePlayer::RoomFilm& film) {
 
 // Cut short: what is left of its deeds is done before the others hear that it is over.
 void EndForAll() {
+  now->next.clear();
   if (now->film.id.empty()) return;
   if (now->everybodys.run) now->everybodys.run->SkipToEnd();
   WriteRoom({});
@@ -67,6 +69,13 @@ void Start(const std::string& id) {
   if (!QueltCutscene::Find(id)) return;
   if (now->everybodys.run && now->film.id != id) now->everybodys.run->SkipToEnd();
   WriteRoom({.id = id, .t0 = QueltPresent::Now() + CutscenePlayer::Lead});
+}
+
+// A page that starts with its room shows its film when there is something to see.
+void StartOnceSeen() {
+  if (now->next.empty()) return;
+  if (const auto asked = now->asked.find(now->next); asked != now->asked.end()) asked->second = QueltPresent::Now();
+  if (!UI::QueltLoadingCover::IsShowing) Start(std::exchange(now->next, {}));
 }
 
 // ---- what happens in each frame
@@ -193,6 +202,7 @@ class CutsceneTicker final : public Component {
 };
 
 void CutscenePlayer::Tick() {
+  StartOnceSeen();
   ReadRoom();
   RunForAll();
   RunOwn();
@@ -229,16 +239,20 @@ void CutscenePlayer::StopForEveryone() {
 
 bool CutscenePlayer::IsPlaying(std::string_view name) {
   const QueltCutscene* film = QueltCutscene::Find(name);
-  return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id());
+  return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id() ||
+                  now->next == film->Id());
 }
 
 Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
   const QueltCutscene* film = QueltCutscene::Find(name);
   if (!film) co_return;
   const std::string id = film->Id();
-  const int64_t from = QueltPresent::Now();
   const float longest = film->block().length + Patience + BeginsWithin;
-  while ((now->asked.contains(id) || now->own.contains(id)) && Since(from) < longest) co_await NextFrame(cancel);
+  for (int64_t from = QueltPresent::Now(); now->asked.contains(id) || now->own.contains(id);) {
+    if (now->next == id) from = QueltPresent::Now();
+    if (Since(from) > longest) co_return;
+    co_await NextFrame(cancel);
+  }
 }
 
 std::string_view CutscenePlayer::Watching() { return now->view ? std::string_view(now->view->id()) : ""; }
@@ -267,7 +281,7 @@ void CutscenePlayer::Boot() {
   FilmSounds::Boot();
   Net::OnNotice(TellPlay, &OnPlayForMe, &MayPlay);
   Net::KeepUntilHeard(TellPlay);
-  Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { Start(id); }, &MayPlay);
+  Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { now->next = id; }, &MayPlay);
   Net::OnRequest(AskStop, +[](RoomPlayer*, const std::string&) { EndForAll(); }, &MayStop);
   Net::OnRequest(AskSkipForAll, &OnSkipForAll);
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {

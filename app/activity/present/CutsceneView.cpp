@@ -53,7 +53,7 @@ void CutsceneView::Begin() {
   stage.Letterbox(block().letterbox && !DeviceManager::IsHeadset());
   QueltMoveLock::Hold(this);
   // A window that is open keeps the mouse, and the film goes on behind it.
-  cursorWasFree_ = QueltPointerMode::IsCursorFree();
+  cursorWasFree_ = QueltPointerMode::IsCursorFree() && !QueltPointerMode::IsHeld();
   if (DeviceManager::IsDesktop() && !QueltPointerMode::IsHeld()) QueltPointerMode::Capture();
   quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
   stage.Note(everyone_ ? UI::QueltLoc::Get("present.cutscene.note") : std::string());
