@@ -189,7 +189,7 @@ void OnSkipForAll(RoomPlayer* by, const std::string& id) {
   if (QueltPlayers::IsHost(by) && now->film.id == id) EndForAll();
 }
 
-bool MayPlay(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_cutscene"}); }
+bool MayPlay(const RoomPlayer* by) { return by == Net::Me() || QueltPlayers::ByScript(by, {"present_cutscene"}); }
 bool MayStop(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_stop"}); }
 
 }  // namespace

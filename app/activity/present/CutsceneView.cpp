@@ -7,6 +7,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -46,6 +47,7 @@ CutsceneView::CutsceneView(QueltCutscene& film, int64_t t0, bool everyone)
 float CutsceneView::Time() const { return static_cast<float>(QueltPresent::Since(t0_)) / 1000; }
 
 void CutsceneView::Begin() {
+  if (everyone_) (*ScreenTurns::Begins)();  // what one has opened oneself closes
   main_ = EyesOfPlayer();
   MakeCamera();
   PresentStage& stage = PresentStage::Get();
