@@ -178,7 +178,7 @@ void QueltGate::OnLateFrame() {
     CreatorSounds::PlayAt(*block().sound, Middle());
   const std::optional<Near> near = editing ? std::nullopt : WhereIAm();
   Follow(near, editing);
-  if (editing) (*look_)->Say(Name() + " · " + StateWords());
+  if (editing) (*look_)->Say(CreatorMarkers::Shown() ? Name() + " · " + StateWords() : "");
 }
 
 void QueltGate::Follow(const std::optional<Near>& near, bool editing) {

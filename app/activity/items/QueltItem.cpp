@@ -188,7 +188,7 @@ void QueltItem::HearRoom(const RoomTable& changed) {
 }
 
 void QueltItem::PlaceLabel() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = CreatorMarkers::Shown();
   if (!editing && !label_) return;
   if (!label_) {
     label_ = node().AddChild("ItemTag");

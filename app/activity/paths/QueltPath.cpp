@@ -89,7 +89,7 @@ void QueltPath::Highlight(int stop) {
 // ---- what its makers see of it
 
 void QueltPath::OnLateFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = CreatorMarkers::Shown();
   if (editing_ != editing) Show(editing);
   if (!editing) return;
   const bool selected = QueltEditPresenter::IsSelected(node());

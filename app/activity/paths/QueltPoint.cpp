@@ -43,7 +43,7 @@ void QueltPoint::OnBlock() {
 }
 
 void QueltPoint::OnLateFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = CreatorMarkers::Shown();
   if (editing_ != editing) Show(editing);
   if (mark_ && mark_->active()) Place(*mark_);
   if (!editing) {

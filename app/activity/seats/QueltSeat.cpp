@@ -156,7 +156,7 @@ void QueltSeat::OnLateFrame() {
     PlacePrompts();
   }
   editing_ = editing;
-  if (editing || !markers_->empty()) DrawMarkers(editing);
+  if (editing || !markers_->empty()) DrawMarkers(CreatorMarkers::Shown());
 }
 
 void QueltSeat::DrawMarkers(bool editing) {

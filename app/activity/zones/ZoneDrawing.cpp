@@ -22,7 +22,7 @@ ZoneDrawing::~ZoneDrawing() {
 
 ZoneDrawing::Look ZoneDrawing::Wanted() const {
   Look look;
-  look.editing = CreatorMarkers::Editing();
+  look.editing = CreatorMarkers::Shown();
   if (look.editing) {
     look.selected = QueltEditPresenter::IsSelected(zone_.node());
   } else {

@@ -79,7 +79,7 @@ std::string ZoneHandles::Words(const ZoneShape& shape) {
 void ZoneHandles::OnLateFrame() {
   if (!CreatorMarkers::Editing() && !zone_ && marks_.empty()) return;
   const RuntimeMadeObject* selected =
-      CreatorEdit::Editing() && !ZoneFloorDrawer::Active() ? QueltInspectorTabs::Selected() : nullptr;
+      CreatorMarkers::Shown() && !ZoneFloorDrawer::Active() ? QueltInspectorTabs::Selected() : nullptr;
   QueltZone* zone = selected ? selected->node().Get<QueltZone>() : nullptr;
   if (!held_ && (!(zone_ == zone) || (zone && shape_ != Record::Write(zone->block().shape)))) Build(zone);
   if (zone_) Place();

@@ -6,7 +6,7 @@
 using Quelt::Creator::CreatorMarkers;
 
 void EffectMarker::OnFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = CreatorMarkers::Shown();
   if (!marker_ && !editing) return;
   if (!marker_) {
     constexpr Color Look{1, 0.75f, 0.3f, 0.75f};

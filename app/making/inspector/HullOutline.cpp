@@ -52,7 +52,7 @@ void HullOutline::Show(Node& thing, bool shown) {
 }
 
 void HullOutline::OnLateFrame() {
-  if (!CreatorMarkers::Editing()) return;
+  if (!CreatorMarkers::Shown()) return;
   const bool gone = std::ranges::any_of(items_, [](const Item& item) { return !item.collider; });
   if (gone || treeSize_ != node().TreeSize() || Clock::RealTime() >= nextList_) List();
   for (Item& item : items_) {

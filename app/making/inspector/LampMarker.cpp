@@ -61,7 +61,7 @@ void LampMarker::Build(Light& light) {
 
 // It keeps its size, however the lamp is scaled.
 void LampMarker::OnFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = CreatorMarkers::Shown();
   auto* light = node().Below<Light>();
   if (!light || (!marker_ && !editing)) return;
   if (!marker_ || *kind_ != static_cast<int>(light->kind) ||

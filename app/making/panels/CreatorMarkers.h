@@ -1,12 +1,13 @@
 #pragma once
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementText.h"
+#include "base/PerRun.h"
 #include "engine/render/LineRenderer.h"
 
 namespace Quelt::Creator {
 
 // What shows the maker of a space things that have no look of their own: zones, paths, points. Whoever builds markers
-// shows them while `Editing` holds. All share one material; each renderer has its own colour.
+// shows them while `Shown` holds. All share one material; each renderer has its own colour.
 class CreatorMarkers {
  public:
   static const Own<Material>& Material();
@@ -19,7 +20,19 @@ class CreatorMarkers {
   static LineRenderer& Line(Node& parent, Color colour, float width = 0.08f);  // its points are places in the world
 
   static bool Editing();
+  // Whether what only makers see is drawn. It isn't while somebody edits and one of these lives: then the space looks
+  // as it does in play, but goes on waiting.
+  static bool Shown() { return Editing() && away_.Get() == 0; }
+  class Away {
+   public:
+    Away() { ++away_.Get(); }
+    ~Away() { --away_.Get(); }
+    Away(const Away&) = delete;
+  };
   static Color Theme(UI::ColorRole role, Color fallback);
+
+ private:
+  static inline PerRun<int> away_;
 };
 
 }  // namespace Quelt::Creator

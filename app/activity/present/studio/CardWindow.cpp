@@ -1,0 +1,230 @@
+#include "app/activity/present/studio/CardWindow.h"
+
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/PresentWindows.h"
+#include "app/activity/stage/PresentStage.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/LanguageRow.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/Masks.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltNumbers;
+
+namespace {
+
+constexpr int Order = 29003;
+constexpr float LabelWidth = 120;
+constexpr float Shortest = 1, Longest = 60, TrySeconds = 4;
+constexpr Vector2 FullScreen{1920, 1080}, Frame{560, 315};
+
+struct CardText {
+  const char* key;
+  LocText CardDef::* text;
+  int longest;
+};
+constexpr CardText Texts[] = {{"present.card.over", &CardDef::over, 40},
+                              {"present.card.titleField", &CardDef::title, 60},
+                              {"present.card.sub", &CardDef::sub, 90}};
+
+}  // namespace
+
+void CardWindow::Open(const std::string& card) {
+  if (!QueltPresent::Editing().Card(card)) return;
+  *window_ = Make<CardWindow>();
+  CardWindow& window = **window_;
+  window.id_ = card;
+  window.language_ = QueltLoc::Language();
+  window.modal_ = CreatorUI::MakeModal("QueltCardWindow", "present.card.title", 1120, 700, true, Order);
+  window.modal_->Closing.Listen(&window, &CardWindow::Close);
+  QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
+    const CardDef* card = window.Card();
+    if (!card) return window.Close();
+    window.Show(*card);
+  }));
+  window.Build();
+  window.modal_->Show(true);
+}
+
+bool CardWindow::IsOpen() { return *window_ && (*window_)->modal_ && (*window_)->modal_->IsShown(); }
+
+void CardWindow::Close() {
+  if (!modal_) return;
+  const Own<CreatorModal> closing = std::exchange(modal_, nullptr);
+  closing->Show(false);  // what stands in a field is saved now
+}
+
+const CardDef* CardWindow::Card() const { return QueltPresent::Editing().Card(id_); }
+
+void CardWindow::Change(const std::function<void(CardDef&)>& change) {
+  QueltPresent::Change([&](PresentBlock& pieces) {
+    const auto card = std::ranges::find(pieces.cards, id_, &CardDef::id);
+    if (card != pieces.cards.end()) change(*card);
+  });
+}
+
+void CardWindow::Build() {
+  const CardDef* card = modal_ ? Card() : nullptr;
+  if (!card) return Close();
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::Clear(*modal_->footer);
+  Box& two = CreatorUI::Row(*modal_->body, "Two", 24, -1, Align::UpperLeft);
+  Box& settings = CreatorUI::Column(two, "Settings", 12);
+  Factory::Size(settings, 470, -1, 0);
+
+  CreatorUI::Overline(settings, "present.card.style");
+  std::vector<std::string> keys, tips;
+  for (const std::string_view style : CardDef::Styles) {
+    keys.push_back("present.card.style." + std::string(style));
+    tips.push_back(keys.back() + ".tip");
+  }
+  const auto style = std::ranges::find(CardDef::Styles, card->style);
+  const int chosen = style == CardDef::Styles.end() ? -1 : static_cast<int>(style - CardDef::Styles.begin());
+  CreatorUI::Choice(settings, "Style", {keys.begin(), keys.end()}, chosen,
+                    {this,
+                     [this](int picked) {
+                       Change([&](CardDef& open) { open.style = CardDef::Styles[static_cast<size_t>(picked)]; });
+                     }},
+                    {}, {tips.begin(), tips.end()});
+  AddWords(settings, *card);
+  AddShown(settings, *card);
+  AddSound(settings, *card);
+  AddPreview(two);
+  AddFooter();
+  Show(*card);
+}
+
+void CardWindow::AddWords(Node& column, const CardDef& card) {
+  Box& languages = CreatorUI::Row(column, "Languages", 8, 34);
+  CreatorUI::Label(languages, "present.words", TextRole::Overline, ColorRole::TextSecondary);
+  CreatorUI::Spring(languages);
+  LanguageRow::Add(languages, language_, {this, [this](const std::string& code) {
+                                            language_ = code;
+                                            Build();
+                                          }});
+  for (const CardText& one : Texts) {
+    Box& row = CreatorUI::LabelledRow(column, one.key, LabelWidth);
+    const auto write = [this, text = one.text](CardDef& open, const std::string& typed) {
+      (open.*text).Set(language_, Text::Trim(typed));
+    };
+    TextField& field = CreatorUI::Field(
+        row, "", (card.*one.text).In(language_),
+        {this, [this, write](const std::string& typed) { Change([&](CardDef& open) { write(open, typed); }); }});
+    field.limit = one.longest;
+    field.node().name = std::string_view(one.key).substr(std::string_view(one.key).rfind('.') + 1);
+    field.changed.Listen(Action<const std::string&>(this, [this, write](const std::string& typed) {
+      const CardDef* kept = Card();
+      if (!kept) return;
+      CardDef live = *kept;
+      write(live, typed);
+      Show(std::move(live));
+    }));
+  }
+}
+
+void CardWindow::AddShown(Node& column, const CardDef& card) {
+  CreatorUI::Overline(column, "present.card.shown");
+  Box& row = CreatorUI::Row(column, "Shown", 10, 40);
+  CreatorUI::Choice(row, "How", {"present.card.forSeconds", "present.card.untilClicked"}, card.untilClicked,
+                    {this,
+                     [this](int chosen) {
+                       Change([&](CardDef& open) { open.untilClicked = chosen == 1; });
+                       Build();
+                     }},
+                    {}, {"", "present.card.untilClicked.tip"});
+  if (card.untilClicked) return;
+  const auto say = [](float seconds) { return Numbers::Format(seconds, "0.#", QueltNumbers::Shown()); };
+  TextField& field = CreatorUI::Field(row, "", say(card.seconds), {}, 80, true);
+  field.node().name = "Seconds";
+  field.ended.Listen(Action<const std::string&>(this, [this, &field, say](const std::string& typed) {
+    float seconds = 0;
+    if (!field.altered() || !QueltNumbers::TryParse(typed, seconds)) return;
+    seconds = std::clamp(seconds, Shortest, Longest);
+    Change([&](CardDef& open) { open.seconds = seconds; });
+    field.SetQuietly(say(seconds));
+  }));
+  CreatorUI::Label(row, "present.seconds", TextRole::BodySmall, ColorRole::TextSecondary);
+}
+
+void CardWindow::AddSound(Node& column, const CardDef& card) {
+  CreatorUI::Overline(column, "present.card.sound");
+  Box& row = CreatorUI::Row(column, "Sound", 8, 38);
+  const auto set = [this](const std::string& link, const std::string& name) {
+    Change([&](CardDef& open) {
+      open.sound = link;
+      open.soundName = name;
+    });
+    Build();
+  };
+  QueltButton& pick = CreatorUI::Button(
+      row, "", ButtonVariant::Secondary, "music_note",
+      Action<>([chosen = CreatorMediaPicker::Chosen(this, set)] { CreatorMediaPicker::Pick("AUDIO", chosen); }));
+  pick.node().name = "PickSound";
+  pick.label->SetTags(false).SetText(card.sound.empty()       ? QueltLoc::Get("present.card.sound.pick")
+                                     : card.soundName.empty() ? QueltLoc::Get("present.track.unnamed")
+                                                              : card.soundName);
+  if (!card.sound.empty())
+    CreatorUI::IconButton(row, "ClearSound", "close", "present.card.sound.clear", {this, [set] { set("", ""); }},
+                          ControlSize::Small);
+}
+
+void CardWindow::AddPreview(Node& row) {
+  Box& column = CreatorUI::Column(row, "Preview", 10);
+  CreatorUI::Overline(column, "present.preview");
+  Box& frame = Factory::Rect(column, "Frame");
+  Factory::Size(frame, Frame.x, Frame.y, 0, 0);
+  frame.node().Add<Image>().SetColor({0.16f, 0.2f, 0.26f, 1});
+  frame.node().Add<::ClipBox>();
+  frame_ = frame.node();
+  CreatorUI::Hint(column, "present.card.previewHint");
+  CreatorUI::Button(CreatorUI::Row(column, "Try", 0, 44), "present.card.tryIt", ButtonVariant::Secondary, "visibility",
+                    {this, &CardWindow::TryIt}, ControlSize::Medium, "present.card.tryIt.tip")
+      .node()
+      .name = "TryIt";
+}
+
+void CardWindow::AddFooter() {
+  Node& footer = *modal_->footer;
+  CreatorUI::Button(footer, "present.card.delete", ButtonVariant::Ghost, "delete", {this, &CardWindow::Delete})
+      .node()
+      .name = "Delete";
+  CreatorUI::Spring(footer);
+  CreatorUI::Hint(footer, "kit.settings.saved");
+  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_->RaiseClosing(); }});
+}
+
+void CardWindow::Show(CardDef card) {
+  if (!frame_) return;
+  for (const CardText& one : Texts) {
+    LocText& text = card.*one.text;
+    if (const std::string words = text.In(language_); !words.empty()) text = LocText(words);
+  }
+  CreatorUI::Clear(*frame_);
+  Box& art = Factory::Rect(*frame_, "Art");
+  const float scale = Frame.x / FullScreen.x;
+  art.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(FullScreen);
+  art.node().SetLocalScale({scale, scale, 1});
+  PresentStage::Art(art, card);
+}
+
+// On this device alone, and never waiting for a click.
+void CardWindow::TryIt() {
+  if (const CardDef* card = Card())
+    PresentStage::Get().ShowCard(*card, card->untilClicked ? TrySeconds : card->seconds);
+}
+
+void CardWindow::Delete() {
+  PresentWindows::AskDelete("present.card.delete.ask",
+                            {this, [this] {
+                               Close();
+                               QueltPresent::Change([&](PresentBlock& pieces) {
+                                 std::erase_if(pieces.cards, [&](const CardDef& card) { return card.id == id_; });
+                               });
+                             }});
+}
+
+}  // namespace Quelt::Creator

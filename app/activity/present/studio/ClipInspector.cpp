@@ -1,0 +1,430 @@
+#include "app/activity/present/studio/ClipInspector.h"
+
+#include "app/activity/guides/GuideTargets.h"
+#include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPoint.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/ActValues.h"
+#include "app/activity/present/studio/ClipWords.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
+#include "app/activity/present/studio/PresentWindows.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/render/Camera.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltNumbers;
+
+namespace {
+
+constexpr size_t LongestName = 60;
+constexpr size_t MostInDropdown = 10;  // more choices come with a search
+constexpr float EyesAbovePoint = 1.7f, LooksDown = 8;
+constexpr std::array<std::string_view, 3> ShotKinds{ShotClip::Still, ShotClip::Ab, ShotClip::Path},
+    Lenses{ShotClip::Normal, ShotClip::Wide, ShotClip::Close},
+    Transitions{ShotClip::Cut, ShotClip::Blend, ShotClip::Fade};
+constexpr std::array<std::string_view, 2> Motions{ShotClip::Smooth, ShotClip::Constant}, Paces{"walk", "run"},
+    Loops{"loop", "once"}, Directions{FadeClip::In, FadeClip::Out};
+const std::vector<std::string> Colours{"#000000", "#FFFFFF", "#1E3A5F", "#7A1F2B", "#F4E3C1"};
+
+std::string Typed(float number) { return Numbers::Format(number, "0.##", QueltNumbers::Shown()); }
+float Percent(float share) { return Numbers::Round(share * 100); }
+
+template <class Place>
+std::vector<Place*> WithId(std::vector<Place*> places) {
+  std::erase_if(places, [](const Place* place) { return place->Id().empty(); });
+  return places;
+}
+
+template <class Piece>
+CreatorPick::Options Options(const std::vector<Piece>& pieces) {
+  CreatorPick::Options options;
+  for (const Piece& piece : pieces) {
+    if constexpr (requires { piece.Name(); }) {
+      options.push_back({.id = piece.id, .words = piece.Name()});
+    } else {
+      options.push_back({.id = piece.id, .words = piece.name});
+    }
+  }
+  return options;
+}
+
+}  // namespace
+
+// ---- what it shows
+
+std::string ClipInspector::Shape() const {
+  const PresentBlock& pieces = QueltPresent::Editing();
+  std::string shape = editor_->selected() + "|" + std::string(QueltLoc::Language());
+  FilmLanes::With(editor_->film(), editor_->selected(), [&](const auto& clip) {
+    using C = std::decay_t<decltype(clip)>;
+    if constexpr (std::same_as<C, ShotClip>) shape += "|" + clip.kind + "|" + clip.from.point + "|" + clip.to.point;
+    if constexpr (std::same_as<C, ActClip>) shape += "|" + clip.kind;
+    if constexpr (std::same_as<C, MusicClip>) shape += "|" + clip.cue.action + Record::Write(pieces.tracks);
+    if constexpr (std::same_as<C, NarrationClip>) shape += "|" + clip.line + Record::Write(pieces.lines);
+    if constexpr (std::same_as<C, CardClip>) shape += "|" + clip.card + Record::Write(pieces.cards);
+  });
+  return shape;
+}
+
+void ClipInspector::Follow() {
+  if (Shape() != shape_) return Build();
+  ShowWhen();
+}
+
+void ClipInspector::Build() {
+  shape_ = Shape();
+  clip_ = editor_->selected();
+  Studio& window = editor_->window();
+  CreatorUI::Clear(window.details());
+  when_ = nullptr;
+  const bool chosen = FilmLanes::With(editor_->film(), clip_, [&](const auto& clip) {
+    const ClipWords::Title title = ClipWords::TitleOf(clip);
+    window.Choose(title.icon, title.words, {editor_.Get(), &CutsceneEditor::RemoveClip});
+    when_ = CreatorUI::Words(window.details(), "", TextRole::Caption, ColorRole::TextMuted).SetEvenDigits(true);
+    ShowWhen();
+    Add(clip);
+  });
+  if (chosen) return;
+  window.ChooseNothing();
+  AddFilm();
+}
+
+void ClipInspector::ShowWhen() {
+  const Clip* clip = editor_->film().Find(clip_);
+  if (!clip || !when_) return;
+  const auto say = [](float seconds) { return Numbers::Format(seconds, "0.0", QueltNumbers::Shown()); };
+  when_->SetText(QueltLoc::Get("present.clip.when", {say(clip->at), say(clip->len)}));
+}
+
+// ---- rows
+
+template <class C>
+void ClipInspector::Change(const std::function<void(C&)>& change) {
+  editor_->draft().Do([&](CutsceneBlock& film) {
+    FilmLanes::With(film, clip_, [&](auto& clip) {
+      if constexpr (std::same_as<std::decay_t<decltype(clip)>, C>) change(clip);
+    });
+  });
+}
+
+Node& ClipInspector::Titled(std::string_view key, std::string_view tipKey) {
+  Box& column = CreatorUI::Column(editor_->window().details(), std::string(key), 5);
+  ::Label& title = CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  if (!tipKey.empty()) UI::QueltTooltipTarget::Explain(&title, tipKey);
+  return column;
+}
+
+template <class C>
+void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& options, const std::string& now,
+                         Set<C> set) {
+  Node& column = Titled(key);
+  const auto picked = [this, set = std::move(set)](const std::string& id) {
+    Change<C>([&](C& clip) { set(clip, id); });
+  };
+  if (options.empty()) return;
+  const auto at = std::ranges::find(options, now, &CreatorPick::Option::id);
+  if (options.size() > MostInDropdown) {
+    QueltButton& field = CreatorPick::Field(CreatorUI::Row(column, "Pick", 0, 38), options, now, {this, picked});
+    if (at == options.end()) field.label->SetText(QueltLoc::Get("present.pick.none"));
+    return;
+  }
+  std::vector<std::string> words, ids;
+  for (const CreatorPick::Option& option : options) {
+    words.push_back(option.words);
+    ids.push_back(option.id);
+  }
+  DropDown& list = CreatorUI::Dropdown(column, words, static_cast<int>(at - options.begin()),
+                                       {this, [ids, picked](int chosen) { picked(ids[static_cast<size_t>(chosen)]); }});
+  if (at == options.end()) list.ShowNone(QueltLoc::Get("present.pick.none"));
+}
+
+template <class C, class Words>
+void ClipInspector::Choice(std::string_view key, const Words& words, const std::string& now, std::string_view prefix,
+                           Set<C> set) {
+  constexpr int Columns = 3;
+  std::vector<std::string> keys;
+  for (const std::string_view word : words) keys.push_back(std::string(prefix) + std::string(word));
+  const auto at = std::ranges::find(words, now);
+  CreatorUI::ChoiceGrid(Titled(key), std::string(key.substr(key.rfind('.') + 1)), {keys.begin(), keys.end()},
+                        at == words.end() ? 0 : static_cast<int>(at - words.begin()), Columns,
+                        {this, [this, words, set = std::move(set)](int chosen) {
+                           Change<C>([&](C& clip) { set(clip, std::string(words[static_cast<size_t>(chosen)])); });
+                         }});
+}
+
+TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
+                                      std::function<float(float)> set, std::string_view tipKey) {
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 150, tipKey);
+  TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 84, true);
+  field.ended.Listen(Action<const std::string&>(this, [&field, range, set = std::move(set)](const std::string& typed) {
+    float number = 0;
+    if (!field.altered() || !QueltNumbers::TryParse(typed, number)) return;
+    field.SetQuietly(Typed(set(std::clamp(number, range.least, range.most))));
+  }));
+  if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
+  return field;
+}
+
+template <class C>
+void ClipInspector::Number(std::string_view key, float now, Range range, std::string_view unitKey, SetNumber<C> set,
+                           std::string_view tipKey) {
+  NumberField(
+      key, now, range, unitKey,
+      [this, set = std::move(set)](float number) {
+        Change<C>([&](C& clip) { set(clip, number); });
+        return number;
+      },
+      tipKey);
+}
+
+template <class C>
+void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C> set) {
+  Box& row = CreatorUI::Row(Titled(key), "Pose", 8, 38);
+  const auto take = [this, set = std::move(set)](const CameraPose& pose) {
+    Change<C>([&](C& shot) { set(shot, pose); });
+  };
+  CreatorUI::Button(row, "present.shot.useMyView", ButtonVariant::Secondary, "photo_camera_lg",
+                    {this,
+                     [take] {
+                       if (!Camera::Main()) return;
+                       take(FilmLanes::View());
+                       UI::QueltToasts::ShowKey("present.shot.viewTaken", UI::ToastKind::Success);
+                     }},
+                    ControlSize::Small, "present.shot.useMyView.tip")
+      .node()
+      .name = "UseMyView_" + std::string(key.substr(key.rfind('.') + 1));
+  std::vector<QueltPoint*> points = WithId(QueltPoints::All());
+  if (points.empty()) return;
+  std::ranges::stable_sort(
+      points, [](const QueltPoint* a, const QueltPoint* b) { return Text::Order(a->Name(), b->Name()) < 0; });
+  std::vector<std::string> words{QueltLoc::Get(now.point.empty() ? "present.shot.orPoint" : "present.shot.fromView")};
+  std::vector<std::string> ids;
+  int chosen = 0;
+  for (const QueltPoint* point : points) {
+    ids.push_back(point->Id());
+    words.push_back(point->Name());
+    if (!now.point.empty() && point->Name() == now.point) chosen = static_cast<int>(ids.size());
+  }
+  CreatorUI::Dropdown(row, words, chosen,
+                      {this, [take, ids](int picked) {
+                         const QueltPoint* point =
+                             picked > 0 ? QueltPoints::Get(ids[static_cast<size_t>(picked) - 1]) : nullptr;
+                         if (!point) return;
+                         CameraPose pose = CameraPose::Of(point->Position() + Up * EyesAbovePoint,
+                                                          Quaternion::Euler(Vector3{LooksDown, point->Yaw(), 0}));
+                         pose.point = point->Name();
+                         take(pose);
+                       }});
+}
+
+template <class C>
+void ClipInspector::Piece(const char* what, bool there, std::function<void(const std::string&)> edit,
+                          std::function<std::string()> make, std::string C::* piece) {
+  const std::string word(what), texts = "present.clip.";
+  Box& row = CreatorUI::Row(editor_->window().details(), word + "Buttons", 8, 36);
+  if (there) {
+    CreatorUI::Button(row, texts + "edit" + word, ButtonVariant::Secondary, "edit",
+                      {this,
+                       [this, edit, piece] {
+                         const Clip* clip = editor_->film().Find(clip_);
+                         if (clip) edit(static_cast<const C*>(clip)->*piece);
+                       }},
+                      ControlSize::Small)
+        .node()
+        .name = "Edit" + word;
+  }
+  CreatorUI::Button(row, texts + "new" + word, ButtonVariant::Link, "add",
+                    {this,
+                     [this, edit, make, piece] {
+                       const std::string made = make();
+                       Change<C>([&](C& clip) { clip.*piece = made; });
+                       edit(made);
+                     }},
+                    ControlSize::Small)
+      .node()
+      .name = "New" + word;
+}
+
+// ---- the kinds
+
+void ClipInspector::Add(const ShotClip& shot) {
+  Node& page = editor_->window().details();
+  TextField& name = CreatorUI::Field(Titled("present.shot.name"), "", shot.name,
+                                     {this, [this](const std::string& typed) {
+                                        Change<ShotClip>([&](ShotClip& open) { open.name = Text::Trim(typed); });
+                                      }});
+  name.limit = static_cast<int>(LongestName);
+  name.node().name = "ShotName";
+  const std::vector<QueltPath*> paths = WithId(QueltPaths::All());
+  Choice<ShotClip>("present.shot.camera", ShotKinds, shot.kind, "present.shot.kind.",
+                   [first = paths.empty() ? "" : paths.front()->Id()](ShotClip& open, const std::string& kind) {
+                     open.kind = kind;
+                     if (kind == ShotClip::Path && open.path.empty()) open.path = first;
+                   });
+  if (shot.kind != ShotClip::Path) {
+    Pose<ShotClip>("present.shot.start", shot.from, [](ShotClip& open, CameraPose pose) { open.from = pose; });
+    if (shot.kind == ShotClip::Ab)
+      Pose<ShotClip>("present.shot.end", shot.to, [](ShotClip& open, CameraPose pose) { open.to = pose; });
+  } else if (paths.empty()) {
+    CreatorLinks::Row(page, "present.shot.noPaths", "paths.panel.title",
+                      {editor_.Get(), [] { CutsceneEditor::LeaveFor("points"); }});
+  } else {
+    CreatorPick::Options options;
+    for (const QueltPath* path : paths) options.push_back({.id = path->Id(), .words = path->Name()});
+    Pick<ShotClip>("present.shot.path", options, shot.path,
+                   [](ShotClip& open, const std::string& id) { open.path = id; });
+    Number<ShotClip>("present.shot.height", shot.height, {0.2f, 20}, "",
+                     [](ShotClip& open, float height) { open.height = height; });
+  }
+  CreatorPick::Options targets = GuideTargets::Everything();
+  targets.insert(targets.begin(), {.id = "", .words = QueltLoc::Get("present.shot.lookNothing"), .here = true});
+  Pick<ShotClip>("present.shot.looksAt", targets, shot.lookAt,
+                 [](ShotClip& open, const std::string& target) { open.lookAt = target; });
+  Choice<ShotClip>("present.shot.lens", Lenses, shot.lens, "present.shot.lens.",
+                   [](ShotClip& open, const std::string& lens) { open.lens = lens; });
+  Choice<ShotClip>("present.shot.motion", Motions, shot.motion, "present.shot.motion.",
+                   [](ShotClip& open, const std::string& motion) { open.motion = motion; });
+  Choice<ShotClip>("present.shot.next", Transitions, shot.next, "present.shot.next.",
+                   [](ShotClip& open, const std::string& next) { open.next = next; });
+}
+
+void ClipInspector::Add(const ActClip& act) {
+  Node& page = editor_->window().details();
+  Choice<ActClip>("present.act.kind", ActClip::Kinds, act.kind, "present.act.",
+                  [](ActClip& open, const std::string& kind) {
+                    open.kind = kind;
+                    const CreatorPick::Options values = ActValues::Of(open);
+                    open.value = values.empty() ? "" : values.front().id;
+                  });
+  const CreatorPick::Options values = ActValues::Of(act);
+  if (values.empty()) {
+    CreatorUI::Hint(page, "present.act.nothing." + act.kind);
+  } else {
+    Pick<ActClip>("present.act.what." + act.kind, values, act.value,
+                  [](ActClip& open, const std::string& value) { open.value = value; });
+  }
+  if (act.kind == ActClip::GoTo || act.kind == ActClip::Follow) {
+    Choice<ActClip>("present.act.pace", Paces, act.run ? "run" : "walk", "present.act.pace.",
+                    [](ActClip& open, const std::string& pace) { open.run = pace == "run"; });
+  }
+  CreatorUI::Hint(page, "present.act.note");
+}
+
+void ClipInspector::Add(const NarrationClip& clip) {
+  const PresentBlock& pieces = QueltPresent::Editing();
+  if (pieces.lines.empty()) {
+    CreatorUI::Hint(editor_->window().details(), "present.clip.noLines");
+  } else {
+    Pick<NarrationClip>("present.clip.line", Options(pieces.lines), clip.line,
+                        [this](NarrationClip& open, const std::string& id) {
+                          constexpr float Shortest = 0.5f;
+                          open.line = id;
+                          const NarrationLine* line = QueltPresent::Editing().Line(id);
+                          if (!line) return;
+                          const float left = std::max(editor_->film().length - open.at, Shortest);
+                          open.len = std::clamp(QueltPresent::LengthOf(*line), Shortest, left);
+                        });
+  }
+  Piece<NarrationClip>(
+      "Line", pieces.Line(clip.line), [](const std::string& id) { PresentWindows::EditLine(id); },
+      &PresentWindows::NewLine, &NarrationClip::line);
+}
+
+void ClipInspector::Add(const MusicClip& clip) {
+  Node& page = editor_->window().details();
+  const MusicCue& cue = clip.cue;
+  Choice<MusicClip>("present.music.action", MusicCue::Actions, cue.action, "present.music.",
+                    [](MusicClip& open, const std::string& action) { open.cue.action = action; });
+  if (cue.action == MusicCue::Play) {
+    const PresentBlock& pieces = QueltPresent::Editing();
+    if (pieces.tracks.empty()) {
+      CreatorUI::Hint(page, "present.music.noTracks");
+    } else {
+      Pick<MusicClip>("present.music.track", Options(pieces.tracks), cue.track,
+                      [](MusicClip& open, const std::string& track) { open.cue.track = track; });
+    }
+    Action<const std::string&> added(this, [this](const std::string& track) {
+      Change<MusicClip>([&](MusicClip& open) { open.cue.track = track; });
+    });
+    CreatorUI::Button(CreatorUI::Row(page, "TrackButtons", 8, 36), "present.panel.addTrack", ButtonVariant::Link, "add",
+                      Action<>([added] { PresentWindows::AddTrack(added); }), ControlSize::Small)
+        .node()
+        .name = "AddTrack";
+    Number<MusicClip>("present.music.volume", Percent(cue.volume), {0, 100}, "present.percent",
+                      [](MusicClip& open, float percent) { open.cue.volume = percent / 100; });
+    Number<MusicClip>(
+        "present.music.duck", Percent(cue.duck), {0, 100}, "present.percent",
+        [](MusicClip& open, float percent) { open.cue.duck = percent / 100; }, "present.music.duck.tip");
+    Choice<MusicClip>("present.music.loop", Loops, cue.loop ? "loop" : "once", "present.music.loop.",
+                      [](MusicClip& open, const std::string& loop) { open.cue.loop = loop == "loop"; });
+  }
+  Number<MusicClip>("present.music.fade", cue.fade, {0, 10}, "present.seconds",
+                    [](MusicClip& open, float seconds) { open.cue.fade = seconds; });
+  CreatorUI::Hint(page, "present.music.note");
+}
+
+void ClipInspector::Add(const CardClip& clip) {
+  Node& page = editor_->window().details();
+  const PresentBlock& pieces = QueltPresent::Editing();
+  if (pieces.cards.empty()) {
+    CreatorUI::Hint(page, "present.clip.noCards");
+  } else {
+    Pick<CardClip>("present.clip.card", Options(pieces.cards), clip.card,
+                   [](CardClip& open, const std::string& card) { open.card = card; });
+  }
+  Piece<CardClip>(
+      "Card", pieces.Card(clip.card), [](const std::string& id) { PresentWindows::EditCard(id); },
+      &PresentWindows::NewCard, &CardClip::card);
+  CreatorUI::Hint(page, "present.clip.cardLength");
+}
+
+void ClipInspector::Add(const FadeClip& fade) {
+  Choice<FadeClip>("present.fade.dir", Directions, fade.dir, "present.fade.dir.",
+                   [](FadeClip& open, const std::string& direction) { open.dir = direction; });
+  CreatorUI::Swatches(
+      Titled("present.fade.colour"), Colours, fade.colour,
+      {this, [this](const std::string& colour) { Change<FadeClip>([&](FadeClip& open) { open.colour = colour; }); }});
+  CreatorUI::Hint(editor_->window().details(), "present.fade.note");
+}
+
+// ---- the film as a whole
+
+void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::* setting) {
+  Toggle& toggle = CreatorUI::SwitchRow(
+      editor_->window().details(), key, {}, editor_->film().*setting,
+      {this, [this, setting](bool on) { editor_->draft().Do([&](CutsceneBlock& film) { film.*setting = on; }); }},
+      std::string(key) + ".tip");
+  toggle.node().parent()->name = "Toggle_" + std::string(key.substr(key.rfind('.') + 1));
+}
+
+void ClipInspector::AddFilm() {
+  Node& page = editor_->window().details();
+  CreatorUI::Overline(page, "present.cutscene.kicker");
+  NumberField("present.cutscene.length", editor_->film().length, {FilmLanes::ShortestFilm, FilmLanes::LongestFilm},
+              "present.seconds",
+              [this](float seconds) {
+                editor_->draft().Do([&](CutsceneBlock& film) { FilmLanes::SetLength(film, seconds); });
+                return editor_->film().length;
+              })
+      .node()
+      .name = "Length";
+  Switch("present.cutscene.skippable", &CutsceneBlock::skippable);
+  Switch("present.cutscene.letterbox", &CutsceneBlock::letterbox);
+  Switch("present.cutscene.subtitles", &CutsceneBlock::forceSubtitles);
+  CreatorUI::Hint(page, "present.cutscene.pick.line");
+  CreatorUI::Hint(page, "present.cutscene.charactersNote");
+  CreatorUI::Button(CreatorUI::Row(page, "Delete", 0, 40), "present.cutscene.delete", ButtonVariant::Ghost, "delete",
+                    {editor_.Get(), &CutsceneEditor::Delete}, ControlSize::Small)
+      .node()
+      .name = "DeleteCutscene";
+}
+
+}  // namespace Quelt::Creator

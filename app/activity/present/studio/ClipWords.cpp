@@ -1,0 +1,63 @@
+#include "app/activity/present/studio/ClipWords.h"
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/ActValues.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltLoc;
+
+namespace {
+
+std::string Say(const char* beginning, const std::string& word) { return QueltLoc::Get(beginning + word); }
+std::string With(std::string words, const std::string& value) { return value.empty() ? words : words + ": " + value; }
+
+}  // namespace
+
+std::string ClipWords::Of(const ShotClip& shot) {
+  return shot.name.empty() ? Say("present.shot.kind.", shot.kind) : shot.name;
+}
+
+std::string ClipWords::Of(const ActClip& act) { return With(Say("present.act.", act.kind), ActValues::Say(act)); }
+
+std::string ClipWords::Of(const NarrationClip& clip) {
+  const NarrationLine* line = QueltPresent::Editing().Line(clip.line);
+  return line ? line->Name() : QueltLoc::Get("present.clip.chooseLine");
+}
+
+std::string ClipWords::Of(const MusicClip& clip) {
+  const MusicTrack* track = clip.cue.action == MusicCue::Play ? QueltPresent::Editing().Track(clip.cue.track) : nullptr;
+  return With(Say("present.music.", clip.cue.action), track ? track->name : "");
+}
+
+std::string ClipWords::Of(const CardClip& clip) {
+  const CardDef* card = QueltPresent::Editing().Card(clip.card);
+  return card ? card->Name() : QueltLoc::Get("present.clip.chooseCard");
+}
+
+std::string ClipWords::Of(const FadeClip& fade) {
+  const std::string colour = Text::Upper(fade.colour);
+  const char* name = colour == "#000000"   ? "present.colour.black"
+                     : colour == "#FFFFFF" ? "present.colour.white"
+                                           : "present.colour.other";
+  return QueltLoc::Get(fade.dir == FadeClip::Out ? "present.fade.out" : "present.fade.in", {QueltLoc::Get(name)});
+}
+
+ClipWords::Title ClipWords::TitleOf(const ShotClip&) { return {"photo_camera_lg", QueltLoc::Get("present.clip.shot")}; }
+
+ClipWords::Title ClipWords::TitleOf(const ActClip& act) {
+  const QueltCharacter* character = QueltCharacter::Find(act.character);
+  return {"person", character ? character->Name() : QueltLoc::Get("present.track.missing")};
+}
+
+ClipWords::Title ClipWords::TitleOf(const NarrationClip&) {
+  return {"forum", QueltLoc::Get("present.track.narration")};
+}
+ClipWords::Title ClipWords::TitleOf(const MusicClip&) { return {"music_note", QueltLoc::Get("present.track.music")}; }
+ClipWords::Title ClipWords::TitleOf(const CardClip&) { return {"text_fields_lg", QueltLoc::Get("present.clip.card")}; }
+ClipWords::Title ClipWords::TitleOf(const FadeClip&) { return {"dark_mode", QueltLoc::Get("present.clip.fade")}; }
+
+}  // namespace Quelt::Creator

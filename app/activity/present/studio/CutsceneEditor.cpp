@@ -1,0 +1,278 @@
+#include "app/activity/present/studio/CutsceneEditor.h"
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/ClipInspector.h"
+#include "app/activity/present/studio/CutscenePreview.h"
+#include "app/activity/present/studio/CutsceneTimeline.h"
+#include "app/activity/present/studio/PresentPanel.h"
+#include "app/activity/present/studio/PresentWindows.h"
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditActions.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/space/elements/QueltRecords.h"
+#include "base/Text.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+
+namespace {
+constexpr float TransportHeight = 48;
+constexpr float MostTimeline = 0.46f;  // of the stage's height
+constexpr float InsideClip = 0.01f;    // seconds after its beginning: there its picture is shown
+constexpr int PickerOrder = 29004;
+}  // namespace
+
+// ---- opening and closing
+
+void CutsceneEditor::Open(QueltCutscene& film) {
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltCutsceneEditor").Add<CutsceneEditor>();
+  CutsceneEditor& editor = *instance_;
+  if (editor.window_) editor.Leave();
+  editor.panelWasOpen_ = PresentPanel::IsShown();
+  QueltEditRail::CloseTool(PresentPanel::Tool);
+  editor.Build(film);
+}
+
+bool CutsceneEditor::IsOpen() { return instance_ && instance_->window_ && instance_->window_->IsShown(); }
+
+void CutsceneEditor::Close() {
+  if (!IsOpen()) return;
+  const bool back = instance_->panelWasOpen_;
+  instance_->Leave();
+  if (back && CreatorEdit::Editing()) QueltEditRail::OpenTool(PresentPanel::Tool);
+}
+
+void CutsceneEditor::LeaveFor(const std::string& tool) {
+  if (!IsOpen()) return;
+  instance_->Leave();
+  QueltEditRail::OpenTool(tool);
+}
+
+void CutsceneEditor::Leave() {
+  Editing::EditTypingFocus::Release();  // what stands in a field counts too
+  draft_->Write();
+  preview_->Pause();
+  QueltPresent::Hush();
+  CutscenePlayer::Ended->Stop(this);
+  CutscenePlayer::Skipped->Stop(this);
+  window_->Show(false);
+  picker_ = nullptr;
+  inspector_ = nullptr;
+  window_ = nullptr;
+  draft_ = nullptr;
+  cutscene_ = nullptr;
+  noMarks_->reset();
+  noHandles_->clear();
+  playsHere_ = false;
+}
+
+void CutsceneEditor::OnFrame() {
+  if (!window_ || playsHere_) return;
+  draft_->Work();
+  if (!CreatorEdit::Editing() || !cutscene_) return Close();
+  if (window_->stage().height() != stageHeight_) Fit();
+}
+
+// ---- the window
+
+void CutsceneEditor::Build(QueltCutscene& film) {
+  cutscene_ = film;
+  draft_ = Make<CutsceneDraft>(film);
+  draft_->selected = FilmLanes::FirstShot(**draft_);
+  noMarks_->emplace();
+  if (QueltEditPresenter::Instance) {
+    for (Renderer* handle : QueltEditPresenter::Instance->node().AllBelow<Renderer>())
+      noHandles_->emplace_back(*handle);
+  }
+  window_ =
+      Studio::Make("QueltCutsceneEditorUI", {.backKey = panelWasOpen_ ? "present.panel.title" : "", .list = false});
+  window_->Closing.Listen(this, [] { Close(); });
+  window_->Dropped.Listen(this, [this] { Select({}); });
+  window_->Let(Studio::Undo, {this, [this] { draft_->Undo(); }}, [this] { return draft_->CanUndo(); });
+  window_->Let(Studio::Redo, {this, [this] { draft_->Redo(); }}, [this] { return draft_->CanRedo(); });
+  window_->Let(Studio::Remove, {this, &CutsceneEditor::RemoveClip}, [this] { return !selected().empty(); });
+  window_->Let(Studio::Preview, {this, &CutsceneEditor::PlayHere});
+  BuildStage();
+  inspector_ = Make<ClipInspector>(*this);
+  inspector_->Build();
+  ShowName();
+  preview_->Seek(FilmLanes::FirstPicture(**draft_));
+
+  draft_->Changed.Listen(this, [this] {
+    timeline_->Follow();
+    preview_->Follow();
+    inspector_->Follow();
+  });
+  const Action<> anew(draft_.Get(), [this] {
+    if (!draft_->selected.empty() && !(*draft_)->Find(draft_->selected)) draft_->selected.clear();
+    ShowName();
+    timeline_->Follow(true);
+    preview_->Follow();
+    inspector_->Build();
+  });
+  draft_->Replaced.Listen(anew);
+  QueltPresent::PiecesChanged->Listen(Action<>(draft_.Get(), [this] {
+    timeline_->Follow(true);
+    preview_->Follow();
+    inspector_->Follow();
+  }));
+  window_->Show(true);
+  Fit();
+}
+
+void CutsceneEditor::BuildStage() {
+  Node& stage = window_->stage().node();
+  Factory::Column(stage, 0);
+  preview_ = CutscenePreview::Make(stage, *this);
+  BuildTransport(stage);
+  timeline_ = CutsceneTimeline::Make(stage, *this);
+}
+
+void CutsceneEditor::BuildTransport(Node& stage) {
+  Box& row = CreatorUI::Row(stage, "Transport", 10, TransportHeight);
+  row.node().Get<RowLayout>()->SetPadding({14, 14, 0, 6});
+  preview_->AddButtons(row);
+  CreatorUI::Spring(row);
+  ::Label& hint = CreatorUI::Label(row, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
+  hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(hint, -1, 24, 1).SetMinWidth(0);
+  CreatorUI::Button(row, "present.cutscene.addCharacter", ButtonVariant::Secondary, "person_add",
+                    {this, &CutsceneEditor::PickCharacter}, ControlSize::Small, "present.cutscene.addCharacter.tip")
+      .node()
+      .name = "AddCharacter";
+  CreatorUI::Button(row, "present.cutscene.settings", ButtonVariant::Secondary, "tune", {this, [this] { Select({}); }},
+                    ControlSize::Small, "present.cutscene.settings.tip")
+      .node()
+      .name = "Settings";
+}
+
+void CutsceneEditor::Fit() {
+  stageHeight_ = window_->stage().height();
+  timeline_->SetMostHeight(stageHeight_ * MostTimeline);
+  Layout::Update();
+  timeline_->Follow();
+}
+
+void CutsceneEditor::ShowName() {
+  window_->SetName(cutscene_ ? cutscene_->Name() : film().name, {this, &CutsceneEditor::Rename});
+}
+
+void CutsceneEditor::Rename(const std::string& typed) {
+  const std::string name = Text::Cut(Text::Trim(typed), LongestName);
+  if (name.empty() || name == film().name || !cutscene_) return;
+  draft_->Do([&](CutsceneBlock& film) { film.name = name; });
+  draft_->Write();
+  QueltRecords::Rename(cutscene_->element(), QueltCutscene::Kind, name);
+  ShowName();
+}
+
+// ---- clips
+
+void CutsceneEditor::Select(const std::string& clip) {
+  if (selected() == clip) return;
+  Editing::EditTypingFocus::Release();
+  draft_->selected = clip;
+  timeline_->Follow();
+  inspector_->Build();
+}
+
+void CutsceneEditor::ShowClip(const std::string& clip) {
+  Select(clip);
+  if (const Clip* chosen = film().Find(clip)) ScrubTo(chosen->at + InsideClip);
+}
+
+void CutsceneEditor::MoveClip(const std::string& clip, FilmLanes::Span to) {
+  Select(clip);
+  draft_->Do([&](CutsceneBlock& film) {
+    if (Clip* moved = film.Find(clip)) std::tie(moved->at, moved->len) = std::tie(to.at, to.len);
+  });
+}
+
+void CutsceneEditor::AddClip(const std::string& lane) {
+  Editing::EditTypingFocus::Release();
+  draft_->Do([&](CutsceneBlock& film) { draft_->selected = FilmLanes::Add(film, lane, preview_->time()); });
+}
+
+void CutsceneEditor::RemoveClip() {
+  const std::string gone = selected();
+  if (gone.empty()) return;
+  draft_->Do([&](CutsceneBlock& film) {
+    FilmLanes::Remove(film, gone);
+    draft_->selected.clear();
+  });
+}
+
+void CutsceneEditor::ScrubTo(float seconds) { preview_->Seek(seconds); }
+
+void CutsceneEditor::PickCharacter() {
+  const std::vector<std::string> cast = FilmLanes::Cast(film());
+  const std::vector<QueltCharacter*> present = QueltCharacter::Present();
+  std::vector<std::pair<std::string, std::string>> free;  // names and ids
+  for (const QueltCharacter* character : present) {
+    if (!character->Id().empty() && !std::ranges::count(cast, character->Id()))
+      free.emplace_back(character->Name(), character->Id());
+  }
+  if (free.empty())
+    return QueltToasts::ShowKey(present.empty() ? "present.cutscene.noCharacters" : "present.cutscene.allCast");
+  std::ranges::stable_sort(free, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
+  picker_ = CreatorUI::MakeModal("QueltCastPicker", "present.cutscene.addCharacter", 420, 0, true, PickerOrder);
+  picker_->Closing.Listen(Action<>(this, [this] { picker_ = nullptr; }));
+  for (const auto& [name, id] : free) {
+    QueltButton& button = CreatorUI::Button(*picker_->body, "", ButtonVariant::Secondary, "person",
+                                            {this, [this, id] {
+                                               picker_ = nullptr;
+                                               draft_->Do([&](CutsceneBlock& film) { film.cast.push_back(id); });
+                                             }});
+    button.node().name = "Character_" + id;
+    button.label->SetTags(false).SetText(name);
+    Factory::FillWidth(button);
+  }
+  picker_->Show(true);
+}
+
+// ---- the film as a whole
+
+void CutsceneEditor::PlayHere() {
+  if (!cutscene_) return;
+  Editing::EditTypingFocus::Release();
+  draft_->Write();
+  preview_->Pause();
+  preview_->node().SetActive(false);  // its camera rests too
+  playsHere_ = true;
+  window_->Show(false);
+  CutscenePlayer::Ended->Listen(
+      Action<const std::string&, bool>(this, [this](const std::string&, bool) { ComeBack(); }));
+  CutscenePlayer::Skipped->Listen(Action<const std::string&>(this, [this](const std::string&) { ComeBack(); }));
+  CutscenePlayer::People alone;
+  if (QueltCreatorNet::Online()) alone.emplace({QueltCreatorNet::Me()});
+  if (CutscenePlayer::Play(cutscene_->Id(), alone) <= 0) ComeBack();
+}
+
+void CutsceneEditor::ComeBack() {
+  if (!std::exchange(playsHere_, false)) return;
+  if (!CreatorEdit::Editing() || !cutscene_) return Leave();
+  preview_->node().SetActive(true);
+  window_->Show(true);
+}
+
+void CutsceneEditor::Delete() {
+  PresentWindows::AskDelete("present.cutscene.delete.ask",
+                            {this, [this] {
+                               const Ref<QueltCutscene> gone = cutscene_;
+                               if (!window_) return;
+                               draft_->Drop();
+                               Close();
+                               if (gone) Quelt::Editing::EditActions::Delete({Ref<RuntimeMadeObject>(gone->element())});
+                             }});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,75 @@
+#pragma once
+#include "app/activity/present/studio/CutsceneDraft.h"
+#include "app/activity/present/studio/FilmLanes.h"
+#include "app/interface/panels/Studio.h"
+#include "app/making/panels/CreatorMarkers.h"
+#include "base/Only.h"
+#include "engine/render/Renderer.h"
+
+namespace Quelt::Creator {
+
+class ClipInspector;
+class CutscenePreview;
+class CutsceneTimeline;
+class QueltCutscene;
+
+// The window in which a creator makes a film of the space: its picture, its timeline, and the fields of the clip that
+// is chosen. It works on a draft of its own.
+//
+//   CutsceneEditor::Open(*QueltCutscene::Find("Opening"));
+class CutsceneEditor final : public Component {
+ public:
+  static constexpr size_t LongestName = 60;
+  static void Open(QueltCutscene& film);
+  static void Close();
+  static void LeaveFor(const std::string& tool);  // of the rail
+  static bool IsOpen();
+  static CutsceneEditor* Current() { return instance_.Get(); }
+
+  Studio& window() const { return *window_; }
+  CutsceneDraft& draft() const { return *draft_; }
+  const CutsceneBlock& film() const { return **draft_; }
+  CutscenePreview& preview() const { return *preview_; }
+  CutsceneTimeline& timeline() const { return *timeline_; }
+
+  // ---- the clip that is chosen
+  const std::string& selected() const { return draft_->selected; }
+  void Select(const std::string& clip);    // empty: the film as a whole
+  void ShowClip(const std::string& clip);  // and its picture
+  void MoveClip(const std::string& clip, FilmLanes::Span to);
+  void AddClip(const std::string& lane);
+  void RemoveClip();
+
+  void ScrubTo(float seconds);
+  void PickCharacter();
+  void PlayHere();  // for the creator alone, in the room; then it comes back
+  void Delete();
+
+  void OnFrame() override;
+
+ private:
+  static inline Only<CutsceneEditor> instance_;
+  void Build(QueltCutscene& film);
+  void BuildStage();
+  void BuildTransport(Node& stage);
+  void ShowName();
+  void Rename(const std::string& typed);
+  void ComeBack();
+  void Fit();
+  void Leave();
+
+  Ref<QueltCutscene> cutscene_;
+  Own<Studio> window_;
+  Own<CutsceneDraft> draft_;
+  Own<ClipInspector> inspector_;
+  Ref<CutscenePreview> preview_;
+  Ref<CutsceneTimeline> timeline_;
+  Own<CreatorModal> picker_;
+  bool panelWasOpen_ = false, playsHere_ = false;
+  float stageHeight_ = 0;
+  // What only makers see is away: the picture is the learners'.
+  Live<std::optional<CreatorMarkers::Away>> noMarks_;
+  Live<std::vector<Renderer::Hide>> noHandles_;
+};
+
+}  // namespace Quelt::Creator

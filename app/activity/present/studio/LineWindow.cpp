@@ -1,0 +1,174 @@
+#include "app/activity/present/studio/LineWindow.h"
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/PresentWindows.h"
+#include "app/making/panels/LanguageRow.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+
+constexpr int Order = 29003, LongestWords = 400;
+constexpr float LabelWidth = 150;
+constexpr std::array<std::string_view, 3> Subtitles{NarrationLine::Shown, NarrationLine::Always, NarrationLine::Hidden};
+
+std::vector<std::string> Languages() {
+  std::vector<std::string> codes;
+  for (const auto& [code, name] : QueltLoc::Available) codes.emplace_back(code);
+  return codes;
+}
+
+}  // namespace
+
+void LineWindow::Open(const std::string& line) {
+  if (!Find(line)) return;
+  *window_ = Make<LineWindow>();
+  LineWindow& window = **window_;
+  window.id_ = line;
+  window.language_ = QueltLoc::Language();
+  window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, 660, true, Order);
+  window.modal_->Closing.Listen(&window, &LineWindow::Close);
+  Voices().Redraw.Listen(&window, &LineWindow::Build);
+  QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
+    if (!Find(window.id_)) window.Close();
+  }));
+  window.Build();
+  window.modal_->Show(true);
+}
+
+bool LineWindow::IsOpen() { return *window_ && (*window_)->modal_ && (*window_)->modal_->IsShown(); }
+
+void LineWindow::Close() {
+  if (!modal_) return;
+  Voices().Cancel();
+  const Own<CreatorModal> closing = std::exchange(modal_, nullptr);
+  closing->Show(false);  // what stands in a field is saved now
+}
+
+// It outlives the window: a voice on its way still reaches its line.
+VoiceHost& LineWindow::Voices() {
+  static PerRun<Own<VoiceHost>> voices;
+  if (!*voices) {
+    *voices = Make<VoiceHost>(VoiceHost::Setup{
+        .find = [](const std::string& line) -> const IVoiced* { return Find(line); },
+        .change = [](const std::string& line,
+                     const VoiceHost::Change& change) { Change(line, [&](NarrationLine& open) { change(open); }); },
+        .stem = [] { return std::string("narration"); }});
+  }
+  return **voices;
+}
+
+const NarrationLine* LineWindow::Find(const std::string& id) { return QueltPresent::Editing().Line(id); }
+
+void LineWindow::Change(const std::string& id, const std::function<void(NarrationLine&)>& change) {
+  QueltPresent::Change([&](PresentBlock& pieces) {
+    const auto line = std::ranges::find(pieces.lines, id, &NarrationLine::id);
+    if (line != pieces.lines.end()) change(*line);
+  });
+}
+
+void LineWindow::Build() {
+  if (!modal_) return;
+  const NarrationLine* line = Find(id_);
+  if (!line) return Close();
+  Node& page = *modal_->body;
+  CreatorUI::Clear(page);
+  CreatorUI::Clear(*modal_->footer);
+  AddSpeaker(page, *line);
+  AddWords(page, *line);
+  CreatorUI::Overline(page, "present.line.voice");
+  Voices().Pills(page, id_, Languages());
+  Voices().Controls(page, id_, language_);
+  VoiceHost::NoMicrophoneHint(page);
+  AddSubtitles(page, *line);
+  AddFooter();
+}
+
+void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
+  std::vector<std::pair<std::string, std::string>> speakers;  // names and ids
+  for (const QueltCharacter* character : QueltCharacter::Present()) {
+    if (!character->Id().empty()) speakers.emplace_back(character->Name(), character->Id());
+  }
+  std::ranges::stable_sort(speakers, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
+  speakers.emplace(speakers.begin(), QueltLoc::Get("present.narrator"), NarrationLine::Narrator);
+  std::vector<std::string> names, ids;
+  int chosen = 0;
+  for (const auto& [name, id] : speakers) {
+    if (id == line.speaker) chosen = static_cast<int>(ids.size());
+    names.push_back(name);
+    ids.push_back(id);
+  }
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.speaker", LabelWidth, "present.line.speaker.tip"),
+                      names, chosen,
+                      {this, [this, ids](int picked) {
+                         Change(id_, [&](NarrationLine& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
+                       }});
+  if (ids.size() == 1) CreatorUI::Hint(page, "present.line.noCharacters");
+}
+
+void LineWindow::AddWords(Node& page, const NarrationLine& line) {
+  Box& languages = CreatorUI::Row(page, "Languages", 8, 34);
+  CreatorUI::Label(languages, "present.words", TextRole::Overline, ColorRole::TextSecondary);
+  CreatorUI::Spring(languages);
+  LanguageRow::Add(languages, language_, {this, [this](const std::string& code) {
+                                            language_ = code;
+                                            Build();
+                                          }});
+  TextField& words =
+      CreatorUI::Area(page, "present.line.words.placeholder", line.text.In(language_),
+                      {this,
+                       [this, language = language_](const std::string& typed) {
+                         Change(id_, [&](NarrationLine& open) { open.text.Set(language, Text::Trim(typed)); });
+                       }},
+                      110);
+  words.limit = LongestWords;
+  words.node().name = "Words";
+}
+
+void LineWindow::AddSubtitles(Node& page, const NarrationLine& line) {
+  std::vector<std::string> words;
+  for (const std::string_view value : Subtitles)
+    words.push_back(QueltLoc::Get("present.line.subtitles." + std::string(value)));
+  const auto now = std::ranges::find(Subtitles, line.subtitles);
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.subtitles", LabelWidth, "present.line.subtitles.tip"),
+                      words, now == Subtitles.end() ? 0 : static_cast<int>(now - Subtitles.begin()),
+                      {this, [this](int picked) {
+                         Change(id_,
+                                [&](NarrationLine& open) { open.subtitles = Subtitles[static_cast<size_t>(picked)]; });
+                       }});
+}
+
+void LineWindow::AddFooter() {
+  Node& footer = *modal_->footer;
+  CreatorUI::Button(footer, "present.line.delete", ButtonVariant::Ghost, "delete", {this, &LineWindow::Delete})
+      .node()
+      .name = "Delete";
+  CreatorUI::Spring(footer);
+  CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "play_arrow",
+                    {this,
+                     [this] {
+                       if (const NarrationLine* line = Find(id_)) QueltPresent::SayHere(*line, true).Forget();
+                     }},
+                    ControlSize::Medium, "present.line.play.tip")
+      .node()
+      .name = "Play";
+  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_->RaiseClosing(); }});
+}
+
+void LineWindow::Delete() {
+  PresentWindows::AskDelete("present.line.delete.ask",
+                            {this, [this] {
+                               Close();
+                               QueltPresent::Change([&](PresentBlock& pieces) {
+                                 std::erase_if(pieces.lines, [&](const NarrationLine& line) { return line.id == id_; });
+                               });
+                             }});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,73 @@
+#include "app/activity/present/studio/PresentWindows.h"
+
+#include "app/activity/present/QueltPresent.h"
+#include "app/activity/present/studio/CardWindow.h"
+#include "app/activity/present/studio/LineWindow.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/library/CreatorMediaPicker.h"
+
+namespace Quelt::Creator {
+
+using UI::QueltLoc;
+
+namespace {
+
+template <class Piece>
+std::string FreeId(const char* stem, const std::vector<Piece>& pieces) {
+  std::vector<std::string> taken;
+  for (const Piece& piece : pieces) taken.push_back(piece.id);
+  return PresentBlock::FreeId(stem, taken);
+}
+
+LocText InAll(std::string_view key, const QueltLoc::Arguments& arguments = {}) {
+  LocText text;
+  for (const auto& [code, name] : QueltLoc::Available) text.Set(code, QueltLoc::GetIn(code, key, arguments));
+  return text;
+}
+
+}  // namespace
+
+std::string PresentWindows::NewCard() {
+  const std::vector<CardDef>& cards = QueltPresent::Editing().cards;
+  const size_t number = cards.size() + 1;
+  CardDef card;
+  card.id = FreeId("card", cards);
+  card.over = InAll("present.card.defaultOver", {number});
+  card.title = number == 1 ? InAll("present.card.defaultTitle") : InAll("present.card.defaultTitleN", {number});
+  QueltPresent::Change([&](PresentBlock& pieces) { pieces.cards.push_back(card); });
+  return card.id;
+}
+
+std::string PresentWindows::NewLine() {
+  NarrationLine line;
+  line.id = FreeId("line", QueltPresent::Editing().lines);
+  line.text = InAll("present.line.defaultText");
+  QueltPresent::Change([&](PresentBlock& pieces) { pieces.lines.push_back(line); });
+  return line.id;
+}
+
+void PresentWindows::AddTrack(Action<const std::string&> added) {
+  const auto add = [added](const std::string& link, const std::string& title) {
+    if (link.empty()) return;
+    const MusicTrack track{.id = FreeId("track", QueltPresent::Editing().tracks),
+                           .name = title.empty() ? QueltLoc::Get("present.track.unnamed") : title,
+                           .url = link};
+    QueltPresent::Change([&](PresentBlock& pieces) { pieces.tracks.push_back(track); });
+    UI::QueltToasts::ShowKey("present.track.added", UI::ToastKind::Success);
+    added(track.id);
+  };
+  CreatorMediaPicker::Pick("AUDIO", CreatorMediaPicker::Chosen(add));
+}
+
+void PresentWindows::EditCard(const std::string& id) { CardWindow::Open(id); }
+void PresentWindows::EditLine(const std::string& id) { LineWindow::Open(id); }
+bool PresentWindows::Open() { return CardWindow::IsOpen() || LineWindow::IsOpen(); }
+
+void PresentWindows::AskDelete(std::string_view bodyKey, Action<> yes) {
+  UI::QueltPopup::Ask(QueltLoc::Get("present.delete.title"), QueltLoc::Get(bodyKey), QueltLoc::Get("common.delete"),
+                      QueltLoc::Get("common.cancel"), std::move(yes), {}, true);
+}
+
+}  // namespace Quelt::Creator

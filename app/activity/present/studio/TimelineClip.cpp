@@ -1,0 +1,114 @@
+#include "app/activity/present/studio/TimelineClip.h"
+
+#include "app/activity/present/studio/ClipWords.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltTooltip.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+constexpr float Narrowest = 14, Inset = 3, GripPixels = 10, GripSeconds = 0.25f;
+constexpr float Resting = 0.78f;  // how solid those are that aren't chosen
+constexpr int Radius = 8;
+}  // namespace
+
+TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
+  Box& box = Factory::Rect(lane, "Clip");
+  box.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f});
+  TimelineClip& clip = box.node().Add<TimelineClip>();
+  clip.editor_ = editor;
+  clip.fill_ = box.node().Add<Image>(
+      [](Image& image) { image.SetSprite(UI::QueltSprites::Rounded(Radius)).SetMode(Image::Mode::Sliced); });
+  clip.words_ = CreatorUI::Words(box, "", TextRole::Caption);
+  clip.words_->node().Get<UI::QueltThemedText>()->manageColor = false;
+  clip.words_->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetColor({1, 1, 1, 1});
+  clip.words_->pointerTarget = false;
+  clip.words_->box().Fill(8, 0, 10, 0);
+  Box& grip = Factory::Rect(box, "Grip");
+  grip.SetAnchors({1, 0.2f}, {1, 0.8f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-3, 0}).SetSizeDelta({3, 0});
+  grip.node().Add<Image>([](Image& image) {
+    image.pointerTarget = false;
+    image.SetColor({1, 1, 1, 0.45f});
+  });
+  Box& edge = Factory::Rect(box, "Edge");
+  Factory::Stretch(edge);
+  clip.edge_ = edge.node().Add<Image>([](Image& image) {
+    image.pointerTarget = false;
+    image.SetSprite(UI::QueltSprites::RoundedOutline(Radius, 2)).SetMode(Image::Mode::Sliced);
+  });
+  edge.node().SetActive(false);
+  UI::QueltTooltipTarget::Explain(&clip, "present.cutscene.clip.tip");
+  return clip;
+}
+
+template <class C>
+void TimelineClip::Show(const C& clip, const Look& look, bool renamed) {
+  const C* shown = std::get_if<C>(&clip_);
+  const bool changed = !shown || !(*shown == clip);
+  if (changed || renamed) words_->SetText(ClipWords::Of(clip));
+  if (changed) {
+    clip_ = clip;
+    id_ = clip.id;
+    node().name = "Clip_" + id_;
+  }
+  if (changed || look.scale != look_.scale) {
+    look_.scale = look.scale;
+    Place({clip.at, clip.len});
+  }
+  if (look != look_ || changed) Paint(look);
+}
+
+template void TimelineClip::Show(const ShotClip&, const Look&, bool);
+template void TimelineClip::Show(const ActClip&, const Look&, bool);
+template void TimelineClip::Show(const NarrationClip&, const Look&, bool);
+template void TimelineClip::Show(const MusicClip&, const Look&, bool);
+template void TimelineClip::Show(const CardClip&, const Look&, bool);
+template void TimelineClip::Show(const FadeClip&, const Look&, bool);
+
+void TimelineClip::Place(FilmLanes::Span span) {
+  span_ = span;
+  node()
+      .Get<Box>()
+      ->SetAnchoredPosition({span.at * look_.scale, 0})
+      .SetSizeDelta({std::max(span.len * look_.scale, Narrowest), -2 * Inset});
+}
+
+void TimelineClip::Paint(const Look& look) {
+  look_ = look;
+  fill_->SetColor(look.colour.WithAlpha(look.selected ? 1 : Resting));
+  edge_->node().SetActive(look.selected);
+}
+
+// ---- the pointer
+
+float TimelineClip::TimeAt(const PointerEvent& event) const {
+  const Box& lane = *node().parent()->Get<Box>();
+  const std::optional<Vector2> point = event.PointOn(lane);
+  return point ? (point->x - lane.rect().x) / look_.scale : grabbed_;
+}
+
+void TimelineClip::OnPointerClick(PointerEvent& event) {
+  if (!event.dragging) editor_->ShowClip(id_);
+}
+
+void TimelineClip::OnDragBegin(PointerEvent& event) {
+  grabbed_ = TimeAt(event);
+  wanted_ = span_;
+  dragged_ = true;
+  resizing_ = grabbed_ > span_.at + span_.len - std::max(GripSeconds, GripPixels / look_.scale);
+}
+
+void TimelineClip::OnDrag(PointerEvent& event) {
+  if (!dragged_) return;
+  const float by = TimeAt(event) - grabbed_;
+  Place(FilmLanes::Fit(editor_->film(), {wanted_.at + (resizing_ ? 0 : by), wanted_.len + (resizing_ ? by : 0)}));
+}
+
+void TimelineClip::OnDragEnd(PointerEvent&) {
+  if (std::exchange(dragged_, false)) editor_->MoveClip(id_, span_);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,54 @@
+#pragma once
+#include <variant>
+
+#include "app/activity/present/studio/FilmLanes.h"
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::Creator {
+
+class CutsceneEditor;
+
+// A clip on its lane of the timeline. A click chooses it, a drag moves it, and at its right end makes it longer.
+class TimelineClip final : public Component,
+                           public ClickHandler,
+                           public DragBeginHandler,
+                           public DragHandler,
+                           public DragEndHandler {
+ public:
+  struct Look {
+    float scale = 1;  // units a second
+    Color colour;
+    bool selected = false;
+    bool operator==(const Look&) const = default;
+  };
+  static TimelineClip& Make(Node& lane, CutsceneEditor& editor);
+  // What is there already as it should be costs nothing. `renamed`: what it refers to may be called otherwise.
+  template <class C>
+  void Show(const C& clip, const Look& look, bool renamed);
+  bool IsDragged() const { return dragged_; }
+
+  void OnPointerClick(PointerEvent& event) override;
+  void OnDragBegin(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnDragEnd(PointerEvent& event) override;
+
+ private:
+  using AnyClip = std::variant<std::monostate, ShotClip, ActClip, NarrationClip, MusicClip, CardClip, FadeClip>;
+  float TimeAt(const PointerEvent& event) const;
+  void Place(FilmLanes::Span span);
+  void Paint(const Look& look);
+
+  Ref<CutsceneEditor> editor_;
+  Ref<Image> fill_, edge_;
+  Ref<Label> words_;
+  AnyClip clip_;
+  std::string id_;
+  Look look_;
+  FilmLanes::Span span_, wanted_;
+  float grabbed_ = 0;  // the moment where the drag began
+  bool dragged_ = false, resizing_ = false;
+};
+
+}  // namespace Quelt::Creator
