@@ -23,7 +23,7 @@ Json FilmOpening::Host(SeedFiles& files) {
 
 SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::string& host, const std::string& sign) {
   const std::string lou = scene.Character(host, "Lou", {-0.6, 0, -2, 60}),
-                    front = scene.Point("Before the screen", {4.3, 0, 0.55, -80});
+                    front = scene.Point("Before the screen", {4.9, 0, 1.3, -32});
   SeedPieces pieces;
   pieces.Card(
       "title", "chapter", 4.5,
@@ -38,9 +38,9 @@ SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::str
   film.Flight(0, 7, {{-5.2, 2.6, 4.2}, {1.5, 0.9, 0.2}}, {{-3.4, 2.1, 3.4}, {2.5, 1, 0.4}}, {{"lens", "wide"}});
   film.Card(1, 4.5, "title");
   film.Act(3.5, lou, "goto", front);
-  film.Flight(7, 7, {{1.7, 1.5, 1.5}, {4.3, 1.35, 0.55}}, {{2.3, 1.5, 1.2}, {4.3, 1.4, 0.55}}, {{"next", "blend"}});
+  film.Flight(7, 7, {{3.1, 1.6, 3.8}, {4.8, 1.3, 1.3}}, {{3.6, 1.55, 3.3}, {4.85, 1.35, 1.3}}, {{"next", "blend"}});
   film.Act(8.6, lou, "say", "lou.evening");
-  film.Flight(14, 6, {{2.2, 1.5, 1.6}, {5.9, 1.5, 1.48}}, {{3.2, 1.5, 1.48}, {5.9, 1.5, 1.48}});
+  film.Flight(14, 6, {{1.4, 2.3, 1.48}, {5.9, 1.6, 1.48}}, {{2.9, 1.9, 1.48}, {5.9, 1.6, 1.48}});
   film.Card(15, 4, "how");
   film.Music(17.5, {{"action", "stop"}, {"fade", 2.5}});
   const std::string opening = film.PutInto(scene);

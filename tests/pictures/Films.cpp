@@ -1,3 +1,4 @@
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
@@ -21,8 +22,10 @@ bool EnterFilmClub(Visitor& jonas) {
 }
 
 void ClickTonight(Visitor& jonas) {
-  const auto sign = std::ranges::find_if(
-      RuntimeMadeObject::All.Get(), [](const auto* one) { return one->myName.find("Tonight") != std::string::npos; });
+  const auto sign = std::ranges::find_if(RuntimeMadeObject::All.Get(), [](const auto* one) {
+    const auto* words = dynamic_cast<const TPTexte*>(one->objectData.get());
+    return words && words->Text.value_or("").starts_with("Tonight");
+  });
   if (sign == RuntimeMadeObject::All->end()) return;
   const Vector3 pixel = Camera::Main()->ToScreen((*sign)->node().position());
   jonas.stage.ClickAt({pixel.x, pixel.y});
@@ -73,6 +76,7 @@ PICTURE("films-lesson") {
   Visitor jonas("jonas");
   jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear()) return;
+  QueltPlayers::ChooseForMe();
   jonas.Run(3);
   for (const QueltCutscene* film : QueltCutscene::Present()) {
     const std::string name = film->Name();

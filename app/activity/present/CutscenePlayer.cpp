@@ -288,7 +288,10 @@ void CutscenePlayer::Boot() {
     if (!in) now->own.clear();
     if (in && !Net::Rejoined) now->seen.clear();
   }));
-  const auto watches = [] { return !Watching().empty(); };
+  // Also while it is about to begin: what else comes to everybody waits its turn.
+  const auto watches = [] {
+    return now->view || !now->next.empty() || (!now->film.id.empty() && !now->seen.contains(now->showing));
+  };
   ScreenBusy::With->Add(watches);
   QueltWorldClicks::covered->Add(watches);
   QueltEditPresenter::covered->Add(watches);  // whoever drags something lets go of it

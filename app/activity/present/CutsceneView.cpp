@@ -48,9 +48,9 @@ float CutsceneView::Time() const { return static_cast<float>(QueltPresent::Since
 
 void CutsceneView::Begin() {
   if (everyone_) (*ScreenTurns::Begins)();  // what one has opened oneself closes
+  PresentStage& stage = PresentStage::Get();  // before the cinema, which takes it along
   main_ = EyesOfPlayer();
   MakeCamera();
-  PresentStage& stage = PresentStage::Get();
   stage.LetterboxNow(false);
   stage.Letterbox(block().letterbox && !DeviceManager::IsHeadset());
   QueltMoveLock::Hold(this);

@@ -7,6 +7,8 @@
 #include "app/activity/stage/HeadsetCinema.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -164,10 +166,8 @@ struct Films : ElementsTest {
     film.acts = {Pose(0.3f, "anim:one"), Pose(1.5f, "anim:two"), Pose(60, "anim:three"), Pose(61, "anim:four")};
     return film;
   }
-  void Open(const CutsceneBlock& film = Film()) {
-    eyes = stage.Add("Eyes").Add<Camera>();
-    eyes->node().tag = "MainCamera";
-    TP level = Level();
+  static TP Level(const CutsceneBlock& film) {
+    TP level = ElementsTest::Level();
     const auto add = [&](const char* id, const Json& properties) {
       TPTexte words = level.Textes[0];
       words.randomNumber = words.Id = id;
@@ -176,7 +176,12 @@ struct Films : ElementsTest {
     };
     add("24", {{"character", {{"libraryId", "nobody"}}}});
     add("25", {{"cutscene", Record::ToTree(film, Record::Blocks)}});
-    Furnish(level);
+    return level;
+  }
+  void Open(const CutsceneBlock& film = Film()) {
+    if (!Camera::Main()) stage.Add("Eyes").Add<Camera>().node().tag = "MainCamera";
+    eyes = Camera::Main();
+    Furnish(Level(film));
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltCutscene::Find("25"); }));
     CutscenePlayer::Ended->Listen(Action<const std::string&, bool>([this](const std::string&, bool early) {
       ++ended;
@@ -208,35 +213,14 @@ TEST_F(Films, PlayForEverybodyAndGiveTheViewBack) {
   EXPECT_EQ(endedForAll, 1);
 }
 
-// Lena runs it, and is gone in its middle.
-TEST_F(Films, GoOnWhereTheLastDeviceToDecideHasStopped) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
-  Enter();
-  Open();
-  ASSERT_FALSE(QueltCreatorNet::Decides());
-  const auto began = QueltPresent::Now() - 1000;
-  lena.client->SetRoomProperties({{"cs", WriteJson({{"id", "25"}, {"t0", began}, {"done", 0.3}})}});
-  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
-  lena.client->Leave();
-  ASSERT_TRUE(Until([] { return QueltCreatorNet::Decides(); }));
-  EXPECT_TRUE(Until([] { return !PoseNow().empty(); }));
-  EXPECT_TRUE(PoseNow().find("anim:two") != std::string::npos) << "the first pose was taken before: " << PoseNow();
-  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo("cs").empty(); }));
-}
-
 TEST_F(Films, ThatBeginFarAheadHoldNobody) {
-  Guest& lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
   Enter();
   Open();
-  const auto later = QueltPresent::Now() + 60000;
-  lena.client->SetRoomProperties({{"cs", WriteJson({{"id", "25"}, {"t0", later}})}});
-  ASSERT_TRUE(Until([] { return CutscenePlayer::IsPlaying("25"); }));
-  CatchUp();
+  const auto later = static_cast<int64_t>(QueltPresent::Now()) + 60000;
+  QueltCreatorNet::SetRoomInfo(CutscenePlayer::RoomKey, WriteJson({{"id", "25"}, {"t0", later}}));
+  stage.Frame();
   EXPECT_EQ(OnScreen(), "");
-  lena.client->Leave();
-  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo("cs").empty(); })) << "whoever decides next removes it";
+  EXPECT_TRUE(Until([] { return QueltCreatorNet::RoomInfo(CutscenePlayer::RoomKey).empty(); }));
 }
 
 TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
@@ -254,6 +238,33 @@ TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
   EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
   EXPECT_EQ(cutShort, 1);
   EXPECT_LE(poses.size(), 2u) << "all that would have happened on the way is left out";
+}
+
+// The other device was there first and runs the film. It dies in its middle.
+TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
+  OwnSpace space{TP()};
+  CutsceneBlock film = Films::Film();
+  film.length = 30;
+  film.acts = {Films::Pose(0.3f, "anim:one"), Films::Pose(12, "anim:two")};
+  space.Save(Films::Level(film));
+  OtherDevice other(space.service.address(), space.scene);
+  other.Tell("enter");
+  ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 90));
+  ASSERT_EQ(other.Answer(), "there");
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] { return QueltCutscene::Find("25"); }));
+  ASSERT_FALSE(QueltCreatorNet::Decides());
+  EXPECT_EQ(CutscenePlayer::Play("25"), 30);
+  ASSERT_TRUE(space.Until([] { return Films::PoseNow().find("anim:one") != std::string::npos; }));
+  EXPECT_EQ(Films::OnScreen(), "25");
+  other.Kill();
+  ASSERT_TRUE(space.Until([] { return QueltCreatorNet::Decides(); }));
+  int poses = 0;
+  QueltCreatorNet::RoomChanged->Listen(
+      Action<const RoomTable&>([&](const RoomTable& changed) { poses += changed.Find("chp.24") != nullptr; }));
+  EXPECT_TRUE(space.Until([] { return Films::PoseNow().find("anim:two") != std::string::npos; }));
+  EXPECT_EQ(poses, 1) << "what was done isn't done again";
+  EXPECT_EQ(Films::OnScreen(), "25");
 }
 
 // ---- in a headset

@@ -47,7 +47,8 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   std::vector<Vector3> places;
   for (const UnifiedBlock& root : Scripts()) {
     if (root.Type == "events_when_page_starts") {
-      const QueltCutscene* film = QueltCutscene::Find(root.Body.at(0).Statements.at(0).Find("cutscene")->literal);
+      const QueltCutscene* film =
+          QueltCutscene::Find(root.Body.at(0).Statements.at(0).Find("cutscene")->literal.get<std::string>());
       ASSERT_TRUE(film);
       films += film->block().shots.size() == 1;
     }
