@@ -162,14 +162,14 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
 
 TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
                                       std::function<float(float)> set, std::string_view tipKey) {
-  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 150, tipKey);
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 130, tipKey);
   TextField& field = CreatorUI::Field(row, "", Typed(now), {}, 84, true);
   field.ended.Listen(Action<const std::string&>(this, [&field, range, set = std::move(set)](const std::string& typed) {
     float number = 0;
     if (!field.altered() || !QueltNumbers::TryParse(typed, number)) return;
     field.SetQuietly(Typed(set(std::clamp(number, range.least, range.most))));
   }));
-  if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary);
+  if (!unitKey.empty()) CreatorUI::Label(row, unitKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   return field;
 }
 
@@ -273,6 +273,7 @@ void ClipInspector::Add(const ShotClip& shot) {
     Pose<ShotClip>("present.shot.start", shot.from, [](ShotClip& open, CameraPose pose) { open.from = pose; });
     if (shot.kind == ShotClip::Ab)
       Pose<ShotClip>("present.shot.end", shot.to, [](ShotClip& open, CameraPose pose) { open.to = pose; });
+    CreatorUI::Hint(page, "present.shot.note");
   } else if (paths.empty()) {
     CreatorLinks::Row(page, "present.shot.noPaths", "paths.panel.title",
                       {editor_.Get(), [] { CutsceneEditor::LeaveFor("points"); }});

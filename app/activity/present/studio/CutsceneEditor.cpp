@@ -10,7 +10,9 @@
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -101,6 +103,10 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   window_->Let(Studio::Redo, {this, [this] { draft_->Redo(); }}, [this] { return draft_->CanRedo(); });
   window_->Let(Studio::Remove, {this, &CutsceneEditor::RemoveClip}, [this] { return !selected().empty(); });
   window_->Let(Studio::Preview, {this, &CutsceneEditor::PlayHere});
+  Node& play = *window_->bar().node().Find("Preview");  // it shows more than the picture on the stage
+  play.name = "PlayHere";
+  play.Get<QueltButton>()->label->node().Get<UI::LocalizedText>()->SetKey("present.cutscene.playHere");
+  play.Get<UI::QueltTooltipTarget>()->SetKey("present.cutscene.playHere.tip");
   BuildStage();
   inspector_ = Make<ClipInspector>(*this);
   inspector_->Build();

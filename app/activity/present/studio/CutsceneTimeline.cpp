@@ -151,15 +151,13 @@ void CutsceneTimeline::BuildRuler() {
       line.pointerTarget = false;
       line.SetColor(CreatorUI::C(ColorRole::BorderStrong));
     });
-    if (second * scale < free) continue;
-    free = second * scale + LabelRoom;
+    // The last one stands before its line.
+    const float at = second * scale + (second * scale + LabelRoom > wide_ ? -LabelRoom / 2 - 4 : 5);
+    if (at < free) continue;
+    free = at + LabelRoom - 5;
     Label& words = CreatorUI::Words(*ruler_, Numbers::Format(second, "0"), TextRole::Caption, ColorRole::TextMuted);
     words.SetWrap(false).pointerTarget = false;
-    words.box()
-        .SetAnchors({0, 0.5f})
-        .SetPivot({0, 0.5f})
-        .SetAnchoredPosition({second * scale + 5, 0})
-        .SetSize({40, 20});
+    words.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({at, 0}).SetSize({40, 20});
   }
 }
 
