@@ -33,7 +33,7 @@ bool Samples::SaveVoices(const std::string& folder) {
                            {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}},
                            {"lessons/people.json", "+m1", "45", "145", {"emil.nice"}},
                            {"lessons/people.json", "+f4", "36", "130", {"rosa.sit"}},
-                           {"lessons/people.json", "+m4", "50", "150", {"lou.evening", "lou.seat"}},
+                           {"lessons/people.json", "+m4", "50", "150", {"lou.evening"}},
                            {"lessons/people.json", "+f1", "48", "140", {"aid.call.all"}}};
   Json voices = Json::object();
   for (const Speaker& speaker : speakers) {

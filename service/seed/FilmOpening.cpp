@@ -16,13 +16,11 @@ Json FilmOpening::Host(SeedFiles& files) {
   SeedCharacter lou(files, Words(files, "lou"), 12, 1.72);
   lou.definition["role"] = Words(files, "lou.role");
   lou.AddPhrase("lou.evening", "", Words(files, "lou.evening"), "anim:wave");
-  lou.AddPhrase("lou.seat", "Hello", Words(files, "lou.seat"));
-  lou.Greets("Hello", 90);
   return lou.definition;
 }
 
 SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::string& host, const std::string& sign) {
-  const std::string lou = scene.Character(host, "Lou", {-0.6, 0, -2, 60}),
+  const std::string lou = scene.Character(host, "Lou", {1.6, 0, -1, 60}),
                     front = scene.Point("Before the screen", {4.9, 0, 1.3, -32});
   SeedPieces pieces;
   pieces.Card(
@@ -35,11 +33,11 @@ SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::str
   SeedFilm film("Opening", 20);
   film.Fade(0, 1.5, "in");
   film.Music(0, {{"action", "play"}, {"track", "evening"}, {"volume", 0.5}, {"fade", 1}});
-  film.Flight(0, 7, {{-5.2, 2.6, 4.2}, {1.5, 0.9, 0.2}}, {{-3.4, 2.1, 3.4}, {2.5, 1, 0.4}}, {{"lens", "wide"}});
+  film.Flight(0, 7, {{-5.2, 2.4, 2.4}, {2, 1, 0}}, {{-3.4, 2, 2}, {3, 1.1, 0.3}}, {{"lens", "wide"}});
   film.Card(1, 4.5, "title");
-  film.Act(3.5, lou, "goto", front);
+  film.Act(1.5, lou, "goto", front);
   film.Flight(7, 7, {{3.1, 1.6, 3.8}, {4.8, 1.3, 1.3}}, {{3.6, 1.55, 3.3}, {4.85, 1.35, 1.3}}, {{"next", "blend"}});
-  film.Act(8.6, lou, "say", "lou.evening");
+  film.Act(8, lou, "say", "lou.evening");
   film.Flight(14, 6, {{1.4, 2.3, 1.48}, {5.9, 1.6, 1.48}}, {{2.9, 1.9, 1.48}, {5.9, 1.6, 1.48}});
   film.Card(15, 4, "how");
   film.Music(17.5, {{"action", "stop"}, {"fade", 2.5}});

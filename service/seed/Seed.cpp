@@ -228,7 +228,8 @@ class Planter {
     SeedScene cinema(files_);
     cinema.Arrival({2.4, 0, 0.9, 90});
     cinema.Film();
-    const std::string tonight = cinema.Sign("Tonight: Sunrise", {5.95, 2.4, 1.48, 90});
+    const std::string tonight = cinema.Words("Tonight: Sunrise", "1.3", {5.95, 2.4, 1.48, 90},
+                                             {{"plate", true}, {"reach", 8}});  // from where one arrives
     SnackBar::Library snacks;
     Json items = Json::array();
     for (const auto& [name, kind] : SnackBar::Kinds(files_)) {

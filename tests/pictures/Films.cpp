@@ -1,7 +1,12 @@
+#include <cstdio>
+
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
@@ -27,7 +32,13 @@ void ClickTonight(Visitor& jonas) {
     return words && words->Text.value_or("").starts_with("Tonight");
   });
   if (sign == RuntimeMadeObject::All->end()) return;
-  const Vector3 pixel = Camera::Main()->ToScreen((*sign)->node().position());
+  Node& node = (*sign)->node();
+  jonas.Until([&] { return PageExecutionRegistry::IsRunning("opening") && node.Get<WorldPointerListener>(); }, 15);
+  QueltPointerMode::SetFreeCursor(true);
+  const Vector3 pixel = Camera::Main()->ToScreen(node.position());
+  std::printf("  the page runs: %d, the sign hears clicks: %d, it is seen at %.0f %.0f\n",
+              PageExecutionRegistry::IsRunning("opening"), node.Get<WorldPointerListener>() != nullptr, pixel.x,
+              pixel.y);
   jonas.stage.ClickAt({pixel.x, pixel.y});
 }
 

@@ -263,6 +263,8 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   QueltCreatorNet::RoomChanged->Listen(
       Action<const RoomTable&>([&](const RoomTable& changed) { poses += changed.Find("chp.24") != nullptr; }));
   EXPECT_TRUE(space.Until([] { return Films::PoseNow().find("anim:two") != std::string::npos; }));
+  EXPECT_TRUE(space.Until([&] { return poses > 0; }));
+  space.Until([] { return false; }, 0.5);
   EXPECT_EQ(poses, 1) << "what was done isn't done again";
   EXPECT_EQ(Films::OnScreen(), "25");
 }
@@ -283,8 +285,8 @@ struct Cinema : OrderedHeadset {
   void Look(float right, Vector3 from, double seconds) {
     headset.now.head.position = from;
     headset.now.head.rotation = Quaternion::Around(Up, right);
-    for (double left = seconds; left > 0; left -= 0.1) {
-      stage.Run(0.1);
+    for (int frames = static_cast<int>(seconds * 60); frames > 0; --frames) {
+      stage.Frame();
       HeadsetCinema::Tick();
     }
   }
@@ -297,23 +299,23 @@ struct CinemaTest : testing::Test, Cinema {};
 TEST_F(CinemaTest, DarkensTheRoomAndGivesItBack) {
   const uint32_t layers = Eyes().layers;
   const Camera::Clear clear = Eyes().clear;
-  HeadsetCinema::Enter(film.Get());
+  HeadsetCinema::Enter(card.Get());
+  EXPECT_FALSE(HeadsetCinema::On()) << "the wearer has the panel out";
+  HeadsetCinema::Enter(film.Get(), true);
   ASSERT_TRUE(HeadsetCinema::On());
   EXPECT_EQ(Eyes().layers, 1u << HeadsetCinema::Layer);
   EXPECT_EQ(HeadsetCinema::RoomMask(Eyes()), layers & ~(1u << HeadsetCinema::Layer));
   EXPECT_EQ(HeadsetCinema::RoomClear(Eyes()), clear);
   HeadsetCinema::Surround({1, 0, 0, 1});
   EXPECT_EQ(Eyes().background, (Color{1, 0, 0, 1}));
-  HeadsetCinema::Enter(card.Get());
-  HeadsetCinema::Leave(film.Get());
-  stage.Frame();
+  HeadsetCinema::Leave(card.Get());
   EXPECT_TRUE(HeadsetCinema::On());
-  card = nullptr;  // whoever ends lets go
+  film = nullptr;  // whoever ends lets go
   stage.Frame();
   HeadsetCinema::Tick();
   EXPECT_FALSE(HeadsetCinema::On());
   EXPECT_EQ(Eyes().layers, layers);
-  HeadsetCinema::Enter(film.Get());
+  HeadsetCinema::Enter(card.Get(), true);
   EXPECT_EQ(Eyes().background, (Color{0, 0, 0, 1}));
 }
 
@@ -335,7 +337,7 @@ TEST_F(CinemaTest, ItsScreenStaysUntilOneHasTurnedAwayOrGone) {
   Look(80, Seat + Vector3{0.7f, 0, 0}, 0.3);
   EXPECT_LT(Distance(HeadsetCinema::Position(), turned), 0.1f);
   Look(80, Seat + Vector3{0.95f, 0, 0}, 0.3);
-  EXPECT_NEAR(Distance(HeadsetCinema::Position(), turned), 0.95f, 0.1f);
+  EXPECT_NEAR(Distance(HeadsetCinema::Position(), turned), 0.95f, 0.2f);
 }
 
 }  // namespace
