@@ -22,7 +22,7 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr double LookEvery = 0.4;                // seconds
+constexpr double LookEvery = 0.4, Patience = 3;  // seconds
 constexpr float Lowest = 120, Highest = 600;     // of the list
 constexpr float MusicFade = 1;                   // seconds
 constexpr const char* Texts = "present.panel.";  // what its texts begin with
@@ -226,7 +226,10 @@ Task<> PresentPanel::AddCutscene() {
                                     Quaternion::Around(Up, spot.heading));
   if (!made) co_return QueltToasts::ShowKey("zones.createFailed", ToastKind::Error);
   QueltToasts::ShowKey("present.cutscene.added", ToastKind::Success);
-  if (auto* cutscene = made->node().Get<QueltCutscene>()) CutsceneEditor::Open(*cutscene);
+  // Its record comes a little later.
+  for (const double begun = Clock::RealTime(); made && Clock::RealTime() < begun + Patience; co_await NextFrame()) {
+    if (auto* cutscene = made->node().Get<QueltCutscene>()) co_return CutsceneEditor::Open(*cutscene);
+  }
 }
 
 }  // namespace Quelt::Creator

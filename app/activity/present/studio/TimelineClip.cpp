@@ -94,15 +94,14 @@ void TimelineClip::OnPointerClick(PointerEvent& event) {
   if (!event.dragging) editor_->ShowClip(id_);
 }
 
-void TimelineClip::OnDragBegin(PointerEvent& event) {
+void TimelineClip::OnDragReady(PointerEvent& event) {
   grabbed_ = TimeAt(event);
   wanted_ = span_;
-  dragged_ = true;
   resizing_ = grabbed_ > span_.at + span_.len - std::max(GripSeconds, GripPixels / look_.scale);
 }
 
 void TimelineClip::OnDrag(PointerEvent& event) {
-  if (!dragged_) return;
+  dragged_ = true;
   const float by = TimeAt(event) - grabbed_;
   Place(FilmLanes::Fit(editor_->film(), {wanted_.at + (resizing_ ? 0 : by), wanted_.len + (resizing_ ? by : 0)}));
 }

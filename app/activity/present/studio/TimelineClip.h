@@ -13,7 +13,7 @@ class CutsceneEditor;
 // A clip on its lane of the timeline. A click chooses it, a drag moves it, and at its right end makes it longer.
 class TimelineClip final : public Component,
                            public ClickHandler,
-                           public DragBeginHandler,
+                           public DragReadyHandler,
                            public DragHandler,
                            public DragEndHandler {
  public:
@@ -30,7 +30,7 @@ class TimelineClip final : public Component,
   bool IsDragged() const { return dragged_; }
 
   void OnPointerClick(PointerEvent& event) override;
-  void OnDragBegin(PointerEvent& event) override;
+  void OnDragReady(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
 
