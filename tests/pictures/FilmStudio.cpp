@@ -100,3 +100,15 @@ PICTURE("film-studio") {
   ShowAll(mila, "-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
 }
+
+PICTURE("film-studio-phone") {
+  Visitor mila;
+  Picture::SetSize({1200, 540});
+  Picture::OnDevice(mila.stage, true);
+  if (!Edit(mila, "The film of the month")) return (void)std::puts("  no film to edit");
+  CutsceneEditor::Open(*QueltCutscene::Find("First day"));
+  CutsceneEditor::Current()->ScrubTo(8.3f);
+  Save(mila, "phone");
+  CutsceneEditor::Current()->Select("");
+  Save(mila, "phone-film");
+}

@@ -47,7 +47,7 @@ CutsceneView::CutsceneView(QueltCutscene& film, int64_t t0, bool everyone)
 float CutsceneView::Time() const { return static_cast<float>(QueltPresent::Since(t0_)) / 1000; }
 
 void CutsceneView::Begin() {
-  if (everyone_) (*ScreenTurns::Begins)();  // what one has opened oneself closes
+  if (everyone_) (*ScreenTurns::Begins)();    // what one has opened oneself closes
   PresentStage& stage = PresentStage::Get();  // before the cinema, which takes it along
   main_ = EyesOfPlayer();
   MakeCamera();

@@ -1,5 +1,6 @@
 // Making a film of the space: clips on a timeline, and the cards and narration for it.
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
@@ -107,7 +108,7 @@ TEST_F(FilmStudioTest, ADragMovesAClipAndIsWrittenOnce) {
   EXPECT_EQ(Kept().block().shots[0].at, 6) << "more may follow";
   stage.Click("Clip_first");
   EXPECT_EQ(Editor().selected(), "first");
-  EXPECT_NEAR(Editor().preview().time(), 0.01f, 0.001f);
+  EXPECT_FLOAT_EQ(Editor().preview().time(), 1.5f);
   stage.Run(0.8);
   EXPECT_NEAR(Kept().block().shots[0].at, 4, 0.11f);
   EXPECT_EQ(writes, 1);
@@ -157,6 +158,17 @@ TEST_F(FilmStudioTest, LeavingKeepsWhatWasChanged) {
   Kept().Remove();  // somebody deletes the film
   stage.Run(0.1);
   EXPECT_FALSE(CutsceneEditor::IsOpen());
+}
+
+TEST_F(FilmStudioTest, ItComesBackAfterTheFilmWasTriedInTheRoom) {
+  Open(R"({"length":2,"shots":[{"id":"a"},{"id":"b","at":1}]})");
+  Editor().ShowClip("b");
+  stage.Press(Key::F5);
+  EXPECT_FALSE(CutsceneEditor::IsOpen());
+  ASSERT_TRUE(Until([] { return !CutscenePlayer::Watching().empty(); }));
+  ASSERT_TRUE(Until([] { return CutsceneEditor::IsOpen(); }));
+  EXPECT_TRUE(CutscenePlayer::Watching().empty());
+  EXPECT_EQ(Editor().selected(), "b");
 }
 
 // ---- cards and narration

@@ -149,12 +149,12 @@ void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& optio
 template <class C, class Words>
 void ClipInspector::Choice(std::string_view key, const Words& words, const std::string& now, std::string_view prefix,
                            Set<C> set) {
-  constexpr int Columns = 3;
+  const int columns = words.size() % 3 == 0 && words.size() < 6 ? 3 : 2;
   std::vector<std::string> keys;
   for (const std::string_view word : words) keys.push_back(std::string(prefix) + std::string(word));
   const auto at = std::ranges::find(words, now);
   CreatorUI::ChoiceGrid(Titled(key), std::string(key.substr(key.rfind('.') + 1)), {keys.begin(), keys.end()},
-                        at == words.end() ? 0 : static_cast<int>(at - words.begin()), Columns,
+                        at == words.end() ? 0 : static_cast<int>(at - words.begin()), columns,
                         {this, [this, words, set = std::move(set)](int chosen) {
                            Change<C>([&](C& clip) { set(clip, std::string(words[static_cast<size_t>(chosen)])); });
                          }});

@@ -193,7 +193,11 @@ void CutsceneEditor::Select(const std::string& clip) {
 
 void CutsceneEditor::ShowClip(const std::string& clip) {
   Select(clip);
-  if (const Clip* chosen = film().Find(clip)) ScrubTo(chosen->at + InsideClip);
+  const Clip* chosen = film().Find(clip);
+  if (!chosen) return;
+  // What the film fades in from would hide it.
+  const float seen = FilmLanes::FirstPicture(film()), begins = chosen->at + InsideClip;
+  ScrubTo(begins < seen && seen < chosen->End() ? seen : begins);
 }
 
 void CutsceneEditor::MoveClip(const std::string& clip, FilmLanes::Span to) {
