@@ -1,0 +1,88 @@
+#include "app/lab/chemistry/BuiltInSubstances.h"
+
+#include "app/interface/kit/QueltLoc.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+
+const WeakAcid acetic{{1.738e-5}}, citric{{7.413e-4, 1.738e-5, 3.981e-7}}, carbonic{{4.467e-7, 4.677e-11}};
+
+Creator::LocText Words(const std::string& key) {
+  Creator::LocText words;
+  if (!UI::QueltLoc::Exists(key)) return words;
+  for (const auto& language : UI::QueltLoc::Available)
+    words.Set(language.code, UI::QueltLoc::GetIn(language.code, key));
+  return words;
+}
+
+}  // namespace
+
+std::vector<SubstanceDef> BuiltInSubstances::Substances() {
+  std::vector<SubstanceDef> all{
+      {.id = "water", .opacity = 0.18f},
+      {.id = "hcl", .colour = "#E4F0FF", .opacity = 0.2f, .conc = 0.1f, .acidity = 0.1f, .hazards = {"corrosive"}},
+      {.id = "naoh", .colour = "#E4F0FF", .opacity = 0.2f, .conc = 0.1f, .acidity = -0.1f, .hazards = {"corrosive"}},
+      {.id = "indicator",
+       .colour = "#2F9E44",
+       .opacity = 0.9f,
+       .indicator = true,
+       .boil = 78,
+       .hazards = {"flammable"}},
+      {.id = "cuso4",
+       .colour = "#1E78F0",
+       .opacity = 0.75f,
+       .conc = 0.1f,
+       .acidity = 0.0001f,
+       .hazards = {"harmful", "environment"}},
+      {.id = "na2co3",
+       .colour = "#E4F0FF",
+       .opacity = 0.2f,
+       .conc = 0.1f,
+       .acidity = -0.002f,
+       .hazards = {"harmful"},
+       .acid = &carbonic},
+      {.id = "limewater",
+       .colour = "#EEF4FF",
+       .opacity = 0.22f,
+       .conc = 0.02f,
+       .acidity = -0.04f,
+       .hazards = {"corrosive"}},
+      {.id = "nacl", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true},
+      {.id = "vinegar", .colour = "#F3EED9", .opacity = 0.2f, .conc = 0.83f, .acidity = 0.00126f, .acid = &acetic},
+      {.id = "lemon", .colour = "#F4E7A1", .opacity = 0.45f, .conc = 0.3f, .acidity = 0.005f, .acid = &citric},
+      {.id = "soapy", .colour = "#EEF2F6", .opacity = 0.35f, .acidity = -0.000032f},
+      {.id = "detergent", .colour = "#CFE3F6", .opacity = 0.35f, .acidity = -0.001f, .hazards = {"harmful"}},
+      {.id = "acetate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &acetic, .salt = 1},
+      {.id = "citrate", .opacity = 0.18f, .conc = 0.1f, .onlyMade = true, .acid = &citric, .salt = 3},
+  };
+  for (SubstanceDef& one : all) {
+    one.builtIn = true;
+    one.name = Words("lab.substance." + one.id);
+    one.note = Words("lab.substance." + one.id + ".note");
+  }
+  return all;
+}
+
+std::vector<ReactionDef> BuiltInSubstances::Reactions() {
+  std::vector<ReactionDef> all{
+      {.id = "neutralisation", .uses = {{"hcl", 1}, {"naoh", 1}}, .makes = {{"nacl", 1}}, .heat = 57},
+      {.id = "copper_hydroxide", .uses = {{"cuso4", 1}, {"naoh", 2}}, .solid = "#8CC8F0", .solidMlPerMmol = 0.12f},
+      {.id = "carbonate_acid",
+       .uses = {{"na2co3", 1}, {"hcl", 2}},
+       .makes = {{"nacl", 2}},
+       .gas = "co2",
+       .bubbles = 1,
+       .seconds = 8,
+       .foam = true,
+       .heat = 12},
+      {.id = "limewater_milky", .uses = {{"limewater", 1}, {"co2", 1}}, .solid = "#F4F6F8", .solidMlPerMmol = 0.6f},
+  };
+  for (ReactionDef& one : all) {
+    one.builtIn = true;
+    one.name = Words("lab.reaction." + one.id);
+  }
+  return all;
+}
+
+}  // namespace Quelt::Interactables
