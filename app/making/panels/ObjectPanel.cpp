@@ -266,8 +266,8 @@ void ObjectPanel::Activate(Page* page) {
   if (auto* row = page->button->node().Above<SideScroll>()) row->Show(*page->button->node().Get<Box>());
 }
 
-bool ObjectPanel::InUse() const {
-  return std::ranges::any_of(open_->content->node().AllBelow<Control>(), [](Control* control) {
+bool ObjectPanel::InUse(const Node& page) {
+  return std::ranges::any_of(page.AllBelow<Control>(), [](Control* control) {
     auto* field = dynamic_cast<TextField*>(control);
     auto* list = dynamic_cast<DropDown*>(control);
     return control->held() || (field && field->typing()) || (list && list->isOpen());
@@ -278,7 +278,7 @@ void ObjectPanel::ShowPage(bool look) {
   if (!open_) return;
   InspectorTab& tab = *open_->tab;
   try {
-    if (look && open_->built && tab.Said(*object_) != open_->said && !InUse()) open_->built = false;
+    if (look && open_->built && tab.Said(*object_) != open_->said && !InUse(*open_->content)) open_->built = false;
     if (open_->built) {
       if (look) tab.Tick(*object_);
       return;

@@ -15,6 +15,7 @@ class ObjectPanel final : public Component {
   static constexpr double Every = 0.25;  // seconds
   static inline Only<ObjectPanel> Instance;
   static ObjectPanel& Make();
+  static bool InUse(const Node& page);  // somebody types there, holds a slider or chooses from a list
 
   void TakeTabs(const std::vector<Own<InspectorTab>>& tabs);
   void DropPage(std::string_view id);
@@ -49,7 +50,6 @@ class ObjectPanel final : public Component {
   void SortChips();
   void PaintChips();
   void FitHeight();
-  bool InUse() const;  // the open page: somebody types, holds a slider or chooses from a list
   void Rename(const std::string& typed);
   void BeginRename(bool begins);
 
