@@ -11,7 +11,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr int PageSize = 100, Attempts = 3;
+constexpr size_t PageSize = 100, Most = 1000;  // documents in an answer
+constexpr int Attempts = 3;
 constexpr size_t BatchSize = 25;  // about as many as one sees at once
 constexpr float LongestPause = 15;
 
@@ -100,15 +101,18 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
   std::map<std::string, Document> known;
   std::vector<Task<std::optional<Documents>>> batches;
   std::string before;
+  size_t limit = PageSize;
   bool more = true;
   while (more) {
     const std::string from = before.empty() ? "" : "&before=" + before;
     const Reply reply =
-        co_await QueltCreatorApi::Insist("Library/list/" + Kind() + "?limit=" + std::to_string(PageSize) + from);
+        co_await QueltCreatorApi::Insist("Library/list/" + Kind() + "?limit=" + std::to_string(limit) + from);
     if (reply.Lost()) co_return std::nullopt;
     std::vector<std::string> wanted;
     const size_t listed = order.size();
-    for (const Json& item : PartOf(reply.data, "items")) {
+    const bool plain = reply.data.is_array();  // the laboratory's kinds come as a list that has no pages
+    const Json& items = plain ? reply.data : PartOf(reply.data, "items");
+    for (const Json& item : items) {
       const std::string id = TextOf(item, "id");
       if (id.empty() || !known.try_emplace(id).second) continue;
       order.push_back(id);
@@ -125,7 +129,8 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadAll() {
       if (batches.size() == 1 && mine_.empty()) ShowFirst(batches[0]).Forget();
     }
     before = TextOf(reply.data, "before");
-    more = !before.empty() && order.size() > listed;
+    more = plain ? items.size() == limit && limit < Most : !before.empty() && order.size() > listed;
+    if (plain) limit = Most;
   }
   for (const auto& batch : batches) {
     std::optional<Documents> read = co_await batch;
@@ -165,7 +170,9 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
     Read read = co_await Workers::Run([answer, sort = sort_] {
       const Reply reply = QueltCreatorApi::Read(*answer);
       Read read{.lost = reply.Lost()};
-      for (const Json& item : PartOf(reply.data, "items")) {
+      const bool plain = reply.data.is_array();  // the laboratory's kinds come as a list that has no pages
+    const Json& items = plain ? reply.data : PartOf(reply.data, "items");
+    for (const Json& item : items) {
         Reading<LibrarySort::Draft> document = sort->ReadItem(item);
         if (document)
           read.documents.push_back(*document);
