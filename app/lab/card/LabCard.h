@@ -1,22 +1,20 @@
 #pragma once
-#include <functional>
-
-#include "app/interface/panels/CreatorUI.h"
+#include "app/lab/card/LabCardPage.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"
 
 namespace Quelt::Interactables {
-
-class LabObject;
 
 // The card with which one reads and uses a lab object, one for the whole program. It knows no device: it shows the
 // readings of every `ILabReadout` and the substances of an `ILabContents` on the object's node. While it is open,
 // nobody else can use the object.
 class LabCard final : public Component {
  public:
+  static constexpr float VrScale = 0.0009f;  // metres in a unit of the headset's card
+
   static inline PerRun<Event<LabObject&>> Opened, Closed;
   static LabObject* Showing();
-  static void Open(LabObject& lab);  // on another one, that is closed first
+  static void Open(LabObject& lab);  // another one is closed first
   static void CloseCard();
 
   // ---- for a device that needs the card for itself for a while, as pouring does
@@ -25,6 +23,44 @@ class LabCard final : public Component {
   static inline PerRun<AnyOf<>> inUse;  // something on the card is held: it must not be built anew now
   static void Refresh();                // builds it anew, as soon as nothing on it is held
   static void Follow(Label& label, std::function<std::string()> words);  // shown again four times a second
+
+  void OnFrame() override;
+  void OnLateFrame() override;
+
+ private:
+  static LabCard& Ensure();
+  void Show(LabObject& lab);
+  void Close();
+  void Build();
+  Node& BuildInWorld();
+  Node& BuildOnScreen();
+  bool Held() const;
+  bool WentAway() const;
+  void KeepUp();
+  void Fill();
+  void AddHead(Node& content);
+  void AddReadings(Node& content);
+  void AddHazards(Node& content);
+  void AddDeeds(Node& content);
+  void AddRows(Node& content);
+  void Act(const std::string& action);
+  void Set(const std::string& param, const Json& value);
+  void Turn(const Json& value);
+  void TurnAlong(const Json& value);
+  void Place(bool atOnce);
+
+  struct Followed {
+    Ref<Label> label;
+    std::function<std::string()> words;
+  };
+  static inline Only<LabCard> instance_;
+  Ref<LabObject> lab_;
+  Ref<Canvas> canvas_;
+  Ref<Box> content_;
+  std::vector<Followed> followed_;
+  LabCardPage shown_;
+  bool open_ = false, stale_ = false;
+  double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;
 };
 
 }  // namespace Quelt::Interactables

@@ -171,8 +171,8 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
       const Reply reply = QueltCreatorApi::Read(*answer);
       Read read{.lost = reply.Lost()};
       const bool plain = reply.data.is_array();  // the laboratory's kinds come as a list that has no pages
-    const Json& items = plain ? reply.data : PartOf(reply.data, "items");
-    for (const Json& item : items) {
+      const Json& items = plain ? reply.data : PartOf(reply.data, "items");
+      for (const Json& item : items) {
         Reading<LibrarySort::Draft> document = sort->ReadItem(item);
         if (document)
           read.documents.push_back(*document);

@@ -1,0 +1,326 @@
+#include "app/lab/card/LabCard.h"
+
+#include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/lab/card/HazardSign.h"
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabParts.h"
+#include "app/lab/core/LabTurn.h"
+#include "app/lab/stations/LabReset.h"
+#include "app/lab/stations/LabStation.h"
+#include "app/making/editing/RightEdge.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/ObjectPanel.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Text.h"
+#include "engine/input/Keyboard.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/ScrollView.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+using Factory = UI::QueltUIFactory;
+using UI::QueltToasts;
+using UI::ToastKind;
+
+namespace {
+
+constexpr int ScreenOrder = 2540, WorldOrder = 625;
+constexpr Vector2 InWorld{560, 720};                                // units
+constexpr float Radius = 22, Margin = 18;                           // units
+constexpr float WalkedAway = 5, WalkedAwayInVr = 3.2f;              // metres
+constexpr double LookEvery = 0.25, LockEvery = 5, TurnEvery = 0.1;  // seconds
+
+}  // namespace
+
+// ---- opening and closing
+
+LabCard& LabCard::Ensure() {
+  if (!instance_) instance_ = Scenes::Kept().Add("QueltLabCard").Add<LabCard>();
+  return *instance_;
+}
+
+LabObject* LabCard::Showing() { return instance_ && instance_->open_ ? instance_->lab_.Get() : nullptr; }
+
+void LabCard::Open(LabObject& lab) { Ensure().Show(lab); }
+
+void LabCard::CloseCard() {
+  if (instance_) instance_->Close();
+}
+
+void LabCard::Refresh() {
+  if (instance_) instance_->stale_ = true;
+}
+
+void LabCard::Show(LabObject& lab) {
+  if (open_ && lab_ != &lab) Close();
+  lab_ = lab;
+  if (!LabEdit::Owner()) {
+    if (lab.MayUse()) LabClaims::Claim(lab);
+    if (!LabNet::TryTake(lab))
+      QueltToasts::ShowKeyWith("lab.toast.inUse", ToastKind::Info, {LabCardPage::HolderOf(lab)});
+  }
+  nextLock_ = Clock::RealTime() + LockEvery;
+  open_ = true;
+  Build();
+  QueltPointerMode::Hold(this);
+  (*Opened)(lab);
+}
+
+void LabCard::Close() {
+  if (!std::exchange(open_, false)) return;
+  QueltPointerMode::Drop(this);
+  if (lab_) {
+    (*Closed)(*lab_);
+    LabNet::Release(*lab_);
+  }
+  lab_ = nullptr;
+  followed_.clear();
+  if (!canvas_) return;
+  CreatorUI::LetGoOfKeyboard(canvas_->node());
+  canvas_->node().SetActive(false);
+  Destroy(canvas_->node());
+  canvas_ = nullptr;
+}
+
+// ---- its frame
+
+void LabCard::Build() {
+  if (canvas_) DestroyNow(canvas_->node());
+  const bool headset = DeviceManager::IsHeadset();
+  Node& sheet = headset ? BuildInWorld() : BuildOnScreen();
+  CreatorUI::Loose(Factory::Outline(sheet, "Edge", ColorRole::Border, Radius)).node().Get<Box>()->Fill();
+  sheet.Add<Group>();
+  const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
+  Factory::Stretch(*list.view.node().Get<Box>(), Margin);
+  Factory::Column(list.content, 12, {6, 6, 4, 18});
+  content_ = list.content;
+  shown_ = LabCardPage::Of(*lab_);
+  Fill();
+  if (headset)
+    Place(true);
+  else
+    CreatorUI::Arrive(&canvas_->node());
+}
+
+Node& LabCard::BuildInWorld() {
+  Node& node = Scenes::Kept().Add("QueltLabCardVR");
+  node.layer = static_cast<uint8_t>(Layers::Number("UI"));
+  canvas_ = node.Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(WorldOrder);
+    canvas.textSharpness = 4;
+  });
+  node.Need<Box>().SetSize(InWorld);
+  node.SetLocalScale(One * VrScale);
+  node.Add<RayTester>();
+  Image& sheet = Factory::Panel(node, "Card", ColorRole::Surface, Radius);
+  Factory::Stretch(sheet.box());
+  return sheet.node();
+}
+
+Node& LabCard::BuildOnScreen() {
+  canvas_ = CreatorUI::Canvas("QueltLabCard", ScreenOrder);
+  Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
+  if (DeviceManager::IsMobile()) {
+    sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
+  } else {
+    const float aside = CreatorEdit::Editing() ? std::max(Margin, RightEdge::Taken() + 12) : Margin;
+    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -140}).SetAnchoredPosition({-aside, 0});
+  }
+  UI::ScreenPlaces::Avoid(sheet);
+  return sheet.node();
+}
+
+// Beside the object, at the viewer's left and a little nearer to them.
+void LabCard::Place(bool atOnce) {
+  Camera* eye = QueltViewer::Camera();
+  if (!eye) return;
+  canvas_->SetCamera(eye);
+  const Bounds area = LabParts::BoundsOf(lab_->node());
+  const Vector3 centre = area.center(), from = eye->node().position();
+  Vector3 towards = from - centre;
+  towards.y = 0;
+  if (towards.LengthSquared() < 0.0001f) towards = -eye->node().forward();
+  towards = towards.Unit();
+  const float aside = (area.size() / 2).Length() + 0.32f;
+  Vector3 to = centre + Cross(Up, towards) * aside + towards * 0.15f;
+  to.y = std::max(area.max.y + 0.05f, from.y - 0.25f);
+  Node& card = canvas_->node();
+  card.SetPosition(atOnce ? to : Lerp(card.position(), to, Clamp01(Clock::RealDelta() * 6)));
+  const Vector3 away = card.position() - from;
+  if (away.LengthSquared() > 1e-6f) card.SetRotation(Quaternion::Looking(away));
+}
+
+// ---- keeping up with the object
+
+void LabCard::OnFrame() {
+  if (!open_) return;
+  if (!lab_ || WentAway()) return Close();
+  if (DeviceManager::IsDesktop() && Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active()) {
+    Keyboard::Take(Key::Escape);
+    return Close();
+  }
+  if (Clock::RealTime() < nextLock_) return;
+  nextLock_ = Clock::RealTime() + LockEvery;
+  if (!LabEdit::Owner()) LabNet::TryTake(*lab_);
+}
+
+void LabCard::OnLateFrame() {
+  if (!open_ || !lab_) return;
+  if (DeviceManager::IsHeadset()) Place(false);
+  if (stale_ || Clock::RealTime() >= nextLook_) KeepUp();
+}
+
+bool LabCard::WentAway() const {
+  if (CreatorEdit::Editing()) return false;
+  const Node* person = PlayerNetworkSetup::Instance ? &PlayerNetworkSetup::Instance->node() : QueltViewer::Eye();
+  const float most = DeviceManager::IsHeadset() ? WalkedAwayInVr : WalkedAway;
+  return person && (person->position() - lab_->node().position()).Length() > most;
+}
+
+bool LabCard::Held() const { return (*inUse)() || ObjectPanel::InUse(*content_); }
+
+// Figures change in place: a list that is open stays open, and nobody loses the line they read.
+void LabCard::KeepUp() {
+  nextLook_ = Clock::RealTime() + LookEvery;
+  LabCardPage now = LabCardPage::Of(*lab_);
+  if ((stale_ || now != shown_) && !Held()) {
+    shown_ = std::move(now);
+    Fill();
+  }
+  for (const Followed& one : followed_) {
+    if (one.label) one.label->SetText(one.words());
+  }
+}
+
+void LabCard::Follow(Label& label, std::function<std::string()> words) {
+  label.SetText(words());
+  Ensure().followed_.push_back({label, std::move(words)});
+}
+
+// ---- what it shows
+
+void LabCard::Fill() {
+  stale_ = false;
+  followed_.clear();
+  CreatorUI::Clear(*content_);
+  Node& content = content_->node();
+  AddHead(content);
+  if (!Text::IsBlank(shown_.info))
+    CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
+  AddReadings(content);
+  if ((*filled)(content, *lab_)) return;
+  if (!shown_.editing) AddDeeds(content);
+  if (!shown_.editing) AddHazards(content);
+  AddRows(content);
+  if (shown_.editing) AddDeeds(content);
+  if (shown_.editing) AddHazards(content);
+}
+
+void LabCard::AddHead(Node& content) {
+  Box& head = CreatorUI::Row(content, "Head", 10, 58);
+  if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::Accent);
+  Box& words = CreatorUI::Column(head, "Words", 2);
+  Factory::Size(words, -1, -1, 1);
+  LabRows::Fit(CreatorUI::Words(words, shown_.name, TextRole::Title));
+  if (!shown_.status.empty())
+    LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
+  CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
+}
+
+void LabCard::AddReadings(Node& content) {
+  if (!shown_.readings.empty()) {
+    Box& row = CreatorUI::Row(content, "Readings", 8, 64);
+    for (const ILabReadout::Reading& reading : LabCardPage::ReadingsOf(*lab_)) {
+      Box& tile = CreatorUI::StatTile(row, "", reading.key);
+      Follow(*tile.node().Below<Label>(), reading.value);
+    }
+  }
+  Label& inside = CreatorUI::Words(content, "", TextRole::Caption, ColorRole::TextSecondary);
+  inside.SetWrap(true).node().name = "Contents";
+  Follow(inside, [lab = lab_, &inside] {
+    const std::string words = lab ? LabCardPage::ContentsOf(*lab) : "";
+    inside.node().SetActive(!words.empty());
+    return words;
+  });
+}
+
+void LabCard::AddDeeds(Node& content) {
+  if (shown_.deeds.empty() && !shown_.mayReset) return;
+  Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 200.0f, 52}, 10);
+  for (const LabCardPage::Deed& deed : shown_.deeds) {
+    LabRows::Fit(*CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
+                                    {this, [this, id = deed.id] { Act(id); }})
+                      .label);
+  }
+  if (!shown_.mayReset) return;
+  auto reset = [this] {
+    if (lab_) LabReset::Ask({lab_.Get()});
+  };
+  CreatorUI::Button(grid, "lab.a.reset", ButtonVariant::Ghost, "restart_alt", {this, reset});
+}
+
+void LabCard::AddHazards(Node& content) {
+  if (shown_.hazards.empty()) return;
+  Box& row = CreatorUI::Row(content, "Hazards", 8, 40);
+  for (const std::string& code : shown_.hazards) {
+    HazardSign::Add(row, code);
+    CreatorUI::Label(row, "lab.hazard." + code, TextRole::Caption, ColorRole::TextSecondary);
+  }
+}
+
+void LabCard::AddRows(Node& content) {
+  if (shown_.rows.empty()) return;
+  Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceSunken, 14, 14, 10);
+  for (const LabCardPage::Row& row : shown_.rows) {
+    const bool turns = row.param == "angle";
+    const LabRows::Set turn{this, &LabCard::Turn};
+    LabRows::Build(card, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param), row.value,
+                   row.mayChange,
+                   turns ? turn : LabRows::Set(this, [this, key = row.param](const Json& value) { Set(key, value); }),
+                   turns ? LabRows::Set(this, &LabCard::TurnAlong) : LabRows::Set());
+  }
+}
+
+// ---- changes
+
+void LabCard::Act(const std::string& id) {
+  if (!lab_ || !lab_->Def()) return;
+  const std::vector<ActionDef>& actions = lab_->Def()->actions;
+  const auto action = std::ranges::find(actions, id, &ActionDef::id);
+  if (action != actions.end() && action->run) action->run(*lab_);
+  Refresh();
+}
+
+void LabCard::Set(const std::string& param, const Json& value) {
+  if (!lab_) return;
+  if (!lab_->Set(param, value)) QueltToasts::ShowKey("lab.toast.notAllowed");
+  Refresh();
+}
+
+void LabCard::Turn(const Json& value) {
+  if (lab_) LabTurn::To(*lab_, static_cast<float>(AsNumber(value).value_or(0)));
+}
+
+// While the slider is dragged, one sees at once where the light goes.
+void LabCard::TurnAlong(const Json& value) {
+  if (Clock::RealTime() < nextTurn_) return;
+  nextTurn_ = Clock::RealTime() + TurnEvery;
+  Turn(value);
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,99 @@
+#include "app/lab/card/LabCardPage.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/lab/card/ILabContents.h"
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabTurn.h"
+#include "app/lab/core/LabWear.h"
+#include "app/lab/stations/LabReset.h"
+#include "app/lab/stations/LabStation.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+
+namespace {
+
+std::string Status(const LabObject& lab, const LabCardPage& page) {
+  if (page.editing) return QueltLoc::Get("lab.status.editing");
+  if (LabNet::TakenByOther(lab)) return QueltLoc::Get("lab.toast.inUse", {LabCardPage::HolderOf(lab)});
+  if (!lab.MayUse()) {
+    const std::string claim = LabClaims::Words(LabClaims::ClaimId(lab));
+    return claim.empty() ? QueltLoc::Get("lab.status.notForYou") : claim;
+  }
+  const LabStation* station = LabStation::Of(lab);
+  return station ? station->Title() : "";
+}
+
+bool MayReset(const LabObject& lab, const LabCardPage& page) {
+  return lab.kind != LabStation::KindId && (page.editing || LabReset::MayReset(lab));
+}
+
+// What one wears can be taken off again.
+std::string LabelOf(const LabObject& lab, const ActionDef& action) {
+  if (action.id == "hold" && LabWear::Wears(LabWear::Tongs)) return "lab.a.putDown";
+  if (action.id != "wear") return action.LabelKey(lab.kind);
+  const char worn = lab.kind == "goggles" ? LabWear::Goggles : lab.kind == "coat" ? LabWear::Coat : LabWear::Gloves;
+  return LabWear::Wears(worn) ? "lab.a.takeOff" : "lab.a.wear";
+}
+
+// What is in a glass whose name is a secret stays one.
+bool Seen(const LabObject& lab, const ParamDef& param, bool editing) {
+  if (param.showIf && !param.showIf(lab)) return false;
+  if (editing) return true;
+  if (param.type == ParamType::Substance && lab.Block().labelMode != LabBlock::Real) return false;
+  return param.type != ParamType::Substances && lab.AccessOf(param.key) != Access::Hidden;
+}
+
+}  // namespace
+
+std::string LabCardPage::HolderOf(const LabObject& lab) {
+  const RoomPlayer* holder = QueltCreatorNet::Find(LabNet::Holder(lab));
+  return holder ? QueltCreatorNet::NameOf(holder) : "?";
+}
+
+std::vector<ILabReadout::Reading> LabCardPage::ReadingsOf(const LabObject& lab) {
+  std::vector<ILabReadout::Reading> all;
+  for (const Own<Component>& part : lab.node().components()) {
+    if (auto* device = dynamic_cast<ILabReadout*>(part.Get())) device->Readouts(all);
+  }
+  return all;
+}
+
+std::string LabCardPage::ContentsOf(const LabObject& lab) {
+  const auto* inside = lab.node().Get<ILabContents>();
+  return inside ? inside->ContentsWords() : "";
+}
+
+LabCardPage LabCardPage::Of(const LabObject& lab) {
+  LabCardPage page;
+  page.editing = LabEdit::Owner();
+  page.mayUse = lab.MayUse() && !LabNet::TakenByOther(lab);
+  page.name = page.editing ? lab.RealName() : lab.Shown();
+  page.status = Status(lab, page);
+  page.info = lab.Block().info.value_or("");
+  for (const ILabReadout::Reading& reading : ReadingsOf(lab)) page.readings.push_back(reading.key);
+  const auto* inside = lab.node().Get<ILabContents>();
+  if (inside && (page.editing || lab.Block().labelMode != LabBlock::Hidden)) page.hazards = inside->HazardCodes();
+  const KindDef* kind = lab.Def();
+  if (!kind) return page;
+
+  if (page.mayUse || page.editing) {
+    for (const ActionDef& action : kind->actions) {
+      if (!action.shown || action.shown(lab)) page.deeds.push_back({action.id, LabelOf(lab, action), action.icon});
+    }
+    page.mayReset = MayReset(lab, page);
+  }
+  for (const ParamDef& param : kind->parameters) {
+    if (!Seen(lab, param, page.editing)) continue;
+    const bool mayChange = page.editing || (page.mayUse && lab.MayChange(param.key));
+    page.rows.push_back({param.key, lab.Value(param.key), mayChange});
+  }
+  if (lab.node().Below<LabTurn>() && (page.editing || (page.mayUse && lab.MovementAllowsTurn())))
+    page.rows.push_back({"angle", FromFloat(lab.Number("angle", 0)), true});
+  return page;
+}
+
+}  // namespace Quelt::Interactables

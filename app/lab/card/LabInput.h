@@ -1,0 +1,36 @@
+#pragma once
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "base/AnyOf.h"
+
+namespace Quelt::Interactables {
+
+class LabObject;
+
+// Lets people open the card of a lab object: by the prompt above it as they come near, or by a click.
+class LabInput final : public Component {
+ public:
+  // Whether a use means something else, such as the glass into which somebody wants to pour.
+  static inline PerRun<AnyOf<LabObject&>> taken;
+
+  void OnStart() override;
+  void OnDestroy() override;
+  void Use();
+
+ private:
+  void Available(bool& may);
+  void Area(Bounds& area);
+
+  Ref<QueltInteractable> prompt_;
+  Ref<WorldPointerListener> click_;
+  Ref<Node> spot_;
+  struct Measured {
+    Bounds area;
+    Vector3 at;
+    Quaternion turn;
+    double until = 0;
+  };
+  Live<Measured> measured_;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,253 @@
+#include "app/lab/card/LabRows.h"
+
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/widgets/QueltPasswordReveal.h"
+#include "app/interface/widgets/QueltSliderRelease.h"
+#include "app/lab/chemistry/LabSubstances.h"
+#include "app/lab/core/LabLight.h"
+#include "app/lab/core/LabTurn.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/Slider.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+using Factory = UI::QueltUIFactory;
+using UI::QueltNumbers;
+
+namespace {
+
+constexpr float LabelWidth = 150;
+
+float NumberIn(const Json& value) { return value.is_number() ? value.get<float>() : 0; }
+
+std::string ChoiceKey(const LabObject& lab, const ParamDef& param, const std::string& choice) {
+  return param.ChoiceKey(lab.kind, choice.empty() ? "default" : choice);
+}
+
+std::string ChoiceWords(const LabObject& lab, const ParamDef& param, const std::string& choice) {
+  const std::string key = ChoiceKey(lab, param, choice);
+  return QueltLoc::Has(key) ? QueltLoc::Get(key) : choice;
+}
+
+std::string NumberWords(const ParamDef& param, float number) {
+  if (param.step >= 1) number = Numbers::Round(number);
+  const std::string_view pattern = param.step >= 1 ? "0" : param.step >= 0.1f ? "0.0" : "0.00";
+  const std::string figure = Numbers::Format(number, pattern, QueltNumbers::Shown());
+  return param.unit.empty() ? figure : figure + " " + param.unit;
+}
+
+struct Row {
+  Node& parent;
+  const LabObject& lab;
+  const ParamDef& param;
+  const Json& value;
+  const LabRows::Set& set;
+  const LabRows::Set& moving;
+  std::string label;
+};
+
+void Read(const Row& row) {
+  Box& line = CreatorUI::Row(row.parent, row.param.key, 10, 34);
+  Factory::Size(CreatorUI::Label(line, row.label, TextRole::Body, ColorRole::TextSecondary), -1, -1, 1);
+  Label& words = CreatorUI::Words(line, LabRows::ValueWords(row.lab, row.param, row.value), TextRole::BodyStrong);
+  words.SetAlign(AlignX::Right, AlignY::Middle);
+}
+
+void Switch(const Row& row) {
+  CreatorUI::SwitchRow(row.parent, row.label, "", row.value == true, {[set = row.set](bool on) { set(Json(on)); }});
+}
+
+void Write(const Row& row) {
+  Box& line = CreatorUI::LabelledRow(row.parent, row.label, LabelWidth);
+  CreatorUI::Field(line, "", AsText(row.value).value_or(""),
+                   {[set = row.set](const std::string& typed) { set(Json(typed)); }});
+}
+
+void Number(const Row& row) {
+  const ParamDef& param = row.param;
+  const float now = NumberIn(row.value);
+  Box& head = CreatorUI::Row(row.parent, param.key + "Head", 8, 30);
+  Factory::Size(CreatorUI::Label(head, row.label), -1, -1, 1);
+  Label& figure = CreatorUI::Words(head, NumberWords(param, now), TextRole::BodyStrong);
+  figure.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
+
+  Box& line = CreatorUI::Row(row.parent, param.key, 8, 40);
+  const float step = param.step > 0 ? param.step : (param.max - param.min) / 20;
+  auto button = [&](const char* name, const char* icon, const char* tip, float by) {
+    const float next = std::clamp(LabRows::Round(param, now + by), param.min, param.max);
+    CreatorUI::IconButton(line, name, icon, tip, {[set = row.set, next] { set(FromFloat(next)); }}, ControlSize::Small,
+                          ButtonVariant::Secondary);
+  };
+  button("Less", "remove", "lab.tip.less", -step);
+  const float range = param.max - param.min;
+  auto share = [range, least = param.min](float number) { return range > 0 ? Clamp01((number - least) / range) : 0; };
+  Slider& slider = Factory::Slider(line, "Slider", share(now));
+  Factory::Size(slider, -1, 28, 1);
+  auto at = [param](float share) { return LabRows::Round(param, Lerp(param.min, param.max, Clamp01(share))); };
+  slider.changed.Listen(Action<float>(&figure, [&figure, param, at, moving = row.moving](float where) {
+    figure.SetText(NumberWords(param, at(where)));
+    moving(FromFloat(at(where)));
+  }));
+  QueltSliderRelease::On(slider, {[set = row.set, at](float where) { set(FromFloat(at(where))); }});
+  UI::QueltSliderTyping::Attach(&slider, &figure, share);
+  button("More", "add", "lab.tip.more", step);
+}
+
+void Choice(const Row& row) {
+  const ParamDef& param = row.param;
+  const std::string now = AsText(row.value.is_null() ? param.def : row.value).value_or("");
+  const std::vector<std::string>& choices = param.choices;
+  auto choose = [&row](const std::string& choice) { return Action<>([set = row.set, choice] { set(Json(choice)); }); };
+  CreatorUI::Label(row.parent, row.label);
+  if (param.key == "colour" || param.key == "accept") {
+    Box& grid = CreatorUI::Grid(row.parent, param.key, {118, 36}, 8);
+    for (const std::string& choice : choices) {
+      QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice),
+                                              choice == now ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+                                              choose(choice), ControlSize::Small);
+      button.node().name = choice;
+      if (choice != "any") CreatorUI::Dot(button, LabLight::Tint(choice), 14).node().SetIndex(0);
+    }
+    return;
+  }
+  int chosen = 0;
+  std::vector<std::string> keys, words;
+  for (const std::string& choice : choices) {
+    if (choice == now) chosen = static_cast<int>(keys.size());
+    keys.push_back(ChoiceKey(row.lab, param, choice));
+    words.push_back(ChoiceWords(row.lab, param, choice));
+  }
+  const Action<int> changed([set = row.set, choices](int at) { set(Json(choices[at])); });
+  if (choices.size() <= 4)
+    CreatorUI::Choice(row.parent, param.key, {keys.begin(), keys.end()}, chosen, changed);
+  else
+    CreatorUI::Dropdown(row.parent, words, chosen, changed).node().name = param.key;
+}
+
+void Substance(const Row& row) {
+  const std::string now = AsText(row.value).value_or("");
+  int chosen = 0;
+  std::vector<std::string> ids{""}, names{QueltLoc::Get("lab.value.empty")};
+  for (const SubstanceDef* offered : LabSubstances::Offered()) {
+    if (offered->id == now) chosen = static_cast<int>(ids.size());
+    ids.push_back(offered->id);
+    names.push_back(offered->Name());
+  }
+  Box& line = CreatorUI::LabelledRow(row.parent, row.label, LabelWidth);
+  DropDown& list = CreatorUI::Dropdown(line, names, chosen, {[set = row.set, ids](int at) { set(Json(ids[at])); }});
+  LabRows::Fit(*list.caption);
+}
+
+void Substances(const Row& row) {
+  const Json now = row.value.is_array() ? row.value : Json::array();
+  CreatorUI::Label(row.parent, row.label);
+  CreatorUI::Hint(row.parent, "lab.hint.allowed");
+  Box& grid = CreatorUI::Grid(row.parent, row.param.key, {250, 40}, 8);
+  for (const SubstanceDef* offered : LabSubstances::Offered()) {
+    const auto allowed = std::ranges::find(now, Json(offered->id));
+    Json next = now;
+    if (allowed == now.end())
+      next.push_back(offered->id);
+    else
+      next.erase(static_cast<size_t>(allowed - now.begin()));
+    const bool in = allowed != now.end();
+    QueltButton& button =
+        CreatorUI::Button(grid, "", in ? ButtonVariant::Primary : ButtonVariant::Secondary, in ? "check" : "",
+                          {[set = row.set, next] { set(next); }}, ControlSize::Small);
+    button.node().name = offered->id;
+    button.label->SetText(offered->Name());
+    LabRows::Fit(*button.label, 198);
+  }
+}
+
+}  // namespace
+
+void LabRows::Build(Node& parent, const LabObject& lab, const ParamDef& param, const Json& value, bool enabled,
+                    const Set& set, const Set& moving) {
+  const Row row{parent, lab, param, value, set, moving, param.LabelKey(lab.kind)};
+  if (!enabled) return Read(row);
+  switch (param.type) {
+    case ParamType::Bool: return Switch(row);
+    case ParamType::Number: return Number(row);
+    case ParamType::Choice: return Choice(row);
+    case ParamType::Substance: return Substance(row);
+    case ParamType::Substances: return Substances(row);
+    default: return Write(row);
+  }
+}
+
+std::string LabRows::ValueWords(const LabObject& lab, const ParamDef& param, const Json& value) {
+  if (value.is_null()) return QueltLoc::Get("lab.value.none");
+  switch (param.type) {
+    case ParamType::Bool: return QueltLoc::Get(value == true ? "lab.value.on" : "lab.value.off");
+    case ParamType::Number: return NumberWords(param, NumberIn(value));
+    case ParamType::Choice: {
+      const std::string choice = AsText(value).value_or("");
+      const std::string words = ChoiceWords(lab, param, choice);
+      if (param.key != "colour") return words;
+      return words + " · " + Numbers::Format(LabLight::Wavelength(choice), "0") + " nm";
+    }
+    case ParamType::Substance: {
+      const SubstanceDef* substance = LabSubstances::Get(AsText(value).value_or(""));
+      return substance ? substance->Name() : QueltLoc::Get("lab.value.empty");
+    }
+    case ParamType::Substances: {
+      std::string names;
+      for (const Json& id : value.is_array() ? value : Json::array()) {
+        const std::string plain = AsText(id).value_or("");
+        const SubstanceDef* substance = LabSubstances::Get(plain);
+        names += (names.empty() ? "" : ", ") + (substance ? substance->Name() : plain);
+      }
+      return names.empty() ? QueltLoc::Get("lab.value.none") : names;
+    }
+    default: return AsText(value).value_or(WriteJson(value));
+  }
+}
+
+float LabRows::Round(const ParamDef& param, float number) {
+  if (param.step > 0) number = param.step * Numbers::Round(number / param.step);
+  return Numbers::Round(number * 1000) / 1000;
+}
+
+ParamDef LabRows::Angle(const LabObject& lab) {
+  ParamDef angle;
+  angle.key = "angle";
+  angle.type = ParamType::Number;
+  angle.def = 0;
+  angle.min = -180;
+  angle.max = 180;
+  angle.step = std::max(1.0f, LabTurn::Step(lab));
+  angle.unit = "°";
+  angle.live = true;
+  return angle;
+}
+
+void LabRows::AccessIcon(Node& row, LabObject& lab, const ParamDef& param, const Action<>& changed) {
+  struct Rule {
+    const char *icon, *tip, *next;
+  };
+  static constexpr Rule rules[]{{"visibility_off", "lab.access.hidden", "v"},
+                                {"visibility", "lab.access.visible", "c"},
+                                {"edit", "lab.access.changeable", "h"}};
+  const Access access = lab.AccessOf(param.key);
+  const Rule& rule = rules[static_cast<size_t>(access)];
+  auto go = [&lab, key = param.key, next = std::string(rule.next), changed] {
+    LabBlock block = lab.Block();
+    block.access[key] = next;
+    lab.Save(block);
+    changed();
+  };
+  CreatorUI::IconButton(row, "Access", rule.icon, rule.tip, {&lab, go}, ControlSize::Small,
+                        access == Access::Changeable ? ButtonVariant::Primary : ButtonVariant::Secondary)
+      .node()
+      .SetIndex(0);
+}
+
+void LabRows::Fit(Label& label, float most) {
+  label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  if (most > 0) Factory::Size(label).SetPreferredWidth(std::min(most, label.Preferred().x));
+}
+
+}  // namespace Quelt::Interactables

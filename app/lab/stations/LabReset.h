@@ -1,0 +1,14 @@
+#pragma once
+#include "app/lab/core/LabObject.h"
+
+namespace Quelt::Interactables {
+
+// Puts lab objects back to how their maker has set them up. Hosts may do it anywhere, learners on a station that lets
+// them and isn't somebody else's.
+struct LabReset {
+  static bool MayReset(const LabObject& lab, LabObject::Player player = nullptr);
+  static void Ask(const std::vector<LabObject*>& things, Action<> done = {});
+  static void Boot();
+};
+
+}  // namespace Quelt::Interactables

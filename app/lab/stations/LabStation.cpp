@@ -1,0 +1,177 @@
+#include "app/lab/stations/LabStation.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabRunner.h"
+#include "app/lab/stations/LabReset.h"
+#include "app/lab/stations/LabShuffle.h"
+#include "app/network/NetView.h"
+#include "app/space/elements/ElementText.h"
+#include "base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/LineRenderer.h"
+
+namespace Quelt::Interactables {
+
+using UI::QueltLoc;
+
+namespace {
+
+constexpr Color Claimed{0.2f, 0.55f, 0.95f}, ForAll{0.25f, 0.7f, 0.45f}, Words{0.12f, 0.36f, 0.72f, 0.9f};
+constexpr float LineWidth = 0.006f, LineHeight = 0.002f, FloorHeight = 0.001f, TitleHeight = 0.003f;  // metres
+constexpr float TitleBefore = 0.06f;
+constexpr float Lowest = -0.3f, Highest = 1.2f;  // of what stands on it
+
+Quaternion FaceUp() { return Quaternion::Around(Right, 90); }
+
+const Own<Material>& Paint() {
+  static PerRun<Own<Material>> shared;
+  if (!shared.Get()) shared = Material::Of("Sprites/Default");
+  return shared.Get();
+}
+
+}  // namespace
+
+LabStation* LabStation::Of(const LabObject& lab) {
+  return lab.Station ? lab.Station->node().Get<LabStation>() : nullptr;
+}
+
+void LabStation::OnCreate() {
+  lab_ = node().Get<LabObject>();
+  Build();
+}
+
+void LabStation::OnEnable() {
+  present_->push_back(this);
+  LabRunner::SlowTicks->Listen(this, &LabStation::Gather);
+}
+
+void LabStation::OnDisable() {
+  std::erase(*present_, this);
+  LabRunner::SlowTicks->Stop(this);
+  for (const Ref<LabObject>& member : *members_) {
+    if (member) Leave(*member);
+  }
+  members_->clear();
+}
+
+void LabStation::OnLab(LabObject&, const LabChange&) { Draw(); }
+
+// ---- what it is called
+
+// The room's numbers are the same on every device, and rise with each thing that is placed.
+int LabStation::Number() const {
+  auto number = [](const LabStation& station) {
+    const auto* view = station.node().Get<NetView>();
+    return view ? view->id() : 0;
+  };
+  const int own = number(*this);
+  return 1 + static_cast<int>(
+                 std::ranges::count_if(*present_, [&](const LabStation* other) { return number(*other) < own; }));
+}
+
+std::string LabStation::Title() const {
+  const LabBlock& block = lab_->Block();
+  if (block.labelMode == LabBlock::Custom && !Text::IsBlank(block.label.value_or(""))) return *block.label;
+  return QueltLoc::Get("lab.station.n", {Number()});
+}
+
+std::string LabStation::Claim() const {
+  if (!Personal()) return "";
+  const std::string words = LabClaims::Words(lab_->Id());
+  return words.empty() ? QueltLoc::Get("lab.station.free") : words;
+}
+
+// ---- what it looks like
+
+void LabStation::Build() {
+  if (outline_) return;  // copied along
+  outline_ = node().AddChild("Outline").Add<LineRenderer>([](LineRenderer& line) { line.SetMaterial(Paint()); });
+  outline_->node().SetLocalRotation(FaceUp());
+  Node& area = node().AddChild("Area");
+  area.SetLocalPose({0, FloorHeight, 0}, FaceUp(), One);
+  floor_ = area.Add<MeshRenderer>([](MeshRenderer& floor) {
+    floor.SetMesh(Mesh::Quad());
+    floor.SetMaterial(Paint());
+    floor.shadows = Shadows::Off;
+  });
+  Node& title = node().AddChild("Title");
+  title.SetLocalRotation(FaceUp());
+  title_ = ElementText::Build(title);
+  title_->SetSize(0.6f);
+  title_->SetColor(Words);
+  title_->label->SetTags(false);
+  ground_ = node().Add<Collider>();
+  Draw();
+}
+
+void LabStation::Draw() {
+  const Color colour = Personal() ? Claimed : ForAll;
+  const float width = Width(), depth = Depth(), x = width / 2, z = depth / 2;
+  outline_->SetLook({.startWidth = LineWidth,
+                     .endWidth = LineWidth,
+                     .startColor = colour.WithAlpha(0.85f),
+                     .endColor = colour.WithAlpha(0.85f),
+                     .closed = true,
+                     .inWorld = false,
+                     .facesViewer = false});
+  outline_->SetPoints({{-x, -z, -LineHeight}, {x, -z, -LineHeight}, {x, z, -LineHeight}, {-x, z, -LineHeight}});
+  floor_->node().SetLocalScale({width, depth, 1});
+  Overrides paint;
+  paint.Set("_Color", colour.WithAlpha(0.07f));
+  floor_->SetOverrides(paint);
+  title_->node().SetLocalPosition({0, TitleHeight, -z - TitleBefore});
+  ground_->SetBox({0, 0, 0}, {width, 2 * LineHeight, depth});
+  ShowTitle();
+}
+
+void LabStation::ShowTitle() {
+  const std::string claim = Claim();
+  title_->SetText(claim.empty() ? Title() : Title() + "\n" + claim);
+}
+
+// ---- who stands on it
+
+bool LabStation::Area::Holds(const LabObject& lab) const {
+  const Vector3 at = back.Point(lab.node().position());
+  return std::abs(at.x) <= width / 2 && std::abs(at.z) <= depth / 2 && at.y > Lowest && at.y < Highest;
+}
+
+void LabStation::Leave(LabObject& member) {
+  if (member.Station == lab_) member.Station = nullptr;
+}
+
+void LabStation::Gather() {
+  const Area area{node().world().Inverse(), Width(), Depth()};
+  std::erase_if(*members_, [&](const Ref<LabObject>& member) {
+    if (member && member->Station == lab_ && area.Holds(*member)) return false;
+    if (member) Leave(*member);
+    return true;
+  });
+  for (LabObject* other : LabObject::Present()) {
+    if (other->Station || other->kind == KindId || !area.Holds(*other)) continue;
+    other->Station = lab_;
+    members_->emplace_back(*other);
+  }
+  ShowTitle();
+}
+
+// ---- what one does with it
+
+void LabStation::Used() { LabShuffle::Ask(*this); }
+
+void LabStation::RequestReset() {
+  if (!LabReset::MayReset(*lab_)) return UI::QueltToasts::ShowKey("lab.toast.notAllowed");
+  std::vector<LabObject*> things{lab_.Get()};
+  for (const Ref<LabObject>& member : *members_) {
+    if (member) things.push_back(member.Get());
+  }
+  LabReset::Ask(things, {this, [this] {
+                           (*WasReset)(*this);
+                           UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success);
+                         }});
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,148 @@
+// The card of a lab object: what it offers to whom, and that it stays calm while figures change.
+#include "app/interface/kit/QueltLoc.h"
+#include "app/lab/card/ILabContents.h"
+#include "app/lab/card/LabCard.h"
+#include "app/lab/core/LabLight.h"
+#include "app/lab/core/LabNet.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/app/lab/LabBench.h"
+
+using namespace Quelt::Interactables;
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+const ParamDef& Param(const char* kind, const char* key) { return *LabKinds::Get(kind)->Param(key); }
+
+struct LabRowsTest : testing::Test {
+  Stage stage{StartQuelt};
+};
+
+TEST_F(LabRowsTest, ValuesReadAsWords) {
+  LabObject& lab = stage.Add("Lab").Add<LabObject>([](LabObject& made) { made.kind = "laser"; });
+  ParamDef fine;
+  fine.type = ParamType::Number;
+  fine.step = 0.05f;
+  const struct {
+    ParamDef param;
+    Json value;
+    std::string words;
+  } cases[]{{Param("laser", "on"), true, QueltLoc::Get("lab.value.on")},
+            {Param("laser", "on"), "true", QueltLoc::Get("lab.value.off")},
+            {Param("laser", "power"), 2.5, "2"},
+            {Param("laser", "power"), 3.5, "4"},
+            {Param("laser", "rate"), 2.5, "2.5 Hz"},
+            {fine, 1.5, "1.50"},
+            {Param("laser", "colour"), "green", "Green · 532 nm"},
+            {Param("laser", "colour"), "pink", "pink · 650 nm"},
+            {Param("bottle", "allowed"), Json::array(), QueltLoc::Get("lab.value.none")},
+            {Param("laser", "power"), nullptr, QueltLoc::Get("lab.value.none")}};
+  for (const auto& [param, value, words] : cases) EXPECT_EQ(LabRows::ValueWords(lab, param, value), words);
+}
+
+TEST(LabRows, NumbersFallOnSteps) {
+  const struct {
+    float step, number, taken;
+  } cases[]{{0.5f, 1.25f, 1}, {0.5f, 1.75f, 2}, {5, 97, 95}, {0, 1.23456f, 1.235f}};
+  for (const auto& [step, number, taken] : cases) {
+    ParamDef param;
+    param.step = step;
+    EXPECT_FLOAT_EQ(LabRows::Round(param, number), taken) << number;
+  }
+}
+
+// Tells how often it was read, and what is in it.
+class Probe final : public Component, public ILabReadout, public ILabContents {
+ public:
+  int reads = 0;
+  void Readouts(std::vector<Reading>& into) override {
+    into.push_back({"lab.read.temp", [this] { return std::to_string(++reads) + " °C"; }});
+  }
+  std::string ContentsWords() const override { return "Water"; }
+  std::vector<std::string> HazardCodes() const override { return {"corrosive"}; }
+};
+
+struct LabCardTest : LabBenchTest {
+  LabObject& PutProbe(const std::string& kind, Vector3 at = {0, 0, 2}) {
+    return Put(kind, at, [](Node& root) { root.Add<Probe>(); });
+  }
+  std::string Words(std::string_view name) { return stage.Shown(name).Below<Label>()->text(); }
+  bool Shows(std::string_view name) {
+    Node* card = Scenes::Find("QueltLabCard/Card");
+    Node* found = card ? card->Find(name) : nullptr;
+    return found && found->shown();
+  }
+};
+
+TEST_F(LabCardTest, OneUsesAnObjectAtATime) {
+  Open();
+  LabObject &laser = PutProbe("laser"), &beaker = PutProbe("beaker", {0.5f, 0, 2});
+  LabCard::Open(laser);
+  stage.Run(0.3);
+  EXPECT_EQ(LabCard::Showing(), &laser);
+  EXPECT_EQ(LabNet::Holder(laser), LabNet::MyActor());
+  stage.Click("Params/Switch");
+  ASSERT_TRUE(Until([&] { return laser.Bool("on"); }));
+
+  LabCard::Open(beaker);
+  EXPECT_EQ(LabCard::Showing(), &beaker);
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(laser) == 0 && LabNet::Holder(beaker) == LabNet::MyActor(); }));
+  stage.Press(Key::Escape);
+  EXPECT_FALSE(LabCard::Showing());
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(beaker) == 0; }));
+
+  LabCard::Open(beaker);
+  stage.Run(0.1);
+  DestroyNow(beaker.node());
+  stage.Run(0.1);
+  EXPECT_FALSE(LabCard::Showing()) << "the object is gone";
+}
+
+TEST_F(LabCardTest, FiguresChangeInPlace) {
+  Open();
+  LabObject& lab = PutProbe("laser");
+  LabCard::Open(lab);
+  stage.Run(0.3);
+  const Ref<Node> row(stage.Shown("Params"));
+  const std::string before = Words("Readings");
+  stage.Run(0.6);
+  EXPECT_NE(Words("Readings"), before);
+  EXPECT_TRUE(row) << "the rows are still the same";
+  lab.Force("power", 5);  // somebody else has changed it
+  stage.Run(0.6);
+  EXPECT_FALSE(row);
+}
+
+TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
+  Open();
+  LabObject& lab = PutProbe("laser");
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In() && People() == 2; }));
+  const std::string lock = std::to_string(ben.actor()) + ":" + std::to_string(static_cast<int64_t>(LabNet::Clock()));
+  ben.client->SetRoomProperties({{LabNet::LockPrefix + lab.Id(), lock}});
+  ASSERT_TRUE(Until([&] { return LabNet::TakenByOther(lab); }));
+  const LabCardPage page = LabCardPage::Of(lab);
+  EXPECT_FALSE(page.mayUse);
+  EXPECT_EQ(page.status, QueltLoc::Get("lab.toast.inUse", {"ben"}));
+  EXPECT_TRUE(page.deeds.empty());
+  EXPECT_TRUE(std::ranges::none_of(page.rows, &LabCardPage::Row::mayChange));
+}
+
+TEST_F(LabCardTest, AHiddenNameKeepsItsSecret) {
+  Open();
+  LabObject& bottle = PutProbe("bottle");
+  auto names = [&](const char* mode) {
+    LabBlock block = bottle.Block();
+    block.labelMode = mode;
+    bottle.Save(block);
+    const LabCardPage page = LabCardPage::Of(bottle);
+    const bool contents = std::ranges::count(page.rows, "substance", &LabCardPage::Row::param);
+    return std::pair(contents, !page.hazards.empty());
+  };
+  EXPECT_EQ(names(LabBlock::Real), std::pair(true, true));
+  EXPECT_EQ(names(LabBlock::Custom), std::pair(false, true));
+  EXPECT_EQ(names(LabBlock::Hidden), std::pair(false, false));
+}
+
+}  // namespace
