@@ -23,6 +23,8 @@ Color SubstanceDef::Colour() const {
   return UI::QueltTheme::TryHex(colour).value_or(Color{1, 1, 1}).WithAlpha(Clamp01(opacity));
 }
 
+Color SubstanceDef::DotColour() const { return opacity < 0.3f ? Color{0.85f, 0.9f, 1} : Colour().WithAlpha(1); }
+
 bool SubstanceDef::Corrosive() const { return std::ranges::count(hazards, "corrosive") > 0; }
 
 std::string ReactionDef::Name() const {

@@ -36,6 +36,7 @@ struct SubstanceDef {
 
   std::string Name() const;  // never empty
   Color Colour() const;      // with its opacity
+  Color DotColour() const;   // for lists: clear liquids are a pale blue
   bool Corrosive() const;
 };
 

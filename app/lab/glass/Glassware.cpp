@@ -1,0 +1,66 @@
+#include "app/lab/glass/Glassware.h"
+
+#include "app/lab/glass/LabLiquid.h"
+#include "app/lab/glass/LabPour.h"
+#include "app/lab/glass/LabStopper.h"
+#include "app/space/looks/DrawnPlan.h"
+#include "engine/physics/Collider.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+
+DrawnPlan& Plan() {
+  static PerRun<DrawnPlan> plan{DrawnPlan("lab/glass.json")};
+  return plan;
+}
+
+void FillGlass(Node& root) {
+  root.Add<Collider>();  // as large as the glass that is chosen
+  root.Add<LabContainer>();
+  root.Add<LabLiquid>();
+}
+
+void FillTube(Node& root) {
+  Plan().Hang(root, "Bung").SetActive(false);
+  FillGlass(root);
+}
+
+void FillBottle(Node& root) {
+  FillGlass(root);
+  Plan().Hang(root, "Dropper").SetLocalPosition(Up * LabVessel::For("bottle", "").top);
+}
+
+void FillStopper(Node& root) {
+  Plan().Hang(root, "Delivery");
+  root.AddChild("Stopper_GasOut").SetLocalPosition({0.066f, 0.012f, 0});
+  root.Add<Collider>([](Collider& box) { box.SetBox({0.028f, 0.015f, 0}, {0.08f, 0.055f, 0.02f}); });
+  root.Add<LabStopper>();
+}
+
+LabContainer& GlassOf(const LabObject& lab) { return *lab.node().Get<LabContainer>(); }
+bool IsFilled(const LabObject& lab) { return GlassOf(lab).Volume() > 0.01; }
+
+}  // namespace
+
+void Glassware::Register() {
+  LabKinds::Build("tube", &FillTube);
+  LabKinds::Build("beaker", &FillGlass);
+  LabKinds::Build("bottle", &FillBottle);
+  LabKinds::Build("stopper", &FillStopper);
+  for (const char* kind : {"tube", "beaker"}) {
+    LabKinds::Run(kind, "pour", [](LabObject& lab) { LabPour::Begin(lab, false); }, &IsFilled);
+    LabKinds::Run(kind, "add", &LabPour::AskWhat,
+                  [](const LabObject& lab) { return GlassOf(lab).ParticipantMayAdd(); });
+    LabKinds::Run(kind, "shake", [](LabObject& lab) { GlassOf(lab).Shake(); }, &IsFilled);
+    LabKinds::Run(
+        kind, "empty", [](LabObject& lab) { GlassOf(lab).Empty(); },
+        [](const LabObject& lab) { return !GlassOf(lab).Mix().Empty(); });
+  }
+  LabKinds::Run(
+      "bottle", "pour", [](LabObject& lab) { LabPour::Begin(lab, false); },
+      [](const LabObject& lab) { return lab.Bool("pour") && IsFilled(lab); });
+  LabKinds::Run("bottle", "drop", [](LabObject& lab) { LabPour::Begin(lab, true); });
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,233 @@
+#include "app/lab/glass/LabLiquid.h"
+
+#include "app/lab/chemistry/LabChem.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/glass/GlassShapes.h"
+#include "app/lab/glass/LabContainer.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+
+// Bubbles are drawn first, then what they are in, and the glass around it last.
+enum Order { BubblesFirst = -1, Filling = 0, Foam = 1, Marks = 2, Glass = 3 };
+
+const Own<Material>& Shared(const char* shader) {
+  static PerRun<std::map<std::string, Own<Material>>> materials;
+  Own<Material>& material = materials.Get()[shader];
+  if (!material) material = Material::Of(shader);
+  return material;
+}
+
+Vector4 Of(Vector3 v) { return {v.x, v.y, v.z, 0}; }
+
+struct Cut {  // what is drawn of the inside
+  Vector3 top, topNormal, bottom;
+  Color body, surface, cloud{1, 1, 1, 1};
+  float cloudy = 0;
+};
+
+void Show(MeshRenderer& layer, const Cut& cut) {
+  static const PropertyId TopPoint("_TopPoint"), TopNormal("_TopNormal"), BottomPoint("_BottomPoint"),
+      BottomNormal("_BottomNormal"), Body("_Color"), Surface("_TopColor"), Cloudy("_Cloud"), Cloud("_CloudColor");
+  static Overrides values;
+  values.Set(TopPoint, Of(cut.top));
+  values.Set(TopNormal, Of(cut.topNormal));
+  values.Set(BottomPoint, Of(cut.bottom));
+  values.Set(BottomNormal, Of(Up));
+  values.Set(Body, cut.body);
+  values.Set(Surface, cut.surface);
+  values.Set(Cloudy, cut.cloudy);
+  values.Set(Cloud, cut.cloud);
+  layer.SetOverrides(values);
+  layer.SetEnabled(true);
+}
+
+void Hide(const Ref<MeshRenderer>& layer) {
+  if (layer) layer->SetEnabled(false);
+}
+
+}  // namespace
+
+void LabLiquid::OnCreate() {
+  glass_ = node().Get<LabContainer>();
+  if (glass_) glass_->MixChanged.Listen(this, [this] { Wake(); });
+}
+
+void LabLiquid::OnLab(LabObject& lab, const LabChange& change) {
+  if (change.Has("capacity") || change.Has("graduations") || change.Has("stopper")) Shape(lab);
+  Wake();
+}
+
+MeshRenderer& LabLiquid::Layer(Ref<MeshRenderer>& layer, const char* name, int order) {
+  if (!layer) {
+    layer = Ref<MeshRenderer>(node().AddChild(name).Add<MeshRenderer>([&](MeshRenderer& made) {
+      made.SetMaterial(Shared("Quelt/LabLiquid"));
+      made.shadows = Shadows::Off;
+      made.receivesShadows = made.mirrorsPlace = made.lightFromPlace = false;
+      made.order = order;
+    }));
+  }
+  return *layer;
+}
+
+void LabLiquid::Shape(const LabObject& lab) {
+  const LabVessel& vessel = LabVessel::For(lab.kind, lab.Text("capacity"));
+  MeshRenderer& glassware = Layer(glassware_, "Glass", Glass);
+  glassware.SetMaterial(Shared("Quelt/LabGlass"));
+  glassware.SetMesh(GlassShapes::Glass(vessel, lab.kind == "beaker"));
+  MeshRenderer& marks = Layer(marks_, "Marks", Marks);
+  marks.SetMaterial(Shared("Sprites/Default"));
+  marks.SetMesh(GlassShapes::Marks(vessel));
+  marks.SetEnabled(lab.Bool("graduations"));
+  for (auto [layer, name] : {std::pair(&liquid_, "Liquid"), std::pair(&solid_, "Solid"), std::pair(&foam_, "Foam")})
+    Layer(*layer, name, layer == &foam_ ? Foam : Filling).SetMesh(GlassShapes::Inside(vessel));
+  if (auto* area = node().Get<Collider>()) {
+    const float wide = 2 * (vessel.innerR + GlassShapes::Wall);
+    area->SetBox(Up * (vessel.top / 2), {wide, vessel.top, wide});
+  }
+  if (!bung_) bung_ = node().Find("Bung");
+  if (bung_) {
+    bung_->SetLocalPose(Up * vessel.top, {}, One * (vessel.innerR / 0.008f));
+    bung_->SetActive(lab.Bool("stopper"));
+  }
+}
+
+// As long as something moves, fizzes, settles or boils.
+void LabLiquid::OnLateFrame() {
+  if (!glass_ || !liquid_) return Rest();
+  const double now = LabNet::Clock();
+  const bool swings = Swing();
+  Draw(now);
+  const LabMix& mix = glass_->Mix();
+  const bool settles = std::ranges::any_of(mix.solids, [&](const auto& solid) { return solid.Settled(now) < 1; });
+  if (!swings && !settles && now >= mix.fizzUntil) Rest();
+}
+
+bool LabLiquid::Swing() {
+  Motion& motion = swing_;
+  const Vector3 place = node().position();
+  const Quaternion turn = node().rotation();
+  const float time = std::clamp(Clock::Delta(), 1e-4f, 0.05f);
+  const Vector3 moved = motion.known ? place - motion.place : Vector3{};
+  const Quaternion turned = motion.known ? turn * motion.turn.Inverse() : Quaternion{};
+  motion.place = place;
+  motion.turn = turn;
+  motion.known = true;
+  const Vector2 speed = moved.Length() < 0.5f ? Vector2{moved.x, moved.z} / time : Vector2{};   // else it was put there
+  const Vector3 axis = Vector3{turned.x, turned.y, turned.z} * (turned.w < 0 ? -2 : 2) / time;  // small turns
+  const Vector2 push = speed * -0.02f + Vector2{axis.z, -axis.x} * 0.004f - motion.tilt * 60;
+  motion.speed = motion.speed + push * time - motion.speed * (4 * time);
+  motion.tilt = motion.tilt + motion.speed * (time * 10);
+  if (const float length = motion.tilt.Length(); length > 0.25f) motion.tilt = motion.tilt * (0.25f / length);
+  if (motion.tilt.Length() > 1e-4f || motion.speed.Length() > 1e-4f) return true;
+  motion.tilt = motion.speed = {};
+  return moved.LengthSquared() > 1e-10f || std::abs(turned.w) < 0.999999f;
+}
+
+void LabLiquid::Draw(double now) {
+  const LabMix& mix = glass_->Mix();
+  const LabVessel& vessel = glass_->vessel();
+  const Matrix4& world = node().world();
+  const Vector3 base = world.Point(Up * vessel.bottom), up = world.Direction(Up).Unit();
+  const float scale = node().worldScale().y, upright = std::max(up.y, 0.3f);
+  const Vector3 normal = Vector3{swing_->tilt.x, 1, swing_->tilt.y}.Unit();
+  const double volume = mix.Volume();
+  const LabChem::Look settled = LabChem::Settled(mix, now), cloud = LabChem::Cloud(mix, now);
+  const float ground = vessel.HeightFor(settled.amount), surface = vessel.HeightFor(volume + settled.amount);
+  // The more it is tilted, the lower it stands.
+  const auto at = [&](float height) { return base + Up * (upright * scale * (height - vessel.bottom)); };
+
+  if (volume > 0.005) {
+    const Color body = LabChem::Colour(mix);
+    const Color top = Lerp(body, {1, 1, 1, 1}, 0.25f).WithAlpha(Clamp01(body.a + 0.15f));
+    Show(*liquid_, {at(surface), normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount)});
+  } else {
+    Hide(liquid_);
+  }
+  if (settled.amount > 0.002) {
+    const Color body = settled.colour.WithAlpha(0.92f);
+    Show(*solid_, {at(ground), Up, base - Up * 0.05f, body, body});
+  } else {
+    Hide(solid_);
+  }
+  const bool fizzes = now < mix.fizzUntil && volume > 0.005;
+  if (fizzes && mix.foam) {
+    const float high = scale * (surface - vessel.bottom);
+    const float thick = mix.fizz * std::min(static_cast<float>(mix.fizzUntil - now) * 0.002f + 0.004f, 0.012f);
+    constexpr Color Froth{0.97f, 0.98f, 1, 0.85f};
+    Show(*foam_, {base + Up * (high + thick), normal, base + Up * high, Froth, Froth});
+  } else {
+    Hide(foam_);
+  }
+  Bubble(fizzes, surface - vessel.bottom);
+  Steam(fizzes && mix.temp >= LabChem::Boil(mix) - 0.5f);
+}
+
+ParticleRenderer& LabLiquid::Particles(Ref<ParticleRenderer>& system, const char* name) {
+  if (!system) {
+    system = Ref<ParticleRenderer>(node().AddChild(name).Add<ParticleRenderer>([&](ParticleRenderer& made) {
+      made.playsOnStart = false;
+      made.SetMaterial(ParticleRenderer::Surface(&system == &steam_ ? ParticleRenderer::Shape::Soft
+                                                                    : ParticleRenderer::Shape::Ring));
+      if (&system == &bubbles_) made.order = BubblesFirst;
+    }));
+  }
+  return *system;
+}
+
+void LabLiquid::Bubble(bool on, float height) {
+  if (!on) {
+    if (bubbles_ && bubbles_->playing()) bubbles_->Stop();
+    return;
+  }
+  const LabVessel& vessel = glass_->vessel();
+  const float fizz = glass_->Mix().fizz, speed = fizz * 0.04f + 0.03f;
+  ParticleRenderer& bubbles = Particles(bubbles_, "Bubbles");
+  const float life = std::max((height - 0.003f) / speed, 0.05f);  // they end at the surface
+  const float rate = fizz * 120 * Clamp01(vessel.innerR / 0.02f + 0.3f) + 20;
+  const ParticleRenderer::Look& look = bubbles.look();
+  if (std::abs(look.life.from - life) > 0.02f || std::abs(look.rate - rate) > 1) {
+    bubbles.node().SetLocalPosition(Up * (vessel.bottom + 0.003f));
+    bubbles.SetLook({.rate = rate,
+                     .most = 300,
+                     .radius = vessel.innerR * 0.75f,
+                     .life = {life, life},
+                     .speed = {speed, speed},
+                     .size = {0.0008f, 0.0022f},
+                     .first = {1, 1, 1, 0.7f},
+                     .other = {1, 1, 1, 0.7f},
+                     .goes = 0.05f});
+  }
+  if (!bubbles.playing()) bubbles.Play();
+}
+
+void LabLiquid::Steam(bool on) {
+  if (!on) {
+    if (steam_ && steam_->playing()) steam_->Stop();
+    return;
+  }
+  const bool isNew = !steam_;
+  ParticleRenderer& steam = Particles(steam_, "Steam");
+  if (isNew) {
+    const LabVessel& vessel = glass_->vessel();
+    steam.node().SetLocalPosition(Up * vessel.top);
+    steam.SetLook({.rate = 14,
+                   .most = 300,
+                   .radius = vessel.innerR * 0.8f,
+                   .life = {1.6f, 1.6f},
+                   .speed = {0.06f, 0.06f},
+                   .size = {0.01f, 0.03f},
+                   .first = {1, 1, 1, 0.3f},
+                   .other = {1, 1, 1, 0.3f},
+                   .grow = 0.5f,
+                   .grown = 2.5f,
+                   .appears = 0.2f,
+                   .goes = 0.8f});
+  }
+  if (!steam.playing()) steam.Play();
+}
+
+}  // namespace Quelt::Interactables

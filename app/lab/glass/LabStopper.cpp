@@ -1,0 +1,67 @@
+#include "app/lab/glass/LabStopper.h"
+
+#include "app/lab/core/LabParts.h"
+#include "app/lab/core/LabRunner.h"
+#include "app/lab/glass/LabContainer.h"
+#include "engine/render/LineRenderer.h"
+
+namespace Quelt::Interactables {
+
+void LabStopper::OnEnable() {
+  present_->push_back(this);
+  LabRunner::Ticks->Listen(this, &LabStopper::Look);
+}
+
+void LabStopper::OnDisable() {
+  std::erase(present_.Get(), this);
+  LabRunner::Ticks->Stop(this);
+}
+
+void LabStopper::OnStart() { gasOut_ = LabParts::Find(&node(), "_GasOut"); }
+
+LabContainer* LabStopper::Closes() const {
+  const auto closed = [&](const LabContainer* glass) { return Distance(glass->Mouth(), node().position()) < 0.012f; };
+  auto found = std::ranges::find_if(LabContainer::Present(), closed);
+  return found == LabContainer::Present().end() ? nullptr : *found;
+}
+
+LabContainer* LabStopper::Receiver() const {
+  if (!gasOut_) return nullptr;
+  const Vector3 end = gasOut_->position();
+  const LabContainer* closed = Closes();
+  LabContainer* highest = nullptr;
+  for (LabContainer* glass : LabContainer::Present()) {
+    if (glass == closed || !glass->UnderOpening(end, HoseReach)) continue;
+    if (!highest || glass->Mouth().y > highest->Mouth().y) highest = glass;
+  }
+  return highest;
+}
+
+LabContainer* LabStopper::ReceiverOf(const LabContainer& source) {
+  for (const LabStopper* stopper : present_.Get()) {
+    if (stopper->Closes() == &source) return stopper->Receiver();
+  }
+  return nullptr;
+}
+
+void LabStopper::Look() {
+  const LabContainer* receiver = Receiver();
+  if (!receiver) {
+    if (hose_) hose_->SetEnabled(false);
+    return;
+  }
+  if (!hose_) {
+    hose_ = Ref<LineRenderer>(node().AddChild("Hose").Add<LineRenderer>([](LineRenderer& line) {
+      constexpr Color Rubber{0.86f, 0.74f, 0.58f, 0.85f};
+      line.SetLook({.startWidth = 0.006f, .endWidth = 0.006f, .startColor = Rubber, .endColor = Rubber, .corners = 3});
+      line.SetMaterial(Material::Of("Sprites/Default"));
+    }));
+  }
+  const Vector3 from = gasOut_->position(), end = receiver->HoseEnd(from);
+  const float over = std::min(from.y, std::max(end.y, receiver->Mouth().y + 0.01f));
+  const Vector3 points[]{from, {end.x, over, end.z}, end};
+  hose_->SetEnabled(true);
+  if (!std::ranges::equal(hose_->points(), points)) hose_->SetPoints({std::begin(points), std::end(points)});
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,25 @@
+#include "app/lab/glass/GlassDeeds.h"
+#include "app/lab/glass/Glassware.h"
+#include "app/lab/glass/LabPour.h"
+#include "app/lab/stations/LabReadings.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Interactables;
+
+namespace {
+
+bool HasThermometer(const LabObject& lab, std::string_view what) {
+  const auto* glass = lab.node().Get<LabContainer>();
+  return what == LabReadings::Temperature && glass && glass->HasThermometer;
+}
+
+}  // namespace
+
+void StartLabGlass(Start& start) {
+  start.Loaded([] {
+    Glassware::Register();
+    GlassDeeds::Boot();
+    LabPour::Boot();
+    LabReadings::measured->Add(&HasThermometer);
+  });
+}
