@@ -129,6 +129,11 @@ void LabSubstances::SetMine(std::vector<SubstanceDef> substances, std::vector<Re
   Change();
 }
 
+bool LabSubstances::IsOnlyMine(std::string_view substance) {
+  const SubstanceDef* known = Get(substance);
+  return known && !known->builtIn && !Has(Quelt::Interactables::All().scene.substances, substance);
+}
+
 void LabSubstances::Carry(const Json& carried) {
   Quelt::Interactables::All().scene = {ReadAll<SubstanceDef>(PartOf(carried, "subs")),
                                        ReadAll<ReactionDef>(PartOf(carried, "reactions"))};

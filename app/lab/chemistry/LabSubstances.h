@@ -35,6 +35,7 @@ class LabSubstances {
 
   // ---- what whoever plays here has made
   static void SetMine(std::vector<SubstanceDef> substances, std::vector<ReactionDef> reactions);
+  static bool IsOnlyMine(std::string_view substance);  // others here don't have it
   // ---- what belongs to the scene. Each call replaces what the last scene had
   static void Carry(const Json& carried);                  // "subs" and "reactions"; a null: it has none
   static void Offer(std::vector<std::string> substances);  // none: all

@@ -190,6 +190,15 @@ bool LabContainer::UnderOpening(Vector3 point, float reach) const {
          std::hypot(at.x, at.z) <= vessel_.innerR + 0.012f;
 }
 
+LabContainer* LabContainer::Below(Vector3 point, const LabContainer* except, float reach) {
+  LabContainer* highest = nullptr;
+  for (LabContainer* glass : LabContainer::Present()) {
+    if (glass == except || !glass->UnderOpening(point, reach)) continue;
+    if (!highest || glass->Mouth().y > highest->Mouth().y) highest = glass;
+  }
+  return highest;
+}
+
 Vector3 LabContainer::HoseEnd(Vector3 from) const {
   Vector3 at = Local(from);
   const float away = std::hypot(at.x, at.z), most = vessel_.innerR * 0.5f;

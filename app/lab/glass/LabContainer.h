@@ -58,7 +58,9 @@ class LabContainer final : public Component, public ILabPart, public ILabReadout
   Vector3 Mouth() const;
   bool Inside(Vector3 point) const;
   bool UnderOpening(Vector3 point, float reach) const;  // or up to so many metres above the rim
-  Vector3 HoseEnd(Vector3 from) const;                  // where a hose from there ends in it
+  // The glass into which something falls from there, the highest if there are several; or none.
+  static LabContainer* Below(Vector3 point, const LabContainer* except, float reach);
+  Vector3 HoseEnd(Vector3 from) const;  // where a hose from there ends in it
 
   void OnEnable() override;
   void OnDisable() override;

@@ -27,14 +27,7 @@ LabContainer* LabStopper::Closes() const {
 
 LabContainer* LabStopper::Receiver() const {
   if (!gasOut_) return nullptr;
-  const Vector3 end = gasOut_->position();
-  const LabContainer* closed = Closes();
-  LabContainer* highest = nullptr;
-  for (LabContainer* glass : LabContainer::Present()) {
-    if (glass == closed || !glass->UnderOpening(end, HoseReach)) continue;
-    if (!highest || glass->Mouth().y > highest->Mouth().y) highest = glass;
-  }
-  return highest;
+  return LabContainer::Below(gasOut_->position(), Closes(), HoseReach);
 }
 
 LabContainer* LabStopper::ReceiverOf(const LabContainer& source) {

@@ -1,6 +1,7 @@
 #include "app/lab/glass/GlassDeeds.h"
 #include "app/lab/glass/Glassware.h"
 #include "app/lab/glass/LabPour.h"
+#include "app/lab/glass/LabTiltPour.h"
 #include "app/lab/stations/LabReadings.h"
 #include "engine/scene/Program.h"
 
@@ -20,6 +21,7 @@ void StartLabGlass(Start& start) {
     Glassware::Register();
     GlassDeeds::Boot();
     LabPour::Boot();
+    LabTiltPour::Boot();
     LabReadings::measured->Add(&HasThermometer);
   });
 }

@@ -1,0 +1,155 @@
+#include "app/lab/studio/LabStudio.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/lab/studio/LabLibrary.h"
+#include "app/lab/studio/LabTry.h"
+#include "app/lab/studio/ReactionEditor.h"
+#include "app/lab/studio/SubstanceEditor.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+using Factory = UI::QueltUIFactory;
+
+LabStudio& LabStudio::Ensure() {
+  if (!instance_) {
+    instance_ = Scenes::Kept().Add("QueltLabStudio").Add<LabStudio>();
+    LabSubstances::Changed->Listen(instance_.Get(), &LabStudio::FillList);
+  }
+  return *instance_;
+}
+
+void LabStudio::Open(Page page) {
+  if (DeviceManager::IsMobile() || DeviceManager::IsHeadset())
+    return UI::QueltToasts::ShowKey("lab.studio.pcOnly", UI::ToastKind::Info);
+  LabLibrary::Load();
+  Ensure().ShowList(page);
+}
+
+// Replaces what was open.
+Node& LabStudio::Show(const char* name, const char* title, Vector2 size, const Action<>& closing) {
+  list_ = nullptr;
+  modal_ = CreatorUI::MakeModal(name, title, size.x, size.y);
+  modal_->Closing.Listen(closing);
+  return modal_->body->node();
+}
+
+// ---- the lists
+
+void LabStudio::ShowList(Page page) {
+  page_ = page;
+  Node& body = Show("QueltLabStudio", "lab.studio.title", {880, 820}, {this, &LabStudio::Close});
+  CreatorUI::Choice(body, "Pages", {"lab.studio.substances", "lab.studio.reactions"}, static_cast<int>(page),
+                    {this, [this](int chosen) { ShowList(static_cast<Page>(chosen)); }});
+  list_ = CreatorUI::Column(body, "List", 2).node();
+  FillList();
+  const bool substances = page == Page::Substances;
+  CreatorUI::Button(*modal_->footer, substances ? "lab.studio.newSubstance" : "lab.studio.newReaction",
+                    ButtonVariant::Primary, "add", {this, [substances] {
+                                                      if (substances)
+                                                        EditSubstance({.id = LabLibrary::NewId("sub_")});
+                                                      else
+                                                        EditReaction({.id = LabLibrary::NewId("rx_")});
+                                                    }});
+  modal_->Show(true);
+}
+
+void LabStudio::FillList() {
+  if (!list_) return;
+  CreatorUI::Clear(*list_);
+  if (page_ == Page::Substances)
+    ListSubstances(*list_);
+  else
+    ListReactions(*list_);
+}
+
+void LabStudio::ListSubstances(Node& page) {
+  for (const SubstanceDef& one : LabSubstances::All()) {
+    if (one.onlyMade) continue;
+    Box& row = CreatorUI::Row(page, one.id, 10, 44);
+    CreatorUI::Dot(row, one.DotColour(), 18);
+    const std::string origin = one.builtIn ? "  ·  " + QueltLoc::Get("lab.studio.builtIn") : "";
+    Factory::Size(CreatorUI::Words(row, one.Name() + origin).SetTags(false), -1, -1, 1);
+    if (!one.builtIn)
+      CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditSubstance(one); }},
+                            ControlSize::Small);
+  }
+}
+
+void LabStudio::ListReactions(Node& page) {
+  for (const ReactionDef& one : LabSubstances::AllReactions()) {
+    Box& row = CreatorUI::Row(page, one.id, 10, 44);
+    CreatorUI::Icon(row, "science", 22, ColorRole::Accent);
+    std::string words;
+    for (const auto& [id, amount] : one.uses) {
+      const SubstanceDef* substance = LabSubstances::Get(id);
+      words += (words.empty() ? "" : " + ") + (substance ? substance->Name() : id);
+    }
+    Factory::Size(CreatorUI::Words(row, one.Name() + "  ·  " + words).SetTags(false).SetWrap(true), -1, -1, 1);
+    CreatorUI::IconButton(row, "Try", "play_arrow", "lab.studio.try", {this, [one] { LabTry::Run(one); }},
+                          ControlSize::Small);
+    if (!one.builtIn)
+      CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditReaction(one); }},
+                            ControlSize::Small);
+  }
+}
+
+// ---- the editors
+
+void LabStudio::EditSubstance(const SubstanceDef& substance) {
+  LabStudio& studio = Ensure();
+  const Action<> back(&studio, [] { Open(Page::Substances); });
+  Node& body = studio.Show("QueltLabSubstance", "lab.studio.substance", {720, 820}, back);
+  auto& editor = body.Add<SubstanceEditor>([&](SubstanceEditor& made) {
+    made.draft = SubstanceDef(substance);
+    made.Saved.Listen(back);
+  });
+  editor.Fill(studio.modal_->footer->node());
+  studio.modal_->Show(true);
+}
+
+void LabStudio::EditReaction(const ReactionDef& reaction) {
+  LabStudio& studio = Ensure();
+  const Action<> back(&studio, [] { Open(Page::Reactions); });
+  Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, back);
+  auto& editor = body.Add<ReactionEditor>([&](ReactionEditor& made) {
+    made.draft = ReactionDef(reaction);
+    made.Saved.Listen(back);
+  });
+  editor.Fill(studio.modal_->footer->node());
+  studio.modal_->Show(true);
+}
+
+void LabStudio::Number(Node& parent, std::string_view key, float value, float least, float most,
+                       const Action<float>& changed) {
+  const auto shown = [](float number) { return Numbers::Format(number, "0.###", UI::QueltNumbers::Shown()); };
+  Box& row = CreatorUI::LabelledRow(parent, key, LabelWidth);
+  auto self = std::make_shared<Ref<TextField>>();
+  TextField& field = CreatorUI::Field(row, "", shown(value), Action<const std::string&>([=](const std::string& typed) {
+                                        float number = 0;
+                                        if (!UI::QueltNumbers::TryParse(typed, number)) return;
+                                        const float taken = std::clamp(number, least, most);
+                                        if (taken != number && *self) (*self)->SetQuietly(shown(taken));
+                                        changed(taken);
+                                      }),
+                                      140, true);
+  *self = Ref<TextField>(field);
+  field.node().name = key;
+}
+
+void LabStudio::Names(Node& parent, LocText& name) {
+  for (const auto& [language, key] : {std::pair("en", "lab.studio.nameEn"), std::pair("fr", "lab.studio.nameFr")}) {
+    Box& row = CreatorUI::LabelledRow(parent, key, LabelWidth);
+    CreatorUI::Field(
+        row, "", name.In(language),
+        Action<const std::string&>([&name, language](const std::string& typed) { name.Set(language, typed); }))
+        .node()
+        .name = key;
+  }
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,65 @@
+#include "app/lab/studio/LabTry.h"
+
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/lab/chemistry/LabChem.h"
+#include "app/lab/chemistry/LabSubstances.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+
+namespace {
+
+void Swatch(Node& row, Color colour, const char* key) {
+  Box& column = CreatorUI::Column(row, key, 6);
+  UI::QueltUIFactory::Size(column, 110);
+  CreatorUI::Dot(column, colour.WithAlpha(std::max(colour.a, 0.35f)), 72);
+  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
+}
+
+std::string OneDecimal(float number) { return Numbers::Format(number, "0.0", UI::QueltNumbers::Shown()); }
+
+}  // namespace
+
+void LabTry::Run(const ReactionDef& reaction) {
+  static PerRun<Own<CreatorModal>> window;
+  LabMix mix;
+  for (const auto& [id, ratio] : reaction.uses) {
+    const SubstanceDef* substance = LabSubstances::Get(id);
+    if (!substance) continue;
+    mix.Add(id, substance->conc > 0 ? 10 * ratio : 10);
+  }
+  // As warm as it needs to be.
+  if (reaction.minTemp > mix.temp) LabChem::SetTemperature(mix, reaction.minTemp);
+  const float phBefore = LabChem::Ph(mix);
+  const Color before = LabChem::Colour(mix);
+  std::vector<LabChem::Happened> happened;
+  {
+    const LabSubstances::Trial trial(reaction);
+    happened = LabChem::React(mix, 0);
+  }
+  const LabChem::Look solid = LabChem::Settled(mix, 60);
+
+  window = CreatorUI::MakeModal("QueltLabTry", "lab.try.title", 560, 0, true, CreatorUI::ModalOrder + 2);
+  CreatorModal& modal = **window;
+  const Action<> close([] { window = nullptr; });
+  modal.Closing.Listen(close);
+  Box& colours = CreatorUI::Row(*modal.body, "Colours", 16, 120, Align::MiddleCenter);
+  Swatch(colours, before, "lab.try.before");
+  CreatorUI::Icon(colours, "arrow_forward", 28);
+  Swatch(colours, LabChem::Colour(mix), "lab.try.after");
+  if (solid.amount > 0.01) Swatch(colours, solid.colour, "lab.try.solid");
+
+  std::string words =
+      happened.empty() ? QueltLoc::Get("lab.try.nothing") : QueltLoc::Get("lab.try.happens", {reaction.Name()});
+  words += "\n" + QueltLoc::Get("lab.try.ph", {OneDecimal(phBefore), OneDecimal(LabChem::Ph(mix))});
+  words += "\n" + QueltLoc::Get("lab.try.temp", {OneDecimal(mix.temp)});
+  if (mix.fizz > 0) words += "\n" + QueltLoc::Get(mix.foam ? "lab.try.foam" : "lab.try.bubbles");
+  if (!mix.released.empty()) words += "\n" + QueltLoc::Get("lab.try.gas");
+  CreatorUI::Words(*modal.body, words).SetTags(false).SetWrap(true);
+  CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check", close);
+  modal.Show(true);
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,40 @@
+#pragma once
+#include "app/lab/chemistry/SubstanceDef.h"
+#include "base/Event.h"
+#include "base/Task.h"
+#include "engine/scene/Node.h"
+
+class Label;
+
+namespace Quelt::Interactables {
+
+// The controls with which one sets what happens when two substances meet. They fill the node that it sits on. What a
+// reaction has beyond two substances and one product stays as it is.
+class ReactionEditor final : public Component {
+ public:
+  ReactionDef draft;
+  Event<> Saved;
+  void Fill(Node& footer);
+  ReactionDef Result() const;
+
+ private:
+  struct Share {
+    std::string id;  // empty: none
+    float amount = 1;
+  };
+  void AddIngredients();
+  void AddEffects();
+  void AddSolid();
+  void Pick(const char* key, std::string& id);
+  void Check();
+  void Save();
+  Task<> Send();
+
+  Share a_, b_, product_;
+  ByName<float> otherUses_, otherMakes_;
+  Ref<Label> warning_;
+  Ref<Node> solid_;
+  bool saving_ = false;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,83 @@
+#include "app/lab/studio/SubstanceEditor.h"
+
+#include "app/interface/notices/QueltToasts.h"
+#include "app/lab/chemistry/LabChem.h"
+#include "app/lab/studio/LabLibrary.h"
+#include "app/lab/studio/LabStudio.h"
+#include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+using UI::QueltToasts, UI::ToastKind;
+
+void SubstanceEditor::Fill(Node& footer) {
+  LabStudio::Names(node(), draft.name);
+  CreatorUI::Label(node(), "lab.studio.colour");
+  const std::vector<std::string> palette(CreatorUI::Palette.begin(), CreatorUI::Palette.end());
+  CreatorUI::Swatches(node(), palette, draft.colour, {this, [this](const std::string& hex) { draft.colour = hex; }});
+  AddMeasures();
+  AddHazards();
+  Box& note = CreatorUI::LabelledRow(node(), "lab.studio.note", LabStudio::LabelWidth);
+  CreatorUI::Field(note, "", draft.note.In("en"),
+                   {this, [this](const std::string& typed) { draft.note.Set("en", typed); }});
+  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &SubstanceEditor::Save});
+}
+
+void SubstanceEditor::AddMeasures() {
+  const auto number = [&](const char* key, float SubstanceDef::* field, float least, float most) {
+    LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) { draft.*field = to; }});
+  };
+  number("lab.studio.opacity", &SubstanceDef::opacity, 0, 1);
+  LabStudio::Number(node(), "lab.studio.ph", LabChem::PhOf(draft), 0, 14,
+                    {this, [this](float ph) { draft.acidity = LabChem::AcidityFor(ph); }});
+  number("lab.studio.conc", &SubstanceDef::conc, 0, 2);
+  CreatorUI::Hint(node(), "lab.studio.conc.hint").SetWrap(true);
+  number("lab.studio.boil", &SubstanceDef::boil, -50, 400);
+  CreatorUI::SwitchRow(node(), "lab.studio.indicator", "lab.studio.indicator.hint", draft.indicator,
+                       {this, [this](bool on) { draft.indicator = on; }});
+}
+
+void SubstanceEditor::AddHazards() {
+  CreatorUI::Label(node(), "lab.studio.hazards");
+  hazards_ = CreatorUI::Grid(node(), "Hazards", {200, 42}, 8).node();
+  FillHazards();
+}
+
+void SubstanceEditor::FillHazards() {
+  CreatorUI::Clear(*hazards_);
+  for (const char* code : Hazards) {
+    const auto found = std::ranges::find(draft.hazards, code);
+    const bool has = found != draft.hazards.end();
+    const auto toggle = [this, code, has] {
+      if (has)
+        std::erase(draft.hazards, code);
+      else
+        draft.hazards.emplace_back(code);
+      FillHazards();
+    };
+    CreatorUI::Button(*hazards_, std::string("lab.hazard.") + code,
+                      has ? ButtonVariant::Primary : ButtonVariant::Secondary, has ? "check" : "", {this, toggle},
+                      ControlSize::Small)
+        .node()
+        .name = code;
+  }
+}
+
+void SubstanceEditor::Save() {
+  if (Text::IsBlank(draft.name.Get())) return QueltToasts::ShowKey("lab.studio.needName", ToastKind::Warning);
+  if (!std::exchange(saving_, true)) Send().Forget();
+}
+
+Task<> SubstanceEditor::Send() {
+  const Ref<SubstanceEditor> self(*this);
+  const bool kept = co_await LabLibrary::Save(draft);
+  if (!self) co_return;
+  saving_ = false;
+  if (!kept) co_return;
+  QueltToasts::ShowKey("lab.studio.saved", ToastKind::Success);
+  Saved();
+}
+
+}  // namespace Quelt::Interactables

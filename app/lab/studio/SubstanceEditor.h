@@ -1,0 +1,28 @@
+#pragma once
+#include "app/lab/chemistry/SubstanceDef.h"
+#include "base/Event.h"
+#include "base/Task.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::Interactables {
+
+// The controls with which one sets what a substance is. They fill the node that it sits on.
+class SubstanceEditor final : public Component {
+ public:
+  static constexpr std::array<const char*, 6> Hazards{"corrosive", "flammable", "harmful",
+                                                      "toxic",     "oxidising", "environment"};
+  SubstanceDef draft;
+  Event<> Saved;
+  void Fill(Node& footer);
+
+ private:
+  void AddMeasures();
+  void AddHazards();
+  void FillHazards();
+  void Save();
+  Task<> Send();
+  Ref<Node> hazards_;
+  bool saving_ = false;
+};
+
+}  // namespace Quelt::Interactables
