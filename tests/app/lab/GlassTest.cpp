@@ -1,0 +1,235 @@
+// Glassware in a room: what is poured, by whom, and what everybody has afterwards.
+#include "app/interface/notices/QueltToasts.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/glass/GlassDeeds.h"
+#include "app/lab/glass/LabLiquid.h"
+#include "app/lab/glass/LabPour.h"
+#include "app/lab/glass/LabStopper.h"
+#include "app/lab/glass/LabTiltPour.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/ElementsTest.h"
+
+using namespace Quelt::Interactables;
+using Net = Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+TEST(LabVessel, TheSurfaceIsWhereTheVolumeSays) {
+  const struct {
+    const char *kind, *capacity;
+    double ml;
+    float height;
+  } cases[]{{"tube", "10", 0, 0.001f},      {"tube", "10", 0.7183, 0.008f}, {"tube", "10", 1, 0.00983f},
+            {"tube", "10", 14.88, 0.1f},    {"tube", "20", 29.42, 0.15f},   {"beaker", "250", 335.58, 0.095f},
+            {"beaker", "50", 72.05, 0.06f}, {"bottle", "", 36.74, 0.058f},  {"tube", "50", 60.31, 0.15f}};
+  for (const auto& [kind, capacity, ml, height] : cases) {
+    const LabVessel& vessel = LabVessel::For(kind, capacity);
+    EXPECT_NEAR(vessel.HeightFor(ml), height, 2e-5f) << kind << capacity;
+    if (height == vessel.top) EXPECT_NEAR(vessel.MaxMl(), ml, 0.01) << kind << capacity;
+  }
+}
+
+struct GlassTest : ElementsTest {
+  void Open() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  }
+  Node& Put(const char* kind, Vector3 place) {
+    auto made = PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab, kind, {place, {}, One});
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    CatchUp();
+    return made.Result()->node();
+  }
+  LabContainer& Glass(const char* kind, float x, const char* substance = "", double ml = 0) {
+    auto& glass = *Put(kind, {x, 1, 2}).Get<LabContainer>();
+    if (ml > 0) glass.Fill(substance, ml);
+    return glass;
+  }
+  void AskAs(Guest& guest, int number, const char* name, std::vector<LabContainer*> glasses, const Json& with) {
+    Json things = Json::array();
+    for (const LabContainer* glass : glasses) things.push_back(glass->Lab().Id());
+    const Json wish{{"number", number}, {"name", name}, {"things", things}, {"with", with}};
+    guest.client->Raise(70, RoomList{"lab.do", WriteJson(wish)}, RoomClient::To::Master);
+  }
+  bool Answered(const Guest& guest, int number) {
+    return Until([&] {
+      const std::string answer(Net::RoomInfo("ld." + std::to_string(guest.actor())));
+      return answer.starts_with("{\"number\":" + std::to_string(number) + ",");
+    });
+  }
+};
+
+TEST_F(GlassTest, PouringReactsOverflowsAndIsToldOnce) {
+  Open();
+  LabContainer& acid = Glass("beaker", 0, "vinegar", 100);
+  LabContainer& soda = Glass("tube", 0.3f, "na2co3", 20);
+  std::vector<std::string> told;
+  LabContainer::Reacted->Listen([&](LabContainer& in, const std::string& reaction, double units, auto by) {
+    told.push_back(reaction + (&in == &soda && units > 1.9 && by == Net::Me() ? " here" : " ?"));
+  });
+  LabContainer::Overflowed->Listen([&](LabContainer&, auto) { told.push_back("over"); });
+  LabContainer::Poured->Listen([&](LabContainer&, LabContainer&, double ml, auto) {
+    told.push_back("poured " + std::to_string(static_cast<int>(ml)));
+  });
+  EXPECT_EQ(acid.PourInto(soda, 40), 40);
+  EXPECT_EQ(told, (std::vector<std::string>{"carbonate_acid here", "over", "poured 40"}));
+  EXPECT_NEAR(acid.Volume(), 60, 1e-3);
+  EXPECT_NEAR(soda.Volume(), 29.42, 0.01) << "up to the rim";
+  EXPECT_TRUE(soda.Mix().foam);
+  EXPECT_EQ(acid.PourInto(acid, 5), 0);
+  EXPECT_EQ(LabMix::FromJson(LabNet::Read(soda.Lab().Id())["s.mix"]).Volume(), soda.Volume());
+
+  soda.Empty();
+  EXPECT_TRUE(soda.Mix().Empty());
+  acid.SetTemperature(500);
+  EXPECT_EQ(acid.Temperature(), 100) << "no water gets hotter";
+}
+
+TEST_F(GlassTest, TwentyDropsAtOnceAreTwenty) {
+  Open();
+  LabContainer& beaker = Glass("beaker", 0, "water", 10);
+  LabContainer& bottle = Glass("bottle", 0.3f);
+  Guest& lena = Meet("lena");
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return lena.In() && ben.In() && People() == 3; }));
+  for (int i = 1; i <= 10; ++i) {
+    AskAs(lena, i, "glass.pour", {&bottle, &beaker}, {{"drops", 1}});
+    AskAs(ben, i, "glass.pour", {&bottle, &beaker}, {{"drops", 1}});
+  }
+  EXPECT_TRUE(Until([&] { return std::abs(beaker.Volume() - 11) < 1e-6; })) << beaker.Volume();
+  EXPECT_NEAR(bottle.Volume(), 24, 1e-6) << "it never runs dry";
+}
+
+TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
+  Open();
+  LabContainer& beaker = Glass("beaker", 0, "water", 10);
+  LabContainer& acid = Glass("tube", 0.3f, "hcl", 10);
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
+  const struct {
+    const char* name;
+    std::vector<LabContainer*> glasses;
+    Json with;
+  } refused[]{{"glass.fill", {&beaker}, {{"substance", "hcl"}, {"ml", 50}}},
+              {"glass.heat", {&beaker}, {{"to", 90}}},
+              {"glass.add", {&beaker}, {{"substance", "hcl"}, {"ml", 1}}},
+              {"glass.pour", {&acid, &beaker}, {{"ml", 5}}},  // without goggles
+              {"glass.pour", {&beaker, &beaker}, {{"ml", 5}}},
+              {"glass.pour", {&beaker}, {{"ml", 5}}},
+              {"glass.pour", {&beaker, &acid}, {{"ml", -5}}},
+              {"glass.spill", {&acid}, {{"ml", 5}}}};
+  int number = 0;
+  for (const auto& [name, glasses, with] : refused) {
+    AskAs(lena, ++number, name, glasses, with);
+    ASSERT_TRUE(Answered(lena, number)) << name;
+    EXPECT_NEAR(beaker.Volume(), 10, 1e-6) << name << WriteJson(with);
+    EXPECT_NEAR(acid.Volume(), 10, 1e-6) << name;
+    EXPECT_EQ(beaker.Temperature(), 20);
+  }
+  lena.client->SetProperties(lena.client->me(), {{"lw", "g"}});
+  ASSERT_TRUE(Until([&] { return Net::Info(Net::Find(lena.actor()), "lw") == "g"; }));
+  AskAs(lena, ++number, "glass.pour", {&acid, &beaker}, {{"ml", 5}});
+  EXPECT_TRUE(Until([&] { return acid.Volume() < 5.001; }));
+  EXPECT_NEAR(beaker.Volume(), 15, 1e-6);
+}
+
+TEST_F(GlassTest, GasGoesThroughTheHose) {
+  Open();
+  LabContainer& soda = Glass("tube", 0, "na2co3", 10);
+  LabContainer& acid = Glass("tube", 1, "vinegar", 10);
+  LabContainer& lime = Glass("beaker", 0.066f, "limewater", 50);
+  std::string clouded;
+  LabEvents::GasReaction->Listen([&](LabObject& lab, const std::string& reaction) { clouded = lab.kind + reaction; });
+  Node& stopper = Put("stopper", {});
+  stopper.SetPosition(soda.Mouth());
+  ASSERT_EQ(LabStopper::ReceiverOf(soda), &lime);
+  acid.PourInto(soda, 3);
+  EXPECT_EQ(clouded, "beakerlimewater_milky");
+  EXPECT_FALSE(lime.Mix().solids.empty());
+
+  stopper.SetPosition(soda.Mouth() + Up * 0.1f);
+  clouded.clear();
+  acid.PourInto(soda, 3);
+  EXPECT_EQ(clouded, "") << "the tube is open";
+}
+
+TEST_F(GlassTest, HeatIsToldInStepsThatAddUp) {
+  Open();
+  LabContainer& water = Glass("beaker", 0, "water", 250);
+  const auto told = [&] { return NumberOf(water.Lab().State("mix"), "t"); };
+  for (int i = 0; i < 4000 && water.Temperature() < 99.5f; ++i) {
+    water.Heat(200, 0.18f, 0.25f);
+    ASSERT_NEAR(told(), water.Temperature(), 0.16f);
+  }
+  EXPECT_GT(told(), 99);
+  // Who drops something into it doesn't cool it down to what was told last.
+  LabContainer& bottle = Glass("bottle", 0.3f);
+  const float before = water.Temperature();
+  bottle.DropInto(water, 1);
+  EXPECT_NEAR(water.Temperature(), before, 0.05f);
+
+  bool boils = false;
+  for (int i = 0; i < 100; ++i) boils = water.Heat(200, 0.18f, 0.25f);
+  EXPECT_TRUE(boils);
+  EXPECT_EQ(water.Temperature(), 100);
+  EXPECT_GT(water.Mix().fizzUntil, LabNet::Clock());
+  EXPECT_LT(water.Volume(), 250);
+  for (int i = 0; i < 4000; ++i) water.Heat(20, 0.1f, 0.25f);
+  EXPECT_NEAR(told(), 20, 0.2f) << "it cools down for everybody";
+}
+
+TEST_F(GlassTest, ANewSetUpFillsAUsedGlassAgain) {
+  Open();
+  LabContainer& beaker = Glass("beaker", 0, "hcl", 10);
+  beaker.Lab().SetSetup("start", "water");
+  CatchUp();
+  EXPECT_NEAR(beaker.Volume(), 100, 1e-6);
+  EXPECT_EQ(beaker.Ph(), 7);
+  beaker.Lab().SetSetup("capacity", "50");
+  CatchUp();
+  EXPECT_NEAR(beaker.Volume(), 72.05, 0.01);
+}
+
+TEST_F(GlassTest, ATiltedGlassPours) {
+  Open();
+  LabContainer& beaker = Glass("beaker", 0, "water", 250);
+  const auto tilt = [&](float degrees) { beaker.node().SetRotation(Quaternion::Around(Forward, degrees)); };
+  EXPECT_FLOAT_EQ(LabTiltPour::Threshold(beaker), 25);
+  tilt(24);
+  EXPECT_EQ(LabTiltPour::Rate(beaker), 0);
+  beaker.Fill("water", 125);
+  tilt(70);
+  EXPECT_NEAR(LabTiltPour::Rate(beaker), 7.9f, 0.1f);
+  EXPECT_LT(LabTiltPour::Lip(beaker).y, beaker.Mouth().y) << "where it hangs lowest";
+  LabContainer& below = Glass("beaker", 0.1f);
+  below.node().SetPosition(LabTiltPour::Lip(beaker) - Up * 0.3f);
+  EXPECT_EQ(LabContainer::Below(LabTiltPour::Lip(beaker), &beaker, 0.4f), &below);
+
+  // The surface swings, and comes to rest.
+  stage.Run(5);
+  EXPECT_EQ(below.node().Get<LabLiquid>()->tilt().Length(), 0);
+  below.node().SetPosition(below.node().position() + Right * 0.02f);
+  stage.Run(0.05);
+  EXPECT_GT(below.node().Get<LabLiquid>()->tilt().Length(), 0);
+}
+
+TEST_F(GlassTest, PouringEndsWithEscape) {
+  Open();
+  LabContainer& from = Glass("beaker", 0, "water", 100);
+  LabContainer& into = Glass("beaker", 0.3f);
+  LabPour::Begin(from.Lab(), false);
+  EXPECT_TRUE(LabPour::Picking());
+  EXPECT_FALSE(LabPour::Pick(from.Lab())) << "that opens its card";
+  EXPECT_FALSE(LabPour::Picking());
+  LabPour::Begin(from.Lab(), false);
+  stage.Press(Key::Escape);
+  stage.Run(0.1);
+  EXPECT_FALSE(LabPour::Picking());
+  EXPECT_FALSE(LabPour::Pick(into.Lab()));
+}
+
+}  // namespace
