@@ -1,6 +1,7 @@
 #include "app/lab/core/LabScene.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/lab/chemistry/LabSubstances.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
 #include "base/Log.h"
@@ -33,6 +34,8 @@ void Read() {
   Reading<LabSceneSettings> read = Record::Read<LabSceneSettings>(*known, Record::Blocks);
   if (!read && !known->is_null()) Log::Warning("[Lab] Could not read the scene's settings: " + read.why);
   settings = std::move(read).OrDefault();
+  LabSubstances::Carry(settings->carried.value_or(Json()));
+  LabSubstances::Offer(settings->substances);
   (*LabScene::Changed)();
 }
 

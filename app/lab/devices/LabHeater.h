@@ -1,0 +1,51 @@
+#pragma once
+#include "app/lab/glass/LabContainer.h"
+#include "engine/render/Renderer.h"
+
+class ElementText;
+
+namespace Quelt::Interactables {
+
+// A hot plate: it warms the glasses on it, and shows how hot it is. The device that decides works it out for all.
+class LabHeater final : public Component, public ILabPart {
+ public:
+  static constexpr const char* Kind = "heater";
+  static constexpr float RoomTemperature = 20;  // °C, as all others here
+  // On the device that decides. A glass on a plate reaches each step of 10 degrees once, and again when it has cooled
+  // meanwhile.
+  static inline PerRun<Event<LabContainer&, float>> TemperatureReached;
+  static inline PerRun<Event<LabContainer&>> BoilingStarted;
+  static const std::vector<LabHeater*>& Present() { return present_.Get(); }
+
+  Ref<Node> knob;
+  Ref<Renderer> plate, lamp;
+  Ref<ElementText> display;
+
+  bool On() const { return lab().Bool("on"); }
+  float Target() const { return lab().Number("target", 100); }
+  float Rate() const;  // by its power
+  float PlateTemp() const;
+  LabObject& lab() const { return *node().Get<LabObject>(); }
+  bool Carries(Vector3 place) const;  // something that stands there, stands on the plate
+
+  // A quarter of a second on the device that decides.
+  void Warm(float seconds);
+
+  static void Build(Node& root);
+  void OnCreate() override;
+  void OnEnable() override { present_->push_back(this); }
+  void OnDisable() override { std::erase(present_.Get(), this); }
+  void OnLab(LabObject& lab, const LabChange& change) override;
+
+ private:
+  void Show();
+  static inline PerRun<std::vector<LabHeater*>> present_;
+  Live<Quaternion> knobRest_;
+  Live<Own<Material>> plateLook_, lampLook_;
+  struct Plate {
+    float now = RoomTemperature, told = RoomTemperature;  // the room hears of larger steps alone
+  };
+  Live<Plate> plateTemp_;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,68 @@
+#include "app/lab/devices/LabThermometer.h"
+
+#include "app/lab/core/LabRunner.h"
+#include "app/lab/devices/InstrumentPlan.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+constexpr float RoomTemperature = 20, Coldest = -10, Span = 120;  // °C: the scale is 0 to 110, and a little more
+constexpr float Bottom = 0.0384f, Height = 0.22f;                 // metres: of the column, when it is full
+}  // namespace
+
+void LabThermometer::Build(Node& root) {
+  DrawnPlan& plan = InstrumentPlan();
+  plan.Hang(root, "thermometer");
+  Node& column = plan.Hang(root, "thermometer column");
+  column.name = "_Column";
+  column.SetLocalPosition({0, Bottom - 0.02f, -0.0005f});
+  Node& tip = root.AddChild("_Tip");
+  tip.SetLocalPosition({0, 0.008f, 0});
+  root.Add<Collider>([](Collider& box) { box.SetBox({0, 0.148f, 0}, {0.02f, 0.296f, 0.02f}); });
+  root.Add<LabThermometer>([&](LabThermometer& made) {
+    made.column = column;
+    made.tip = tip;
+  });
+}
+
+void LabThermometer::Boot() {
+  LabRunner::SlowTicks->Listen([] {
+    for (LabThermometer* one : present_.Get()) one->Check();
+  });
+}
+
+float LabThermometer::Reading() const { return *inside_ ? (*inside_)->Temperature() : RoomTemperature; }
+
+void LabThermometer::OnEnable() { present_->push_back(this); }
+
+void LabThermometer::OnDisable() {
+  std::erase(present_.Get(), this);
+  Enter(nullptr);
+}
+
+void LabThermometer::Enter(LabContainer* glass) {
+  if (*inside_ == glass) return;
+  if (*inside_) (*inside_)->HasThermometer = false;
+  inside_ = Ref<LabContainer>(glass);
+  if (glass) glass->HasThermometer = true;
+}
+
+void LabThermometer::Check() {
+  const Vector3 point = tip ? tip->position() : node().position();
+  const auto& glasses = LabContainer::Present();
+  const auto found = std::ranges::find_if(glasses, [&](const LabContainer* one) { return one->Inside(point); });
+  Enter(found == glasses.end() ? nullptr : *found);
+  if (Reading() != *shown_) Wake();
+}
+
+void LabThermometer::OnFrame() {
+  constexpr float Speed = 8;  // degrees a second
+  const float most = Speed * Clock::Delta();
+  shown_ = *shown_ + std::clamp(Reading() - *shown_, -most, most);
+  if (column) column->SetLocalScale({1, std::max(Clamp01((*shown_ - Coldest) / Span), 0.001f) * Height, 1});
+  if (Reading() == *shown_) Rest();
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,28 @@
+#pragma once
+#include "app/lab/glass/LabContainer.h"
+
+namespace Quelt::Interactables {
+
+// Shows how warm the glass is in which its tip stands.
+class LabThermometer final : public Component {
+ public:
+  static constexpr const char* Kind = "thermometer";
+  Ref<Node> column, tip;
+  LabContainer* In() const { return inside_->Get(); }  // or none
+  float Reading() const;                               // °C
+
+  static void Build(Node& root);
+  static void Boot();
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnFrame() override;
+
+ private:
+  void Check();
+  void Enter(LabContainer* glass);
+  static inline PerRun<std::vector<LabThermometer*>> present_;
+  Live<Ref<LabContainer>> inside_;
+  Live<float> shown_{20};
+};
+
+}  // namespace Quelt::Interactables
