@@ -5,8 +5,9 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "content/people/PersonModel.h"
 #include "engine/animation/Animator.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
 
@@ -47,27 +48,96 @@ Ref<Node> Sleeve(const char* name, Node* from, const Node* to, Vector3 size, flo
 
 using Pieces = std::vector<Ref<Node>>;
 
-void PutOnCoat(Pieces& pieces, const Body& body, const Animator& animator) {
-  constexpr float BelowHips = 0.38f;
+// Clothes over the person's own shirt, a little wider, so that they move with every pose.
+Ref<Node> CoverShirt(const SkinnedRenderer& shirt, const Body& body) {
+  constexpr float Wider = 0.011f;  // metres
+  const Own<Mesh>& worn = shirt.mesh();
+  const auto toBody = worn && worn->readable() ? body.From(shirt) : std::nullopt;
+  if (!toBody || worn->colors.empty()) return nullptr;
+  const float wider = Wider / std::max(toBody->Direction(Up).Length(), 1e-4f);
+  const auto isShirt = [&](uint32_t corner) {
+    return std::abs(worn->colors[corner].a - PersonModel::ShirtCover) < 0.001f;
+  };
+  std::vector<uint32_t> triangles;
+  for (size_t i = 0; i + 2 < worn->indices.size(); i += 3) {
+    const uint32_t* corners = &worn->indices[i];
+    if (isShirt(corners[0]) && isShirt(corners[1]) && isShirt(corners[2]))
+      triangles.insert(triangles.end(), corners, corners + 3);
+  }
+  if (triangles.empty()) return nullptr;
+  auto cloth = Make<Mesh>(*worn);
+  cloth->name = "Lab coat";
+  cloth->shapes.clear();
+  for (size_t i = 0; i < cloth->positions.size(); ++i) cloth->positions[i] += cloth->normals[i] * wider;
+  std::ranges::fill(cloth->colors, White);
+  cloth->SetTriangles(std::move(triangles));
+  cloth->Changed();
+  Node& piece = shirt.node().parent()->AddHiddenChild("labcoat");
+  piece.layer = shirt.node().layer;
+  piece.SetLocalPose(shirt.node().localPosition(), shirt.node().localRotation(), shirt.node().localScale());
+  auto& renderer = piece.Add<SkinnedRenderer>();
+  renderer.bones = shirt.bones;
+  renderer.rootBone = shirt.rootBone;
+  renderer.localBounds = shirt.localBounds;
+  renderer.SetMesh(cloth);
+  renderer.SetMaterial(Own<Material>(shirt.material()));
+  renderer.shadows = Shadows::Off;
+  piece.SetActive(true);
+  return Ref<Node>(piece);
+}
+
+// The lower part of a coat gives way when its wearer sits.
+class CoatTail final : public Component {
+ public:
+  Ref<Node> thigh, knee;
+  float height = 0;
+  void OnStart() override { place_ = node().localPosition(), size_ = node().localScale(); }
+  void OnLateFrame() override {
+    constexpr float Sits = 0.9f, Stands = 0.4f, Least = 0.25f;  // how level the thigh is; what is left of it
+    if (!thigh || !knee) return;
+    const Vector3 way = (knee->position() - thigh->position()).Unit();
+    const float level = std::hypot(way.x, way.z), left = 1 - (1 - Least) * Clamp01((level - Stands) / (Sits - Stands));
+    if (std::exchange(left_, left) == left) return;
+    const Vector3 up = node().localRotation() * Up * (size_.y * height * (1 - left));
+    node().SetLocalPose(place_ + up, node().localRotation(), {size_.x, size_.y * left, size_.z});
+  }
+
+ private:
+  Vector3 place_, size_;
+  float left_ = 1;
+};
+
+void PutOnCoat(Pieces& pieces, const Node& model, const Body& body, const Animator& animator) {
+  constexpr float BelowHips = 0.4f, Overlaps = 0.06f;  // metres
+  const size_t before = pieces.size();
+  for (const SkinnedRenderer* part : model.AllBelow<SkinnedRenderer>()) {
+    if (Ref<Node> cover = CoverShirt(*part, body)) pieces.push_back(cover);
+  }
+  const bool covered = pieces.size() > before;  // other people's models get a coat without a cut
   Wardrobe wardrobe(body, White);
-  const Body::Range depth = body.Depth(0.02f, 0.9f);
-  const float rz = depth.half() + 0.03f, height = 0.9f * body.torso + BelowHips,
-              rx = std::max(0.6f * body.shoulders, 1.25f * rz) + 0.015f;
-  const Vector3 base = body.At(body.hips.place(), 0, -BelowHips, depth.middle());
-  wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 8, 352, 0.012f, 0.97f, 36, 20}), White, body.chest,
-                base, body.Facing());
-  for (const float side : {-1.0f, 1.0f})
-    wardrobe.Hang("collar", Mesh::Box(), White, body.chest, body.At(base, side * 0.45f * rx, height + 0.004f, 0),
-                  body.Facing() * Quaternion::Around(Forward, side * 18), {0.06f, 0.012f, 1.4f * rz});
+  const float top = covered ? 0.3f : 0.9f;
+  const Body::Range depth = body.Depth(0.02f, top);
+  const float rz = depth.half() + 0.03f, height = BelowHips + (covered ? Overlaps : top * body.torso),
+              rx = std::max(0.5f * body.shoulders, 1.2f * rz) + 0.01f;
+  Node* tail = wardrobe.Hang("labcoat", QueltAccessories::Shell({rx, rz, height, 7, 353, 0.012f, 0.92f, 36, 4}), White,
+                             covered ? body.hips : body.chest,
+                             body.At(body.hips.place(), 0, -BelowHips, depth.middle()), body.Facing());
+  if (tail && covered) {
+    tail->Add<CoatTail>([&](CoatTail& made) {
+      made.thigh = body.thighs[0];
+      made.knee = body.knees[0];
+      made.height = height;
+    });
+  }
   pieces.insert(pieces.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
-  const float wide = 0.3f * body.shoulders;
+  const float wide = 0.29f * body.shoulders;
   const auto sleeve = [&](HumanBone from, HumanBone to, float thick) {
-    pieces.push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.15f, White));
+    pieces.push_back(Sleeve("labsleeve", animator.Bone(from), animator.Bone(to), One * thick, 1.4f, White));
   };
   sleeve(HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, wide);
   sleeve(HumanBone::RightUpperArm, HumanBone::RightLowerArm, wide);
-  sleeve(HumanBone::LeftLowerArm, HumanBone::LeftHand, 0.85f * wide);
-  sleeve(HumanBone::RightLowerArm, HumanBone::RightHand, 0.85f * wide);
+  sleeve(HumanBone::LeftLowerArm, HumanBone::LeftHand, 0.9f * wide);
+  sleeve(HumanBone::RightLowerArm, HumanBone::RightHand, 0.9f * wide);
 }
 
 void PutOnGoggles(Pieces& pieces, const Body& body) {
@@ -94,7 +164,7 @@ std::vector<Ref<Node>> LabWearOutfit::PutOn(std::string_view letters, const Node
   const std::optional<Body> body = Body::Read(&animator, model);
   if (!body) return pieces;
   const auto wears = [&](char letter) { return letters.find(letter) != std::string_view::npos; };
-  if (wears(LabWear::Coat)) PutOnCoat(pieces, *body, animator);
+  if (wears(LabWear::Coat)) PutOnCoat(pieces, model, *body, animator);
   if (wears(LabWear::Goggles)) PutOnGoggles(pieces, *body);
   if (wears(LabWear::Gloves)) PutOnGloves(pieces, animator);
   std::erase(pieces, nullptr);

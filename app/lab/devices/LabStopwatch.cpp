@@ -64,7 +64,7 @@ void LabStopwatch::Build(Node& root) {
   ElementText& display = ElementText::Build(root);
   display.node().name = "_Display";
   display.node().SetLocalPosition({0, 0.046f, -0.0178f});
-  display.SetSize(0.19f);
+  display.SetSize(0.165f);
   display.SetColor({0.08f, 0.1f, 0.08f, 1});
   root.Add<Collider>([](Collider& box) { box.SetBox({0, 0.0425f, 0}, {0.094f, 0.085f, 0.04f}); });
   root.Add<LabStopwatch>([&](LabStopwatch& watch) { watch.display = display; });

@@ -1,0 +1,53 @@
+#pragma once
+#include "app/lab/glass/LabContainer.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
+
+// A table in the studio, and an eye before it.
+struct LabTable {
+  static constexpr float High = 0.9f;
+  Visitor mila;
+  Ref<Camera> eye;
+
+  bool Come() {
+    Picture::SetSize({1280, 720});
+    if (!mila.EnterStudio()) return false;
+    Node& top = mila.stage.Add("Top");
+    top.SetLocalPose({0, High - 0.02f, 0}, {}, {1.6f, 0.04f, 0.8f});
+    top.Add<MeshRenderer>([](MeshRenderer& drawn) {
+      drawn.SetMesh(Mesh::Box());
+      auto white = Material::Of("Standard/Lit");
+      white->SetColor({0.93f, 0.91f, 0.87f});
+      drawn.SetMaterial(white);
+    });
+    eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
+      camera.depth = 10;
+      camera.near = 0.02f;
+      camera.fieldOfView = 36;
+    });
+    return true;
+  }
+  Node& Put(std::string_view kind, Vector3 place) {
+    auto made = PrefabPhotonSpawnManager::Place(Quelt::Interactables::LabKinds::Get(kind)->prefab, std::string(kind),
+                                                {place + Up * High, {}, One});
+    mila.Until([&] { return made.Done(); });
+    made.Result()->node().SetPosition(place + Up * High);
+    return made.Result()->node();
+  }
+  Quelt::Interactables::LabContainer& Glass(const char* kind, Vector3 place, const char* substance, double ml) {
+    auto& glass = *Put(kind, place).Get<Quelt::Interactables::LabContainer>();
+    glass.Fill(substance, ml);
+    return glass;
+  }
+  void Look(Vector3 from, float down) {
+    eye->node().SetLocalPose(from + Up * High, Quaternion::Around(Right, down), One);
+  }
+  void Save(const char* file, double after = 1) {
+    mila.Run(after);
+    Frames::Picture().SavePng(Picture::Path(file));
+  }
+};
