@@ -197,9 +197,9 @@ Task<std::optional<std::vector<LabState::Snap>>> ReadList(std::string scene) {
 
 Task<> RestoreFor(int32_t actor, Wish wish) {
   const std::string scene = SceneId();
-  const auto list = co_await ReadList(scene);
+  const auto list = (co_await ReadList(scene)).value_or(std::vector<LabState::Snap>());
   const LabState::Snap* found = nullptr;
-  for (const LabState::Snap& one : list ? *list : std::vector<LabState::Snap>()) {
+  for (const LabState::Snap& one : list) {
     if (!found && (one.id == wish.name || Text::EqualIgnoringCase(one.name, wish.name))) found = &one;
   }
   bool done = false;
