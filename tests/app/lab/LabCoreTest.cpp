@@ -1,8 +1,11 @@
 // Lab objects: three layers of values, deeds that all count, and who may use what.
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabScene.h"
+#include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/network/Multiplayer.h"
@@ -59,8 +62,10 @@ struct LabTest : ElementsTest {
       root.Add<LabObject>([](LabObject& made) { made.kind = "laser"; });
     });
     LabDeeds::Add("test.add", &AddTo);
+    TP level = Level();
+    level.Id = "42";
     Enter();
-    Furnish();
+    Furnish(std::move(level));
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
     auto made = PrefabPhotonSpawnManager::Place("LabThing", "Laser", {{0, 0, 2}, {}, One});
     ASSERT_TRUE(Until([&] { return made.Done(); }));
@@ -217,6 +222,33 @@ TEST_F(LabTest, OnePersonAtATime) {
   EXPECT_EQ(LabNet::Holder(*lab), LabNet::MyActor());
   LabNet::Release(*lab);
   EXPECT_EQ(LabNet::Holder(*lab), 0);
+}
+
+// A new room begins without anything: then the lab is as it was left. Times go on from where they were.
+TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
+  Open();
+  LabState::HasTimes("since", [](Json& value, double by) { value = value.get<double>() + by; });
+  LabSceneSettings settings = LabScene::Settings();
+  settings.keepState = true;
+  LabScene::Save(settings);
+  ASSERT_TRUE(Until([] { return LabScene::Settings().keepState && !Net::RoomInfo("lab.kept").empty(); }));
+  lab->SetStates({{"n", 7}, {"since", LabNet::Clock() - 12}});
+  const auto kept = [&] {
+    auto asked = Quelt::Creator::QueltCreatorApi::Get("Labs/state/42");
+    Until([&] { return asked.Done(); });
+    return WriteJson(asked.Result().data).find("\"s.n\":7") != std::string::npos;
+  };
+  stage.Run(LabState::KeepEvery);
+  ASSERT_TRUE(Until(kept));
+
+  const std::string live = LabNet::LivePrefix + lab->Id();
+  Net::SetRoomInfo({{"lab.kept", nullptr}, {live, nullptr}});
+  ASSERT_TRUE(Until([&] { return lab->LiveValues().empty(); }));
+  stage.Run(LabState::KeepEvery);
+  ASSERT_TRUE(Until([&] { return Shown() == 7; }));
+  const double ago = LabNet::Clock() - lab->State("since").get<double>();
+  EXPECT_GT(ago, 11.5);
+  EXPECT_LT(ago, 30) << "the time between two rooms doesn't count";
 }
 
 }  // namespace
