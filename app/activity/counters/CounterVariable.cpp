@@ -68,10 +68,15 @@ std::string CounterVariable::FormatValue(const Variable& variable) {
 void CounterVariable::Show() {
   constexpr float Largest = 1.5f, Width = 6.6f;  // tenths of a metre; for a single letter
   if (!valueDisplay) return;
-  const std::string words = variable_ ? FormatValue(*variable_) : "0";
+  const std::string words = variable_ ? FormatValue(*variable_) : ownWords_;
   valueDisplay->label->SetTags(false);
   valueDisplay->SetText(words);
   valueDisplay->SetSize(std::min(Largest, Width / static_cast<float>(std::max(Text::Length(words), size_t{1}))));
+}
+
+void CounterVariable::SetOwnWords(std::string words) {
+  ownWords_ = std::move(words);
+  if (!variable_) Show();
 }
 
 int32_t CounterVariable::GetValue() const {

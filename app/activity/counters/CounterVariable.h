@@ -24,6 +24,7 @@ class CounterVariable final : public Component {
   void AddValue(int32_t by);  // what several add at once all counts
   void SubValue(int32_t by) { AddValue(-by); }
   static std::string FormatValue(const Variable& variable);
+  void SetOwnWords(std::string words);  // that it shows while it has no variable
 
   void OnCreate() override;
 
@@ -32,7 +33,7 @@ class CounterVariable final : public Component {
   Variable* Find() const;
   void Refresh();
   void Show();
-  std::string key_, pageId_;
+  std::string key_, pageId_, ownWords_ = "0";
   Ref<Variable> variable_;
 };
 

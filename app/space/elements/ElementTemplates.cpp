@@ -5,6 +5,7 @@
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/ObjectNetworkTagger.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/PerRun.h"
 #include "engine/physics/Body.h"
@@ -12,7 +13,12 @@
 
 namespace {
 PerRun<std::vector<void (*)(Node&)>> additions;
-}
+struct StartBlock {
+  std::string path, kind;
+  Json block;
+};
+PerRun<std::vector<StartBlock>> startBlocks;
+}  // namespace
 
 void ElementTemplates::Extend(void (*add)(Node& element)) { additions->push_back(add); }
 
@@ -37,4 +43,16 @@ void ElementTemplates::MakeElement(Node& root) {
   root.Add<ElementCalls>();
   root.Add<ObjectNetworkTagger>();
   for (auto add : additions.Get()) add(root);
+}
+
+void ElementTemplates::StartWith(std::string path, std::string kind, Json block) {
+  startBlocks->push_back({std::move(path), std::move(kind), std::move(block)});
+}
+
+std::string ElementTemplates::NewProperties(const std::string& path, std::string properties) {
+  for (const StartBlock& one : startBlocks.Get()) {
+    if (one.path == path && !QueltBlob::Block(properties, one.kind))
+      properties = QueltBlob::WithBlock(properties, one.kind, one.block);
+  }
+  return properties;
 }

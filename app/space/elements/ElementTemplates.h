@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "base/Json.h"
 #include "engine/scene/Node.h"
 
 // What elements are made from, by the names that go through the room.
@@ -14,6 +15,9 @@ class ElementTemplates {
   static void Add(const char* name, void (*fill)(Node& element));
   static void AddAt(std::string path, std::function<void(Node& element)> fill);  // under any name
   static void MakeElement(Node& root);                                           // gives it what every element has
+  // A block that new ones have in their properties, unless whoever places them brings their own: a chair is a seat.
+  static void StartWith(std::string path, std::string kind, Json block);
+  static std::string NewProperties(const std::string& path, std::string properties);
 
  private:
   static void Extend(void (*add)(Node& element));

@@ -2,6 +2,7 @@
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
+#include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/elements/SceneMaker.h"
@@ -103,6 +104,7 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
 }
 
 Task<Ref<RuntimeMadeObject>> SceneMaker::PlaceNew(std::shared_ptr<IQueltRecord> record) {
+  record->SetRecordProps(ElementTemplates::NewProperties(SavedElement::Of(*record).prefab, record->RecordProps()));
   Ref<Node> made = co_await SpawnSavedElement(record, false);
   auto* element = made ? made->Get<RuntimeMadeObject>() : nullptr;
   if (!element) co_return nullptr;

@@ -2,6 +2,7 @@
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/counters/DiceRoller.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/lab/devices/LabDice.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/ElementText.h"
@@ -73,6 +74,7 @@ TEST_F(CountersTest, ACounterFollowsItsVariableAlsoOneThatComesLater) {
 
 TEST_F(CountersTest, WhatADieShowsIsWrittenDownByWhoDecides) {
   Open();
+  DestroyNow(*die->node().Get<Quelt::Interactables::LabDice>());  // it would roll in its place
   auto& roller = *die->node().Get<DiceRoller>();
   Variable& rolled = SceneVariablesManager::Instance().AddVariable("rolled", VariableType::Int, "0");
   die->node().Get<CounterVariable>()->LinkToVariable("rolled", std::string(SceneVariablesManager::ReservedPageId));

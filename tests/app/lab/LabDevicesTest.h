@@ -1,0 +1,23 @@
+#pragma once
+#include "app/lab/core/LabObject.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/ElementsTest.h"
+
+// A room in which somebody places things of the laboratory.
+struct LabDevicesTest : ElementsTest {
+  using LabObject = Quelt::Interactables::LabObject;
+  void Open() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  }
+  RuntimeMadeObject& Put(const std::string& what, const std::string& name = "Thing") {
+    auto made = PrefabPhotonSpawnManager::Place(what, name, {{0, 0, 2}, {}, One});
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    CatchUp();
+    stage.Run(0.1);
+    return *made.Result();
+  }
+  static LabObject& Lab(RuntimeMadeObject& thing) { return *thing.node().Get<LabObject>(); }
+};
