@@ -1,0 +1,126 @@
+// Scripts for the laboratory: they find its things, change them for everybody, and hear what happens.
+#include "app/activity/seats/QueltSitting.h"
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/VariablesManager.h"
+#include "app/lab/blocks/LabFlowBlocks.h"
+#include "app/lab/core/LabWear.h"
+#include "app/lab/devices/LabCounter.h"
+#include "app/lab/devices/LabDice.h"
+#include "tests/app/lab/LabDevicesTest.h"
+#include "tests/support/app/Blocks.h"
+
+using namespace Quelt::Interactables;
+
+namespace {
+
+TEST(LabFlowBlocks, SettingsAreReadAsPeopleTypeThem) {
+  const ParamDef number{.key = "target", .type = ParamType::Number, .def = 100, .min = 20, .max = 300},
+      flag{.key = "on", .type = ParamType::Bool, .def = false}, choice{.key = "colour", .type = ParamType::Choice};
+  const struct {
+    const ParamDef* parameter;
+    const char* typed;
+    Json read;
+  } cases[]{{&number, "150", 150.0f}, {&number, " 22,5 ", 22.5f}, {&number, "999", 300.0f},
+            {&number, "hot", 100},    {&flag, " Oui ", true},     {&flag, "no", false},
+            {&flag, "", false},       {&choice, " blue", "blue"}, {nullptr, "5", "5"}};
+  for (const auto& [parameter, typed, read] : cases) EXPECT_EQ(LabFlowBlocks::Parse(parameter, typed), read) << typed;
+}
+
+struct LabBlocksTest : LabDevicesTest {
+  TestPage page;
+  float Value(const char* reporter, const std::string& target) {
+    return ValueReporters::Find(reporter)(page.context.Get(), target);
+  }
+};
+
+TEST_F(LabBlocksTest, EachListOffersItsThingsByName) {
+  Open();
+  const std::string first = Put("CounterVariable").objectApiID, second = Put("CounterVariable").objectApiID,
+                    die = Put("Dice").objectApiID;
+  const DropdownList& counters = *DynamicDropdownRegistry::Get("creator.lab_counters");
+  EXPECT_EQ(counters.options(), (DropdownList::Options{first, second}));
+  EXPECT_EQ(counters.say(second, ""), LabObject::Find(second)->RealName() + " 2");
+  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.lab_dice")->say(die, ""), LabObject::Find(die)->RealName());
+  EXPECT_EQ(counters.say("99", ""), "something that is gone");
+  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.lab_stations_any")->options(), DropdownList::Options{"any"});
+  // Of a thing that is chosen already, only its own settings are offered.
+  const DropdownList& settings = *DynamicDropdownRegistry::Get("creator.lab_settings");
+  EXPECT_EQ(settings.optionsFor(die), (DropdownList::Options{"dice.sides", "dice.count", "dice.mode", "dice.total"}));
+  EXPECT_GT(settings.options().size(), 50);
+}
+
+TEST_F(LabBlocksTest, ScriptsCountAndHearOfIt) {
+  Open();
+  const std::string id = Put("CounterVariable").objectApiID;
+  const auto* counter = LabObject::Find(id)->node().Get<LabCounter>();
+  Variable& times = page.Add("times");
+  stage.Run(0.3);
+  page.Run({Script("trigger_lab_counter_reaches", {{"counter", id}, {"n", 12}},
+                   {Block("variables_change_variable", {{"variable", "times"}, {"amount", "1"}})}),
+            AtStart({Block("lab_counter_set", {{"counter", id}, {"n", 2.5}}),
+                     Block("lab_counter_add", {{"counter", id}, {"n", 10}})})});
+  CatchUp();
+  EXPECT_EQ(counter->Value(), 12);
+  EXPECT_EQ(Value("reporter_lab_counter", id), 12);
+  EXPECT_EQ(times.Float(), 1);
+  EXPECT_EQ(Value("reporter_lab_counter", "99"), 0);
+}
+
+TEST_F(LabBlocksTest, SettingsChangeInPlayAlone) {
+  Open();
+  RuntimeMadeObject& thing = Put("Dice");
+  const std::string id = thing.objectApiID;
+  page.Run({AtStart({Block("lab_set", {{"setting", "dice.sides"}, {"object", id}, {"value", "20"}}),
+                     Block("lab_set", {{"setting", "dice.sides"}, {"object", "99"}, {"value", "4"}})})});
+  CatchUp();
+  EXPECT_EQ(thing.node().Get<LabDice>()->Sides(), 20);
+  EXPECT_EQ(Lab(thing).SetupValue("sides"), "6") << "the trainer's set-up stays";
+  page.Run({AtStart({Block("lab_reset", {{"object", id}})})});
+  CatchUp();
+  EXPECT_EQ(thing.node().Get<LabDice>()->Sides(), 6);
+}
+
+TEST_F(LabBlocksTest, ScriptsDressPeople) {
+  Open();
+  const auto run = [&](const char* how, const char* what) {
+    page.Run({AtStart({Block("lab_wear", {{"puton", how}, {"wear", what}, {"audience", "All users connected"}})})});
+    CatchUp();
+  };
+  const BoolReporter wears = BoolReporters::Find("reporter_lab_wears");
+  run("Put on", "goggles");
+  run("Put on", "goggles");
+  run("Put on", "coat");
+  EXPECT_TRUE(wears(nullptr, "goggles"));
+  EXPECT_EQ(LabWear::Of().size(), 2);
+  run("Take off", "goggles");
+  EXPECT_FALSE(wears(nullptr, "goggles"));
+  EXPECT_TRUE(wears(nullptr, "coat"));
+}
+
+TEST_F(LabBlocksTest, SittingDownAndGettingUpAreTwoThings) {
+  Open();
+  const std::string first = Put("SittingChair").objectApiID, second = Put("SittingChair").objectApiID;
+  Variable &sat = page.Add("sat"), &stood = page.Add("stood");
+  const auto count = [](const char* variable) {
+    return Blocks{Block("variables_change_variable", {{"variable", variable}, {"amount", "1"}})};
+  };
+  page.Run({Script("trigger_lab_seat_sit", {{"seat", first}}, count("sat")),
+            Script("trigger_lab_seat_stand", {{"seat", first}}, count("stood"))});
+  using Quelt::Creator::QueltSitting, Quelt::Creator::QueltSeat;
+  const auto tell = [&](size_t seat, int place) {
+    QueltSitting::Changed.Get()(*QueltSeat::Present()[seat], place);
+    stage.Run(0.1);
+  };
+  tell(0, 0);
+  tell(1, 0);
+  EXPECT_EQ(sat.Float(), 1);
+  EXPECT_EQ(stood.Float(), 0);
+  tell(0, -1);
+  EXPECT_EQ(sat.Float(), 1);
+  EXPECT_EQ(stood.Float(), 1);
+  EXPECT_EQ(Value("reporter_lab_seat_count", first), 0);
+  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.seats")->say("99", ""), "something that is gone");
+}
+
+}  // namespace
