@@ -8,6 +8,7 @@
 #include "app/lab/devices/LabWhiteboard.h"
 #include "app/space/elements/ElementText.h"
 #include "tests/app/lab/LabDevicesTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Interactables;
 using Quelt::Creator::CounterVariable;
@@ -178,6 +179,37 @@ TEST_F(LabBoardTest, ALockedBoardIsDrawnOnByNobody) {
   EXPECT_EQ(drawn, 1);
   QueltWhiteboard& other = QueltWhiteboard::Build(stage.Add("Wall"), {1, 1});
   EXPECT_TRUE(QueltWhiteboard::MayDraw.Get()(other));
+}
+
+// The next group finds it as the last one has left it, and the scene's own record says nothing of it.
+TEST(LabBoard, ADrawingIsThereTheNextTime) {
+  TP level = ElementsTest::Level();
+  TPDocument thing = level.Documents[0];
+  thing.Type = "UnityObject";
+  thing.randomNumber = thing.Id = "31";
+  thing.Titre = "Board";
+  thing.Description = "Object 2";
+  thing.properties = R"({"lab":{"kind":"whiteboard","p":{"keep":"scene"}}})";
+  level.Documents.push_back(thing);
+  OwnSpace space(level);
+  const auto board = [] { return SpaceVisit::Element("31").node().Get<LabWhiteboard>()->board(); };
+  ASSERT_TRUE(space.Enter());
+  space.Until([] { return false; }, 0.5);
+  Quelt::Whiteboard::WhiteboardWriter pen;
+  pen.Begin(*board(), {30, 30, 30, 255}, 262, false);
+  for (const float at : {0.2f, 0.5f, 0.8f}) pen.Add({at, at});
+  pen.Lift();
+  space.stage.Run(31);
+  space.Until([] { return false; }, 0.5);
+  ASSERT_TRUE(space.GoHome());
+  space.ForgetRooms();
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([&] { return !board()->History().IsEmpty(); }));
+  const auto& history = board()->History();
+  const auto& lines = history.Committed().empty() ? history.Posted() : history.Committed();
+  ASSERT_EQ(lines.size(), 1);
+  EXPECT_EQ(lines[0].stroke->Width, 262);
+  EXPECT_FALSE(QueltRecords::Read(SpaceVisit::Element("31"), "wb"));
 }
 
 }  // namespace

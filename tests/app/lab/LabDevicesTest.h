@@ -8,8 +8,10 @@
 struct LabDevicesTest : ElementsTest {
   using LabObject = Quelt::Interactables::LabObject;
   void Open() {
+    TP level = Level();
+    level.Id = "42";  // what is kept of a lab belongs to its scene
     Enter();
-    Furnish();
+    Furnish(std::move(level));
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
   }
   RuntimeMadeObject& Put(const std::string& what, const std::string& name = "Thing") {
