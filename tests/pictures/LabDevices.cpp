@@ -1,10 +1,14 @@
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/workspace/CommandsManager.h"
 #include "app/classroom/boards/WhiteboardWriter.h"
 #include "app/lab/devices/LabDice.h"
 #include "app/lab/devices/LabWhiteboard.h"
+#include "app/lab/studio/LabSceneWindow.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
@@ -58,4 +62,41 @@ PICTURE("lab-devices") {
   };
   look("lab-devices.png", {-0.3f, 1.75f, -2.5f}, 14, 6);
   look("lab-dice.png", {-0.1f, 1.35f, -0.75f}, 32, 0);
+}
+
+// What makers of a lab see: its rules, and its blocks.
+PICTURE("lab-making") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  std::vector<std::string> ids;
+  for (const char* what : {"CounterVariable", "Dice"}) {
+    auto made = PrefabPhotonSpawnManager::Place(what, what, {{0, 0, 1}, {}, One});
+    mila.Until([&] { return made.Done(); });
+    ids.push_back(made.Result()->objectApiID);
+  }
+  mila.Run(0.5);
+  LabSceneWindow::Open();
+  mila.Run(1);
+  Picture::Save(mila.stage, "lab-scene");
+  mila.stage.Click("common.done");
+  mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Throws";
+  page.Roots = {Script(
+      "trigger_lab_dice_rolled", {{"dice", ids[1]}},
+      {Block("lab_counter_add", {{"n", 1}, {"counter", ids[0]}}),
+       Block("lab_set", {{"setting", "dice.sides"}, {"object", ids[1]}, {"value", "20"}}),
+       Block("lab_wear", {{"puton", "Put on"}, {"wear", "goggles"}, {"audience", "User who triggered event"}})})};
+  page.Roots[0].X = 86;
+  page.Roots[0].Y = -72;
+  PageManager::Instance->Take(page);
+  CommandsManager::Toggle();
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Throws"));
+  mila.Run(0.5);
+  mila.stage.Scroll("Category (Variables)", -20);
+  mila.Run(0.3);
+  mila.stage.Click("Category (Laboratory)");
+  mila.Run(0.5);
+  Frames::Picture().SavePng(Picture::Path("lab-blocks.png"));
 }

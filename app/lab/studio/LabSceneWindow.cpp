@@ -161,6 +161,7 @@ void LabSceneWindow::AddSubstances(Node& page) {
         CreatorUI::Button(grid, "", offered ? ButtonVariant::Primary : ButtonVariant::Secondary, offered ? "check" : "",
                           {this, [this, id = one.id] { Toggle(id); }}, ControlSize::Small);
     button.node().name = "Sub_" + one.id;
+    Factory::FillWidth(button);
     Label& name = button.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetText(one.Name());
     Factory::Size(name).SetPreferredWidth(std::min(MostOfName, name.Preferred().x));
   });
