@@ -9,6 +9,7 @@ constexpr float Faintest = 0.04f;        // weaker light isn't followed
 constexpr float LeastReflected = 0.08f;  // or nobody would see it
 constexpr float Alike = 0.001f;          // indices that differ less leave a ray alone
 constexpr float FilterPasses = 0.85f;
+constexpr float ShowsAngles = 0.15f;  // angles of weaker light would only hide those that matter
 
 }  // namespace
 
@@ -169,7 +170,8 @@ void BeamPaths::Refract(const Way& way, Vector3 normal, int from, int to) {
 void BeamPaths::Note(const Way& way, Vector3 normal, Vector3 out, bool refracted, bool total, bool show) {
   if (marks.size() >= MostMarks) return;
   marks.push_back({way.ray.origin, normal, LabLight::AngleToNormal(way.ray.direction, normal),
-                   LabLight::AngleToNormal(out, normal), refracted, total, show || beam_.showsAngles});
+                   LabLight::AngleToNormal(out, normal), refracted, total,
+                   (show || beam_.showsAngles) && way.intensity > ShowsAngles});
 }
 
 }  // namespace Quelt::Interactables

@@ -1,0 +1,33 @@
+#pragma once
+#include "app/lab/optics/BeamPaths.h"
+#include "app/space/elements/ElementText.h"
+#include "base/Only.h"
+#include "engine/interface/graphics/Image.h"
+
+namespace Quelt::Interactables {
+
+// Says the angles where light meets a surface, for all lasers together: what several rays have in common is said once,
+// and no label lies over another, as seen by who looks.
+class AngleLabels final : public Component {
+ public:
+  static void Show(const std::vector<const BeamPaths*>& light);
+  void OnLateFrame() override;
+
+ private:
+  struct AngleLabel {
+    Ref<ElementText> text;
+    Ref<Image> plate;
+    Vector3 at;
+  };
+  void Fill(const std::vector<const BeamPaths*>& light);
+  bool Said(const BeamPaths::Mark& mark, const std::string& words) const;
+  AngleLabel& NeedLabel(size_t number);
+  void Arrange(const Node& eye);
+
+  static inline Only<AngleLabels> Instance;
+  std::vector<AngleLabel> labels_;
+  size_t count_ = 0;  // how many of them are shown
+  Matrix4 seenFrom_;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,127 @@
+#include "app/lab/optics/LabTarget.h"
+
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabLight.h"
+#include "app/lab/core/LabParts.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/SceneMaker.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+
+Json DoReset(LabDeed& deed) {
+  deed.lab().SetStates({{"hits", 0}, {"lit", false}});
+  return true;
+}
+
+}  // namespace
+
+void LabTarget::Boot() { LabDeeds::Add("target.reset", &DoReset); }
+
+void LabTarget::ResetHits(LabObject& lab) { LabDeeds::Ask(lab, "target.reset"); }
+
+void LabTarget::OnCreate() {
+  lab_ = node().Get<LabObject>();
+  if (const Node* piece = glow ? nullptr : LabParts::Find(&node(), "_Glow")) glow = piece->Get<Renderer>();
+}
+
+void LabTarget::OnEnable() { present_->push_back(this); }
+void LabTarget::OnDisable() { std::erase(*present_, this); }
+
+void LabTarget::OnLab(LabObject& lab, const LabChange&) {
+  accepts_ = lab.Text("accept");
+  hold_ = lab.Number("hold", 0.5f);
+  counted_ = lab.State("lit") == Json(true);
+}
+
+int LabTarget::Hits() const {
+  const Json& hits = lab_ ? lab_->State("hits") : Json();
+  return hits.is_number() ? hits.get<int>() : 0;
+}
+
+void LabTarget::Readouts(std::vector<Reading>& into) {
+  into.push_back(
+      {"lab.read.hits", [target = Ref<LabTarget>(this)] { return std::to_string(target ? target->Hits() : 0); }});
+}
+
+// ---- light
+
+void LabTarget::BeginFrame() {
+  for (LabTarget* target : *present_) target->touched_ = false;
+}
+
+void LabTarget::Touch(std::string_view colour) {
+  if (accepts_ != "any" && accepts_ != colour) return;
+  touched_ = true;
+  if (*colour_ != colour) colour_ = std::string(colour);
+}
+
+void LabTarget::EndFrame() {
+  for (size_t i = 0; i < present_->size(); ++i) (*present_)[i]->Settle();
+}
+
+void LabTarget::Settle() {
+  lit_ = *touched_;
+  Glow(Clock::Delta());
+  if (lab_ && Creator::QueltCreatorNet::Decides()) Judge();
+}
+
+void LabTarget::Glow(float time) {
+  constexpr float Speed = 6;  // of the way, in a second
+  const float goal = *touched_ ? 1 : 0, left = goal - std::max(*shown_, 0.0f);
+  if (left == 0 && *shown_ >= 0) return;
+  shown_ = std::abs(left) <= Speed * time ? goal : std::max(*shown_, 0.0f) + std::copysign(Speed * time, left);
+  if (!glow) return;
+  if (!*own_) {
+    own_ = glow->material() ? glow->material()->Copy() : nullptr;
+    glow->SetMaterial(*own_);
+  }
+  if (!*own_) return;
+  constexpr Color Rest{0.12f, 0.3f, 0.12f, 1}, Fading{0.15f, 0.4f, 0.15f, 1};
+  const Color colour = Lerp(Rest, *touched_ ? LabLight::Tint(*colour_) : Fading, *shown_);
+  const float bright = *shown_ * 4;
+  (*own_)->SetColor(colour);
+  (*own_)->SetKeyword("_EMISSION", true);
+  (*own_)->Set("_EmissionColor", Color{colour.r * bright, colour.g * bright, colour.b * bright, colour.a * bright});
+}
+
+// Whether a hit was counted stands in the room's values: when another device begins to decide, it goes on from there.
+void LabTarget::Judge() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  if (maker && !maker->IsSceneFullyLoaded) return;  // what sends light here may still be on its way
+  const double now = Clock::Time();
+  if (!*touched_) {
+    since_ = -1.0;
+    if (!*counted_) return;
+    lab_->SetState("lit", false);
+    counted_ = false;
+    (*Lost)(*this);
+    return;
+  }
+  if (*since_ < 0) since_ = now;
+  if (*counted_ || now - *since_ < hold_) return;
+  const int hits = Hits() + 1;
+  lab_->SetStates({{"hits", hits}, {"lit", true}});
+  counted_ = true;
+  (*Hit)(*this, *colour_);
+  Record(hits);
+}
+
+// For the person or team that has claimed the station. Without a claim, nobody knows whose light it is.
+void LabTarget::Record(int hits) const {
+  const std::string claim = LabClaims::ClaimOf(LabClaims::ClaimId(*lab_));
+  Creator::QueltSessions::Happening happening{.sys = "lab", .type = "target", .ref = lab_->Id()};
+  happening.data = Json{{"colour", *colour_}, {"hits", hits}};
+  if (claim.starts_with("a:"))
+    happening.user = claim.substr(2);
+  else
+    happening.anonymous = true;
+  if (claim.starts_with("t:")) (*happening.data)["team"] = claim.substr(2);
+  Creator::QueltSessions::Record(happening);
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,147 @@
+// The optics bench in a room: lasers, mirrors and targets as learners use them.
+#include "app/Start.h"
+#include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabParts.h"
+#include "app/lab/optics/LabBeamTrace.h"
+#include "app/lab/optics/LabLaser.h"
+#include "app/lab/optics/LabOptic.h"
+#include "app/lab/optics/LabTarget.h"
+#include "app/lab/optics/OpticModels.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/app/PutLab.h"
+#include "tests/support/engine/Stage.h"
+
+using namespace Quelt::Interactables;
+
+namespace {
+
+struct OpticsTest : testing::Test {
+  Stage stage{StartQuelt};
+  // Light runs along +x from here.
+  LabObject& Laser(Json values = Json::object()) {
+    values["on"] = true;
+    return PutLab("laser", {}, -90, values);
+  }
+  static LabLaser& Of(LabObject& lab) { return *lab.node().Get<LabLaser>(); }
+  static LabTarget& TargetOf(LabObject& lab) { return *lab.node().Get<LabTarget>(); }
+  static float End(LabObject& laser) { return Of(laser).paths->segments.front().b.x; }
+  int Traced(double seconds) {
+    const int before = LabBeamTrace::TracedLasers();
+    stage.Run(seconds);
+    return LabBeamTrace::TracedLasers() - before;
+  }
+};
+
+TEST_F(OpticsTest, AMirrorTurnedRightLightsTheTargetAndCountsOnce) {
+  Laser();
+  LabObject& mirror = PutLab("mirror", {1, 0, 0}, 0, {{"step", "15"}});
+  LabObject& target = PutLab("target", {1, 0, 1}, 180, {{"hold", 1}});
+  std::vector<std::string> heard;
+  LabTarget::Hit->Listen([&](LabTarget&, const std::string& colour) { heard.push_back(colour); });
+  LabTarget::Lost->Listen([&](LabTarget&) { heard.push_back("lost"); });
+  stage.Run(2);
+  EXPECT_FALSE(TargetOf(target).IsLit());
+  // Angles run against the clock, seen from above.
+  mirror.Force("angle", 45);
+  stage.Run(0.5);
+  ASSERT_TRUE(TargetOf(target).IsLit());
+  EXPECT_TRUE(heard.empty()) << "not long enough yet";
+  stage.Run(1);
+  EXPECT_EQ(heard, std::vector<std::string>{"red"});
+  EXPECT_EQ(TargetOf(target).Hits(), 1);
+
+  // Another device would find the hit among the values, and not count it anew.
+  const Json kept = target.LiveValues();
+  target.RestoreLive(Json::object());
+  target.RestoreLive(kept);
+  stage.Run(2);
+  EXPECT_EQ(TargetOf(target).Hits(), 1);
+  mirror.Force("angle", 0);
+  stage.Run(0.5);
+  EXPECT_EQ(heard.back(), "lost");
+  mirror.Force("angle", 45);
+  stage.Run(2);
+  EXPECT_EQ(TargetOf(target).Hits(), 2);
+  LabTarget::ResetHits(target);
+  EXPECT_EQ(TargetOf(target).Hits(), 0);
+}
+
+TEST_F(OpticsTest, OnlyLightOfTheRightColourCounts) {
+  Laser();
+  LabObject& target = PutLab("target", {1, 0, 0}, -90, {{"accept", "green"}, {"hold", 0}});
+  stage.Run(0.2);
+  EXPECT_FALSE(TargetOf(target).IsLit());
+  EXPECT_EQ(TargetOf(target).Hits(), 0);
+}
+
+TEST_F(OpticsTest, LightIsTracedAnewOnlyWhereSomethingChanged) {
+  LabObject& laser = Laser();
+  LabObject& obstacle = PutLab("obstacle", {3, 0, 5}, 90);
+  stage.Run(0.5);
+  EXPECT_EQ(Traced(1), 0);
+  obstacle.node().SetPosition({3, 0, 4});
+  EXPECT_EQ(Traced(0.1), 0) << "beside the beam";
+  obstacle.node().SetPosition({3, 0, 0});
+  EXPECT_EQ(Traced(0.1), 1);
+  EXPECT_NEAR(End(laser), 3, 0.02f);
+  obstacle.node().SetPosition({3, 0, 4});
+  stage.Run(0.1);
+
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition({2, 0, 0});
+  wall.Add<Collider>([](Collider& box) { box.SetBox({}, {0.1f, 2, 2}); });
+  stage.Run(0.1);
+  EXPECT_NEAR(End(laser), 1.95f, 0.001f);
+  Destroy(wall);
+  stage.Run(0.1);
+  EXPECT_GT(End(laser), 10);
+  laser.node().SetRotation(Quaternion::Around(Up, 0));
+  EXPECT_EQ(Traced(0.1), 1);
+}
+
+TEST_F(OpticsTest, WallsStopLightHoweverManyLabObjectsStandBeforeThem) {
+  LabObject& laser = Laser();
+  for (int i = 0; i < 100; ++i) PutLab("target", {1 + 0.02f * static_cast<float>(i), 0, 0.04f}, 0);
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition({5, 0, 0});
+  wall.Add<Collider>([](Collider& box) { box.SetBox({}, {0.1f, 2, 2}); });
+  stage.Run(0.1);
+  EXPECT_NEAR(End(laser), 4.95f, 0.001f);
+}
+
+TEST_F(OpticsTest, APulseLightsForAMomentAndNotFromTheFuture) {
+  LabObject& laser = Laser({{"mode", "pulse"}, {"rate", 0.5}});
+  stage.Run(0.1);
+  const auto lit = [&] {
+    int frames = 0;
+    for (int i = 0; i < 120; ++i) {
+      stage.Frame();
+      frames += Of(laser).Lit();
+    }
+    return frames;
+  };
+  EXPECT_NEAR(lit(), 24, 2) << "a fifth of its two seconds";
+  while (Of(laser).Lit()) stage.Frame();
+  LabLaser::FirePulse(laser);
+  EXPECT_TRUE(Of(laser).Lit());
+  laser.SetState("pulse", LabNet::Clock() + 3600);
+  EXPECT_NEAR(lit(), 24, 2);
+}
+
+TEST_F(OpticsTest, BlocksLookAsLightMeetsThem) {
+  LabObject& block = PutLab("refractor", {}, 0);
+  stage.Run(0.1);
+  for (const LabRefractorOptic::Shape& shape : LabRefractorOptic::Shapes()) {
+    Node* drawn = LabParts::Find(&block.node(), shape.piece);
+    ASSERT_TRUE(drawn) << shape.piece;
+    Bounds bounds;
+    for (const MeshRenderer* part : drawn->AllBelow<MeshRenderer>()) {
+      if (part->material()->transparent()) bounds.Add(part->mesh()->bounds);
+    }
+    EXPECT_LT(Distance(bounds.min, shape.form->bounds.min), 0.001f) << shape.piece;
+    EXPECT_LT(Distance(bounds.max, shape.form->bounds.max), 0.001f) << shape.piece;
+  }
+}
+
+}  // namespace
