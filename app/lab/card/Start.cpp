@@ -1,3 +1,4 @@
+#include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabObject.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -6,6 +7,7 @@
 using namespace Quelt::Interactables;
 
 void StartLabCard(Start& start) {
+  start.Loaded(&LabCloseUp::Boot);
   start.Loaded([] {
     LabObject::Woken->Listen(Action<LabObject&>([](LabObject& lab) { lab.node().Need<LabInput>(); }));
     ApiObjectGrabbable::Fixed->Add([](const Node& thing) {
