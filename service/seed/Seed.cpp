@@ -8,6 +8,7 @@
 #include "service/seed/EightPlanets.h"
 #include "service/seed/FilmOpening.h"
 #include "service/seed/SeedCharacter.h"
+#include "service/seed/SeedLaboratory.h"
 #include "service/seed/SeedQuiz.h"
 #include "service/seed/SeedScene.h"
 #include "service/seed/SeedSession.h"
@@ -45,6 +46,8 @@ class Planter {
       database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)",
                    files_.Keep("cover-above.png"));
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('laboratory', 'Laboratory', ?)",
+                   files_.Keep("cover-laboratory.png"));
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
@@ -52,6 +55,7 @@ class Planter {
     AddMotion(mila, "star_jump", {{"en", "Star jump"}, {"fr", "Saut en étoile"}}, 1.6, true);
     AddMotion(mila, "curtain_call", {{"en", "Curtain call"}, {"fr", "Salut final"}}, 3, false);
     AddMoreSpaces(mila, jonas);
+    AddLaboratory(mila);
     AddStudio(mila);
     AddNews(mila, jonas);
     Seed::Stock(backend_);
@@ -163,6 +167,18 @@ class Planter {
     hidden.Document("IMG", "Hills in the morning", "sunrise.png", {4.4, 4.1, -4.47, 180}, 0.078);
     hidden.Model("Building blocks", "blocks", {4.9, 2.55, -3.3});
     Save(token, secret, hidden);
+  }
+
+  void AddLaboratory(const std::string& token) {
+    const std::string space =
+        AddSpace(token, "The laboratory", "A bench for each team: light, heat, and what is in a glass.", "1",
+                 {"science", "laboratory"});
+    const std::string scene =
+        AddScene(token, space, "Light and reactions", "Send the laser round the corner. Then see what fizzes.", "2");
+    SetPictures(space, "laboratory", {{scene, "laboratory"}});
+    SeedScene things(files_);
+    SeedLaboratory::Furnish(things);
+    Save(token, scene, things);
   }
 
   // Up on the gallery one talks among few. In the garden are a bench, a turnstile, and a door that opens to a click.

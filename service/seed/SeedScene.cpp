@@ -155,6 +155,21 @@ std::string SeedScene::Lamp(const char* name, SeedSpot spot) {
              spot, {1, 1, 1}, Json::object());
 }
 
+std::string SeedScene::Template(const std::string& address, const std::string& name, SeedSpot spot,
+                                const Json& properties) {
+  return Put(documents_,
+             {{"isUnityEnvironement", false},
+              {"Titre", name},
+              {"Description", address},
+              {"Categorie", "0"},
+              {"Fichier", ""},
+              {"Type", "UnityObject"},
+              {"Image", ""},
+              {"Added", "1"},
+              {"isRessource", 0}},
+             spot, {1, 1, 1}, properties);
+}
+
 Json SeedScene::Saved(const std::string& id) const {
   return {{"Id", id},
           {"Documents", documents_},

@@ -47,6 +47,8 @@ class SeedScene {
   std::string Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                     Json properties = Json::object());
   std::string Lamp(const char* name, SeedSpot spot);
+  // What the program makes from a template: "Interactables/Physics/Optics/Laser".
+  std::string Template(const std::string& address, const std::string& name, SeedSpot spot, const Json& properties);
   void Look(const Json& look);  // sky, ground and light of an open space
   std::string Point(const std::string& name, SeedSpot spot);
   // Of somebody's library, by its id there.

@@ -73,6 +73,7 @@ PICTURE("covers") {
     std::vector<FurnishedSpace::Place> people;
     uint32_t look = 1;
     std::vector<std::string> without;
+    const char* space = "studio";
   };
   const std::vector<Cover> covers{
       {"welcome",
@@ -138,13 +139,24 @@ PICTURE("covers") {
        44,
        {{{-4.1f, 0, 1.1f}, 84, "wave"}, {{-4.4f, 0, 0.2f}, 88, "idle"}, {{-3.9f, 0, -0.7f}, 75, "talk2"}},
        61},
+      {"laboratory",
+       {-6.6f, 1.66f, 1.2f},
+       {2, 1.28f, -0.9f},
+       56,
+       {{{-2.2f, 0, 0.1f}, -100, "wave"},
+        {{-3.35f, 0, -0.5f}, 150, "idle"},
+        {{1.35f, 0, -3.05f}, 10, "idle"},
+        {{0.42f, 0, 1.62f}, -30, "idle"}},
+       5,
+       {},
+       "laboratory"},
   };
   for (const Cover& cover : covers) {
     Stage stage;
     Quality::Set("Desktop High");
     Screen::Set({1280, 720});
     FurnishedSpace space;
-    if (!FurnishedSpace::Read("studio", space).empty()) return;
+    if (!FurnishedSpace::Read(cover.space, space).empty()) return;
     Node& home = stage.Add("Space");
     space.Show(home);
     for (Node* group : home.children()) {
