@@ -69,7 +69,8 @@ void LabCard::Show(LabObject& lab) {
   if (open_ && lab_ != &lab) Close();
   lab_ = lab;
   if (!LabEdit::Owner()) {
-    if (lab.MayUse()) LabClaims::Claim(lab);
+    LabStation* station = LabStation::Of(lab);
+    if (lab.MayUse() && LabClaims::Claim(lab) && station) station->Used();
     if (!LabNet::TryTake(lab))
       QueltToasts::ShowKeyWith("lab.toast.inUse", ToastKind::Info, {LabCardPage::HolderOf(lab)});
   }
