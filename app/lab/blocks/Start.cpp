@@ -9,5 +9,9 @@ void StartLabBlocks(Start& start) {
     LabFlowBlocks::AddThings();
     LabFlowBlocks::AddDevices();
     LabFlowBlocks::AddSeats();
+    LabFlowBlocks::AddGlassLists();
+    LabFlowBlocks::AddGlasses();
+    LabFlowBlocks::AddInstruments();
+    LabFlowBlocks::AddStations();
   });
 }

@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabSubstances.h"
+#include "app/lab/studio/LabStudio.h"
 #include "base/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -27,6 +28,10 @@ void LabSceneWindow::Show() {
   modal_ = CreatorUI::MakeModal("QueltLabScene", "lab.scene.title", 640, 760);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   Node& footer = modal_->footer->node();
+  CreatorUI::Button(footer, "lab.scene.studio", ButtonVariant::Secondary, "science", {this, [this] {
+                                                                                        modal_ = nullptr;
+                                                                                        LabStudio::Open();
+                                                                                      }});
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();

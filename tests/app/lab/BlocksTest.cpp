@@ -7,6 +7,7 @@
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabDice.h"
+#include "app/lab/glass/LabContainer.h"
 #include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/Blocks.h"
 
@@ -121,6 +122,77 @@ TEST_F(LabBlocksTest, SittingDownAndGettingUpAreTwoThings) {
   EXPECT_EQ(stood.Float(), 1);
   EXPECT_EQ(Value("reporter_lab_seat_count", first), 0);
   EXPECT_EQ(DynamicDropdownRegistry::Get("creator.seats")->say("99", ""), "something that is gone");
+}
+
+// ---- glasses
+
+TEST_F(LabBlocksTest, ScriptsFillPourAndMeasure) {
+  Open();
+  const std::string beaker = Put("Interactables/Chemistry/Glassware/Beaker").objectApiID,
+                    tube = Put("Interactables/Chemistry/Glassware/TestTube").objectApiID;
+  page.Run({AtStart({Block("lab_fill", {{"container", beaker}, {"n", 50}, {"substance", "hcl"}}),
+                     Block("lab_add", {{"substance", "water"}, {"n", 10}, {"container", beaker}}),
+                     Block("lab_pour", {{"container", beaker}, {"into", tube}, {"n", 15}}),
+                     Block("lab_pour", {{"container", beaker}, {"into", "99"}, {"n", 15}}),
+                     Block("lab_heat", {{"container", tube}, {"n", 60}})})});
+  CatchUp();
+  EXPECT_NEAR(Value("reporter_lab_volume", beaker), 45, 0.01f);
+  EXPECT_NEAR(Value("reporter_lab_volume", tube), 15, 0.01f);
+  EXPECT_NEAR(Value("reporter_lab_temp", tube), 60, 2) << "it begins to cool at once";
+  EXPECT_LT(Value("reporter_lab_ph", tube), 2);
+  EXPECT_NEAR(Value("reporter_lab_amount", tube + "|hcl"), 12.5f, 0.01f);
+  const BoolReporter contains = BoolReporters::Find("reporter_lab_contains");
+  EXPECT_TRUE(contains(nullptr, tube + "|water"));
+  EXPECT_FALSE(contains(nullptr, tube + "|naoh"));
+  page.Run({AtStart({Block("lab_empty", {{"container", beaker}})})});
+  CatchUp();
+  EXPECT_EQ(Value("reporter_lab_volume", beaker), 0);
+  // A glass that is gone reads as empty, neutral and as warm as the room.
+  EXPECT_EQ(Value("reporter_lab_ph", "99"), 7);
+  EXPECT_EQ(Value("reporter_lab_temp", "99"), 20);
+}
+
+// The last drop of a titration is one that reaches the value, not one that passes it.
+TEST_F(LabBlocksTest, AValueThatIsReachedCounts) {
+  Open();
+  const std::string id = Put("Interactables/Chemistry/Glassware/Beaker").objectApiID;
+  Variable &neutral = page.Add("neutral"), &half = page.Add("half");
+  const auto count = [](const char* variable) {
+    return Blocks{Block("variables_change_variable", {{"variable", variable}, {"amount", "1"}})};
+  };
+  const auto change = [&](const char* substance, double ml, bool fresh) {
+    auto& glass = *LabObject::Find(id)->node().Get<LabContainer>();
+    if (fresh)
+      glass.Fill(substance, ml);
+    else
+      glass.Add(substance, ml, LabContainer::As::Script);
+    CatchUp();
+  };
+  change("hcl", 20, true);
+  page.Run({Script("trigger_lab_ph", {{"container", id}, {"n", 7}}, count("neutral")),
+            Script("trigger_lab_volume", {{"container", id}, {"n", 40}}, count("half"))});
+  change("naoh", 10, false);
+  EXPECT_EQ(neutral.Float(), 0);
+  change("naoh", 10, false);
+  EXPECT_NEAR(Value("reporter_lab_ph", id), 7, 0.01f);
+  EXPECT_EQ(neutral.Float(), 1) << "it is neutral";
+  EXPECT_EQ(half.Float(), 1);
+  change("naoh", 5, false);
+  EXPECT_EQ(neutral.Float(), 1) << "it was before";
+  EXPECT_EQ(half.Float(), 1);
+  change("hcl", 10, false);
+  EXPECT_EQ(neutral.Float(), 2) << "and passes it on the way back";
+}
+
+TEST_F(LabBlocksTest, ContentsAreOfferedForEachGlass) {
+  Open();
+  const std::string id = Put("Interactables/Chemistry/Glassware/Beaker").objectApiID;
+  const DropdownList &contents = *DynamicDropdownRegistry::Get("creator.lab_contents"),
+                     &substances = *DynamicDropdownRegistry::Get("creator.lab_substances");
+  EXPECT_EQ(contents.options().size(), substances.options().size() + 1);
+  EXPECT_EQ(contents.options().back(), id + "|co2");
+  EXPECT_EQ(contents.say(id + "|water", "reporter_lab_contains"), LabObject::Find(id)->RealName() + " contains Water");
+  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.lab_reactions")->options()[0], "any");
 }
 
 }  // namespace

@@ -1,0 +1,194 @@
+// Blocks for glasses and what is in them.
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/lab/blocks/LabFlowBlocks.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/lab/glass/LabContainer.h"
+#include "base/Numbers.h"
+
+namespace Quelt::Interactables {
+
+using Creator::ZoneTriggerBase;
+
+namespace {
+
+using Lab = LabFlowBlocks;
+using Player = LabObject::Player;
+constexpr auto Script = LabContainer::As::Script;
+
+// ---- what they do
+
+double Millilitres(float typed) { return std::max(typed, 0.0f); }
+
+void Fill(ScriptRun, Choice container, float n, Choice substance) {
+  if (auto* glass = Lab::Find<LabContainer>(container, "container")) glass->Fill(substance, Millilitres(n));
+}
+
+void Add(ScriptRun, Choice substance, float n, Choice container) {
+  if (auto* glass = Lab::Find<LabContainer>(container, "container")) glass->Add(substance, Millilitres(n), Script);
+}
+
+void Pour(ScriptRun, Choice container, Choice into, float n) {
+  auto *from = Lab::Find<LabContainer>(container, "container"), *to = Lab::Find<LabContainer>(into, "into");
+  if (from && to) from->PourInto(*to, Millilitres(n), Script);
+}
+
+void Empty(ScriptRun, Choice container) {
+  if (auto* glass = Lab::Find<LabContainer>(container, "container")) glass->Empty(Script);
+}
+
+void Heat(ScriptRun, Choice container, float degrees) {
+  if (auto* glass = Lab::Find<LabContainer>(container, "container")) glass->SetTemperature(degrees);
+}
+
+// ---- what they hear of
+
+// One that listens to a glass. "Any" means those with which whoever plays here does something; what scripts do to them
+// doesn't count then.
+class GlassTrigger : public ZoneTriggerBase {
+ protected:
+  explicit GlassTrigger(BlockParameters& inputs) : container_(inputs.GetDropdown("container")) {}
+  bool IsAny() const { return container_ == Lab::Any; }
+  bool Picked(const LabObject& lab, Player by) const { return IsAny() ? by != nullptr : lab.Id() == container_; }
+  const std::string container_;
+};
+
+class Reaction final : public GlassTrigger {
+ public:
+  explicit Reaction(BlockParameters& inputs) : GlassTrigger(inputs), reaction_(inputs.GetDropdown("reaction")) {}
+
+ private:
+  void Hook() override {
+    Hear(*LabContainer::Reacted, &Reaction::OnReacted);
+    Hear(*LabEvents::GasReaction, &Reaction::OnGas);
+  }
+  void OnReacted(LabContainer& glass, const std::string& reaction, double, Player by) {
+    Judge(glass.Lab(), reaction, by);
+  }
+  void OnGas(LabObject& lab, const std::string& reaction) { Judge(lab, reaction, nullptr); }
+  void Judge(const LabObject& lab, const std::string& reaction, Player by) {
+    if (Picked(lab, by) && (reaction_.empty() || reaction_ == Lab::Any || reaction_ == reaction)) Fire();
+  }
+  const std::string reaction_;
+};
+
+class Content final : public GlassTrigger {
+ public:
+  explicit Content(BlockParameters& inputs) : GlassTrigger(inputs) {}
+
+ private:
+  void Hook() override { Hear(*LabContainer::ContentChanged, &Content::OnChanged); }
+  void OnChanged(LabContainer& glass, Player by) {
+    if (Picked(glass.Lab(), by)) Fire();
+  }
+};
+
+class Overflow final : public GlassTrigger {
+ public:
+  explicit Overflow(BlockParameters& inputs) : GlassTrigger(inputs) {}
+
+ private:
+  void Hook() override { Hear(*LabContainer::Overflowed, &Overflow::OnOverflow); }
+  void OnOverflow(LabContainer& glass, Player) {
+    if (glass.Lab().Id() == container_) Fire();
+  }
+};
+
+class PouredInto final : public GlassTrigger {
+ public:
+  explicit PouredInto(BlockParameters& inputs) : GlassTrigger(inputs) {}
+
+ private:
+  void Hook() override { Hear(*LabContainer::Poured, &PouredInto::OnPoured); }
+  void OnPoured(LabContainer&, LabContainer& into, double, Player by) {
+    if (Picked(into.Lab(), by)) Fire();
+  }
+};
+
+class VolumeReaches final : public GlassTrigger {
+ public:
+  explicit VolumeReaches(BlockParameters& inputs) : GlassTrigger(inputs), wanted_(inputs.GetFloat("n")) {}
+
+ private:
+  void Hook() override {
+    const auto* glass = Lab::Peek<LabContainer>(container_);
+    last_ = glass ? std::optional(glass->Volume()) : std::nullopt;
+    Hear(*LabContainer::ContentChanged, &VolumeReaches::OnChanged);
+  }
+  void OnChanged(LabContainer& glass, Player) {
+    if (glass.Lab().Id() != container_) return;
+    const double wanted = wanted_.GetValue(), before = std::exchange(last_, glass.Volume()).value_or(wanted);
+    if (before < wanted && *last_ >= wanted) Fire();
+  }
+  VariableParameter wanted_;
+  std::optional<double> last_;  // none: it wasn't there yet
+};
+
+// Reaching the value counts, as after the last drop of a titration, and so does passing it.
+class PhReaches final : public GlassTrigger {
+ public:
+  explicit PhReaches(BlockParameters& inputs) : GlassTrigger(inputs), wanted_(inputs.GetFloat("n")) {}
+
+ private:
+  static double Read(double ph) { return Numbers::Round(ph, 2); }
+  void Hook() override {
+    last_.clear();
+    if (const auto* glass = Lab::Peek<LabContainer>(container_)) last_[container_] = Read(glass->Ph());
+    Hear(*LabContainer::ContentChanged, &PhReaches::OnChanged);
+  }
+  void OnChanged(LabContainer& glass, Player by) {
+    const std::string& id = glass.Lab().Id();
+    if (!IsAny() && id != container_) return;
+    const double wanted = Read(wanted_.GetValue()), now = Read(glass.Ph());
+    const auto known = last_.find(id);
+    const double before = known != last_.end() ? known->second : IsAny() ? 7 : now;
+    last_[id] = now;
+    const bool reached = (before < wanted && now >= wanted) || (before > wanted && now <= wanted);
+    if (reached && Picked(glass.Lab(), by)) Fire();
+  }
+  VariableParameter wanted_;
+  std::map<std::string, double> last_;  // by glass
+};
+
+// ---- what they tell
+
+template <auto Read, int Otherwise>
+float Measure(ExecutableContext*, const std::string& id) {
+  const auto* glass = Lab::Peek<LabContainer>(id);
+  return glass ? static_cast<float>((glass->*Read)()) : static_cast<float>(Otherwise);
+}
+
+float AmountIn(ExecutableContext*, const std::string& value) {
+  const Lab::Part part = Lab::Split(value);
+  const auto* glass = Lab::Peek<LabContainer>(part.id);
+  return glass && !part.what.empty() ? static_cast<float>(glass->AmountOf(part.what)) : 0;
+}
+
+bool Contains(const RoomPlayer*, const std::string& value) {
+  const Lab::Part part = Lab::Split(value);
+  const auto* glass = Lab::Peek<LabContainer>(part.id);
+  return glass && !part.what.empty() && glass->Contains(part.what);
+}
+
+}  // namespace
+
+void LabFlowBlocks::AddGlasses() {
+  constexpr const char *Glasses = "creator.lab_containers", *Contents = "creator.lab_contents";
+  BlockCommandRegistry::Register("lab_fill", {"container", "n", "substance"}, &Fill);
+  BlockCommandRegistry::Register("lab_add", {"substance", "n", "container"}, &Add);
+  BlockCommandRegistry::Register("lab_pour", {"container", "into", "n"}, &Pour);
+  BlockCommandRegistry::Register("lab_empty", {"container"}, &Empty);
+  BlockCommandRegistry::Register("lab_heat", {"container", "n"}, &Heat);
+  BlockCommandRegistry::Register<Reaction>("trigger_lab_reaction");
+  BlockCommandRegistry::Register<Content>("trigger_lab_content");
+  BlockCommandRegistry::Register<Overflow>("trigger_lab_overflow");
+  BlockCommandRegistry::Register<PouredInto>("trigger_lab_poured");
+  BlockCommandRegistry::Register<VolumeReaches>("trigger_lab_volume");
+  BlockCommandRegistry::Register<PhReaches>("trigger_lab_ph");
+  ValueReporters::Register("reporter_lab_volume", &Measure<&LabContainer::Volume, 0>, Glasses);
+  ValueReporters::Register("reporter_lab_ph", &Measure<&LabContainer::Ph, 7>, Glasses);
+  ValueReporters::Register("reporter_lab_temp", &Measure<&LabContainer::Temperature, 20>, Glasses);
+  ValueReporters::Register("reporter_lab_amount", &AmountIn, Contents);
+  BoolReporters::Register("reporter_lab_contains", &Contains, Contents);
+}
+
+}  // namespace Quelt::Interactables

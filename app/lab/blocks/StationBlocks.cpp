@@ -1,0 +1,48 @@
+// Blocks for stations: whose they are, and a fresh start for all that stands on them.
+#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/lab/blocks/LabFlowBlocks.h"
+#include "app/lab/core/LabClaims.h"
+#include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabEvents.h"
+#include "app/lab/stations/LabStation.h"
+
+namespace Quelt::Interactables {
+
+namespace {
+
+void Reset(ScriptRun, Choice station) {
+  const auto* found = LabFlowBlocks::Find<LabStation>(station, "station");
+  if (!found) return;
+  std::vector<LabObject*> things;
+  for (const Ref<LabObject>& member : found->Members()) {
+    if (member) things.push_back(member.Get());
+  }
+  things.push_back(&found->Lab());
+  LabDeeds::AskByScript(things, "reset");
+}
+
+void Free(ScriptRun, Choice station) {
+  if (!station.empty()) LabClaims::Free(station);
+}
+
+class Claimed final : public Creator::ZoneTriggerBase {
+ public:
+  explicit Claimed(BlockParameters& inputs) : station_(inputs.GetDropdown("station")) {}
+
+ private:
+  void Hook() override { Hear(*LabEvents::Claimed, &Claimed::OnClaimed); }
+  void OnClaimed(const std::string& claim, LabObject::Player) {
+    if (station_ == LabFlowBlocks::Any || claim == station_) Fire();
+  }
+  const std::string station_;
+};
+
+}  // namespace
+
+void LabFlowBlocks::AddStations() {
+  BlockCommandRegistry::Register("lab_station_reset", {"station"}, &Reset);
+  BlockCommandRegistry::Register("lab_station_free", {"station"}, &Free);
+  BlockCommandRegistry::Register<Claimed>("trigger_lab_claimed");
+}
+
+}  // namespace Quelt::Interactables
