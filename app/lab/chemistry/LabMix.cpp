@@ -164,14 +164,19 @@ LabMix LabMix::FromJson(const Json& json) {
   LabMix mix;
   if (!json.is_object()) return mix;
   const auto isList = [](const Json& value, size_t size) { return value.is_array() && value.size() >= size; };
-  for (const auto& [id, part] : PartOf(json, "subs").items()) {
+  const auto members = [&](std::string_view key) -> const Json& {
+    static const Json none = Json::object();
+    const Json& found = PartOf(json, key);
+    return found.is_object() ? found : none;
+  };
+  for (const auto& [id, part] : members("subs").items()) {
     if (isList(part, 2)) mix.parts[id] = {Quantity(part[0]), Quantity(part[1])};
   }
   for (const Json& solid : PartOf(json, "sol")) {
     if (isList(solid, 3))
       mix.solids.push_back({AsText(solid[0]).value_or(""), Quantity(solid[1]), AsNumber(solid[2]).value_or(0)});
   }
-  for (const auto& [id, mmol] : PartOf(json, "gas").items()) mix.gas[id] = Quantity(mmol);
+  for (const auto& [id, mmol] : members("gas").items()) mix.gas[id] = Quantity(mmol);
   mix.temp = NumberOf(json, "t", Room);
   if (const Json& fizzing = PartOf(json, "fz"); isList(fizzing, 3)) {
     mix.fizzUntil = AsNumber(fizzing[0]).value_or(0);

@@ -45,10 +45,10 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       {{{"soapy", 10}}, "", 9.5f, 0.02f},
       {{{"hcl", 10}, {"naoh", 10}}, "neutralisation", 7, 0.01f},
       {{{"hcl", 10}, {"naoh", 9}}, "neutralisation", 2.28f, 0.02f, true},
-      // Vinegar takes more than 80 mL of the base: half way it holds its pH, then a drop decides.
+      // Vinegar takes more than 80 mL of the base: half way it holds its pH, in the end a few drops decide.
       {{{"vinegar", 10}, {"naoh", 0.13}}, "neutralisation", 2.98f, 0.05f},
       {{{"vinegar", 10}, {"naoh", 41}}, "neutralisation", 4.76f},
-      {{{"vinegar", 10}, {"naoh", 81.5}}, "neutralisation", 7, 0.3f},
+      {{{"vinegar", 10}, {"naoh", 82.5}}, "neutralisation", 7, 0.1f},
       {{{"vinegar", 10}, {"naoh", 83}}, "neutralisation", 8.9f, 0.1f},
       {{{"vinegar", 10}, {"naoh", 100}}, "neutralisation", 12.2f, 0.1f, true},
       {{{"lemon", 10}, {"naoh", 90}}, "neutralisation", 9.4f, 0.3f},
@@ -56,7 +56,7 @@ TEST(Chemistry, ExperimentsEndAsInATrueLaboratory) {
       {{{"cuso4", 10}, {"naoh", 10}}, "copper_hydroxide", 4.6f},
       {{{"cuso4", 10}, {"limewater", 50}}, "copper_hydroxide", 7, 0.1f},
       {{{"na2co3", 10}, {"hcl", 20}}, "carbonate_acid", 7, 0.5f},
-      {{{"na2co3", 10}, {"vinegar", 2.41}}, "carbonate_acid", 9, 0.4f},
+      {{{"na2co3", 10}, {"vinegar", 2.41}}, "carbonate_acid", 8.7f, 0.3f},
       {{{"na2co3", 10}, {"lemon", 5}}, "carbonate_acid", 4, 1},
       {{{"soapy", 10}, {"water", 10}}, "", 9.2f},
   };

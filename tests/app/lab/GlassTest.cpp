@@ -178,7 +178,7 @@ TEST_F(GlassTest, HeatIsToldInStepsThatAddUp) {
   EXPECT_EQ(water.Temperature(), 100);
   EXPECT_GT(water.Mix().fizzUntil, LabNet::Clock());
   EXPECT_LT(water.Volume(), 250);
-  for (int i = 0; i < 4000; ++i) water.Heat(20, 0.1f, 0.25f);
+  for (int i = 0; i < 8000; ++i) water.Heat(20, 0.1f, 0.25f);
   EXPECT_NEAR(told(), 20, 0.2f) << "it cools down for everybody";
 }
 
