@@ -40,6 +40,7 @@ PICTURE("chemistry") {
 
   LabContainer& hot = table.Glass("beaker", {0, 0, -0.2f}, "water", 150);
   table.Look({0, 0.16f, -0.62f}, 14);
+  table.mila.Run(1);
   for (int i = 0; i < 3000; ++i) hot.Heat(200, 0.5f, 0.25f);
   for (int i = 0; i < 12; ++i) {
     hot.Heat(200, 0.18f, 0.25f);
@@ -53,17 +54,17 @@ PICTURE("lab-studio") {
   Picture::SetSize({1280, 900});
   if (!mila.EnterStudio()) return;
   LabStudio::Open();
-  Picture::Save(mila.stage, "lab-studio.png");
+  Picture::Save(mila.stage, "lab-studio");
   LabStudio::EditSubstance({.id = "sub_1", .name = Quelt::Creator::LocText("Blood orange"), .conc = 0.2f});
-  Picture::Save(mila.stage, "lab-substance.png");
+  Picture::Save(mila.stage, "lab-substance");
   LabStudio::Open(LabStudio::Page::Reactions);
-  Picture::Save(mila.stage, "lab-reactions.png");
+  Picture::Save(mila.stage, "lab-reactions");
   LabStudio::EditReaction({.id = "rx_1",
                            .name = Quelt::Creator::LocText("Pink foam"),
                            .uses = {{"vinegar", 1}, {"water", 1}},
                            .solid = "#F2F2F2"});
-  Picture::Save(mila.stage, "lab-reaction.png");
+  Picture::Save(mila.stage, "lab-reaction");
   LabStudio::Open(LabStudio::Page::Reactions);
   mila.stage.Click("copper_hydroxide/Try");
-  Picture::Save(mila.stage, "lab-try.png");
+  Picture::Save(mila.stage, "lab-try");
 }

@@ -15,7 +15,8 @@ using UI::QueltToasts, UI::ToastKind;
 void SubstanceEditor::Fill(Node& footer) {
   LabStudio::Names(node(), draft.name);
   CreatorUI::Label(node(), "lab.studio.colour");
-  const std::vector<std::string> palette(CreatorUI::Palette.begin(), CreatorUI::Palette.end());
+  std::vector<std::string> palette{SubstanceDef().colour};  // as clear as water
+  palette.insert(palette.end(), CreatorUI::Palette.begin(), CreatorUI::Palette.end());
   CreatorUI::Swatches(node(), palette, draft.colour, {this, [this](const std::string& hex) { draft.colour = hex; }});
   AddMeasures();
   AddHazards();
