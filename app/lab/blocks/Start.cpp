@@ -13,5 +13,6 @@ void StartLabBlocks(Start& start) {
     LabFlowBlocks::AddGlasses();
     LabFlowBlocks::AddInstruments();
     LabFlowBlocks::AddStations();
+    LabFlowBlocks::AddLight();
   });
 }
