@@ -244,6 +244,7 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   const std::string live = LabNet::LivePrefix + lab->Id();
   Net::SetRoomInfo({{"lab.kept", nullptr}, {live, nullptr}});
   ASSERT_TRUE(Until([&] { return lab->LiveValues().empty(); }));
+  CatchUp();  // the stage's clock runs ahead of the room's answer
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until([&] { return Shown() == 7; }));
   const double ago = LabNet::Clock() - lab->State("since").get<double>();
