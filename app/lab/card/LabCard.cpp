@@ -19,7 +19,7 @@
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectPanel.h"
-#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -140,7 +140,10 @@ Node& LabCard::BuildOnScreen() {
     sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
   } else {
     const float aside = CreatorEdit::Editing() ? std::max(Margin, RightEdge::Taken() + 12) : Margin;
-    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -140}).SetAnchoredPosition({-aside, 0});
+    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -140});
+    sheet.SetAnchoredPosition({-aside, -30});  // below the bar at the top
+    QueltToasts::Reached->Listen(&sheet,
+                                 [reach = aside + 460](Vector2& reached) { reached.x = std::max(reached.x, reach); });
   }
   UI::ScreenPlaces::Avoid(sheet);
   return sheet.node();
@@ -188,9 +191,9 @@ void LabCard::OnLateFrame() {
 
 bool LabCard::WentAway() const {
   if (CreatorEdit::Editing()) return false;
-  const Node* person = PlayerNetworkSetup::Instance ? &PlayerNetworkSetup::Instance->node() : QueltViewer::Eye();
   const float most = DeviceManager::IsHeadset() ? WalkedAwayInVr : WalkedAway;
-  return person && (person->position() - lab_->node().position()).Length() > most;
+  const std::optional<Vector3> person = MyFeet();
+  return person && (*person - lab_->node().position()).Length() > most;
 }
 
 bool LabCard::Held() const { return (*inUse)() || ObjectPanel::InUse(*content_); }
@@ -264,15 +267,14 @@ void LabCard::AddDeeds(Node& content) {
   if (shown_.deeds.empty() && !shown_.mayReset) return;
   Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 200.0f, 52}, 10);
   for (const LabCardPage::Deed& deed : shown_.deeds) {
-    LabRows::Fit(*CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
-                                    {this, [this, id = deed.id] { Act(id); }})
-                      .label);
+    LabRows::FillCell(CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
+                                        {this, [this, id = deed.id] { Act(id); }}));
   }
   if (!shown_.mayReset) return;
   auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  CreatorUI::Button(grid, "lab.a.reset", ButtonVariant::Ghost, "restart_alt", {this, reset});
+  LabRows::FillCell(CreatorUI::Button(grid, "lab.a.reset", ButtonVariant::Ghost, "restart_alt", {this, reset}));
 }
 
 void LabCard::AddHazards(Node& content) {

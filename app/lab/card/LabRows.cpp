@@ -19,6 +19,7 @@ using UI::QueltNumbers;
 namespace {
 
 constexpr float LabelWidth = 150;
+constexpr size_t MostLetters = 28;  // of choices side by side
 
 float NumberIn(const Json& value) { return value.is_number() ? value.get<float>() : 0; }
 
@@ -108,6 +109,7 @@ void Choice(const Row& row) {
                                               choice == now ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
                                               choose(choice), ControlSize::Small);
       button.node().name = choice;
+      LabRows::FillCell(button);
       if (choice != "any") CreatorUI::Dot(button, LabLight::Tint(choice), 14).node().SetIndex(0);
     }
     return;
@@ -120,8 +122,12 @@ void Choice(const Row& row) {
     words.push_back(ChoiceWords(row.lab, param, choice));
   }
   const Action<int> changed([set = row.set, choices](int at) { set(Json(choices[at])); });
-  if (choices.size() <= 4)
-    CreatorUI::Choice(row.parent, param.key, {keys.begin(), keys.end()}, chosen, changed);
+  const CreatorUI::Keys texts(keys.begin(), keys.end());
+  const size_t longest = std::ranges::max(words, {}, &std::string::size).size();
+  if (choices.size() <= 4 && longest * choices.size() <= MostLetters)
+    CreatorUI::Choice(row.parent, param.key, texts, chosen, changed);
+  else if (choices.size() <= 4)
+    CreatorUI::ChoiceGrid(row.parent, param.key, texts, chosen, 2, changed);
   else
     CreatorUI::Dropdown(row.parent, words, chosen, changed).node().name = param.key;
 }
@@ -158,7 +164,7 @@ void Substances(const Row& row) {
                           {[set = row.set, next] { set(next); }}, ControlSize::Small);
     button.node().name = offered->id;
     button.label->SetText(offered->Name());
-    LabRows::Fit(*button.label, 198);
+    LabRows::FillCell(button);
   }
 }
 
@@ -248,6 +254,11 @@ void LabRows::AccessIcon(Node& row, LabObject& lab, const ParamDef& param, const
 void LabRows::Fit(Label& label, float most) {
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   if (most > 0) Factory::Size(label).SetPreferredWidth(std::min(most, label.Preferred().x));
+}
+
+void LabRows::FillCell(QueltButton& button) {
+  Factory::FillWidth(button);
+  Fit(*button.label);
 }
 
 }  // namespace Quelt::Interactables

@@ -18,7 +18,8 @@ class LabRows {
   static ParamDef Angle(const LabObject& lab);  // for objects that turn; no kind lists it
   // Whether learners may see and change a parameter. A click goes on to the next choice.
   static void AccessIcon(Node& row, LabObject& lab, const ParamDef& param, const Action<>& changed);
-  static void Fit(Label& label, float most = 0);  // one line, cut with an ellipsis; 0: as wide as there is room
+  static void Fit(Label& label, float most = 0);       // one line, cut with an ellipsis; 0: as wide as there is room
+  static void FillCell(Creator::QueltButton& button);  // of a grid
 };
 
 }  // namespace Quelt::Interactables

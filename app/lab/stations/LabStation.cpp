@@ -122,7 +122,7 @@ void LabStation::Draw() {
   Overrides paint;
   paint.Set("_Color", colour.WithAlpha(0.07f));
   floor_->SetOverrides(paint);
-  title_->node().SetLocalPosition({0, TitleHeight, -z - TitleBefore});
+  title_->node().parent()->SetLocalPosition({0, TitleHeight, -z - TitleBefore});
   ground_->SetBox({0, 0, 0}, {width, 2 * LineHeight, depth});
   ShowTitle();
 }

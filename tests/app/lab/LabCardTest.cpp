@@ -77,24 +77,24 @@ struct LabCardTest : LabBenchTest {
 
 TEST_F(LabCardTest, OneUsesAnObjectAtATime) {
   Open();
-  LabObject &laser = PutProbe("laser"), &beaker = PutProbe("beaker", {0.5f, 0, 2});
+  LabObject &laser = PutProbe("laser"), &mirror = PutProbe("mirror", {0.5f, 0, 2});
   LabCard::Open(laser);
   stage.Run(0.3);
   EXPECT_EQ(LabCard::Showing(), &laser);
   EXPECT_EQ(LabNet::Holder(laser), LabNet::MyActor());
-  stage.Click("Params/Switch");
+  stage.Click("lab.p.laser.on/Switch");
   ASSERT_TRUE(Until([&] { return laser.Bool("on"); }));
 
-  LabCard::Open(beaker);
-  EXPECT_EQ(LabCard::Showing(), &beaker);
-  ASSERT_TRUE(Until([&] { return LabNet::Holder(laser) == 0 && LabNet::Holder(beaker) == LabNet::MyActor(); }));
+  LabCard::Open(mirror);
+  EXPECT_EQ(LabCard::Showing(), &mirror);
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(laser) == 0 && LabNet::Holder(mirror) == LabNet::MyActor(); }));
   stage.Press(Key::Escape);
   EXPECT_FALSE(LabCard::Showing());
-  ASSERT_TRUE(Until([&] { return LabNet::Holder(beaker) == 0; }));
+  ASSERT_TRUE(Until([&] { return LabNet::Holder(mirror) == 0; }));
 
-  LabCard::Open(beaker);
+  LabCard::Open(mirror);
   stage.Run(0.1);
-  DestroyNow(beaker.node());
+  DestroyNow(mirror.node());
   stage.Run(0.1);
   EXPECT_FALSE(LabCard::Showing()) << "the object is gone";
 }
@@ -119,8 +119,8 @@ TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   LabObject& lab = PutProbe("laser");
   Guest& ben = Meet("ben");
   ASSERT_TRUE(Until([&] { return ben.In() && People() == 2; }));
-  const std::string lock = std::to_string(ben.actor()) + ":" + std::to_string(static_cast<int64_t>(LabNet::Clock()));
-  ben.client->SetRoomProperties({{LabNet::LockPrefix + lab.Id(), lock}});
+  const Json takes{{"number", 1}, {"name", "take"}, {"things", {lab.Id()}}, {"with", nullptr}};
+  ben.client->Raise(70, RoomList{"lab.do", WriteJson(takes)}, RoomClient::To::Master);
   ASSERT_TRUE(Until([&] { return LabNet::TakenByOther(lab); }));
   const LabCardPage page = LabCardPage::Of(lab);
   EXPECT_FALSE(page.mayUse);

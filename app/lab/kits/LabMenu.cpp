@@ -1,0 +1,160 @@
+#include "app/lab/kits/LabMenu.h"
+
+#include "app/interface/cards/QueltCardFactory.h"
+#include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/lab/core/LabKinds.h"
+#include "app/lab/kits/LabKits.h"
+#include "app/lab/kits/LabPictures.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+using Factory = UI::QueltUIFactory;
+using UI::QueltCardFactory, UI::QueltCardView;
+
+namespace {
+
+constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
+constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
+
+// What labs need, though it is no lab object alone.
+struct General {
+  const char *name, *prefab;
+};
+constexpr General Kept[]{{"lab.gen.chair", "SittingChair"},
+                         {"lab.k.counter", "CounterVariable"},
+                         {"lab.k.dice", "Dice"},
+                         {"lab.gen.whiteboard", "Object 2"}};
+
+void AddKitTag(QueltCardView& card) {
+  Box& tag = Factory::Rect(*card.picture->node().parent(), "KitTag");
+  tag.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({8, -8});
+  Factory::Row(tag, 0, {10, 10, 3, 3});
+  tag.node().Add<ContentFitter>([](ContentFitter& fitter) {
+    fitter.SetWidth(ContentFitter::Preferred);
+    fitter.SetHeight(ContentFitter::Preferred);
+  });
+  tag.node().Add<Image>([](Image& plate) {
+    plate.pointerTarget = false;
+    plate.SetSprite(UI::QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced).SetColor(KitColour);
+  });
+  CreatorUI::Label(tag, "lab.kit.tag", TextRole::BodyStrong).SetColor({1, 1, 1, 1});
+}
+
+Task<> PlaceThing(LabMenu::Entry entry) {
+  UI::QueltModelBrowser::Close();
+  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  co_await PrefabPhotonSpawnManager::Place(entry.prefab, entry.name,
+                                           {spot.place, Quaternion::Around(Up, spot.heading), One});
+}
+
+}  // namespace
+
+// ---- what there is
+
+std::vector<LabMenu::Entry> LabMenu::Entries(std::string_view category) {
+  const bool all = category == "all", kitsOnly = category == "kits";
+  std::vector<Entry> entries;
+  for (const LabKits::Kit& kit : LabKits::All()) {
+    if (!all && !kitsOnly && category != kit->category) continue;
+    entries.push_back({kit->Name(), QueltLoc::Get(kit->builtIn ? "lab.kit." + kit->id + ".line" : "lab.kit.own"),
+                       std::string(LabKits::Prefix) + kit->id, true});
+  }
+  if (kitsOnly) return entries;
+  for (const KindDef& kind : LabKinds::All()) {
+    if (kind.listed && (all || category == kind.category) && Templates::Has(kind.prefab))
+      entries.push_back({QueltLoc::Get(kind.NameKey()), QueltLoc::Get(kind.LineKey()), kind.prefab});
+  }
+  if (!all && category != LabKinds::General) return entries;
+  for (const General& thing : Kept) {
+    if (Templates::Has(thing.prefab)) entries.push_back({QueltLoc::Get(thing.name), "", thing.prefab});
+  }
+  return entries;
+}
+
+void LabMenu::Place(const Entry& entry) {
+  if (entry.isKit)
+    LabKits::Place(entry.prefab);
+  else
+    PlaceThing(entry).Forget();
+}
+
+// ---- the page
+
+void LabMenu::Build(Node& page) {
+  auto& menu = page.Add<LabMenu>();
+  Factory::Column(page, 14, {40, 40, 20, 24});
+  menu.chips_ = CreatorUI::Row(page, "LabCategories", 8, 44).node();
+  menu.shelf_ = CreatorShelf::Build(
+      page, "LabCatalogue",
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
+      [&menu](Node& card, size_t item) { menu.Fill(card, item); });
+  Factory::Size(*menu.shelf_, -1, 0, 1, 1);
+  menu.Show();
+}
+
+void LabMenu::Show() {
+  if (!shelf_) return;  // it is being built
+  BuildChips();
+  entries_ = Entries(*category_);
+  shelf_->Show(entries_->size());
+}
+
+void LabMenu::BuildChips() {
+  CreatorUI::Clear(*chips_);
+  for (const char* category : Categories) {
+    auto choose = [this, category] {
+      category_ = std::string(category);
+      Show();
+      shelf_->ScrollTo(0);
+    };
+    CreatorUI::Button(*chips_, std::string("lab.cat.") + category,
+                      *category_ == category ? ButtonVariant::Primary : ButtonVariant::Secondary, "", {this, choose});
+  }
+}
+
+Node& LabMenu::BuildCard(Node& shelf) {
+  QueltCardView& card = *QueltCardFactory::Build(shelf, UI::QueltThemes::Current(), 1, "", "");
+  for (const Component* part :
+       std::initializer_list<const Component*>{card.add.Get(), card.more.Get(), card.folderArt.Get(), card.track.Get(),
+                                               card.flag.Get(), card.statusMark.Get()})
+    part->node().SetActive(false);
+  card.badge->node().parent()->SetActive(false);
+  UI::QueltMediaCard::SeeWhole(card);
+  UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
+  card.mat->SetColor(Behind);
+  AddKitTag(card);
+  UI::QueltCardFeel::On(card, card.plate.Get(), nullptr);
+  card.node().Add<::Button>([](::Button& made) { made.tinted = false; });
+  return card.node();
+}
+
+void LabMenu::Fill(Node& node, size_t item) {
+  const Entry& entry = (*entries_)[item];
+  auto& card = *node.Get<QueltCardView>();
+  card.title->SetTags(false).SetText(entry.name);
+  card.status->SetTags(false).SetText(entry.line);
+  card.picture->node().parent()->Child("KitTag")->SetActive(entry.isKit);
+  card.picture->SetSprite(nullptr).SetColor({1, 1, 1, 0});
+  card.art->node().SetActive(true);
+  node.name = entry.prefab;  // the card may show something else when the picture comes
+  LabPictures::Bring(entry.prefab, {&card, [&card, prefab = entry.prefab](const Own<Sprite>& picture) {
+                                      if (card.node().name != prefab) return;
+                                      card.picture->SetSprite(picture).SetColor({1, 1, 1, 1});
+                                      card.art->node().SetActive(false);
+                                    }});
+  auto& button = *node.Get<::Button>();
+  button.clicked.Clear();
+  button.clicked.Listen(Action<>(this, [entry] { Place(entry); }));
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,35 @@
+#pragma once
+#include "app/making/panels/CreatorShelf.h"
+#include "base/PerRun.h"
+
+namespace Quelt::Interactables {
+
+// The laboratory in the catalogue: kits, then lab objects, then a few general things that labs need too.
+class LabMenu final : public Component {
+ public:
+  static constexpr std::array<const char*, 6> Categories{"all",       "kits",        "physics",
+                                                         "chemistry", "measurement", "general"};
+  struct Entry {
+    std::string name, line;
+    std::string prefab;  // a template, or the name of a kit
+    bool isKit = false;
+  };
+  static std::vector<Entry> Entries(std::string_view category);
+  static void Place(const Entry& entry);
+
+  static void Build(Node& page);
+  void OnEnable() override { Show(); }
+
+ private:
+  void Show();
+  void BuildChips();
+  Node& BuildCard(Node& shelf);
+  void Fill(Node& card, size_t item);
+
+  static inline PerRun<std::string> category_{std::string("all")};  // the one looked at last
+  Ref<Node> chips_;
+  Ref<Creator::CreatorShelf> shelf_;
+  Live<std::vector<Entry>> entries_;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,141 @@
+#include "app/lab/studio/LabAccessTab.h"
+
+#include "app/activity/players/QueltPlayers.h"
+#include "app/lab/card/LabRows.h"
+#include "app/lab/core/Who.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+
+namespace Quelt::Interactables {
+
+using namespace Creator;
+
+namespace {
+
+constexpr float LabelWidth = 170;
+
+int PlaceOf(const std::vector<std::string>& values, std::string_view value) {
+  const auto found = std::ranges::find(values, value);
+  return found == values.end() ? 0 : static_cast<int>(found - values.begin());
+}
+
+}  // namespace
+
+LabAccessTab::Whom LabAccessTab::Whom::All() {
+  Whom all{{Who::All, Who::Host}, {QueltLoc::Get("lab.who.all"), QueltPlayers::HostWord()}};
+  auto add = [&](const char* prefix, const std::string& id, const char* key, const std::string& name) {
+    all.values.push_back(prefix + id);
+    all.words.push_back(QueltLoc::Get(key, {name}));
+  };
+  for (const RoleDef& role : QueltPlayers::Setup().roles) add(Who::Role, role.id, "lab.who.role", role.Name());
+  for (const TeamDef& team : QueltPlayers::Setup().teams) add(Who::Team, team.id, "lab.who.team", team.Name());
+  return all;
+}
+
+std::string LabAccessTab::Said(const RuntimeMadeObject& object) const {
+  const auto* lab = object.node().Get<LabObject>();
+  return lab ? Record::Write(lab->Block(), Record::Blocks) + (lab->Station ? "on a station" : "") : "";
+}
+
+template <class F>
+void LabAccessTab::Change(F change) {
+  if (!lab_) return;
+  LabBlock block = lab_->Block();
+  change(block);
+  lab_->Save(block);
+  QueltInspectorTabs::Rebuild(Id());
+}
+
+void LabAccessTab::Build(Node& page, RuntimeMadeObject& object) {
+  lab_ = Ref<LabObject>(object.node().Get<LabObject>());
+  if (!lab_) return;
+  if (lab_->kind != "station") AddOwnership(page);
+  const Whom whom = Whom::All();
+  AddWhom(page, "lab.access.use", whom, lab_->Block().use,
+          {this, [this](const std::string& who) { Change([&](LabBlock& block) { block.use = who; }); }});
+  AddHandling(page);
+  AddWords(page);
+  AddChoice(page, "Readings", "lab.access.readings",
+            {"lab.read.scene", "lab.read.always", "lab.read.instrument", "lab.read.never"},
+            {Readings::Scene, Readings::Always, Readings::Instrument, Readings::Never}, lab_->Block().readings,
+            &LabBlock::readings);
+  AddWhoChanges(page, whom);
+}
+
+// ---- pieces
+
+void LabAccessTab::AddChoice(Node& page, const char* name, const char* labelKey, const std::vector<std::string>& keys,
+                             const std::vector<std::string>& values, std::string_view now,
+                             std::string LabBlock::* field) {
+  CreatorUI::Label(page, labelKey, TextRole::BodyStrong);
+  const Action<int> choose{this, [this, values, field](int chosen) {
+                             Change([&](LabBlock& block) { block.*field = values[static_cast<size_t>(chosen)]; });
+                           }};
+  const CreatorUI::Keys texts(keys.begin(), keys.end());
+  if (keys.size() > 2)
+    CreatorUI::ChoiceGrid(page, name, texts, PlaceOf(values, now), 2, choose);
+  else
+    CreatorUI::Choice(page, name, texts, PlaceOf(values, now), choose);
+}
+
+void LabAccessTab::AddWhom(Node& page, std::string_view labelKey, const Whom& whom, std::string_view now,
+                           const Action<const std::string&>& chosen) {
+  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
+  CreatorUI::Dropdown(row, whom.words, PlaceOf(whom.values, now),
+                      {this, [values = whom.values, chosen](int at) { chosen(values[static_cast<size_t>(at)]); }});
+}
+
+// ---- the page
+
+void LabAccessTab::AddOwnership(Node& page) {
+  AddChoice(page, "Own", "lab.access.own", {"lab.access.shared", "lab.access.personal"},
+            {LabBlock::Shared, LabBlock::Personal}, lab_->Block().ownership, &LabBlock::ownership);
+  CreatorUI::Hint(page, lab_->Station ? "lab.access.inStation" : "lab.access.own.hint");
+}
+
+void LabAccessTab::AddHandling(Node& page) {
+  CreatorUI::SwitchRow(
+      page, "lab.access.lock", "lab.access.lock.hint", lab_->Block().locking != LabBlock::Together,
+      {this, [this](bool on) {
+         Change([&](LabBlock& block) { block.locking = on ? LabBlock::OneAtATime : LabBlock::Together; });
+       }});
+  CreatorUI::Label(page, "lab.access.move", TextRole::BodyStrong);
+  const std::vector<std::string> ways(Movements::All.begin(), Movements::All.end());
+  CreatorUI::ChoiceGrid(
+      page, "Move", {"lab.move.fixed", "lab.move.rotate", "lab.move.rail", "lab.move.free"},
+      PlaceOf(ways, lab_->Movement()), 2,
+      {this, [this](int chosen) {
+         Change([&](LabBlock& block) { block.movement = Movements::All[static_cast<size_t>(chosen)]; });
+       }});
+  CreatorUI::SwitchRow(page, "lab.access.pick", "", lab_->PickUp(),
+                       {this, [this](bool on) { Change([&](LabBlock& block) { block.pickUp = on; }); }});
+}
+
+void LabAccessTab::AddWords(Node& page) {
+  const LabBlock& block = lab_->Block();
+  AddChoice(page, "Label", "lab.access.label", {"lab.label.real", "lab.label.custom", "lab.label.hiddenChoice"},
+            {LabBlock::Real, LabBlock::Custom, LabBlock::Hidden}, block.labelMode, &LabBlock::labelMode);
+  if (block.labelMode == LabBlock::Custom) {
+    CreatorUI::Field(
+        page, "lab.label.placeholder", block.label.value_or(""),
+        {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.label = typed; }); }});
+  }
+  CreatorUI::Label(page, "lab.access.info", TextRole::BodyStrong);
+  CreatorUI::Area(
+      page, "lab.access.info.placeholder", block.info.value_or(""),
+      {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.info = typed; }); }});
+}
+
+void LabAccessTab::AddWhoChanges(Node& page, const Whom& whom) {
+  if (!lab_->Def()) return;
+  bool first = true;
+  for (const ParamDef& param : lab_->Def()->parameters) {
+    if (lab_->AccessOf(param.key) != Access::Changeable) continue;
+    if (std::exchange(first, false)) CreatorUI::Label(page, "lab.access.whoChanges", TextRole::BodyStrong);
+    AddWhom(page, param.LabelKey(lab_->kind), whom, lab_->WhoOf(param.key),
+            {this, [this, key = param.key](const std::string& who) {
+               Change([&](LabBlock& block) { block.who[key] = who; });
+             }});
+  }
+}
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,37 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+#include "app/lab/core/LabObject.h"
+#include "app/making/panels/InspectorTab.h"
+
+namespace Quelt::Interactables {
+
+// Who may use a lab object, and how: whose it is, whether it moves, what learners read on it.
+class LabAccessTab final : public Creator::InspectorTab {
+ public:
+  std::string_view Id() const override { return "labAccess"; }
+  std::string_view TitleKey() const override { return "lab.tab.access"; }
+  bool Applies(const RuntimeMadeObject& object) const override { return object.node().Get<LabObject>(); }
+  std::string Said(const RuntimeMadeObject& object) const override;
+  void Build(Node& page, RuntimeMadeObject& object) override;
+
+  // Whom a rule can name: everybody, hosts, a role or a team of the scene.
+  struct Whom {
+    std::vector<std::string> values, words;
+    static Whom All();
+  };
+
+ private:
+  template <class F>
+  void Change(F change);
+  void AddChoice(Node& page, const char* name, const char* labelKey, const std::vector<std::string>& keys,
+                 const std::vector<std::string>& values, std::string_view now, std::string LabBlock::* field);
+  void AddWhom(Node& page, std::string_view labelKey, const Whom& whom, std::string_view now,
+               const Action<const std::string&>& chosen);
+  void AddOwnership(Node& page);
+  void AddHandling(Node& page);
+  void AddWords(Node& page);
+  void AddWhoChanges(Node& page, const Whom& whom);
+  Ref<LabObject> lab_;
+};
+
+}  // namespace Quelt::Interactables

@@ -1,0 +1,112 @@
+#include "app/lab/card/LabCard.h"
+
+#include "app/lab/kits/LabMenu.h"
+#include "app/lab/stations/LabStation.h"
+#include "app/lab/studio/StationCopies.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/QueltInspectorTabs.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::Interactables;
+
+namespace {
+
+LabObject* Put(Visitor& who, const char* kind, Vector3 at, float turn = 0) {
+  auto made =
+      PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab, kind, {at, Quaternion::Around(Up, turn), One});
+  who.Until([&] { return made.Done(); });
+  return made.Result() ? made.Result()->node().Get<LabObject>() : nullptr;
+}
+
+void Save(Visitor& who, const std::string& name, double seconds = 1.5) {
+  who.Until([] { return false; }, seconds);
+  Frames::Picture().SavePng(Picture::Path("lab-card-" + name + ".png"));
+}
+
+}  // namespace
+
+// What a learner reads and sets on a laser, on each device.
+PICTURE("lab-card") {
+  for (bool phone : {false, true}) {
+    Visitor mila;
+    Picture::OnDevice(mila.stage, phone);
+    if (!mila.EnterStudio() || !mila.Appear()) return;
+    Stand(mila, {0, 0, -1}, 0);
+    LabObject* laser = Put(mila, "laser", {0.3f, 0.9f, 0.6f}, 90);
+    if (!laser) return;
+    laser->SetSetup("mode", "pulse");
+    LabCard::Open(*laser);
+    Save(mila, phone ? "phone" : "desktop");
+    if (phone) continue;
+    if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
+    Save(mila, "bottle");
+  }
+}
+
+PICTURE("lab-card-headset") {
+  Wearer mila;
+  Screen::Set({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  mila.Rig().TeleportTo({0, 0, -0.6f}, 0);
+  LabObject* laser = Put(mila, "laser", {0.2f, 1.0f, 0.5f}, 90);
+  if (!laser) return;
+  LabCard::Open(*laser);
+  mila.Run(1.5);
+  mila.headset.ShowEyes(900, 900);
+  for (int i = 0; i < 3; ++i) mila.stage.Frame();
+  Picture::SaveStrip("lab-card-headset.png", {Device::Read(*mila.headset.picture(0))}, 1);
+  mila.headset.ShowEyes(0, 0);
+}
+
+// Four stations in a row, one of them taken; the pages of a station; the catalogue's tab.
+PICTURE("lab-stations") {
+  Visitor mila;
+  Picture::SetSize({1920, 1080});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  LabObject* first = Put(mila, "station", {-2.4f, 0.01f, 1});
+  if (!first) return;
+  first->SetSetup("own", "personal");
+  Put(mila, "bottle", {-2.6f, 0, 1});
+  Put(mila, "beaker", {-2.3f, 0, 1});
+  mila.Run(0.5);
+  StationCopies{.count = 3}.Make(*first->node().Get<LabStation>());
+  mila.Until([] {
+    std::vector<LabObject*> all;
+    LabObject::OfKind("station", all);
+    return all.size() == 4;
+  });
+  LabCard::Open(*first);  // claims it
+  mila.Run(0.5);
+  LabCard::CloseCard();
+  Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
+    camera.depth = 10;
+    camera.near = 0.05f;
+    camera.fieldOfView = 50;
+    camera.node().SetLocalPose({0, 2.6f, -2.2f}, Quaternion::Around(Right, 40), One);
+  });
+  Save(mila, "stations");
+  Destroy(eye.node());
+
+  mila.stage.Click("ToolRail/Edit");
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.Select(first->node().Get<QueltEditTarget>(), Clock::RealTime());
+  for (const char* tab : {"lab", "labAccess", "labStation"}) {
+    Quelt::Creator::QueltInspectorTabs::Open(tab);
+    Save(mila, std::string("tab-") + tab);
+  }
+  Quelt::UI::QueltModelBrowser::Open("QueltCatalogue");
+  mila.Run(1);
+  mila.stage.Click("SubMenu/Laboratory");
+  Save(mila, "catalogue", 6);
+  mila.stage.Click("LabCategories/lab.cat.kits");
+  Save(mila, "catalogue-kits", 4);
+}
