@@ -8,6 +8,7 @@
 #include "app/lab/optics/LabLaser.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/bench/Companion.h"
 #include "tests/bench/Furnished.h"
@@ -78,10 +79,15 @@ MEASURE("lab.kit", "ms") {
     std::set<std::string> before;
     for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) before.insert(element->objectApiID);
     auto placed = LabKits::PlaceKit(LabKits::Find("lasermaze"), {static_cast<float>(run) * 3, 0, 7}, {});
-    if (!mila.Until([&] { return placed.Done(); }) || placed.Result() != 9) return 1e9;
-    std::set<std::string> fresh;
+    if (!mila.Until([&] { return placed.Done(); }) || placed.Result() != 9) {
+      std::fprintf(stderr, "The maze isn't whole\n");
+      return 1e9;
+    }
+    mila.Run(0.5);
+    std::set<std::string> fresh;  // but for what is only a mark on the floor
     for (const RuntimeMadeObject* element : *RuntimeMadeObject::All)
-      if (!before.contains(element->objectApiID)) fresh.insert(element->objectApiID);
+      if (!before.contains(element->objectApiID) && EditBounds::TryMeasureWorld(element->node()))
+        fresh.insert(element->objectApiID);
     double last = 0;
     const bool seen = mila.Until([&] {
       std::ifstream file(witness.notes());
@@ -94,7 +100,10 @@ MEASURE("lab.kit", "ms") {
         return notes.contains(one);
       });
     });
-    if (!seen) return 1e9;
+    if (!seen) {
+      std::fprintf(stderr, "Nobody else sees all %zu things\n", fresh.size());
+      return 1e9;
+    }
     best = std::min(best, last - begun);
   }
   return best * 1000;

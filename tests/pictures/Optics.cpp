@@ -59,6 +59,8 @@ PICTURE("optics") {
   for (LabObject* target : All("target")) std::printf("  %d hits\n", target->node().Get<LabTarget>()->Hits());
   show({"maze-solved", maze + Vector3{0, 1, 1.1f}, maze, Up, 55});
   show({"maze-above", maze + Vector3{0, 1.2f, 0}, maze, -Forward, 62});
+  const Vector3 glass{4.65f, 0.9f, -1.75f};
+  show({"chemistry", glass + Vector3{0.1f, 0.75f, 1.2f}, glass, Up, 60});
   show({"bench", bench + Vector3{-0.3f, 0.9f, -1.2f}, bench, Up, 60});
   show({"half-disc", bench + Vector3{-1.1f, 0.95f, -0.05f}, bench + Vector3{-1.1f, 0, 0}, Forward, 50});
   show({"prism", bench + Vector3{0.15f, 1.1f, 0}, bench + Vector3{0.15f, 0, 0.05f}, Forward, 55});

@@ -38,6 +38,18 @@ void FillStopper(Node& root) {
   root.Add<LabStopper>();
 }
 
+// Tubes settle into its places, see LabSlots.
+void FillRack(Node& root) {
+  constexpr int Places = 6;
+  constexpr float Apart = 0.03f, Bottom = 0.013f;  // metres
+  Plan().Hang(root, "Rack");
+  for (int i = 0; i < Places; ++i) {
+    const float aside = (static_cast<float>(i) - (Places - 1) / 2.0f) * Apart;
+    root.AddChild("Rack_Slot_" + std::to_string(i + 1)).SetLocalPosition({aside, Bottom, 0});
+  }
+  root.Add<Collider>([](Collider& box) { box.SetBox(Up * 0.04f, {0.21f, 0.08f, 0.062f}); });
+}
+
 LabContainer& GlassOf(const LabObject& lab) { return *lab.node().Get<LabContainer>(); }
 bool IsFilled(const LabObject& lab) { return GlassOf(lab).Volume() > 0.01; }
 
@@ -48,6 +60,7 @@ void Glassware::Register() {
   LabKinds::Build("beaker", &FillGlass);
   LabKinds::Build("bottle", &FillBottle);
   LabKinds::Build("stopper", &FillStopper);
+  LabKinds::Build("rack", &FillRack);
   for (const char* kind : {"tube", "beaker"}) {
     LabKinds::Run(kind, "pour", [](LabObject& lab) { LabPour::Begin(lab, false); }, &IsFilled);
     LabKinds::Run(kind, "add", &LabPour::AskWhat,
