@@ -18,7 +18,7 @@ constexpr float AskAgain = 5;  // seconds
 struct Coming {
   std::optional<PresentBlock> pieces;  // all of them
   Json sent;                           // as they were when the record was asked for
-  bool placing = false;
+  bool placing = false, refused = false;
   int room = 0;  // counts them: what belongs to one never gets into the next
 };
 PerRun<Coming> coming;
@@ -33,14 +33,16 @@ Task<> PlaceLater(int room) {
 void Placed(bool placed) {
   if (placed) return;  // Settle comes once the room has told of it
   coming->placing = false;
-  UI::QueltToasts::ShowKey("zones.createFailed", UI::ToastKind::Error);
+  if (!std::exchange(coming->refused, true)) UI::QueltToasts::ShowKey("zones.createFailed", UI::ToastKind::Error);
   PlaceLater(coming->room).Forget();
 }
 
 void Place() {
-  if (!coming->pieces || std::exchange(coming->placing, true)) return;
+  if (!coming->pieces || coming->placing) return;
   Draft<PresentBlock> draft;
   *draft = PresentBlock(*coming->pieces);
+  if (!draft.Changed()) return coming->pieces.reset();  // all was removed again
+  coming->placing = true;
   coming->sent = Record::ToTree(*draft, Record::Blocks);
   SceneRecord::Save(PresentBlock::Block, "present.record.name", draft, Action<bool>(&Placed));
 }
@@ -53,7 +55,7 @@ void Settle(RuntimeMadeObject& record) {
   Draft<PresentBlock> draft(mine ? there : PresentBlock());
   *draft = std::move(*coming->pieces);
   coming->pieces.reset();
-  coming->placing = false;
+  coming->placing = coming->refused = false;
   if (draft.Changed()) QueltRecords::Write(record, PresentBlock::Block, draft);
 }
 
@@ -78,7 +80,7 @@ void QueltPresentRecord::Boot() {
   QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool) {
     if (*QueltCreatorNet::Rejoined) return;
     coming->pieces.reset();
-    coming->placing = false;
+    coming->placing = coming->refused = false;
     ++coming->room;
   }));
 }

@@ -295,7 +295,10 @@ TEST_F(PresentTest, WhatIsTypedWaitsForItsPlaceInTheScene) {
   const auto add = [](const char* id) {
     QueltPresent::Change([&](PresentBlock& pieces) { pieces.cards.push_back({.id = id}); });
   };
-  add("first");  // there is no scene yet
+  add("gone");  // there is no scene yet
+  QueltPresent::Change([](PresentBlock& pieces) { pieces.cards.clear(); });
+  stage.Run(6);
+  add("first");
   stage.Run(0.1);
   EXPECT_TRUE(QueltPresent::Editing().Card("first"));
   EXPECT_FALSE(QueltPresent::Pieces().Card("first"));
