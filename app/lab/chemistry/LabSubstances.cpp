@@ -124,8 +124,13 @@ LabSubstances::Trial::~Trial() {
   ListReactions(Quelt::Interactables::All());
 }
 
-void LabSubstances::SetMine(std::vector<SubstanceDef> substances, std::vector<ReactionDef> reactions) {
-  Quelt::Interactables::All().mine = {std::move(substances), std::move(reactions)};
+void LabSubstances::SetMine(std::vector<SubstanceDef> substances) {
+  Quelt::Interactables::All().mine.substances = std::move(substances);
+  Change();
+}
+
+void LabSubstances::SetMine(std::vector<ReactionDef> reactions) {
+  Quelt::Interactables::All().mine.reactions = std::move(reactions);
   Change();
 }
 

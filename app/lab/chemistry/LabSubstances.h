@@ -34,7 +34,8 @@ class LabSubstances {
   };
 
   // ---- what whoever plays here has made
-  static void SetMine(std::vector<SubstanceDef> substances, std::vector<ReactionDef> reactions);
+  static void SetMine(std::vector<SubstanceDef> substances);
+  static void SetMine(std::vector<ReactionDef> reactions);
   static bool IsOnlyMine(std::string_view substance);  // others here don't have it
   // ---- what belongs to the scene. Each call replaces what the last scene had
   static void Carry(const Json& carried);                  // "subs" and "reactions"; a null: it has none

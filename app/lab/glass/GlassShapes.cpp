@@ -6,14 +6,16 @@ namespace Quelt::Interactables {
 
 namespace {
 
+constexpr int Steps = 24;  // around
+
 struct Ring {
   float radius, height;
 };
 
 // Turns a line around the y axis; it runs from the bottom to the top, and its outer side is the front.
 void Turn(Mesh& mesh, const std::vector<Ring>& line, int steps) {
-  std::vector<uint32_t> triangles;
-  const auto around = static_cast<uint32_t>(steps + 1);
+  std::vector<uint32_t> triangles = mesh.indices;
+  const auto first = static_cast<uint32_t>(mesh.positions.size()), around = static_cast<uint32_t>(steps + 1);
   for (size_t i = 0; i < line.size(); ++i) {
     const Ring &from = line[i ? i - 1 : 0], &to = line[std::min(i + 1, line.size() - 1)];
     const Vector2 out = Vector2{to.height - from.height, from.radius - to.radius};
@@ -25,7 +27,7 @@ void Turn(Mesh& mesh, const std::vector<Ring>& line, int steps) {
       mesh.normals.push_back({x * out.x / length, out.y / length, z * out.x / length});
     }
     if (i + 1 == line.size()) break;
-    for (uint32_t a = static_cast<uint32_t>(i) * around, end = a + around - 1; a < end; ++a)
+    for (uint32_t a = first + static_cast<uint32_t>(i) * around, end = a + around - 1; a < end; ++a)
       triangles.insert(triangles.end(), {a, a + around, a + 1, a + 1, a + around, a + around + 1});
   }
   mesh.SetTriangles(std::move(triangles));
@@ -47,7 +49,8 @@ std::vector<Ring> Line(const LabVessel& vessel, float radius, float floor, float
 }
 
 struct Shapes {
-  Own<Mesh> inside, glass, spouted, marks;
+  Own<Mesh> inside;
+  std::map<std::pair<bool, bool>, Own<Mesh>> glass;  // with a spout, with marks
 };
 
 Shapes& Of(const LabVessel& vessel) {
@@ -61,52 +64,62 @@ const Own<Mesh>& GlassShapes::Inside(const LabVessel& vessel) {
   Own<Mesh>& mesh = Of(vessel).inside;
   if (mesh) return mesh;
   mesh = Make<Mesh>("LabVessel");
-  std::vector<Ring> line = Line(vessel, vessel.innerR - 0.0004f, vessel.bottom + 0.0003f, vessel.top - 0.001f);
-  line.push_back({0, vessel.top - 0.001f});
-  Turn(*mesh, line, 24);
+  const float radius = vessel.innerR - 0.0004f, top = vessel.top - 0.001f;
+  std::vector<Ring> line = Line(vessel, radius, vessel.bottom + 0.0003f, top);
+  const float wall = top - line[line.size() - 2].height;
+  Turn(*mesh, line, Steps);
+  // The upper end sinks to the surface when it is drawn, see the shader.
+  std::vector<Vector3> sinks(mesh->positions.size());
+  std::fill(sinks.end() - (Steps + 1), sinks.end(), Vector3{wall, 0, 0});
+  Turn(*mesh, {{radius, top}, {0, top}}, Steps);
+  sinks.resize(mesh->positions.size() - (Steps + 1), {wall, 0, 1});
+  sinks.resize(mesh->positions.size(), {wall, radius, 1});
+  mesh->uv[0] = sinks;
   mesh->Changed();
   return mesh;
 }
 
-const Own<Mesh>& GlassShapes::Glass(const LabVessel& vessel, bool spout) {
-  Own<Mesh>& mesh = spout ? Of(vessel).spouted : Of(vessel).glass;
+namespace {
+
+// A long mark for each half of what it holds, shorter ones for each tenth and between.
+void AddMarks(Mesh& mesh, const LabVessel& vessel) {
+  std::vector<uint32_t> triangles = mesh.indices;
+  const float radius = vessel.innerR + GlassShapes::Wall + 0.0003f;
+  for (int mark = 2; mark <= 20; ++mark) {
+    const float high = vessel.HeightFor(vessel.capacityMl * static_cast<float>(mark) / 20);
+    const float wide = (mark % 10 == 0 ? 0.0075f : mark % 2 ? 0.0025f : 0.0045f) / radius, thick = 0.00025f;
+    for (int k = 0; k <= 2; ++k) {  // seen from -z, from the left
+      const float angle = -Pi / 2 + wide * (static_cast<float>(k) / 2 - 0.5f);
+      const Vector3 out{std::cos(angle), 0, std::sin(angle)};
+      const auto at = static_cast<uint32_t>(mesh.positions.size());
+      mesh.positions.insert(mesh.positions.end(),
+                            {out * radius + Up * (high - thick), out * radius + Up * (high + thick)});
+      mesh.normals.insert(mesh.normals.end(), {out, out});
+      if (k < 2) triangles.insert(triangles.end(), {at, at + 1, at + 2, at + 2, at + 1, at + 3});
+    }
+  }
+  mesh.SetTriangles(std::move(triangles));
+}
+
+}  // namespace
+
+const Own<Mesh>& GlassShapes::Glass(const LabVessel& vessel, bool spout, bool marks) {
+  Own<Mesh>& mesh = Of(vessel).glass[{spout, marks}];
   if (mesh) return mesh;
   mesh = Make<Mesh>("LabGlass");
   const float radius = vessel.innerR + Wall, top = vessel.top;
   std::vector<Ring> line = Line(vessel, radius, 0, top - 0.0035f);
   line.insert(line.end(), {{radius + 0.0014f, top - 0.001f}, {radius + 0.0014f, top}, {vessel.innerR, top}});
-  Turn(*mesh, line, 28);
+  Turn(*mesh, line, Steps + 8);
   if (spout) {  // the rim is drawn out to one side
     for (Vector3& at : mesh->positions) {
       const float high = SmoothStep(top - 0.012f, top, at.y), aside = Clamp01(at.x / radius);
       at.x += high * std::pow(aside, 12.0f) * 0.006f;
     }
   }
-  mesh->Changed();
-  return mesh;
-}
-
-// A long mark for each tenth of what it holds, short ones between.
-const Own<Mesh>& GlassShapes::Marks(const LabVessel& vessel) {
-  Own<Mesh>& mesh = Of(vessel).marks;
-  if (mesh) return mesh;
-  mesh = Make<Mesh>("LabMarks");
-  std::vector<uint32_t> triangles;
-  const float radius = vessel.innerR + Wall + 0.0003f;
-  for (int mark = 2; mark <= 20; ++mark) {
-    const float high = vessel.HeightFor(vessel.capacityMl * static_cast<float>(mark) / 20);
-    const float wide = (mark % 10 == 0 ? 0.0075f : mark % 2 ? 0.0025f : 0.0045f) / radius, thick = 0.00025f;
-    for (int k = 0; k <= 4; ++k) {  // seen from -z, from the left
-      const float angle = -Pi / 2 + wide * (static_cast<float>(k) / 4 - 0.5f);
-      const Vector3 out{std::cos(angle), 0, std::sin(angle)};
-      const auto at = static_cast<uint32_t>(mesh->positions.size());
-      mesh->positions.insert(mesh->positions.end(),
-                             {out * radius + Up * (high - thick), out * radius + Up * (high + thick)});
-      mesh->normals.insert(mesh->normals.end(), {out, out});
-      if (k < 4) triangles.insert(triangles.end(), {at, at + 1, at + 2, at + 2, at + 1, at + 3});
-    }
-  }
-  mesh->SetTriangles(std::move(triangles));
+  mesh->colors.resize(mesh->positions.size(), {1, 1, 1, 1});
+  if (marks) AddMarks(*mesh, vessel);
+  mesh->colors.resize(mesh->positions.size(), {0, 0, 0, 1});
   mesh->Changed();
   return mesh;
 }

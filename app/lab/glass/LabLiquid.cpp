@@ -12,7 +12,7 @@ namespace Quelt::Interactables {
 namespace {
 
 // Bubbles are drawn first, then what they are in, and the glass around it last.
-enum Order { BubblesFirst = -1, Filling = 0, Foam = 1, Marks = 2, Glass = 3 };
+enum Order { BubblesFirst = -1, Filling = 0, Foam = 1, Glass = 2 };
 
 const Own<Material>& Shared(const char* shader) {
   static PerRun<std::map<std::string, Own<Material>>> materials;
@@ -77,11 +77,7 @@ void LabLiquid::Shape(const LabObject& lab) {
   const LabVessel& vessel = LabVessel::For(lab.kind, lab.Text("capacity"));
   MeshRenderer& glassware = Layer(glassware_, "Glass", Glass);
   glassware.SetMaterial(Shared("Quelt/LabGlass"));
-  glassware.SetMesh(GlassShapes::Glass(vessel, lab.kind == "beaker"));
-  MeshRenderer& marks = Layer(marks_, "Marks", Marks);
-  marks.SetMaterial(Shared("Sprites/Default"));
-  marks.SetMesh(GlassShapes::Marks(vessel));
-  marks.SetEnabled(lab.Bool("graduations"));
+  glassware.SetMesh(GlassShapes::Glass(vessel, lab.kind == "beaker", lab.Bool("graduations")));
   for (auto [layer, name] : {std::pair(&liquid_, "Liquid"), std::pair(&solid_, "Solid"), std::pair(&foam_, "Foam")})
     Layer(*layer, name, layer == &foam_ ? Foam : Filling).SetMesh(GlassShapes::Inside(vessel));
   if (auto* area = node().Get<Collider>()) {
@@ -136,7 +132,10 @@ void LabLiquid::Draw(double now) {
   const Vector3 normal = Vector3{swing_->tilt.x, 1, swing_->tilt.y}.Unit();
   const double volume = mix.Volume();
   const LabChem::Look settled = LabChem::Settled(mix, now), cloud = LabChem::Cloud(mix, now);
-  const float ground = vessel.HeightFor(settled.amount), surface = vessel.HeightFor(volume + settled.amount);
+  // A tenth of a millilitre would be too thin a layer to be seen in a beaker.
+  const float seen = vessel.bottom + 0.0025f * Clamp01(static_cast<float>(settled.amount) * 10);
+  const float ground = std::max(vessel.HeightFor(settled.amount), seen);
+  const float surface = vessel.HeightFor(volume + settled.amount);
   // The more it is tilted, the lower it stands.
   const auto at = [&](float height) { return base + Up * (upright * scale * (height - vessel.bottom)); };
 

@@ -28,7 +28,7 @@ class LabLiquid final : public Component, public ILabPart {
   ParticleRenderer& Particles(Ref<ParticleRenderer>& system, const char* name);
 
   Ref<LabContainer> glass_;
-  Ref<MeshRenderer> glassware_, marks_, liquid_, solid_, foam_;
+  Ref<MeshRenderer> glassware_, liquid_, solid_, foam_;
   Ref<ParticleRenderer> bubbles_, steam_;
   Ref<Node> bung_;
   struct Motion {

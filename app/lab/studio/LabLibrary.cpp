@@ -34,13 +34,11 @@ LabLibrary::Store<Def>& StoreOf(const char* kind) {
 }
 
 template <class Def>
-std::vector<Def> AllOf(LabLibrary::Store<Def>& store) {
+void TakeOver(const LabLibrary::Store<Def>& store) {
   std::vector<Def> all;
   for (const LabLibrary::Document<Def>& one : store.Mine()) all.push_back(one.definition);
-  return all;
+  LabSubstances::SetMine(std::move(all));
 }
-
-void TakeOver() { LabSubstances::SetMine(AllOf(LabLibrary::Substances()), AllOf(LabLibrary::Reactions())); }
 
 void CarryIntoScene() {
   if (!Creator::CreatorEdit::Editing()) return;
@@ -57,6 +55,8 @@ void CarryIntoScene() {
 
 template <class Def>
 Task<bool> SaveIn(LabLibrary::Store<Def>& store, Def definition) {
+  // Else a changed one would become a second document.
+  if (!store.MineRead()) co_await store.LoadMine();
   LabLibrary::Document<Def> document;
   for (const LabLibrary::Document<Def>& mine : store.Mine()) {
     if (mine.definition.id == definition.id) document = LabLibrary::Document<Def>(mine);
@@ -71,7 +71,7 @@ Task<bool> SaveIn(LabLibrary::Store<Def>& store, Def definition) {
     UI::QueltToasts::ShowKey("lab.studio.saveFailed", UI::ToastKind::Error);
     co_return false;
   }
-  TakeOver();
+  TakeOver(store);
   CarryIntoScene();
   co_return true;
 }
@@ -111,8 +111,8 @@ std::string LabLibrary::NewId(std::string_view prefix) { return std::string(pref
 void LabLibrary::Boot() {
   Substances().Listen();
   Reactions().Listen();
-  Substances().MineChanged.Listen(Action<>(&TakeOver));
-  Reactions().MineChanged.Listen(Action<>(&TakeOver));
+  Substances().MineChanged.Listen(Action<>([] { TakeOver(Substances()); }));
+  Reactions().MineChanged.Listen(Action<>([] { TakeOver(Reactions()); }));
   LabObject::Changed->Listen(Action<>([] { mayNeedMore = true; }));
   LabRunner::SlowTicks->Listen(Action<>(&LookForNew));
 }

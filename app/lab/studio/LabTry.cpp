@@ -14,8 +14,9 @@ namespace {
 void Swatch(Node& row, Color colour, const char* key) {
   Box& column = CreatorUI::Column(row, key, 6);
   UI::QueltUIFactory::Size(column, 110);
-  CreatorUI::Dot(column, colour.WithAlpha(std::max(colour.a, 0.35f)), 72);
-  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
+  Box& middle = CreatorUI::Row(column, "Dot", 0, 72, Align::MiddleCenter);
+  CreatorUI::Dot(middle, colour.WithAlpha(std::max(colour.a, 0.35f)), 72);
+  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary).SetAlign(AlignX::Center, AlignY::Top);
 }
 
 std::string OneDecimal(float number) { return Numbers::Format(number, "0.0", UI::QueltNumbers::Shown()); }

@@ -204,8 +204,9 @@ TEST(Chemistry, MixesAreKeptAndBadOnesDoNoHarm) {
 }
 
 TEST(Chemistry, EachSceneHasItsOwnDefinitions) {
-  LabSubstances::SetMine({SubstanceDef{.id = "ink", .conc = 0.2f}, SubstanceDef{.id = "pink", .conc = 0.3f}},
-                         {ReactionDef{.id = "mine", .uses = {{"water", 1}, {"hcl", 1}}}});
+  LabSubstances::SetMine(
+      std::vector{SubstanceDef{.id = "ink", .conc = 0.2f}, SubstanceDef{.id = "pink", .conc = 0.3f}});
+  LabSubstances::SetMine(std::vector{ReactionDef{.id = "mine", .uses = {{"water", 1}, {"hcl", 1}}}});
   LabSubstances::Carry(*ReadJson(OfAScene));
   EXPECT_EQ(LabSubstances::Get("hcl")->acidity, 0.1f) << "what the program brings stays as it is";
   EXPECT_EQ(LabSubstances::Get("bad"), nullptr);

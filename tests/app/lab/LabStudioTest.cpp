@@ -29,7 +29,7 @@ TEST_F(LabStudioTest, TheNewestVersionWins) {
       ReactionDef{.id = "rx_ink", .name = LocText("Ink fades"), .uses = {{"sub_ink", 1}, {"vinegar", 1}}})));
 
   // On another day.
-  LabSubstances::SetMine({}, {});
+  LabSubstances::SetMine(std::vector<SubstanceDef>());
   LabLibrary::Substances().Reset();
   LabLibrary::Reactions().Reset();
   LabLibrary::Load();
