@@ -1,9 +1,11 @@
+#include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
@@ -32,6 +34,16 @@ PICTURE("optics") {
   if (!mila.Arrive() || !mila.Until([] { return All("laser").size() >= 5; }, 30)) return;
   mila.Run(2);
   Picture::Save(mila.stage, "optics-arrival");
+
+  // While the card of a mirror is open, one sees where its light goes.
+  Stand(mila, {-4.65f, 0, -0.75f}, 180);
+  Picture::Save(mila.stage, "optics-at-the-maze");
+  LabCard::Open(*All("mirror").front());
+  mila.Run(2);
+  Picture::Save(mila.stage, "optics-card");
+  LabCard::CloseCard();
+  mila.Run(1.5);
+  Picture::Save(mila.stage, "optics-afterwards");
 
   // Labels turn to whoever looks: so these are seen with the player's own eyes.
   CameraManager::Instance->DisableCameraOrbits(true);
