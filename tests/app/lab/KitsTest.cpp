@@ -68,6 +68,19 @@ TEST_F(KitsTest, AMazeStandsBeforeWhoeverPlacesIt) {
   EXPECT_EQ(All("target").at(0)->Number("hold"), 2);
 }
 
+TEST_F(KitsTest, ASecondOneStandsBesideTheFirst) {
+  Open();
+  for (const size_t count : {1u, 2u}) {
+    LabKits::Place("LabKit/lasermaze");
+    ASSERT_TRUE(Until([&] { return All("target").size() == count; }));
+    CatchUp();
+  }
+  EXPECT_GT(Distance(All("laser")[0]->node().position(), All("laser")[1]->node().position()), 1.6f);
+  LabKits::Place("LabKit/nothing");
+  CatchUp();
+  EXPECT_EQ(All("laser").size(), 2u);
+}
+
 TEST_F(KitsTest, AKitIsOneStepAndWhatIsUnknownIsLeftOut) {
   Open();
   QueltEditPresenter& editing = QueltEditPresenter::Ensure();
