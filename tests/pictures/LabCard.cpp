@@ -57,6 +57,7 @@ PICTURE("lab-card-headset") {
   Screen::Set({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({0, 0, -0.6f}, 0);
+  mila.Run(1);
   LabObject* laser = Put(mila, "laser", {0.2f, 1.0f, 0.5f}, 90);
   if (!laser) return;
   LabCard::Open(*laser);

@@ -107,7 +107,7 @@ void LabCard::Build() {
   sheet.Add<Group>();
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
   Factory::Stretch(*list.view.node().Get<Box>(), Margin);
-  Factory::Column(list.content, 12, {6, 6, 4, 18});
+  Factory::Column(list.content, 12, {6, 14, 4, 18});
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
   Fill();

@@ -52,15 +52,18 @@ void LabCloseUp::Begin(LabObject& lab) {
   }
   const Bounds bounds = LabParts::BoundsOf(lab.node());
   if (!state.focus) state.focus = Scenes::Active().Add("QueltLabCloseUp");
-  state.focus->SetPosition(bounds.center());
   if (state.zoom) state.zoom->SetEnabled(false);
   views->Set3RDCameraTarget(state.focus.Get());
   orbit->targetHeight = 0;
 
   const Vector3 size = bounds.size();
   const bool optics = lab.Def() && lab.Def()->sub == "optics";
-  orbit->SetDesiredDistance(
-      std::clamp(Sizes * std::max({size.x, size.y, size.z}), optics ? NearestForOptics : Nearest, Farthest));
+  const float distance =
+      std::clamp(Sizes * std::max({size.x, size.y, size.z}), optics ? NearestForOptics : Nearest, Farthest);
+  orbit->SetDesiredDistance(distance);
+  // The card of a phone has the lower half of the screen: the object stands in the upper one.
+  constexpr float UnderIt = 0.42f;  // of the distance
+  state.focus->SetPosition(bounds.center() - Up * (DeviceManager::IsMobile() ? UnderIt * distance : 0));
   orbit->yDeg = Pitch;
   if (const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get()) {
     constexpr float Aside = 30, AtOnce = 0.1f;  // past one's own shoulder, unless one stands in it

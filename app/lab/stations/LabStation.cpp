@@ -21,7 +21,7 @@ namespace {
 
 constexpr Color Claimed{0.2f, 0.55f, 0.95f}, ForAll{0.25f, 0.7f, 0.45f}, Words{0.12f, 0.36f, 0.72f, 0.9f};
 constexpr float LineWidth = 0.006f, LineHeight = 0.002f, FloorHeight = 0.001f, TitleHeight = 0.003f;  // metres
-constexpr float TitleBefore = 0.06f;
+constexpr float TitleBefore = 0.06f, LineHeightOfTitle = 0.08f;
 constexpr float Lowest = -0.3f, Highest = 1.2f;  // of what stands on it
 
 Quaternion FaceUp() { return Quaternion::Around(Right, 90); }
@@ -122,7 +122,6 @@ void LabStation::Draw() {
   Overrides paint;
   paint.Set("_Color", colour.WithAlpha(0.07f));
   floor_->SetOverrides(paint);
-  title_->node().parent()->SetLocalPosition({0, TitleHeight, -z - TitleBefore});
   ground_->SetBox({0, 0, 0}, {width, 2 * LineHeight, depth});
   ShowTitle();
 }
@@ -130,6 +129,8 @@ void LabStation::Draw() {
 void LabStation::ShowTitle() {
   const std::string claim = Claim();
   title_->SetText(claim.empty() ? Title() : Title() + "\n" + claim);
+  const float before = TitleBefore + (claim.empty() ? 0 : LineHeightOfTitle / 2);
+  title_->node().parent()->SetLocalPosition({0, TitleHeight, -Depth() / 2 - before});
 }
 
 // ---- who stands on it
