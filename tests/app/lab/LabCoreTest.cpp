@@ -224,6 +224,20 @@ TEST_F(LabTest, OnePersonAtATime) {
   EXPECT_EQ(LabNet::Holder(*lab), 0);
 }
 
+TEST_F(LabTest, EachSceneHasItsOwnRules) {
+  Open();
+  LabSceneSettings settings = LabScene::Settings();
+  settings.goggles = false;
+  settings.substances = {"water"};
+  LabScene::Save(settings);
+  ASSERT_TRUE(Until([] { return QueltRecords::OfScene(LabSceneSettings::Block) && !LabScene::Settings().goggles; }));
+  int changes = 0;
+  LabScene::Changed->Listen([&] { ++changes; });
+  QueltRecords::Write(*QueltRecords::OfScene(LabSceneSettings::Block), LabSceneSettings::Block, nullptr);
+  ASSERT_TRUE(Until([&] { return changes == 1; }));
+  EXPECT_TRUE(LabScene::Settings().goggles && LabScene::Settings().substances.empty());
+}
+
 // A new room begins without anything: then the lab is as it was left. Times go on from where they were.
 TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   Open();
