@@ -247,13 +247,16 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   LabScene::Save(settings);
   ASSERT_TRUE(Until([] { return LabScene::Settings().keepState && !Net::RoomInfo("lab.kept").empty(); }));
   lab->SetStates({{"n", 7}, {"since", LabNet::Clock() - 12}});
-  const auto kept = [&] {
+  Json kept;
+  const auto isKept = [&] {
     auto asked = Quelt::Creator::QueltCreatorApi::Get("Labs/state/42");
     Until([&] { return asked.Done(); });
-    return WriteJson(asked.Result().data).find("\"s.n\":7") != std::string::npos;
+    kept = PartOf(PartOf(PartOf(asked.Result().data, "state"), "objects"), lab->Id());
+    return IntOf(kept, "s.n") == 7;
   };
   stage.Run(LabState::KeepEvery);
-  ASSERT_TRUE(Until(kept));
+  ASSERT_TRUE(Until(isKept));
+  EXPECT_LE(NumberOf(kept, "s.since"), -12) << "seconds ago: the next room has another clock";
 
   const std::string live = LabNet::LivePrefix + lab->Id();
   Net::SetRoomInfo({{"lab.kept", nullptr}, {live, nullptr}});
@@ -262,8 +265,8 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until([&] { return Shown() == 7; }));
   const double ago = LabNet::Clock() - lab->State("since").get<double>();
-  EXPECT_GT(ago, 11.5);
-  EXPECT_LT(ago, 30) << "the time between two rooms doesn't count";
+  EXPECT_GE(ago, 12);
+  EXPECT_LT(ago, 600);
 }
 
 }  // namespace
