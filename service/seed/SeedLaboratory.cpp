@@ -92,6 +92,8 @@ void AddChemistry(SeedScene& scene) {
   put("heater", "Chemistry/Heat/Heater", "Hot plate", -0.7, 0.1, {{"on", true}, {"target", 200}, {"power", "high"}});
   put("beaker", beaker, "Water", -0.7, 0.1, {{"start", "water"}, {"startMl", 100}}, Plate);
   put("thermometer", "Measurement/Temperature/Thermometer", "Thermometer", -0.45, -0.2, Json::object());
+  put("stopwatch", "Measurement/Time/Stopwatch", "Stopwatch", -0.38, 0.12, Json::object());
+  put("holder", "Chemistry/Heat/TestTubeHolder", "Tongs", -0.7, -0.25, Json::object());
 
   put("rack", "Chemistry/Glassware/TubeRack", "Rack", 0, 0.15, Json::object());
   for (const double aside : {-0.075, -0.045, -0.015, 0.015})
@@ -111,6 +113,8 @@ void AddChemistry(SeedScene& scene) {
   put("stopper", "Chemistry/Glassware/StopperDeliveryTube", "Hose", 0.5, -0.1, Json::object());
   put("beaker", beaker, "Limewater", 0.75, 0.15, {{"start", "limewater"}, {"startMl", 150}});
   put("goggles", "General/Safety/SafetyGoggles", "Goggles", 0.85, -0.25, Json::object());
+  put("gloves", "General/Safety/NitrileGloves", "Gloves", 0.9, 0.4, Json::object());
+  put("coat", "General/Safety/LabCoat", "Lab coats", -1.4, 0.2, Json::object(), -Bench::High);
 }
 
 }  // namespace
