@@ -120,7 +120,7 @@ void AddChemistry(SeedScene& scene) {
 }  // namespace
 
 void SeedLaboratory::Furnish(SeedScene& scene) {
-  scene.Arrival({-2.4, 0, 0.3, 90});
+  scene.Arrival({-5.2, 0, 0.5, 92});  // from the door one sees all benches
   AddMaze(scene);
   AddLightBench(scene);
   AddChemistry(scene);
