@@ -232,4 +232,36 @@ TEST_F(GlassTest, PouringEndsWithEscape) {
   EXPECT_FALSE(LabPour::Pick(into.Lab()));
 }
 
+TEST_F(GlassTest, ItFlowsWhileTheButtonIsHeld) {
+  Open();
+  LabContainer& from = Glass("beaker", 0, "water", 100);
+  LabContainer& into = Glass("beaker", 0.3f);
+  LabPour::Begin(from.Lab(), false);
+  ASSERT_TRUE(LabPour::Pick(into.Lab()));
+  stage.Run(1);
+  stage.Hover("Pour/lab.pour.hold");
+  stage.HoldMouse(true);
+  stage.Run(1);
+  const double held = into.Volume();
+  stage.HoldMouse(false);
+  stage.Run(0.5);
+  EXPECT_NEAR(held, 20, 6) << "a beaker of 250 mL pours 21 a second";
+  EXPECT_NEAR(into.Volume() + from.Volume(), 100, 1e-3);
+  const double after = into.Volume();
+  stage.Run(1);
+  EXPECT_EQ(into.Volume(), after);
+
+  // What is allowed is offered in a list.
+  into.Lab().SetSetup("allowed", {"lemon", "nothing known"});
+  CatchUp();
+  LabPour::AskWhat(into.Lab());
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Has("nothing known"));
+  into.Lab().Allow("allowed", true);
+  stage.Click("lemon");
+  stage.Run(0.5);
+  EXPECT_NEAR(into.AmountOf("lemon"), 1, 1e-3);
+  EXPECT_FALSE(stage.Has("QueltLabAdd")) << "the list closes";
+}
+
 }  // namespace
