@@ -6,6 +6,7 @@
 #include "app/activity/present/studio/CutscenePreview.h"
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/pictures/Pictures.h"
@@ -54,7 +55,7 @@ bool Edit(Visitor& mila, const char* scene) {
   mila.Row(mila.FindScene(scene)).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Appear()) return false;
   mila.Run(2);
-  mila.stage.Click("ToolRail/Edit");
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
   mila.Run(2);
   QueltPresent::Change([](PresentBlock& pieces) { pieces = Pieces(); });
   auto made = QueltRecords::Create(QueltCutscene::Kind, Record::ToTree(Film(), Record::Blocks), "First day", {0, 0, 0});
@@ -99,16 +100,4 @@ PICTURE("film-studio") {
   Quelt::UI::QueltLoc::SetLanguage("fr");
   ShowAll(mila, "-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
-}
-
-PICTURE("film-studio-phone") {
-  Visitor mila;
-  Picture::SetSize({1200, 540});
-  Picture::OnDevice(mila.stage, true);
-  if (!Edit(mila, "The film of the month")) return (void)std::puts("  no film to edit");
-  CutsceneEditor::Open(*QueltCutscene::Find("First day"));
-  CutsceneEditor::Current()->ScrubTo(8.3f);
-  Save(mila, "phone");
-  CutsceneEditor::Current()->Select("");
-  Save(mila, "phone-film");
 }

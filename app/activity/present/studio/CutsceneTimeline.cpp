@@ -152,7 +152,7 @@ void CutsceneTimeline::BuildRuler() {
       line.SetColor(CreatorUI::C(ColorRole::BorderStrong));
     });
     // The last one stands before its line.
-    const float at = second * scale + (second * scale + LabelRoom > wide_ ? -LabelRoom / 2 - 4 : 5);
+    const float at = second * scale + (second * scale + LabelRoom > wide_ ? -17 : 5);
     if (at < free) continue;
     free = at + LabelRoom - 5;
     Label& words = CreatorUI::Words(*ruler_, Numbers::Format(second, "0"), TextRole::Caption, ColorRole::TextMuted);
