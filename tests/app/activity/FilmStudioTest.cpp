@@ -169,6 +169,15 @@ TEST_F(FilmStudioTest, ItComesBackAfterTheFilmWasTriedInTheRoom) {
   ASSERT_TRUE(Until([] { return CutsceneEditor::IsOpen(); }));
   EXPECT_TRUE(CutscenePlayer::Watching().empty());
   EXPECT_EQ(Editor().selected(), "b");
+  EXPECT_FALSE(CreatorMarkers::Shown()) << "the picture is that of the learners";
+  stage.Press(Key::F5);
+  editing = false;  // they leave the room, say
+  stage.Run(0.1);
+  editing = true;
+  EXPECT_TRUE(CreatorMarkers::Shown());
+  ASSERT_TRUE(Until([] { return CutscenePlayer::Watching().empty(); }));
+  stage.Run(3);
+  EXPECT_FALSE(CutsceneEditor::IsOpen());
 }
 
 // ---- cards and narration

@@ -78,9 +78,10 @@ void CutsceneEditor::Leave() {
 }
 
 void CutsceneEditor::OnFrame() {
-  if (!window_ || playsHere_) return;
+  if (!window_) return;
+  if (!CreatorEdit::Editing() || !cutscene_) return playsHere_ ? Leave() : Close();
+  if (playsHere_) return;
   draft_->Work();
-  if (!CreatorEdit::Editing() || !cutscene_) return Close();
   if (window_->stage().height() != stageHeight_) Fit();
 }
 
@@ -269,7 +270,7 @@ void CutsceneEditor::PlayHere() {
 
 void CutsceneEditor::ComeBack() {
   if (!std::exchange(playsHere_, false)) return;
-  if (!CreatorEdit::Editing() || !cutscene_) return Leave();
+  if (!CreatorEdit::Editing() || !cutscene_) return playsHere_ ? Leave() : Close();
   preview_->node().SetActive(true);
   window_->Show(true);
 }
