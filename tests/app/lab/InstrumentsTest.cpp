@@ -5,11 +5,14 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/LabHeater.h"
-#include "app/lab/devices/LabHeating.h"
+#include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/ElementText.h"
 #include "tests/support/app/LabThings.h"
+#include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Interactables;
@@ -113,6 +116,30 @@ TEST_F(InstrumentsTest, WhoWearsSomethingIsToldOnce) {
   EXPECT_EQ(LabWear::Of(), "c");
   EXPECT_TRUE(LabWear::Blocks(true));
   EXPECT_FALSE(LabWear::Blocks(false));
+}
+
+// In the laboratory of the first run, where water boils on a hot plate.
+TEST(LabSafety, HotGlassIsOnlyHeldWithTongs) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  LabContainer* hot = nullptr;
+  ASSERT_TRUE(mila.Until([&] {
+    for (LabContainer* glass : LabContainer::Present()) {
+      if (glass->Temperature() > LabSafety::Hot) hot = glass;
+    }
+    return hot && QueltFlatGrab::Instance;
+  }));
+  const Vector3 place = hot->node().position();
+  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
+  QueltFlatGrab::Instance->Carry(*hot->Lab().Made());
+  mila.Run(0.5);
+  EXPECT_FALSE(QueltFlatGrab::Held());
+  LabWear::Set(LabWear::Tongs, true);
+  QueltFlatGrab::Instance->Carry(*hot->Lab().Made());
+  mila.Run(0.5);
+  EXPECT_EQ(QueltFlatGrab::Held(), &hot->node());
+  QueltFlatGrab::Instance->Drop();
 }
 
 }  // namespace
