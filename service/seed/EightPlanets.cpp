@@ -249,7 +249,7 @@ Json EightPlanets::Pieces() const {
   for (const auto& [card, title, seconds] : cards) {
     const std::string id = card;
     pieces["cards"].push_back({{"id", id},
-                               {"style", id == "f.eight" ? "centre" : "chapter"},
+                               {"style", id == "f.eight" ? "lower" : "chapter"},
                                {"over", words(id + ".over")},
                                {"title", words(title)},
                                {"sub", words(id + ".sub")},

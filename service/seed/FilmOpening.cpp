@@ -21,7 +21,8 @@ Json FilmOpening::Host(SeedFiles& files) {
 
 SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::string& host, const std::string& sign) {
   const std::string lou = scene.Character(host, "Lou", {1.6, 0, -1, 60}),
-                    front = scene.Point("Before the screen", {4.9, 0, 1.3, -32});
+                    front = scene.Point("Before the screen", {4.9, 0, 1.3, -32}),
+                    aside = scene.Point("Beside the lectern", {3.6, 0, -1, 60});
   SeedPieces pieces;
   pieces.Card(
       "title", "chapter", 4.5,
@@ -36,9 +37,10 @@ SeedPage FilmOpening::Furnish(SeedScene& scene, SeedFiles& files, const std::str
   film.Flight(0, 7, {{-5.2, 2.4, 2.4}, {2, 1, 0}}, {{-3.4, 2, 2}, {3, 1.1, 0.3}}, {{"lens", "wide"}});
   film.Card(1, 4.5, "title");
   film.Act(1.5, lou, "goto", front);
-  film.Flight(7, 7, {{3.1, 1.6, 3.8}, {4.8, 1.3, 1.3}}, {{3.6, 1.55, 3.3}, {4.85, 1.35, 1.3}}, {{"next", "blend"}});
+  film.Flight(7, 7, {{2.6, 1.7, 4}, {4.8, 1.75, 1.3}}, {{2.9, 1.65, 3.7}, {4.8, 1.75, 1.3}}, {{"next", "blend"}});
   film.Act(8, lou, "say", "lou.evening");
   film.Flight(14, 6, {{1.4, 2.3, 1.48}, {5.9, 1.6, 1.48}}, {{2.9, 1.9, 1.48}, {5.9, 1.6, 1.48}});
+  film.Act(14, lou, "goto", aside);  // so that all see the screen
   film.Card(15, 4, "how");
   film.Music(17.5, {{"action", "stop"}, {"fade", 2.5}});
   const std::string opening = film.PutInto(scene);

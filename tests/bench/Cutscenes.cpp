@@ -91,18 +91,29 @@ MEASURE("cutscene.takeover", "ms") {
   }
   const std::string id = Store(mila, film);
   if (id.empty() || CutscenePlayer::Play(id) <= 0) return Failed;
-  const auto pose = [&] { return std::string(QueltCreatorNet::RoomInfo("chp." + actor)); };
-  if (!mila.Until([&] { return !pose().empty(); }, 20)) return Failed;
+  // The number of the last pose that is known here. Each is due at a time of its own.
+  const auto pose = [&] {
+    const std::string_view text = QueltCreatorNet::RoomInfo("chp." + actor);
+    const size_t at = text.find("anim:pose");
+    return at == text.npos ? 0 : std::atoi(std::string(text.substr(at + 9)).c_str());
+  };
+  if (!mila.Until([&] { return pose() > 0; }, 20)) return Failed;
+  const auto showing = Record::Read<CutscenePlayer::RoomFilm>(QueltCreatorNet::RoomInfo(CutscenePlayer::RoomKey));
+  if (!showing) return Failed;
+  int before = pose();
+  const int enough = before + 20;
+  double worst = -Failed;
   first.Kill();
-  // Every pose is due at a time of its own: the first that this device has told says how late it is.
-  if (!mila.Until([] { return QueltCreatorNet::Decides(); }, 30)) return Failed;
-  const std::string before = pose();
-  if (!mila.Until([&] { return pose() != before; }, 20)) return Failed;
-  const auto state = Record::Read<CutscenePlayer::RoomFilm>(QueltCreatorNet::RoomInfo(CutscenePlayer::RoomKey));
-  if (!state) return Failed;
-  const size_t at = before.find("anim:pose");
-  const int last = at == before.npos ? 0 : std::atoi(before.c_str() + at + 9);
-  return static_cast<double>(QueltPresent::Since(state->t0)) - 1000.0 * Every * (last + 1);
+  const bool done = mila.Until(
+      [&] {
+        const int now = pose();
+        if (now == before) return false;
+        worst = std::max(worst, QueltPresent::Since(showing->t0) - 1000.0 * Every * (before + 1));
+        before = now;
+        return now >= enough;
+      },
+      30);
+  return done && QueltCreatorNet::Decides() ? worst : Failed;
 }
 
 // A film of 200 clips: what it adds to a frame before that is drawn.
