@@ -5,6 +5,7 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
@@ -238,6 +239,32 @@ TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
   EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
   EXPECT_EQ(cutShort, 1);
   EXPECT_LE(poses.size(), 2u) << "all that would have happened on the way is left out";
+}
+
+TEST_F(Films, AreSkippedByHoldingSpaceUnlessAWindowHasTheKeys) {
+  Enter();
+  Open();
+  int skipped = 0;
+  CutscenePlayer::Skipped->Listen(Action<const std::string&>([&](const std::string&) { ++skipped; }));
+  CutscenePlayer::Play("25", CutscenePlayer::People{{QueltCreatorNet::Me()}});
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  struct Window final : Object {};
+  Own<Window> window = Make<Window>();
+  QueltPointerMode::Hold(window.Get());
+  stage.Hold(Key::Space);
+  stage.Run(1.3);
+  EXPECT_EQ(OnScreen(), "25") << "the space belongs to the window";
+  window = nullptr;
+  stage.Run(0.6);
+  stage.Hold(Key::Space, false);
+  stage.Run(0.2);
+  stage.Hold(Key::Space);
+  stage.Run(0.7);
+  EXPECT_EQ(OnScreen(), "25") << "a part of it was forgotten meanwhile";
+  stage.Run(0.2);
+  EXPECT_EQ(OnScreen(), "");
+  EXPECT_EQ(skipped, 1);
+  EXPECT_EQ(ended, 0) << "what its characters do goes on";
 }
 
 // The other device was there first and runs the film. It dies in its middle.
