@@ -107,10 +107,9 @@ MEASURE("cutscene.takeover", "ms") {
   const bool done = mila.Until(
       [&] {
         const int now = pose();
-        if (now == before) return false;
-        worst = std::max(worst, QueltPresent::Since(showing->t0) - 1000.0 * Every * (before + 1));
+        if (now != before) worst = std::max(worst, QueltPresent::Since(showing->t0) - 1000.0 * Every * (before + 1));
         before = now;
-        return now >= enough;
+        return before >= enough;
       },
       30);
   return done && QueltCreatorNet::Decides() ? worst : Failed;
