@@ -18,7 +18,8 @@ class Bench {
     record.update(more);
     const double angle = middle_.facing * 3.14159265358979 / 180, sine = std::sin(angle), cosine = std::cos(angle);
     // The plan is right-handed: seen from above, its x runs to the other side.
-    scene_.Template(std::string("Interactables/") + address, name,
+    const std::string path = address;
+    scene_.Template(path.find('/') == std::string::npos ? path : "Interactables/" + path, name,
                     {middle_.x - x * cosine + z * sine, y, middle_.z + x * sine + z * cosine, middle_.facing - turned},
                     {{"lab", record}});
   }
@@ -117,6 +118,14 @@ void AddChemistry(SeedScene& scene) {
   put("coat", "General/Safety/LabCoat", "Lab coats", -1.4, 0.2, Json::object(), -Bench::High);
 }
 
+// Which sum of two dice comes most often? One throws, another counts.
+void AddChance(SeedScene& scene) {
+  Bench bench(scene, {-1.55, 0, -1.75, 180});
+  bench.Put("dice", "Dice", "Two dice", 0, -0.35, 0, {{"count", "2"}});
+  bench.Put("dice", "Dice", "Twenty sides", 0.4, -0.35, 0, {{"sides", "20"}});
+  bench.Put("counter", "CounterVariable", "Throws", -0.75, -0.35, 0, {{"display", "score"}, {"max", 999}});
+}
+
 }  // namespace
 
 void SeedLaboratory::Furnish(SeedScene& scene) {
@@ -124,4 +133,5 @@ void SeedLaboratory::Furnish(SeedScene& scene) {
   AddMaze(scene);
   AddLightBench(scene);
   AddChemistry(scene);
+  AddChance(scene);
 }

@@ -8,6 +8,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
 
@@ -99,4 +100,17 @@ PICTURE("lab-making") {
   mila.stage.Click("Category (Laboratory)");
   mila.Run(0.5);
   Frames::Picture().SavePng(Picture::Path("lab-blocks.png"));
+}
+
+// The bench of the first laboratory at which one throws dice.
+PICTURE("lab-chance") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  if (!mila.Arrive() || !mila.Until([] { return LabObject::Present().size() > 20; }, 30)) return;
+  mila.Run(1);
+  Stand(mila, {2.4f, 0, -0.55f}, 215);
+  if (CameraOrbit* orbit = CameraOrbit::Current()) orbit->yDeg = 30;
+  mila.Run(2);
+  Picture::Save(mila.stage, "lab-chance");
 }
