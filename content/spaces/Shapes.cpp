@@ -259,19 +259,8 @@ Patch Shapes::Sheet(const Json& line) {
 
 // ---- outlines in a plane
 
-namespace {
-
-float Area(const std::vector<Vector3>& outline) {
-  float area = 0;
-  for (size_t i = 0; i < outline.size(); ++i) {
-    Vector3 a = outline[i], b = outline[(i + 1) % outline.size()];
-    area += a.x * b.y - b.x * a.y;
-  }
-  return area / 2;
-}
-
-// Triangles of an outline that goes against the clock, by cutting off its ears.
-std::vector<std::array<uint32_t, 3>> Fill(const std::vector<Vector3>& outline) {
+// By cutting off its ears.
+std::vector<std::array<uint32_t, 3>> Shapes::Fill(const std::vector<Vector3>& outline) {
   std::vector<uint32_t> left(outline.size());
   for (uint32_t i = 0; i < left.size(); ++i) left[i] = i;
   std::vector<std::array<uint32_t, 3>> faces;
@@ -304,6 +293,17 @@ std::vector<std::array<uint32_t, 3>> Fill(const std::vector<Vector3>& outline) {
   return faces;
 }
 
+namespace {
+
+float Area(const std::vector<Vector3>& outline) {
+  float area = 0;
+  for (size_t i = 0; i < outline.size(); ++i) {
+    Vector3 a = outline[i], b = outline[(i + 1) % outline.size()];
+    area += a.x * b.y - b.x * a.y;
+  }
+  return area / 2;
+}
+
 // Walls around an outline: from z 0 to its thickness.
 void AddWalls(Patch& patch, const std::vector<Vector3>& outline, float thick, bool closed) {
   for (size_t i = 0; i + (closed ? 0 : 1) < outline.size(); ++i) {
@@ -320,7 +320,7 @@ void AddWalls(Patch& patch, const std::vector<Vector3>& outline, float thick, bo
 void AddFace(Patch& patch, const std::vector<Vector3>& outline, float height, bool up, float low, float high) {
   auto first = static_cast<uint32_t>(patch.points.size());
   for (Vector3 point : outline) patch.Add({point.x, point.y, height}, high > low ? (point.y - low) / (high - low) : 0);
-  for (auto [a, b, c] : Fill(outline)) {
+  for (auto [a, b, c] : Shapes::Fill(outline)) {
     patch.faces.push_back(up ? std::array{first + a, first + b, first + c}
                              : std::array{first + a, first + c, first + b});
   }

@@ -31,7 +31,7 @@ std::vector<float> Numbers(const Json& line, const char* key, std::vector<float>
 float Along(const std::vector<float>& values, float share);
 }  // namespace Line
 
-// The generators. Each reads its own entries of the line: `box`, `ball`, `lathe`, `tube`, `sheet`, `flat`.
+// The generators. Each reads its own entries of the line: `box`, `ball`, `lathe`, `tube`, `sheet`, `flat`, `coast`.
 namespace Shapes {
 
 Patch Box(const Json& line, bool ball, float chance);
@@ -39,6 +39,11 @@ Patch Lathe(const Json& line);
 Patch Tube(const Json& line);
 Patch Sheet(const Json& line);
 Patch Flat(const Json& line);
+// Rings around a closed outline: land, beach and water, or a hull. The share of a point is the number of its ring.
+Patch Coast(const Json& line);
+
+// Triangles of an outline in x and y that goes against the clock.
+std::vector<std::array<uint32_t, 3>> Fill(const std::vector<Vector3>& outline);
 
 // A smooth way through points, of which every span gets the same share.
 Vector3 Curve(const std::vector<Vector3>& points, float share);

@@ -111,7 +111,12 @@ void SpacePlan::AddLine(const Json& line, const Swaps& swaps, std::vector<Part>&
                       : own.contains("tube")  ? Shapes::Tube(own)
                       : own.contains("sheet") ? Shapes::Sheet(own)
                       : own.contains("row")   ? Row(own, copy, swaps)
+                      : own.contains("coast") ? Shapes::Coast(own)
                                               : Shapes::Flat(own);
+        if (own.contains("coast")) {
+          for (float ring : patch.shares)
+            patch.colors.push_back(Color(own["rings"][static_cast<size_t>(ring)][2], swaps));
+        }
         if (patch.colors.empty()) {
           Json color =
               each.is_array() ? each[static_cast<size_t>(key) % each.size()] : own.value("colour", Json("white"));
