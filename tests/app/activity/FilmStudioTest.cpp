@@ -7,6 +7,7 @@
 #include "app/activity/present/studio/CutscenePreview.h"
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/activity/stage/PresentStage.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
@@ -199,6 +200,10 @@ TEST_F(FilmStudioTest, ANewCardIsWrittenInItsWindow) {
     stage.Press(Key::Enter);
     EXPECT_EQ(card().seconds, seconds) << typed;
   }
+  stage.Click("TryIt");
+  stage.Run(1);
+  EXPECT_EQ(stage.Find("QueltPresentUI/Card").Get<Group>()->alpha(), 1) << "no window hides it";
+  ASSERT_TRUE(Until([] { return PresentWindows::Open() && CutsceneEditor::IsOpen(); }));
   Fill("titleField", " ");
   stage.Click("QueltCardWindow/Card/Footer/common.done");
   EXPECT_EQ(card().title.In("en"), "") << "and the card is called by its other words";

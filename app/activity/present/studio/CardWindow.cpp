@@ -19,7 +19,7 @@ namespace {
 
 constexpr int Order = 29003;
 constexpr float LabelWidth = 120;
-constexpr float Shortest = 1, Longest = 60, TrySeconds = 4;
+constexpr float Shortest = 1, Longest = 60, TrySeconds = 4, Fading = 0.4f;
 constexpr Vector2 FullScreen{1920, 1080}, Frame{560, 315};
 
 struct CardText {
@@ -213,8 +213,11 @@ void CardWindow::Show(CardDef card) {
 
 // On this device alone, and never waiting for a click.
 void CardWindow::TryIt() {
-  if (const CardDef* card = Card())
-    PresentStage::Get().ShowCard(*card, card->untilClicked ? TrySeconds : card->seconds);
+  const CardDef* card = Card();
+  if (!card) return;
+  const float seconds = card->untilClicked ? TrySeconds : card->seconds;
+  PresentStage::Get().ShowCard(*card, seconds);
+  PresentWindows::StepAside(modal_, seconds + Fading).Forget();
 }
 
 void CardWindow::Delete() {

@@ -153,7 +153,12 @@ void LineWindow::AddFooter() {
   CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "play_arrow",
                     {this,
                      [this] {
-                       if (const NarrationLine* line = Find(id_)) QueltPresent::SayHere(*line, true).Forget();
+                       const NarrationLine* line = Find(id_);
+                       if (!line) return;
+                       QueltPresent::SayHere(*line, true).Forget();
+                       // Without a voice there are only its words, in the room.
+                       if (std::ranges::none_of(line->sound, [](const auto& voice) { return !voice.second.empty(); }))
+                         PresentWindows::StepAside(modal_, QueltPresent::LengthOf(*line)).Forget();
                      }},
                     ControlSize::Medium, "present.line.play.tip")
       .node()

@@ -2,11 +2,13 @@
 
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/CardWindow.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/present/studio/LineWindow.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -64,6 +66,15 @@ void PresentWindows::AddTrack(Action<const std::string&> added) {
 void PresentWindows::EditCard(const std::string& id) { CardWindow::Open(id); }
 void PresentWindows::EditLine(const std::string& id) { LineWindow::Open(id); }
 bool PresentWindows::Open() { return CardWindow::IsOpen() || LineWindow::IsOpen(); }
+
+Task<> PresentWindows::StepAside(Ref<CreatorModal> window, float seconds) {
+  const Ref<Studio> editor(CutsceneEditor::IsOpen() ? &CutsceneEditor::Current()->window() : nullptr);
+  window->Show(false);
+  if (editor) editor->Show(false);
+  co_await RealSeconds(seconds);
+  if (editor) editor->Show(true);
+  if (window) window->Show(true);
+}
 
 void PresentWindows::AskDelete(std::string_view bodyKey, Action<> yes) {
   UI::QueltPopup::Ask(QueltLoc::Get("present.delete.title"), QueltLoc::Get(bodyKey), QueltLoc::Get("common.delete"),

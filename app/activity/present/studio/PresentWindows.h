@@ -2,8 +2,11 @@
 #include <string>
 
 #include "base/Action.h"
+#include "base/Task.h"
 
 namespace Quelt::Creator {
+
+class CreatorModal;
 
 // Where creators write the cards and the narration of a space: a window for one of each, and what makes new ones. What
 // they change counts at once, for everybody in the room.
@@ -15,6 +18,8 @@ class PresentWindows {
   static void EditCard(const std::string& id);
   static void EditLine(const std::string& id);
   static bool Open();
+  // What is tried out is seen in the room: the window, and the editor below it, are away for so long.
+  static Task<> StepAside(Ref<CreatorModal> window, float seconds);
   static void AskDelete(std::string_view bodyKey, Action<> yes);
 };
 
