@@ -333,8 +333,28 @@ void FurnishedSpace::Show(Node& parent) const {
 }
 
 Node& FurnishedSpace::Build(Node& parent, const std::string& object) const {
+  return Build(parent, object, {{"use", object}});
+}
+
+std::vector<std::string> FurnishedSpace::Pieces() const {
+  std::vector<std::string> names;
+  for (const Json& piece : plan_.value("pieces", Json::array())) names.push_back(piece["what"].get<std::string>());
+  return names;
+}
+
+Node& FurnishedSpace::BuildPiece(Node& parent, size_t number) const {
+  Json piece = plan_["pieces"][number];
+  const Json at = piece["at"];
+  piece.erase("at");
+  if (at.size() > 4) piece["size"] = at[4];
+  Node& made = Build(parent, piece["what"].get<std::string>(), std::move(piece));
+  made.SetLocalPose(ToWorld(Triple(at)), Quaternion::Euler({0, at.size() > 3 ? -at[3].get<float>() : 0, 0}), One);
+  return made;
+}
+
+Node& FurnishedSpace::Build(Node& parent, const std::string& object, Json line) const {
   Json plan{{"palette", plan_["palette"]}, {"materials", plan_["materials"]}, {"objects", plan_["objects"]}};
-  plan["plan"] = {{"own", Json::array({{{"use", object}}})}};
+  plan["plan"] = {{"own", Json::array({std::move(line)})}};
   Node& node = parent.AddHiddenChild(object);
   Node* part = nullptr;  // the first is the node itself
   for (const SpacePlan::Surface& surface : SpacePlan(plan).Build()) {

@@ -45,6 +45,9 @@ class FurnishedSpace {
   void Show(Node& parent) const;
   // One of its objects as a node of its own: to be moved, or found by name.
   Node& Build(Node& parent, const std::string& object) const;
+  // What the plan leaves out of the building, because it moves or is taken: the name says what it is there for.
+  std::vector<std::string> Pieces() const;
+  Node& BuildPiece(Node& parent, size_t number) const;  // in its place
   // Ways in which its furniture can stand: one has tables, another rows of chairs. The child of that name is shown or
   // hidden; at first the first one is shown.
   std::vector<std::string> Arrangements() const;
@@ -73,6 +76,7 @@ class FurnishedSpace {
   View GetView(const std::string& name) const;
 
  private:
+  Node& Build(Node& parent, const std::string& name, Json line) const;
   struct Surface {
     std::string group, material;
     std::vector<Vector3> positions, normals, colors, light;

@@ -1,5 +1,6 @@
 #include "engine/render/EyePictures.h"
 
+#include "base/PerRun.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/ReflectionProbe.h"
@@ -7,7 +8,13 @@
 
 namespace {
 
-Matrix4 Projection(const EyePicture& eye, float near, float far) {
+PerRun<Event<Camera&, std::span<const EyePicture>>> beforeEyes;
+
+}  // namespace
+
+Event<Camera&, std::span<const EyePicture>>& BeforeDrawingEyes() { return beforeEyes; }
+
+Matrix4 ProjectionOf(const EyePicture& eye, float near, float far) {
   Matrix4 made;
   const float width = eye.right - eye.left, height = eye.above - eye.below;
   made.m = {2 / width,
@@ -28,6 +35,8 @@ Matrix4 Projection(const EyePicture& eye, float near, float far) {
             0};
   return made;
 }
+
+namespace {
 
 // Sees everything that any of the eyes sees: from a little behind them, and as wide as the widest.
 Sight Common(const Camera& camera, std::span<const EyePicture> eyes) {
@@ -52,7 +61,7 @@ Sight Common(const Camera& camera, std::span<const EyePicture> eyes) {
   Sight sight = camera.sight();
   sight.Set(
       Sight::ViewOf(middle - turn * Forward * behind, turn),
-      Projection({.left = -across, .right = across, .below = -up, .above = up}, camera.near, camera.far + behind));
+      ProjectionOf({.left = -across, .right = across, .below = -up, .above = up}, camera.near, camera.far + behind));
   return sight;
 }
 
@@ -61,12 +70,13 @@ Sight Common(const Camera& camera, std::span<const EyePicture> eyes) {
 void DrawEyes(Camera& camera, std::span<const EyePicture> eyes) {
   if (eyes.empty()) return;
   Camera::beforeEach()(camera);
+  beforeEyes.Get()(camera, eyes);
   ReflectionProbe::CatchUp();
   const Sight common = Common(camera, eyes);
   std::vector<Sight> sights;
   for (const EyePicture& eye : eyes) {
     Sight& sight = sights.emplace_back(common);
-    sight.Set(Sight::ViewOf(eye.position, eye.rotation), Projection(eye, camera.near, camera.far));
+    sight.Set(Sight::ViewOf(eye.position, eye.rotation), ProjectionOf(eye, camera.near, camera.far));
   }
   DrawList::Purpose purpose;
   purpose.fog = camera.drawsFog;

@@ -5,6 +5,8 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/classroom/boards/WhiteboardPen.h"
 #include "app/classroom/boards/WhiteboardPenTray.h"
+#include "app/home/lounge/QueltLounge.h"
+#include "app/home/lounge/QueltLoungeAvatar.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/sharing/DeepLinkRouter.h"
@@ -204,4 +206,22 @@ PICTURE("headset-others") {
   show({-0.2f, 1.3f, 0.5f}, {0.2f, 1.3f, 0.5f}, Quaternion::Euler({20, -30, 10}), 1.6f, false);
   show({-0.3f, 0.7f, 0.3f}, {0.3f, 0.7f, 0.35f}, {}, 1.1f, true);
   Picture::SaveStrip("headset-others.png", moments, 3);
+}
+
+// The hall between rooms: what one sees from where one arrives, and oneself in the mirror.
+PICTURE("lounge") {
+  Wearer mila;
+  Screen::Set({1280, 720});
+  QueltLounge::Create(mila.Rig());
+  if (!mila.Until([] { return QueltLounge::IsShown() && QueltLounge::Instance->Avatar(); })) return;
+  const struct {
+    const char* name;
+    Vector3 place;
+    float yaw;
+  } views[] = {{"arrival", {0, 0, -1.35f}, 180}, {"mirror", {1.3f, 0, -1.9f}, 116},  {"board", {-1.9f, 0, -1.6f}, 227},
+               {"fire", {-0.6f, 0, 0.4f}, 73},   {"exhibit", {-2.9f, 0, 0.3f}, 245}, {"behind", {0, 0, -3}, 0}};
+  for (const auto& view : views) {
+    mila.Rig().PutAt(view.place - Up * QueltLounge::Below, view.yaw);
+    SaveEyes(mila, (std::string("lounge-") + view.name).c_str());
+  }
 }

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/headset/BetweenRooms.h"
 #include "app/people/headset/QueltRigSync.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/people/headset/Viewing.h"
@@ -24,9 +25,19 @@ QueltLocalRig* QueltLocalRig::AttachIfHeadset(PlayerNetworkSetup& player) {
 }
 
 void QueltLocalRig::Bind(PlayerNetworkSetup& player, QueltXRRig& rig) {
-  rig_ = rig;
   SwitchOffScreenControls(player);
   ViewThrough(rig.Head());
+  const Ref<QueltLocalRig> self(this);
+  const Ref<QueltXRRig> wearer(rig);
+  const auto enter = [self, wearer] {
+    if (self && wearer) self->Take(*wearer);
+  };
+  BetweenRooms* hall = BetweenRooms::Here.Get();
+  if (!hall || !hall->Enter([self] { return static_cast<bool>(self); }, enter)) enter();
+}
+
+void QueltLocalRig::Take(QueltXRRig& rig) {
+  rig_ = rig;
   if (Mover* body = rig.Body()) {
     body->SetExcludedLayers(Layers::Mask({"Player", "LocalAvatarBody"}));
     for (Collider* own : node().AllBelow<Collider>()) body->Ignore(*own);

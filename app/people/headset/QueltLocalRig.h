@@ -17,6 +17,7 @@ class QueltLocalRig final : public Component {
 
  private:
   void Bind(PlayerNetworkSetup& player, QueltXRRig& rig);
+  void Take(QueltXRRig& rig);
   void SwitchOffScreenControls(PlayerNetworkSetup& player);
   Ref<QueltXRRig> rig_;
   Vector3 written_;

@@ -1,6 +1,7 @@
 #include "app/people/headset/QueltRigSync.h"
 
 #include "app/network/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/PlayerPose.h"
 
 using Quelt::XR::RigPose;
@@ -27,11 +28,33 @@ void QueltRigSync::OnLateFrame() {
     if (!source_ || !source_->TryGetPose(node(), now)) return;
     pose_ = now;
   } else {
-    if (!buffer_.HasPose()) return;
+    if (!buffer_.HasPose()) return HideWhileAway();
+    if (std::exchange(away_, false)) ShowArrived();
     const auto* body = node().Get<PlayerPose>();
     pose_ = body ? buffer_.At(body->shownMoment()) : buffer_.Sample(Multiplayer::Client().Seconds());
   }
   hasPose_ = true;
+}
+
+// They have joined, but still stand in the hall between rooms: nobody would answer.
+void QueltRigSync::HideWhileAway() {
+  const auto* person = node().Get<PlayerNetworkSetup>();
+  if (!person) return;
+  away_ = true;
+  if (person->avatarAudioSource) person->avatarAudioSource->mute = true;
+  if (!person->model() || unseen_ == person->model()) return;
+  unseen_ = Ref<Node>(person->model());
+  hidden_->clear();
+  for (Renderer* part : node().AllBelow<Renderer>()) hidden_->emplace_back(*part);
+  if (person->avatarUI) person->avatarUI->SetActive(false);
+}
+
+void QueltRigSync::ShowArrived() {
+  const auto* person = node().Get<PlayerNetworkSetup>();
+  if (person->avatarAudioSource) person->avatarAudioSource->mute = false;
+  if (person->avatarUI && unseen_) person->avatarUI->SetActive(true);
+  unseen_ = nullptr;
+  hidden_->clear();
 }
 
 Bytes QueltRigSync::Packed() const {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/network/NetView.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "engine/render/Renderer.h"
 
 class PlayerPose;
 
@@ -22,6 +23,8 @@ class QueltRigSync final : public Component, public SpawnHandler {
   void OnLateFrame() override;
 
  private:
+  void HideWhileAway();
+  void ShowArrived();
   Bytes Packed() const;
   void Write(RoomList& values);
   void Read(StreamReader& values, const SentBy& by);
@@ -32,6 +35,9 @@ class QueltRigSync final : public Component, public SpawnHandler {
   Ref<QueltXRRig> source_;
   QueltRigKind kind_ = QueltRigKind::Flat;
   bool mine_ = false, hasPose_ = false;
+  bool away_ = false;
+  Ref<Node> unseen_;  // the body that is hidden
+  Live<std::vector<Renderer::Hide>> hidden_;
   Quelt::XR::RigPose pose_;
   Quelt::XR::RigPoseBuffer buffer_;
 };

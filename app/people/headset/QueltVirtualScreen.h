@@ -38,6 +38,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   void Dock(Node* anchor, float widthMetres);  // none: floats again
   bool HasDock() const { return bool(dock_); }
   bool IsDocked() const { return dock_ && !floating_; }
+  bool InFlight() const { return flightEnds_ > 0; }
   void SetFloating(bool floating);  // as its wearer wants it
   Event<bool> FloatingChanged;
 

@@ -1,5 +1,6 @@
 #include "app/people/headset/QueltXRMoves.h"
 
+#include "app/people/headset/BetweenRooms.h"
 #include "app/people/headset/QueltComfort.h"
 #include "app/people/headset/QueltComfortEffects.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
@@ -55,7 +56,7 @@ void QueltXRMoves::Buttons() {
   if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Secondary))
     eyes_.crouched = !Crouched() || !MayRise();
   if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Primary) &&
-      QueltInteractable::Showing() == 0 && Grounded())
+      QueltInteractable::Showing() == 0 && !BetweenRooms::AreThere() && Grounded())
     fall_ = std::sqrt(2 * JumpHeight * -Gravity);
 }
 

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltEventSystem.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/people/headset/BetweenRooms.h"
 #include "app/people/headset/KeysOfHands.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -100,7 +101,7 @@ void QueltXRSession::OnSceneLoaded(Scene& scene, SceneMode) {
   SeeAndHearAlone(scene);
   SeeAndHearAlone(Scenes::Kept());
   ViewThrough(rig_->Head());
-  if (!PlayerNetworkSetup::Instance.Get()) {
+  if (!PlayerNetworkSetup::Instance.Get() && !BetweenRooms::AreThere()) {
     rig_->SetInRoom(false);
     rig_->PutAt({}, 0);
   }

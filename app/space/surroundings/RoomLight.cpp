@@ -41,6 +41,7 @@ void RoomLight::Apply() {
   now.fog = space.fog;
   now.fogColor = space.fogColor;
   now.fogDensity = space.fogDensity;
+  now.shadowBox = space.shadowBox;
   Sun sun = state->own;
   for (const std::optional<Wish>& wish : state->wishes) {
     if (!wish) continue;
@@ -53,6 +54,7 @@ void RoomLight::Apply() {
       now.fogDensity = wish->fog->density;
     }
     if (wish->sun) sun = *wish->sun;
+    if (wish->shadowBox) now.shadowBox = *wish->shadowBox;
   }
   if (Light* light = state->sun.Get()) {
     light->node().SetRotation(sun.turn);

@@ -11,7 +11,7 @@
 // back what another one has left.
 class RoomLight {
  public:
-  enum Who : uint8_t { Baked, Look, Night, Picture, Whos };
+  enum Who : uint8_t { Baked, Look, Night, Picture, Hall, Whos };  // the hall: one stands there, not in the room
   struct Sun {
     Quaternion turn;
     Color color;
@@ -27,6 +27,7 @@ class RoomLight {
     std::optional<std::vector<LightGrid>> grids = {};
     std::optional<Fog> fog = {};
     std::optional<Sun> sun = {};
+    std::optional<Bounds> shadowBox = {};
   };
   static void Say(Who who, Wish wish);
   static void Forget(Who who);

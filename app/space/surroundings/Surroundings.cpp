@@ -112,23 +112,31 @@ void Surroundings::Show() {
   space_->Show(node());
   Here = this;  // whoever hears that it stands looks for it
   RoomLight::SpaceStands(node().Below<Light>());
-  node().Add<QueltHeadsetSurfaces>([this](QueltHeadsetSurfaces& made) {
+  SmoothForHeadset(node(), *space_);
+  MakeSolid(node(), *space_);
+  Stands->operator()(*this);
+}
+
+void Surroundings::SmoothForHeadset(Node& shown, const FurnishedSpace& space) {
+  shown.Add<QueltHeadsetSurfaces>([&](QueltHeadsetSurfaces& made) {
     std::set<const Material*> seen;
-    for (const MeshRenderer* part : node().AllBelow<MeshRenderer>()) {
+    for (const MeshRenderer* part : shown.AllBelow<MeshRenderer>()) {
       for (const Own<Material>& material : part->materials) {
         if (!material || !seen.insert(material.Get()).second) continue;
-        if (auto smoothness = space_->SmoothnessInHeadset(material->name)) {
+        if (auto smoothness = space.SmoothnessInHeadset(material->name)) {
           made.surfaces.push_back({.material = material, .smoothness = *smoothness});
         }
       }
     }
   });
-  Node& walls = node().AddChild("Walls");
-  for (const FurnishedSpace::Wall& wall : space_->Walls()) AddWall(walls, wall);
-  Node& furniture = node().AddChild("Furniture");
-  for (const FurnishedSpace::Thing& thing : space_->Furniture())
-    AddThing(thing.arrangement.empty() ? furniture : *node().Child(thing.arrangement), thing);
-  Stands->operator()(*this);
+}
+
+void Surroundings::MakeSolid(Node& shown, const FurnishedSpace& space) {
+  Node& walls = shown.AddChild("Walls");
+  for (const FurnishedSpace::Wall& wall : space.Walls()) AddWall(walls, wall);
+  Node& furniture = shown.AddChild("Furniture");
+  for (const FurnishedSpace::Thing& thing : space.Furniture())
+    AddThing(thing.arrangement.empty() ? furniture : *shown.Child(thing.arrangement), thing);
 }
 
 std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {

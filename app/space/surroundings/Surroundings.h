@@ -24,7 +24,9 @@ class Surroundings final : public Component {
   const FurnishedSpace* Plan() const { return space_.get(); }  // none while it is on its way
   FurnishedSpace::Walks Walks() const { return space_ ? space_->GetWalks() : FurnishedSpace::Walks(); }
 
-  static void AddTemplates();  // by their identifiers
+  static void AddTemplates();                                              // by their identifiers
+  static void SmoothForHeadset(Node& shown, const FurnishedSpace& space);  // every gleam trembles there
+  static void MakeSolid(Node& shown, const FurnishedSpace& space);  // its walls and furniture, below what shows it
   void OnCreate() override { Open().Forget(); }
 
  private:
