@@ -138,7 +138,8 @@ Task<bool> InteractionObjectSpawner::Spawn(std::string name) {
     Log::Warning("Sorry,prefab not found!");
     co_return false;
   }
-  // It is there once one sees it, or can't be brought.
-  co_await Until([made] { return !made || QueltSpawnSizing::TryMeasure(&made->node()).has_value(); });
+  // It is there once one sees it and it has its name, or can't be brought.
+  co_await Until(
+      [made] { return !made || (!made->myName.empty() && QueltSpawnSizing::TryMeasure(&made->node()).has_value()); });
   co_return made;
 }
