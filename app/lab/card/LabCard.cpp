@@ -16,6 +16,7 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/stations/LabReset.h"
 #include "app/lab/stations/LabStation.h"
+#include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectPanel.h"
@@ -84,10 +85,8 @@ void LabCard::Show(LabObject& lab) {
 void LabCard::Close() {
   if (!std::exchange(open_, false)) return;
   QueltPointerMode::Drop(this);
-  if (lab_) {
-    (*Closed)(*lab_);
-    LabNet::Release(*lab_);
-  }
+  (*Closed)();
+  if (lab_) LabNet::Release(*lab_);
   lab_ = nullptr;
   followed_.clear();
   if (!canvas_) return;
@@ -107,7 +106,7 @@ void LabCard::Build() {
   sheet.Add<Group>();
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
   Factory::Stretch(*list.view.node().Get<Box>(), Margin);
-  Factory::Column(list.content, 12, {6, 14, 4, 18});
+  Factory::Column(list.content, 12, {6, 18, 4, 18});
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
   Fill();
@@ -139,9 +138,12 @@ Node& LabCard::BuildOnScreen() {
   if (DeviceManager::IsMobile()) {
     sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
   } else {
-    const float aside = CreatorEdit::Editing() ? std::max(Margin, RightEdge::Taken() + 12) : Margin;
-    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -140});
-    sheet.SetAnchoredPosition({-aside, -30});  // below the bar at the top
+    constexpr float Above = 100;  // the bar at the top; makers also have one below
+    const bool editing = CreatorEdit::Editing();
+    const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
+                below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
+    sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -Above - below});
+    sheet.SetAnchoredPosition({-aside, (below - Above) / 2});
     QueltToasts::Reached->Listen(&sheet,
                                  [reach = aside + 460](Vector2& reached) { reached.x = std::max(reached.x, reach); });
   }
@@ -316,11 +318,17 @@ void LabCard::Set(const std::string& param, const Json& value) {
 }
 
 void LabCard::Turn(const Json& value) {
-  if (lab_) LabTurn::To(*lab_, static_cast<float>(AsNumber(value).value_or(0)));
+  if (!lab_) return;
+  const auto angle = static_cast<float>(AsNumber(value).value_or(0));
+  if (LabEdit::Owner())
+    lab_->SetSetup("angle", FromFloat(LabTurn::Snap(*lab_, angle)));
+  else
+    LabTurn::To(*lab_, angle);
 }
 
 // While the slider is dragged, one sees at once where the light goes.
 void LabCard::TurnAlong(const Json& value) {
+  if (lab_ && LabEdit::Owner()) return LabTurn::Try(*lab_, static_cast<float>(AsNumber(value).value_or(0)));
   if (Clock::RealTime() < nextTurn_) return;
   nextTurn_ = Clock::RealTime() + TurnEvery;
   Turn(value);

@@ -12,7 +12,8 @@ class LabCard final : public Component {
  public:
   static constexpr float VrScale = 0.0009f;  // metres in a unit of the headset's card
 
-  static inline PerRun<Event<LabObject&>> Opened, Closed;
+  static inline PerRun<Event<LabObject&>> Opened;
+  static inline PerRun<Event<>> Closed;  // also because its object is gone
   static LabObject* Showing();
   static void Open(LabObject& lab);  // another one is closed first
   static void CloseCard();

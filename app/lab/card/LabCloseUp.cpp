@@ -92,7 +92,7 @@ void LabCloseUp::End() {
 
 void LabCloseUp::Boot() {
   LabCard::Opened->Listen(&LabCloseUp::Begin);
-  LabCard::Closed->Listen([](LabObject&) { End(); });
+  LabCard::Closed->Listen(&LabCloseUp::End);
 }
 
 }  // namespace Quelt::Interactables

@@ -1,6 +1,7 @@
 #include "app/lab/card/LabRows.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltThemed.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/lab/chemistry/LabSubstances.h"
@@ -86,6 +87,7 @@ void Number(const Row& row) {
   auto share = [range, least = param.min](float number) { return range > 0 ? Clamp01((number - least) / range) : 0; };
   Slider& slider = Factory::Slider(line, "Slider", share(now));
   Factory::Size(slider, -1, 28, 1);
+  slider.node().Child("Track")->Get<UI::QueltThemedImage>()->SetRole(ColorRole::Border);  // seen also on dark cards
   auto at = [param](float share) { return LabRows::Round(param, Lerp(param.min, param.max, Clamp01(share))); };
   slider.changed.Listen(Action<float>(&figure, [&figure, param, at, moving = row.moving](float where) {
     figure.SetText(NumberWords(param, at(where)));

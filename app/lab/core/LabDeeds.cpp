@@ -65,7 +65,8 @@ Json Do(const Wish& wish, LabDeed& deed, LabBatch& batch) {
   const Kind* kind = FindKind(wish.name);
   if (!kind) Log::Warning("[Lab] Nobody knows how to do '" + wish.name + "'.");
   for (const std::string& id : wish.things) {
-    if (LabObject* lab = LabObject::Find(id)) deed.things.push_back(lab);
+    LabObject* lab = LabObject::Find(id);
+    if (lab && std::ranges::find(deed.things, lab) == deed.things.end()) deed.things.push_back(lab);
   }
   if (!kind || deed.things.empty() || deed.things.size() != wish.things.size() || !May(*kind, deed)) return {};
   deed.with = wish.with;

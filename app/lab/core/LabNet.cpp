@@ -118,8 +118,9 @@ bool LabNet::TryTake(LabObject& lab) {
   return true;
 }
 
+// Also if it isn't known yet that we have it: who closes a card at once would keep everybody else away.
 void LabNet::Release(LabObject& lab) {
-  if (Holder(lab) == MyActor()) LabDeeds::Ask(lab, "release");
+  if (lab.Block().locking != LabBlock::Together && !TakenByOther(lab)) LabDeeds::Ask(lab, "release");
 }
 
 }  // namespace Quelt::Interactables

@@ -135,8 +135,12 @@ bool LabObject::Bool(std::string_view key) const {
 
 float LabObject::Number(std::string_view key, float fallback) const {
   const Json& value = Value(key);
-  if (value.is_number()) return value.get<float>();
-  return value.is_string() ? Numbers::ParseFloat(value.get_ref<const std::string&>()).value_or(fallback) : fallback;
+  float number = fallback;
+  if (value.is_number())
+    number = value.get<float>();
+  else if (value.is_string())
+    number = Numbers::ParseFloat(value.get_ref<const std::string&>()).value_or(fallback);
+  return std::isfinite(number) ? number : fallback;  // 1e300 is none
 }
 
 // ---- who may do what

@@ -1,7 +1,5 @@
 #include "app/lab/core/LabParts.h"
 
-#include "engine/render/LineRenderer.h"
-#include "engine/render/ParticleRenderer.h"
 #include "engine/render/Renderer.h"
 
 namespace Quelt::Interactables {
@@ -17,7 +15,8 @@ void AddBounds(const Node& node, Bounds& to) {
   if (!node.active()) return;
   for (const Own<Component>& component : node.components()) {
     auto* renderer = As<Renderer>(*component);
-    if (!renderer || !renderer->enabled() || As<ParticleRenderer>(*component) || As<LineRenderer>(*component)) continue;
+    // Lines, smoke and beams of light have no shape of their own: a laser is as large as its body.
+    if (!renderer || !renderer->enabled() || !renderer->mesh()) continue;
     if (const Bounds& one = renderer->WorldBounds(); !one.Empty()) to.Add(one);
   }
   for (const Node* child : node.children()) AddBounds(*child, to);

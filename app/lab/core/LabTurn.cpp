@@ -17,8 +17,10 @@ float Folded(float angle) {  // -180 up to, but not including 180
 }
 
 Json DoTurn(LabDeed& deed) {
-  if (!deed.lab().MovementAllowsTurn() || !PartOf(deed.with, "angle").is_number()) return {};
-  deed.lab().Force("angle", LabTurn::Snap(deed.lab(), NumberOf(deed.with, "angle")));
+  constexpr float Most = 3600;  // what is beyond that, nobody has dragged
+  const std::optional<double> angle = AsNumber(PartOf(deed.with, "angle"));
+  if (!deed.lab().MovementAllowsTurn() || !angle || std::abs(*angle) > Most) return {};
+  deed.lab().Force("angle", LabTurn::Snap(deed.lab(), static_cast<float>(*angle)));
   return true;
 }
 
@@ -44,6 +46,13 @@ void LabTurn::To(LabObject& lab, float angle) {
                                                       (*LabEvents::ParamChanged)(lab, "angle",
                                                                                  Creator::QueltCreatorNet::Me());
                                                   }});
+}
+
+void LabTurn::Try(const LabObject& lab, float angle) {
+  auto* turn = lab.node().Below<LabTurn>();
+  if (!turn) return;
+  turn->wanted_ = Snap(lab, angle);
+  turn->Wake();
 }
 
 void LabTurn::OnCreate() {

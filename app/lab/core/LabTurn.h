@@ -13,6 +13,8 @@ class LabTurn final : public Component, public ILabPart {
   static float Snap(float step, float angle);  // the angle that it really takes
   static float Snap(const LabObject& lab, float angle) { return Snap(Step(lab), angle); }
   static void To(LabObject& lab, float angle);  // for who stands before it
+  // For its maker, who is still choosing: shows it only here, until its values change.
+  static void Try(const LabObject& lab, float angle);
 
   void OnCreate() override;
   void OnFrame() override;

@@ -185,11 +185,11 @@ void LabPour::Boot() {
   LabInput::taken->Add(&LabPour::Pick);
   LabCard::filled->Add(&LabPour::FillCard);
   LabCard::inUse->Add([] { return instance_ && instance_->held_; });
-  LabCard::Closed->Listen(Action<LabObject&>([](LabObject&) {
+  LabCard::Closed->Listen([] {
     if (!instance_) return;
     instance_->Release();
     instance_->pair_ = {};
-  }));
+  });
   // Makers choose the glass by selecting it.
   QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>([](QueltEditPresenter& made) {
     made.Session().SelectionChanged.Listen(Action<Editing::IEditTarget*>([](Editing::IEditTarget* now) {

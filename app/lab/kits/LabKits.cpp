@@ -125,7 +125,10 @@ Task<> LabKits::PlaceAhead(Kit kit) {
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot(Ahead, 0);
   const Quaternion facing = Quaternion::Around(Up, spot.heading);
   const int made = co_await PlaceKit(kit, FreeSpot(*kit, spot.place, facing), facing);
-  QueltToasts::Show(QueltLoc::Get("lab.kit.placed", {made}), UI::ToastKind::Success, 3.5f);
+  if (made == 0 && !kit->items.empty())
+    QueltToasts::ShowKey("lab.studio.saveFailed", UI::ToastKind::Warning);
+  else
+    QueltToasts::Show(QueltLoc::Get("lab.kit.placed", {made}), UI::ToastKind::Success, 3.5f);
 }
 
 }  // namespace Quelt::Interactables

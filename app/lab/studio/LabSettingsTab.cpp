@@ -47,12 +47,14 @@ void LabSettingsTab::AddAngle(Node& page, LabObject& lab) {
   Box& body = CreatorUI::Column(CreatorUI::Row(page, "AngleLine", 8), "Body", 6);
   Factory::Size(body, 10, -1, 1);
   const Json& angle = lab.SetupValue("angle");
-  LabRows::Build(body, lab, LabRows::Angle(lab), angle.is_null() ? Json(0) : angle, true,
-                 {&lab, [this, &lab](const Json& value) {
-                    lab.SetSetup("angle",
-                                 FromFloat(LabTurn::Snap(lab, static_cast<float>(AsNumber(value).value_or(0)))));
-                    QueltInspectorTabs::Rebuild(Id());
-                  }});
+  LabRows::Build(
+      body, lab, LabRows::Angle(lab), angle.is_null() ? Json(0) : angle, true,
+      {&lab,
+       [this, &lab](const Json& value) {
+         lab.SetSetup("angle", FromFloat(LabTurn::Snap(lab, static_cast<float>(AsNumber(value).value_or(0)))));
+         QueltInspectorTabs::Rebuild(Id());
+       }},
+      {&lab, [&lab](const Json& value) { LabTurn::Try(lab, static_cast<float>(AsNumber(value).value_or(0))); }});
 }
 
 void LabSettingsTab::AddTools(Node& page, LabObject& lab) {

@@ -4,6 +4,7 @@
 #include "app/lab/kits/LabKits.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Interactables;
@@ -79,6 +80,22 @@ TEST_F(KitsTest, ASecondOneStandsBesideTheFirst) {
   LabKits::Place("LabKit/nothing");
   CatchUp();
   EXPECT_EQ(All("laser").size(), 2u);
+}
+
+TEST_F(KitsTest, NothingPlacedIsNoSuccess) {
+  Open();
+  LabKits::AddOwn->Listen(Action<std::vector<LabKits::Kit>&>([](std::vector<LabKits::Kit>& all) {
+    KitDef kit;
+    kit.id = "kit_1";
+    kit.items = {{.kind = "no such thing"}};
+    all.push_back(std::make_shared<KitDef>(kit));
+  }));
+  LabKits::Place("LabKit/kit_1");
+  ASSERT_TRUE(Until([&] {
+    return std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false), [](const Label* label) {
+      return label->text() == Quelt::UI::QueltLoc::Get("lab.studio.saveFailed");
+    });
+  }));
 }
 
 TEST_F(KitsTest, AKitIsOneStepAndWhatIsUnknownIsLeftOut) {

@@ -4,6 +4,8 @@
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabTurn.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/app/lab/LabBench.h"
@@ -127,6 +129,20 @@ TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   EXPECT_EQ(page.status, QueltLoc::Get("lab.toast.inUse", {"ben"}));
   EXPECT_TRUE(page.deeds.empty());
   EXPECT_TRUE(std::ranges::none_of(page.rows, &LabCardPage::Row::mayChange));
+}
+
+TEST_F(LabCardTest, ItsMakerAlsoTurnsWhatLearnersCannot) {
+  Open();
+  LabObject& mirror = Put("mirror", {0, 0, 2}, [](Node& root) { root.Add<LabTurn>(); });
+  LabBlock block = mirror.Block();
+  block.movement = Movements::Fixed;
+  mirror.Save(block);
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  LabCard::Open(mirror);
+  stage.Run(0.5);
+  stage.Click("angle/More");
+  ASSERT_TRUE(Until([&] { return mirror.SetupValue("angle") == 1; }));
+  EXPECT_TRUE(mirror.LiveValues().empty()) << "for everybody, and for good";
 }
 
 TEST_F(LabCardTest, AHiddenNameKeepsItsSecret) {

@@ -224,6 +224,45 @@ TEST_F(LabTest, OnePersonAtATime) {
   EXPECT_EQ(LabNet::Holder(*lab), 0);
 }
 
+TEST_F(LabTest, WhoLetsGoAtOnceKeepsNobodyAway) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Open();
+  ASSERT_FALSE(Net::Decides());
+  lena.heard.clear();
+  ASSERT_TRUE(LabNet::TryTake(*lab));
+  LabNet::Release(*lab);  // before she has answered
+  std::vector<std::string> asked;
+  ASSERT_TRUE(Until([&] {
+    asked.clear();
+    for (const RoomEvent& event : lena.heard) {
+      const RoomList* list = event.code == 70 ? event.content.As<RoomList>() : nullptr;
+      if (list && (*list)[0] == RoomValue("lab.do"))
+        asked.push_back(TextOf(*ReadJson((*list)[1].Or<std::string>({})), "name"));
+    }
+    return asked.size() == 2;
+  }));
+  EXPECT_EQ(asked, (std::vector<std::string>{"take", "release"}));
+}
+
+TEST_F(LabTest, AbsurdWishesChangeNothing) {
+  Open();
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In() && People() == 2; }));
+  const std::string wishes[]{
+      Wish(1, "turn", {{"angle", 1e300}}),
+      WriteJson({{"number", 2}, {"name", "test.add"}, {"things", {lab->Id(), lab->Id()}}, {"with", {{"by", 1}}}})};
+  for (int i = 0; i < 2; ++i) {
+    AskAs(ben, wishes[i]);
+    const std::string refused = R"({"number":)" + std::to_string(i + 1) + R"(,"result":null})";
+    ASSERT_TRUE(Until([&] { return AnswerTo(ben).starts_with(R"({"number":)" + std::to_string(i + 1)); }));
+    EXPECT_EQ(AnswerTo(ben), refused);
+  }
+  EXPECT_TRUE(lab->LiveValues().empty());
+  lab->Force("angle", 1e300);  // as a script may say
+  EXPECT_EQ(lab->Number("angle"), 0);
+}
+
 TEST_F(LabTest, EachSceneHasItsOwnRules) {
   Open();
   LabSceneSettings settings = LabScene::Settings();
