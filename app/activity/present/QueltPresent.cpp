@@ -66,18 +66,31 @@ float Age(const std::optional<int64_t>& sentAt) {
 
 PerRun<std::map<std::string, std::set<int32_t>>> clicks;  // by run: who has clicked the card away
 
+// The last card here that somebody waits for.
+struct Awaited {
+  std::string run;
+  int number = 0;
+};
+PerRun<Awaited> awaited;
+
 void ArriveCard(RoomPlayer* by, const CardNews& news) {
   PresentStage& stage = PresentStage::Get();
-  if (news.card.value_or("").empty()) return stage.HideCard();
+  if (news.card.value_or("").empty()) {
+    if (!news.run) return stage.HideCard();
+    if (news.run == awaited->run) stage.HideCard(awaited->number);
+    return;
+  }
   const CardDef* card = QueltPresent::Pieces().Card(*news.card);
   if (!card) return;
   const float left = card->seconds - Age(news.sentAt);
   if (!card->untilClicked && left < 0) return;
   const int32_t sender = by ? by->actor : 0;
-  stage.ShowCard(*card, left, card->untilClicked, Action<>([sender, run = news.run.value_or("")] {
+  const std::string run = news.run.value_or("");
+  const int number = stage.ShowCard(*card, left, card->untilClicked, Action<>([sender, run] {
     RoomPlayer* waits = Net::Find(sender);
     if (!run.empty() && (waits || !Net::Online())) Net::Notice(SayClick, run, waits);
   }));
+  if (!run.empty()) awaited = Awaited{run, number};
   (*QueltPresent::Happened)("card", card->id);
 }
 
@@ -110,17 +123,29 @@ class ClickRun {
 
 // ---- fades
 
-PerRun<std::string> veilOf;  // the page whose script darkened the view
+// Whose script darkened the view. Without them nobody would clear it again.
+struct Darkened {
+  std::string page;
+  int32_t by = 0;
+};
+PerRun<Darkened> darkened;
 
-void ArriveFade(RoomPlayer*, const FadeNews& news) {
+void ArriveFade(RoomPlayer* by, const FadeNews& news) {
   PresentStage::Get().Fade(QueltPresent::Colour(news.colour, Black), news.seconds, news.towards);
-  veilOf = news.towards ? news.page.value_or("") : "";
+  darkened = news.towards ? Darkened{news.page.value_or(""), by ? by->actor : 0} : Darkened();
+}
+
+void LiftVeil() {
+  darkened = Darkened();
+  PresentStage::Get().Lift();
 }
 
 void OnPageStopped(const std::string& page) {
-  if (page.empty() || *veilOf != page) return;
-  veilOf = std::string();
-  PresentStage::Get().Lift();
+  if (!page.empty() && darkened->page == page) LiftVeil();
+}
+
+void OnPlayerLeft(RoomPlayer& player) {
+  if (player.actor == darkened->by) LiftVeil();
 }
 
 Task<> ArriveTeleport(std::string target) {
@@ -200,7 +225,7 @@ Task<> QueltPresent::CardAndWait(std::string id, People people, Cancel cancel) {
   Card(id, people, run.id);
   const double deadline = Clock::RealTime() + Longest;
   while (!run.Over() && Clock::RealTime() < deadline) co_await RealSeconds(Look, cancel);
-  if (!run.Over()) Send(SayCard, CardNews{}, people);
+  if (!run.Over()) Send(SayCard, CardNews{.run = run.id}, people);
 }
 
 void QueltPresent::Fade(Color colour, float seconds, bool towards, const People& people, const std::string& page) {
@@ -304,6 +329,7 @@ void QueltPresent::Boot() {
   });
   Net::InRoomChanged->Listen(Action<bool>(&OnRoom));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&OnPageStopped));
+  Net::PlayerLeft->Listen(Action<RoomPlayer&>(&OnPlayerLeft));
   DialogueRun::LineHeard->Listen(Action<const DialogueDef&, const DialogueNode&>(
       [](const DialogueDef&, const DialogueNode& node) { Duck(DialogueVoice::Reading(node.text.Get())); }));
   QueltCharacterSpeech::Said->Listen(

@@ -123,7 +123,7 @@ void PresentStage::KeepOrder() {
 
 // ---- cards
 
-void PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicked, Action<> clicked) {
+int PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicked, Action<> clicked) {
   constexpr float Least = 0.8f;
   CreatorUI::Clear(*cardRoot_);
   canvas_->SetEnabled(true);
@@ -138,19 +138,25 @@ void PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicke
     hint.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({900, 40}).SetAnchoredPosition({0, 150});
   }
   const double now = Clock::RealTime();
-  card_ = {.until = untilClicked ? Endless : now + std::max(seconds, Least),
+  card_ = {.number = card_.number + 1,
+           .until = untilClicked ? Endless : now + std::max(seconds, Least),
            .shownAt = now,
            .waits = untilClicked,
            .alone = card.FillsScreen(),
            .clicked = std::move(clicked)};
   MoveCard(0);
   if (!card.sound.empty()) PlayCue(card.sound);
+  return card_.number;
 }
 
 void PresentStage::HideCard() {
   card_.until = -1;
   card_.waits = false;
   card_.clicked = nullptr;
+}
+
+void PresentStage::HideCard(int number) {
+  if (card_.number == number) HideCard();
 }
 
 bool PresentStage::HasScreen() { return stage && stage->quiet_->has_value(); }

@@ -31,8 +31,10 @@ class PresentStage final : public Component {
   static bool Exists();
 
   // ---- cards. While a dialog holds the player, a card steps aside, and its time stands still.
-  void ShowCard(const CardDef& card, float seconds, bool untilClicked = false, Action<> clicked = {});
+  // Answers its number, by which it can be hidden without hiding the next one.
+  int ShowCard(const CardDef& card, float seconds, bool untilClicked = false, Action<> clicked = {});
   void HideCard();
+  void HideCard(int number);
   static bool HasScreen();    // a card has all of it now
   static bool TakesClicks();  // and they don't reach the world
   bool WaitingForClick() const;
@@ -89,6 +91,7 @@ class PresentStage final : public Component {
     double start = 0, lastWhite = -10;
   } veiled_;
   struct {
+    int number = 0;
     double until = -1, shownAt = 0;  // -1: none; endless while it waits for a click
     bool waits = false, alone = false;
     Action<> clicked;

@@ -188,6 +188,32 @@ TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
   EXPECT_EQ(PresentStage::Get().Current(), 0);
 }
 
+// Ben's device decides, and runs the script.
+TEST_F(PresentTest, ADeviceThatDiesLeavesNobodyInTheDark) {
+  Guest& ben = Meet("ben");
+  Enter();
+  ben.client->RaiseTo({Net::Me()->actor}, 71,
+                      RoomList{"present.fade", WriteJson({{"c", "#000000"}, {"s", 0.3}, {"page", "page"}})});
+  ASSERT_TRUE(Until([] { return PresentStage::Exists() && PresentStage::Get().Faded(); }));
+  ben.client->Leave();
+  EXPECT_TRUE(Until([] { return PresentStage::Get().Current() == 0; }, 10));
+}
+
+TEST_F(PresentTest, ACardThatNobodyWaitsForAnyMoreTakesNoOtherAway) {
+  Open();
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()); }));
+  const Task<> shown = QueltPresent::CardAndWait("click");
+  ASSERT_TRUE(Until([] { return Shows(); }));
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  PresentStage::Get().ShowCard(*QueltPresent::Pieces().Card("timed"), 60);
+  ASSERT_TRUE(Until([&] { return shown.Done(); })) << "Ben never clicks";
+  CatchUp();
+  stage.Run(1);
+  EXPECT_TRUE(Shows());
+}
+
 // ---- what is told
 
 TEST_F(PresentTest, SubtitlesAreThereForWhoWantsThem) {
