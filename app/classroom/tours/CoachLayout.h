@@ -1,0 +1,43 @@
+#pragma once
+#include <optional>
+#include <span>
+
+#include "app/classroom/tours/CoachCard.h"
+#include "base/Math.h"
+
+namespace Quelt::Tutorial {
+
+// Works out where a card and its arrow stand on a screen. All places are in units of the canvas, from its middle.
+struct CoachLayout {
+  static constexpr float Margin = 24, Gap = 22, ArrowSize = 58, ArrowGap = 12;
+
+  enum class Edge : uint8_t { None, Up, Down, Left, Right };  // of the card, towards what it speaks of
+  struct Place {
+    Vector2 center;
+    Edge caret = Edge::None;
+    bool operator==(const Place&) const = default;
+  };
+  struct Arrow {
+    Vector2 center;
+    float angle;  // it is drawn pointing right
+  };
+
+  Rect screen;
+  float top = 100;  // how far down a card at the top begins
+
+  // `hole`: what the card speaks of, with the space around it. `avoid`: panels that it must not cover.
+  Place Card(Vector2 size, const std::optional<Rect>& hole, CoachPlacement where, std::span<const Rect> avoid) const;
+  std::optional<Arrow> PointAt(const Rect& hole, const Rect& card) const;
+
+  static Rect Around(Vector2 center, Vector2 size) {
+    return {center.x - size.x / 2, center.y - size.y / 2, size.x, size.y};
+  }
+  static Rect Grown(const Rect& area, float by) {
+    return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by};
+  }
+  static bool Overlap(const Rect& a, const Rect& b) {
+    return a.x < b.right() && b.x < a.right() && a.y < b.top() && b.y < a.top();
+  }
+};
+
+}  // namespace Quelt::Tutorial

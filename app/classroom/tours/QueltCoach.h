@@ -1,0 +1,96 @@
+#pragma once
+#include <optional>
+
+#include "app/classroom/tours/CoachCard.h"
+#include "app/classroom/tours/CoachLayout.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "base/Event.h"
+#include "engine/animation/Tween.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+
+namespace Quelt::UI {
+class QueltButton;
+}
+
+namespace Quelt::Tutorial {
+
+class QueltCoachDim;
+
+// The card that explains a step of a tour, over whatever the screen shows. It can darken the rest, point at what the
+// step is about, and let clicks reach only that.
+//
+//   QueltCoach::Instance().Show({.lineId = "search", .showSkipStep = true}, {searchField}, true, true);
+class QueltCoach final : public Component {
+ public:
+  static constexpr int SortingOrder = 30600;
+  static constexpr float CardWidth = 440, HeroWidth = 540, HolePadding = 10, KeyHeight = 40, KeyGap = 8,
+                         DimOpacity = 0.64f;
+
+  static QueltCoach& Instance();  // made when it is first needed, and kept
+  static bool Exists();
+
+  void Show(const CoachCard& content, const std::vector<Box*>& spotlight = {}, bool dimScreen = false,
+            bool blockOutside = false, CoachPlacement where = CoachPlacement::Auto, float dimAmount = -1);
+  void Hide();
+  bool IsShowing() const;
+  Box& Card() const { return *card_; }
+
+  void Retarget(const std::vector<Box*>& spotlight);
+  void Allow(const std::vector<Box*>& places);  // clicks reach them too
+  void Avoid(const std::vector<Box*>& panels);  // the card doesn't cover them
+  void Guard(bool on);
+  void Focus(bool on);  // darkens and blocks, or neither
+
+  void Celebrate();
+  void Confetti();
+  static Color Accent(UI::ColorRole role);
+
+  Event<> SkipRequested, ReplayRequested, StepSkipRequested;
+
+  void OnFrame() override;
+  void OnLateFrame() override;
+
+ private:
+  // ---- what it consists of
+  void Build();
+  void BuildCard();
+  void BuildHeader();
+  void BuildBadge();
+  void BuildFooter();
+
+  // ---- what the card says
+  void Fill();
+  void FillButtons();
+  void FillKeys();
+  void FillChoices();
+  void ShowHero(bool hero);
+
+  // ---- where things are
+  std::optional<Rect> AreaOf(const std::vector<Ref<Box>>& boxes) const;  // all of them together
+  void UpdateHole(float step);
+  void PlaceCard(bool now);
+  void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
+  void PlaceArrow();
+  void ApplyInput();
+  void Pulse(bool on);
+  bool GivesWay() const;  // to an invitation, which would lie under the dark
+
+  std::optional<CoachCard> current_;
+  std::vector<Ref<Box>> targets_, avoid_;
+  CoachPlacement placement_ = CoachPlacement::Auto;
+  bool dimOn_ = false, guard_ = false, hero_ = false, placed_ = false, escapeIsTaken_ = false;
+  float dimLevel_ = DimOpacity;
+  std::optional<Rect> hole_;  // as shown
+  Rect holeGoal_;
+  Vector2 cardGoal_;
+
+  Ref<Group> group_, cardGroup_;
+  Ref<Box> root_, card_, caret_, arrow_;
+  Ref<QueltCoachDim> dim_;
+  Ref<Image> ripple_, glow_, ring_, fill_, badgeGlow_;
+  Ref<Tween> pulse_, rippling_, filling_, breathing_;
+};
+
+}  // namespace Quelt::Tutorial
