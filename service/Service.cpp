@@ -20,6 +20,7 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, 
   const Person person = Keys::PersonOf(database, ToNumber(user));
   // Local accounts are anybody's on this machine: those who stroll about share one, each with a name of their own.
   const std::string name = localAccounts ? "" : person.name;
+  if (scene == TourRoom) return {true, person.admin, true, true, person.admin, person.admin, name};
   if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin, name};
   try {
     const SceneRights rights = SceneToEnter(database, person, scene);

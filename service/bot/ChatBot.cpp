@@ -55,7 +55,7 @@ HttpResponse Ask(Call& call) {
   const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
   if (here) mind.people = here->people;
   call.backend.storage.Read([&](Database& database) {
-    if (!here || !here->scene) return;
+    if (!here || here->scene <= 0) return;
     const SceneRights rights = SceneToEnter(database, call.person, here->scene);
     mind.mayEdit = rights.mayEdit;
     Rows scene = database.Ask("SELECT title, description FROM scenes WHERE id = ?", here->scene);

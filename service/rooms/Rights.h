@@ -18,6 +18,9 @@ struct RoomRights {
   std::string name = {};  // under which the others know him; empty: the one that his program says
 };
 
+// In place of a scene: of a room in which one person learns how everything works. It is theirs alone.
+constexpr int64_t TourRoom = -77;
+
 // Who may say what in a room: one table for all features, in Rights.cpp. Whoever adds a call, event, request, notice or
 // value adds a row for it. What no row names is closed: a player's value to all but that player, everything else to all
 // but the deciding device.

@@ -21,6 +21,7 @@ std::optional<int64_t> SceneOf(std::string_view name, std::string_view match) {
     return Numbers::ParseLong(text.substr(0, text.find('-'))).value_or(0);
   };
   int64_t named = number(name, "scene-"), matched = number(match, "scene:");
+  if (name.starts_with("tour-")) named = TourRoom;
   if (named && matched && named != matched) return std::nullopt;
   return named ? named : matched;
 }
@@ -336,6 +337,7 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
 
 // Where somebody practises alone, nobody else comes in.
 bool RoomServer::IsAnothers(const Listed& room, const std::string& user) const {
+  if (room.scene == TourRoom && !room.opener.empty()) return room.opener != user;
   if (room.name.find("-solo-") == std::string::npos) return false;
   std::lock_guard counting(peopleLock_);
   const auto found = guests_.find(room.name);

@@ -35,7 +35,9 @@ class Planter {
     }
     Copy("blocks.png", "assets/FileType/3D.png");
     backend_.storage.Write([&](Database& database) {
-      database.Run("UPDATE people SET here = 1, admin = (username = 'mila')");
+      // They know their way around already.
+      const Json tours{{"tutorial_pc", 1}, {"tutorial_mobile", 1}, {"tutorial_vr", 1}};
+      database.Run("UPDATE people SET here = 1, admin = (username = 'mila'), tours = ?", WriteJson(tours));
       for (std::string name : {"mila", "jonas"}) {
         if (!std::filesystem::exists(files_.samples / (name + ".glb"))) continue;
         database.Run("UPDATE people SET avatar = ?, image = ? WHERE username = ?", "/outputs/" + name + ".glb",

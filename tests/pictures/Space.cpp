@@ -64,6 +64,30 @@ PICTURE("space") {
   }
 }
 
+// The island of the tour: what one sees from each of its places.
+PICTURE("island") {
+  Stage stage;
+  Quality::Set("Desktop High");
+  Screen::Set({1280, 720});
+  FurnishedSpace space;
+  const std::string wrong = FurnishedSpace::Read("TutorialIsland", space);
+  if (!wrong.empty()) {
+    std::printf("%s\n", wrong.c_str());
+    return;
+  }
+  space.Show(stage.Add("Space"));
+  PutPeople(stage, space.Places("people in the pictures"));
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  for (const char* name : {"title", "arrival", "ring1", "ring2", "platform", "chair", "painting", "table", "stand", "hud",
+                           "square", "switch", "gate", "map"}) {
+    const FurnishedSpace::View view = space.GetView(name);
+    camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
+    camera.fieldOfView = view.angle;
+    stage.Frame();
+    Frames::Picture().SavePng(Picture::Path(std::string("island-") + name + ".png"));
+  }
+}
+
 // What the cards of the first spaces show, as assets/catalogue/covers/*.webp. In the plan's axes.
 PICTURE("covers") {
   struct Cover {

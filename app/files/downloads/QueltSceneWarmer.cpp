@@ -2,11 +2,13 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "engine/scene/Clock.h"
 
 using Quelt::Approval::QueltSceneVisibility;
+using Quelt::Tutorial::QueltTutorialSession;
 
 namespace {
 
@@ -49,6 +51,7 @@ void ForgetOld() {
 }  // namespace
 
 Task<QueltSceneWarmer::Details> QueltSceneWarmer::Fetch(int id) {
+  if (QueltTutorialSession::IsTourScene(id)) co_return std::move(*QueltTutorialSession::LocalScene().data);
   std::optional<TP> whole;
   for (int page = 1;; ++page) {
     auto* backend = ApiConnection::Instance.Get();

@@ -1,5 +1,6 @@
 #include "app/home/start/LoginManager.h"
 
+#include "app/backend/client/QueltTutorialAccount.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
@@ -243,6 +244,7 @@ void LoginManager::SetUserData(const User& user) {
   person.id = user.Id.value_or("");
   person.isAdmin = user.isAdmin == 1;
   QueltAvatarAccount::SignedIn(user);
+  Quelt::Tutorial::QueltTutorialAccount::SignedIn(user);
   if (!person.id.empty()) {
     Settings::SetText("id", person.id);
     Settings::SetText("image", person.image);

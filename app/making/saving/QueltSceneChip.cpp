@@ -37,7 +37,7 @@ void QueltSceneChip::AddToBar() {
 
 Task<bool> QueltSceneChip::AskToSave() {
   const int count = Count();
-  if (!EverEdited || count == 0 || !SceneSaver::Instance || Saving()) co_return true;
+  if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || Saving()) co_return true;
   const Answer answer = co_await QueltPopup::Ask(
       {.title = QueltLoc::Get("scene.leave.title"),
        .message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count}),

@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/QueltSceneWarmer.h"
@@ -24,6 +25,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
+using Quelt::Tutorial::QueltTutorialSession;
 using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
@@ -45,7 +47,7 @@ std::string Why(int status, std::string_view error) {
 
 }  // namespace
 
-bool SceneSaver::BlocksSaving() { return TPSaver::Instance && TPSaver::Instance->sceneID == TPSaver::TourRoom; }
+bool SceneSaver::BlocksSaving() { return QueltTutorialSession::BlocksSaving(); }
 
 void SceneSaver::OnCreate() {
   if (!Instance) Instance = this;
@@ -57,7 +59,7 @@ void SceneSaver::OnCreate() {
 
 void SceneSaver::OnSetAutoSave(bool on) {
   if (on && BlocksSaving()) {
-    QueltToasts::ShowKey("tutorial.ui.noSave");
+    QueltTutorialSession::SayNothingSaved();
     on = false;
   }
   autoSaves_ = on;
@@ -76,7 +78,7 @@ void SceneSaver::OnFrame() {
 
 Task<bool> SceneSaver::SaveNow(bool automatically) {
   if (BlocksSaving()) {
-    if (!automatically) QueltToasts::ShowKey("tutorial.ui.noSave");
+    if (!automatically) QueltTutorialSession::SayNothingSaved();
     co_return false;
   }
   if (saving_) {

@@ -65,7 +65,7 @@ Routine ToolsGenerator::Load() {
   Ref<SceneMaker> maker = SceneMaker::Instance.Get();
   TPSaver* chosen = TPSaver::Instance.Get();
   if (!maker) co_return;
-  if (!chosen || chosen->sceneID <= 0) co_return maker->UseNoDetails();
+  if (!chosen || (chosen->sceneID <= 0 && chosen->sceneID != TPSaver::TourRoom)) co_return maker->UseNoDetails();
   for (;;) {
     Reading<TP> details = co_await maker->GetSceneDetailsComplete(chosen->sceneID);
     if (!maker) co_return;

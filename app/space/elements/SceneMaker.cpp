@@ -64,7 +64,7 @@ Node* SceneMaker::ParentFor(std::string_view kind) const {
 // ---- the level
 
 Task<Reading<TP>> SceneMaker::GetSceneDetailsComplete(int scene) {
-  if (scene <= 0) co_return Reading<TP>::Failed("No saved scene");
+  if (scene <= 0 && scene != TPSaver::TourRoom) co_return Reading<TP>::Failed("No saved scene");
   if (std::optional<TP> handed = QueltSceneWarmer::TakeHandOff(scene)) co_return std::move(*handed);
   co_return co_await QueltSceneWarmer::Fetch(scene);
 }

@@ -51,6 +51,7 @@ Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;
   user.username = name;
+  user.tutorialPc = user.tutorialMobile = user.tutorialVr = 1;  // nobody wants to show them around
   Multiplayer::Client().me().nickname = name;
   user.token = login.Result().user->token.value_or("");
   user.id = login.Result().user->Id.value_or("");

@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/animation/Tween.h"
+#include "engine/render/Material.h"
+
+class Mesh;
+
+namespace Quelt::Tutorial {
+
+// A ring of light on the ground with a column above it, where somebody is to go. It bursts when they have done it.
+class QueltTourBeacon final : public Component {
+ public:
+  static constexpr float RingRadius = 0.9f;  // metres, at its usual size
+  static QueltTourBeacon& Create(Node& parent);
+
+  void ShowAt(Vector3 ground, float radius);
+  void Burst();
+  void Hide();
+
+  void OnCreate() override;
+
+ private:
+  Node& Part(const char* name, const Own<Mesh>& mesh, const Own<Material>& material);
+  void FadeTo(float value, float seconds, bool thenHide);
+  void SetFade(float value);
+  Own<Material> ringMat_, columnMat_;
+  Ref<Node> ring_;
+  Ref<Tween> fade_;
+  Live<float> shown_;
+};
+
+}  // namespace Quelt::Tutorial

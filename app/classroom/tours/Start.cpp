@@ -1,0 +1,29 @@
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/session/QueltTutorialSession.h"
+#include "app/classroom/tours/QueltTutorialVoice.h"
+#include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/classroom/tours/TourIsland.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/bundles/LocalCatalogue.h"
+#include "engine/bundles/Resources.h"
+#include "engine/scene/Program.h"
+
+using namespace Quelt::Tutorial;
+
+namespace {
+
+void LabelVoices() {
+  for (const auto& language : Quelt::UI::QueltLoc::Available) {
+    for (std::string& line : Resources::Paths(std::string(QueltTutorialVoice::Folder).append(language.code)))
+      LocalCatalogue::Label(std::string(QueltTutorialVoice::Label), std::move(line));
+  }
+}
+
+}  // namespace
+
+void StartClassroomTours(Start& start) {
+  start.BeforeFirstScene(&LabelVoices);
+  start.Loaded(&TourIsland::AddTemplates);
+  start.BeforeFirstScene([] { ScenePermissionService::GrantedByTour->Add(&QueltTutorialSession::GrantsEditing); });
+  start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
+}

@@ -1,0 +1,157 @@
+// Somebody is shown around on the island.
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/session/QueltTutorialSession.h"
+#include "app/classroom/props/SittingBtn.h"
+#include "app/classroom/tours/QueltTourSwitch.h"
+#include "app/classroom/tours/QueltTutorialVoice.h"
+#include "app/classroom/tours/QueltWorldTour.h"
+#include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/classroom/tours/TourIsland.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/making/saving/SceneSaver.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/MyFeet.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
+#include "base/Assets.h"
+#include "tests/support/app/Learners.h"
+
+using namespace Quelt::Tutorial;
+
+namespace {
+
+struct TourTest : testing::Test {
+  Visitor mila;
+
+  void Enter() {
+    QueltWorldTourEntry::Enter();
+    ASSERT_TRUE(mila.Arrive());
+    ASSERT_TRUE(mila.Appear());
+    ASSERT_TRUE(mila.Until([] { return !QueltWorldTour::CurrentLine->empty(); }));
+  }
+  static std::string Line() { return *QueltWorldTour::CurrentLine; }
+  bool Comes(const std::string& line) {
+    return mila.Until([&] { return Line() == line; }, 15);
+  }
+  // Steps before it are skipped.
+  bool SkipTo(const std::string& line) {
+    return mila.Until(
+        [&] {
+          if (Line() != line) Scenes::Find("QueltWorldTour")->Get<QueltWorldTour>()->OnSkipStep();
+          return Line() == line;
+        },
+        40);
+  }
+  static void StandAt(const char* anchor, Vector3 off = {}) {
+    PlayerMovement::Instance()->changeMyPosition(TourIsland::Anchor(anchor)->position + off + Up * 0.05f);
+  }
+};
+
+TEST_F(TourTest, OneLearnsToWalkByWalking) {
+  Enter();
+  if (HasFatalFailure()) return;
+  EXPECT_EQ(Line(), "tut_pc_01_drag");  // the pointer is free here: it's the right button that turns the view
+  mila.stage.MoveMouse({640, 400});
+  mila.stage.HoldMouse(true, Mouse::RightButton);
+  for (int i = 0; i < 60 && Line() == "tut_pc_01_drag"; ++i) {
+    mila.stage.MoveMouse({640 + static_cast<float>(i) * 8, 400});
+    mila.Run(0.05);
+  }
+  mila.stage.HoldMouse(false, Mouse::RightButton);
+  ASSERT_TRUE(Comes("tut_pc_02_walk"));
+  StandAt("Ring1");
+  ASSERT_TRUE(Comes("tut_pc_03_run"));
+  ASSERT_TRUE(SkipTo("tut_pc_04_jump"));
+  StandAt("Platform");
+  ASSERT_TRUE(Comes("tut_pc_05_zoom_in"));
+
+  ASSERT_TRUE(SkipTo("tut_pc_07_sit"));
+  StandAt("Chair", {0.2f, 0, 0.9f});
+  mila.Run(1);
+  mila.stage.Press(Key::E);
+  ASSERT_TRUE(Comes("tut_pc_08_stand"));
+  mila.Run(1.5);
+  mila.stage.Press(Key::E);
+  ASSERT_TRUE(Comes("tut_pc_09_enlarge"));
+}
+
+TEST_F(TourTest, TheLanternIsCarriedToItsPost) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(SkipTo("tut_pc_11_pickup"));
+  RuntimeMadeObject* lantern = TourIsland::Piece("TUT_Lantern");
+  ASSERT_TRUE(lantern);
+  QueltFlatGrab::Instance->Carry(*lantern);
+  ASSERT_TRUE(Comes("tut_pc_12_drop"));
+  const Vector3 stand = TourIsland::Anchor("Stand")->position;
+  PlayerMovement::Instance()->changeMyPosition(stand + Vector3{0, 0.05f, 1.1f});
+  PlayerMovement::Instance()->node().SetRotation(Quaternion::Looking(-Forward));
+  mila.Run(1.5);
+  mila.stage.Press(Key::E);
+  mila.Run(1.5);
+  EXPECT_TRUE(TourLearner::LanternOnStand());
+  EXPECT_NE(Line(), "tut_pc_12_drop");
+}
+
+TEST_F(TourTest, TheIslandIsTheirsAloneAndNothingOfItIsSaved) {
+  Enter();
+  if (HasFatalFailure()) return;
+  EXPECT_TRUE(ScenePermissionService::Instance().CanEditScene());
+  EXPECT_TRUE(SceneSaver::BlocksSaving());
+  // The room agrees that they may change what stands there.
+  RuntimeMadeObject* lamp = TourIsland::Piece("TUT_LampPost");
+  ASSERT_TRUE(lamp);
+  EXPECT_FALSE(lamp->isMeshVisible);
+  QueltTourSwitch::ToggleLamp();
+  EXPECT_TRUE(mila.Until([&] { return lamp->isMeshVisible; }));
+
+  const std::string room = Multiplayer::Client().room()->name;
+  Guests others;
+  Guest& lena = others.Add("lena");
+  lena.Connect(Visitor::Service().RoomAddress(), Visitor::Service().Ticket(others.web, "lena"));
+  ASSERT_TRUE(others.Until([&] { return lena.client->ready(); }));
+  int refused = 0;
+  lena.client->JoinFailed.Listen(&lena, [&](RoomClient::How, int code, const std::string&) { refused = code; });
+  lena.client->JoinByName(room);
+  EXPECT_TRUE(others.Until([&] { return refused != 0; }));
+  EXPECT_FALSE(lena.In());
+
+  ASSERT_TRUE(mila.GoHome());
+  EXPECT_FALSE(*QueltTutorialSession::Active);
+  EXPECT_FALSE(QueltWorldTour::IsRunning());
+  EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
+}
+
+TEST_F(TourTest, EveryStepCanBeSkippedAndTheLastOneLeadsHome) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(SkipTo("tut_all_finish"));
+  PlayerMovement::Instance()->changeMyPosition(Up * -20);  // off the edge of the world
+  EXPECT_TRUE(mila.Until([] { return MyFeet()->y > -1; }, 3));
+  StandAt("Gate");
+  EXPECT_TRUE(mila.Until([&] { return mila.In("HomeScene"); }));
+}
+
+TEST(TutorialVoice, SilentLinesTakeAsLongAsOneReadsThem) {
+  const std::pair<const char*, float> cases[] = {{"", 1.5f}, {"Hello", 1.6f}, {"one two three four five six seven eight nine ten", 4}};
+  for (const auto& [words, seconds] : cases)
+    EXPECT_NEAR(QueltTutorialVoice::Estimate(words), seconds, 1e-4f) << words;
+}
+
+// Whoever changes a text has it spoken again: tools/speak-tours.
+TEST(TutorialVoice, SaysWhatTheCardsSay) {
+  Stage stage(StartQuelt);
+  for (const char* language : {"en", "fr"}) {
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    const Json spoken = ReadJson(Assets::Read("Tutorial/Voice/" + std::string(language) + ".json").value_or("")).OrDefault();
+    EXPECT_GT(spoken.size(), 20u);
+    for (const auto& [line, text] : spoken.items()) {
+      EXPECT_EQ(Quelt::UI::QueltLoc::Get("tutorial." + line), text.get<std::string>()) << language;
+      EXPECT_TRUE(QueltTutorialVoice::HasRecording(line)) << language << " " << line;
+    }
+  }
+}
+
+}  // namespace
