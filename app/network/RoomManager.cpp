@@ -82,9 +82,9 @@ std::string RoomManager::NewGameId() {
   std::string mode = Solo() ? "solo" : "together", ending = Secure::HexId().substr(0, 6);
   int space = Chosen() ? Chosen()->spaceApiId : 0;
   std::string what = SceneId() == TPSaver::TourRoom ? "tour"
-                     : SceneId() > 0 ? "scene-" + std::to_string(SceneId())
-                     : space > 0   ? "space-" + std::to_string(space)
-                                   : "room";
+                     : SceneId() > 0                ? "scene-" + std::to_string(SceneId())
+                     : space > 0                    ? "space-" + std::to_string(space)
+                                                    : "room";
   return what + "-" + mode + "-" + ending;
 }
 

@@ -78,8 +78,8 @@ PICTURE("island") {
   space.Show(stage.Add("Space"));
   PutPeople(stage, space.Places("people in the pictures"));
   Camera& camera = stage.Add("Camera").Add<Camera>();
-  for (const char* name : {"title", "arrival", "ring1", "ring2", "platform", "chair", "painting", "table", "stand", "hud",
-                           "square", "switch", "gate", "map"}) {
+  for (const char* name : {"title", "arrival", "ring1", "ring2", "platform", "chair", "painting", "table", "stand",
+                           "hud", "square", "switch", "gate", "map"}) {
     const FurnishedSpace::View view = space.GetView(name);
     camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
     camera.fieldOfView = view.angle;

@@ -97,8 +97,7 @@ void QueltTutorialAccount::SignedIn(const User& user) {
   Take(TutorialPlatform::Pc, user.tutorial_pc.value_or(-1));
   Take(TutorialPlatform::Mobile, user.tutorial_mobile.value_or(-1));
   Take(TutorialPlatform::Headset, user.tutorial_vr.value_or(-1));
-  for (const TutorialPlatform platform :
-       {TutorialPlatform::Pc, TutorialPlatform::Mobile, TutorialPlatform::Headset}) {
+  for (const TutorialPlatform platform : {TutorialPlatform::Pc, TutorialPlatform::Mobile, TutorialPlatform::Headset}) {
     const int pending = Settings::Int(PendingKey(platform), -1);
     if (pending >= 0) Send(platform, pending == 1).Forget();
   }

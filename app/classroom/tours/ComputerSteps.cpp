@@ -1,8 +1,8 @@
 // What a newcomer with a mouse and a keyboard is shown on the island.
+#include "app/classroom/props/SittingBtn.h"
 #include "app/classroom/tours/SharedSteps.h"
 #include "app/classroom/tours/TourIsland.h"
 #include "app/classroom/tours/TourTargets.h"
-#include "app/classroom/props/SittingBtn.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraManager.h"
@@ -23,12 +23,6 @@ KeyCap Word(std::string_view key) { return KeyCap::Key(Said(key), true); }
 KeyCap Or() { return KeyCap::Key(Said("tutorial.ui.or")); }
 KeyCap Mouse(std::string_view key) { return KeyCap::Both("mouse", Said(key)); }
 
-KeyCap WalkKeys() {
-  std::string keys;
-  for (const Key key : {Key::W, Key::A, Key::S, Key::D}) keys += (keys.empty() ? "" : " ") + Keyboard::Label(key);
-  return KeyCap::Key(keys, true);
-}
-
 bool Sits() { return SittingBtn::Instance && SittingBtn::Instance->isSitting(); }
 bool OwnEyes() { return CameraManager::Instance && CameraManager::Instance->isFps; }
 bool PointerIsFree() { return QueltPointerMode::FreeCursor(); }
@@ -44,7 +38,7 @@ void AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
                    .tick = [&learner](float) { learner.Look(); }});
   steps.push_back({.line = "tut_pc_02_walk",
                    .icon = "directions_walk",
-                   .keys = {WalkKeys(), Or(), KeyCap::Both("arrow_forward", Said("tutorial.ui.arrows"))},
+                   .keys = {SharedSteps::WalkKeys(), Or(), KeyCap::Both("arrow_forward", Said("tutorial.ui.arrows"))},
                    .beacon = "Ring1",
                    .done = [] { return TourLearner::Near("Ring1", 1.6f); },
                    .walking = true});
@@ -62,11 +56,11 @@ void AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
                    .beacon = "Platform",
                    .done = &TourLearner::OnPodium,
                    .walking = true});
-  steps.push_back({.line = "tut_pc_05_zoom_in", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = &OwnEyes});
-  steps.push_back({.line = "tut_pc_06_zoom_out",
-                   .icon = "mouse",
-                   .keys = {Mouse("tutorial.ui.wheel")},
-                   .done = [] { return CameraManager::Instance && !OwnEyes(); }});
+  steps.push_back(
+      {.line = "tut_pc_05_zoom_in", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = &OwnEyes});
+  steps.push_back({.line = "tut_pc_06_zoom_out", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = [] {
+                     return CameraManager::Instance && !OwnEyes();
+                   }});
 }
 
 void AddThings(std::vector<TourStep>& steps) {
@@ -80,9 +74,10 @@ void AddThings(std::vector<TourStep>& steps) {
                    .icon = "chair",
                    .keys = {Letter(Key::E)},
                    .done = [] { return !Sits(); },
-                   .onSkip = [] {
-                     if (Sits()) SittingBtn::Instance->OnClickBtn();
-                   }});
+                   .onSkip =
+                       [] {
+                         if (Sits()) SittingBtn::Instance->OnClickBtn();
+                       }});
   steps.push_back({.line = "tut_pc_09_enlarge",
                    .icon = "image",
                    .keys = {Letter(Key::E)},
@@ -158,6 +153,8 @@ std::vector<TourStep> SharedSteps::Computer(TourLearner& learner) {
   AddThings(steps);
   AddTalking(learner, steps);
   AddButtons(learner, steps);
+  AddEditing(steps);
+  steps.push_back(Lamp());
   steps.push_back(Gate());
   return steps;
 }

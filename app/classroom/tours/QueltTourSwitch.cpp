@@ -33,7 +33,8 @@ void QueltTourSwitch::Animate() {
 }
 
 void QueltTourSwitch::ToggleLamp() {
-  if (RuntimeMadeObject* lamp = TourIsland::Piece("TUT_LampPost")) lamp->Tell("RPC_SetMeshRenderer", !lamp->isMeshVisible);
+  if (RuntimeMadeObject* lamp = TourIsland::Piece("TUT_LampPost"))
+    lamp->Tell("RPC_SetMeshRenderer", !lamp->isMeshVisible);
 }
 
 void QueltTourLampLight::OnFrame() {

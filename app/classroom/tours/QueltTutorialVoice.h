@@ -16,8 +16,8 @@ namespace Quelt::Tutorial {
 class QueltTutorialVoice final : public Component {
  public:
   static constexpr std::string_view Label = "TutorialVoice", Folder = "Tutorial/Voice/";
-  static constexpr size_t Keep = 4;    // recordings
-  static constexpr double Idle = 60;   // seconds without a line, after which none is kept
+  static constexpr size_t Keep = 4;   // recordings
+  static constexpr double Idle = 60;  // seconds without a line, after which none is kept
   static QueltTutorialVoice& Instance();
 
   static float Say(const std::string& id);  // answers how long it takes; what was being said ends

@@ -2,6 +2,7 @@
 
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltTourBeacon.h"
+#include "app/classroom/tours/QueltTourCardVR.h"
 #include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/SharedSteps.h"
@@ -18,6 +19,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/scene/Clock.h"
@@ -107,7 +109,7 @@ void QueltWorldTour::OnDestroy() {
   }
   FreePointer(false);
   QueltTutorialVoice::Hush();
-  if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
+  HideCard();
   QueltTourSwitch::SelfToggle = false;
 }
 
@@ -124,16 +126,26 @@ Routine QueltWorldTour::Tour() {
   TourIsland::HangPicture(node());
   TourIsland::PutPlayerAtStart(false);
   beacon_ = QueltTourBeacon::Create(node());
-  QueltCoach& coach = QueltCoach::Instance();
-  coach.SkipRequested.Listen(this, &QueltWorldTour::AskToLeave);
-  coach.ReplayRequested.Listen(this, &QueltWorldTour::Replay);
-  coach.StepSkipRequested.Listen(this, &QueltWorldTour::OnSkipStep);
+  Listen();
   begun_ = true;
   co_await ShowAround();
   if (leaving_) co_return;
   Finish();
   co_await RealSeconds(2.8f);
   Leave();
+}
+
+void QueltWorldTour::Listen() {
+  if (DeviceManager::IsHeadset()) {
+    vrCard_ = QueltTourCardVR::Create();
+    vrCard_->LeaveRequested.Listen(this, &QueltWorldTour::AskToLeave);
+    vrCard_->StepSkipRequested.Listen(this, &QueltWorldTour::OnSkipStep);
+    return;
+  }
+  QueltCoach& coach = QueltCoach::Instance();
+  coach.SkipRequested.Listen(this, &QueltWorldTour::AskToLeave);
+  coach.ReplayRequested.Listen(this, &QueltWorldTour::Replay);
+  coach.StepSkipRequested.Listen(this, &QueltWorldTour::OnSkipStep);
 }
 
 Routine QueltWorldTour::ShowAround() {
@@ -156,7 +168,10 @@ Routine QueltWorldTour::ShowAround() {
       Do(step.exit);
       beacon_->Burst();
       Chime(MyFeet().value_or(Vector3()), 1);
-      QueltCoach::Instance().Celebrate();
+      if (vrCard_)
+        vrCard_->Celebrate();
+      else
+        QueltCoach::Instance().Celebrate();
       co_await RealSeconds(0.55f);
     }
     if (leaving_) co_return;
@@ -178,7 +193,7 @@ void QueltWorldTour::Begin(const TourStep& step, size_t number, size_t total) {
   CurrentLine = step.line;
   ShowBeacon(step);
   ShowCard(step, number, total);
-  FreePointer(!DeviceManager::IsMobile() && (step.guard || step.hud));
+  FreePointer(!DeviceManager::IsMobile() && !vrCard_ && (step.guard || step.hud));
   spoken_ = QueltTutorialVoice::Say(step.line);
   learner_->Begin(spoken_);
   began_ = Clock::RealTime();
@@ -196,18 +211,28 @@ void QueltWorldTour::ShowBeacon(const TourStep& step) {
 
 void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total) {
   constexpr float Dim = 0.8f;
+  const CoachCard card{.lineId = step.line,
+                       .eyebrowKey = "tutorial.ui.worldTour",
+                       .icon = step.icon,
+                       .keys = step.keys,
+                       .escSkips = false,
+                       .showSkipStep = !step.afterVoice,
+                       .step = static_cast<int>(number),
+                       .total = static_cast<int>(total)};
+  if (vrCard_) {
+    QueltWristMenu::OnlyTiles(std::set<std::string>(step.tiles.begin(), step.tiles.end()));
+    return vrCard_->Show(card);
+  }
   QueltCoach& coach = QueltCoach::Instance();
-  coach.Show({.lineId = step.line,
-              .eyebrowKey = "tutorial.ui.worldTour",
-              .icon = step.icon,
-              .keys = step.keys,
-              .escSkips = false,
-              .showSkipStep = !step.afterVoice,
-              .step = static_cast<int>(number),
-              .total = static_cast<int>(total)},
-             Ask(step.hud), step.guard, step.guard, CoachPlacement::Top, Dim);
+  coach.Show(card, Ask(step.hud), step.guard, step.guard, CoachPlacement::Top, Dim);
   coach.Allow(Ask(step.allow));
   coach.Avoid(Ask(step.avoid));
+}
+
+void QueltWorldTour::HideCard() {
+  QueltWristMenu::OnlyTiles({});
+  if (vrCard_) vrCard_->Hide();
+  if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
 }
 
 QueltWorldTour::Ending QueltWorldTour::Watch(const TourStep& step) {
@@ -215,7 +240,7 @@ QueltWorldTour::Ending QueltWorldTour::Watch(const TourStep& step) {
   constexpr double AtLeast = 0.6, AfterWords = 0.8;
   if (leaving_) return Ending::Left;
   if (step.tick) step.tick(Clock::RealDelta());
-  if (Clock::Frame() % LookEvery == 0) {
+  if (!vrCard_ && Clock::Frame() % LookEvery == 0) {
     QueltCoach& coach = QueltCoach::Instance();
     if (step.hud) coach.Retarget(step.hud());
     if (step.allow) coach.Allow(step.allow());
@@ -271,14 +296,18 @@ void QueltWorldTour::OnSkipStep() {
 void QueltWorldTour::Finish() {
   FreePointer(false);
   beacon_->Hide();
-  QueltCoach& coach = QueltCoach::Instance();
-  coach.Show({.lineId = "ui.tourDoneLine",
-              .eyebrowKey = "tutorial.ui.tourComplete",
-              .icon = "celebration",
-              .showSkip = false,
-              .escSkips = false},
-             {}, false, false, CoachPlacement::Top);
-  coach.Confetti();
+  const CoachCard card{.lineId = "ui.tourDoneLine",
+                       .eyebrowKey = "tutorial.ui.tourComplete",
+                       .icon = "celebration",
+                       .showSkip = false,
+                       .escSkips = false};
+  if (vrCard_) {
+    vrCard_->Show(card);
+    vrCard_->Celebrate();
+  } else {
+    QueltCoach::Instance().Show(card, {}, false, false, CoachPlacement::Top);
+    QueltCoach::Instance().Confetti();
+  }
   QueltUISound::Play(QueltUICue::Success);
 }
 
@@ -292,7 +321,7 @@ void QueltWorldTour::AskToLeave() {
 void QueltWorldTour::Leave() {
   if (std::exchange(leaving_, true)) return;
   QueltTutorialVoice::Hush();
-  if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
+  HideCard();
   if (VirtualWorldManager::Instance && Multiplayer::InRoom())
     VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
   else if (BundleLoader::Instance)

@@ -7,6 +7,7 @@
 namespace Quelt::Tutorial {
 
 class QueltTourBeacon;
+class QueltTourCardVR;
 
 // Shows a newcomer around the island: one step after the other, each over as soon as it is done or skipped. It lives as
 // long as the room of the tour.
@@ -14,7 +15,7 @@ class QueltWorldTour final : public Component {
  public:
   static void Create();
   static bool IsRunning() { return instance.Get() != nullptr; }
-  static inline PerRun<std::string> CurrentLine;  // of the step that is shown; empty before the first
+  static inline PerRun<std::string> CurrentLine;             // of the step that is shown; empty before the first
   static std::vector<TourStep> Steps(TourLearner& learner);  // for this device
   static void Chime(Vector3 at, float pitch);
 
@@ -33,7 +34,9 @@ class QueltWorldTour final : public Component {
   Routine Tour();
   Routine ShowAround();
   void Begin(const TourStep& step, size_t number, size_t total);
+  void Listen();  // to the buttons of the card
   void ShowCard(const TourStep& step, size_t number, size_t total);
+  void HideCard();
   void ShowBeacon(const TourStep& step);
   void FreePointer(bool free);
   Ending Watch(const TourStep& step);
@@ -43,7 +46,8 @@ class QueltWorldTour final : public Component {
   static inline Only<QueltWorldTour> instance;
   Own<TourLearner> learner_ = Make<TourLearner>();
   Ref<QueltTourBeacon> beacon_;
-  Vector3 stoodAt_;  // at the last reminder
+  Ref<QueltTourCardVR> vrCard_;  // in a headset alone
+  Vector3 stoodAt_;              // at the last reminder
   bool leaving_ = false, skipPressed_ = false, holdsPointer_ = false, begun_ = false;
   int reminders_ = 0;
   double began_ = 0, remindAt_ = 0, nextRescue_ = 0;

@@ -2,6 +2,7 @@
 
 #include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/SceneData.h"
+#include "app/classroom/tours/QueltTourPageStore.h"
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/home/entering/QueltEntry.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -15,12 +16,14 @@ namespace {
 
 constexpr const char* World = "GeneralScene";
 
-void OnLoaded(Scene& scene, SceneMode) {
-  if (scene.name != World || !*QueltTutorialSession::Active) return;
-  if (QueltTutorialSession::InTourRoom())
-    QueltWorldTour::Create();
-  else
-    QueltTutorialSession::End();
+void OnLoaded(Scene& scene, SceneMode mode) {
+  if (mode != SceneMode::Alone) return;
+  if (scene.name == World && QueltTutorialSession::InTourRoom()) {
+    QueltTourPageStore::Install();
+    return QueltWorldTour::Create();
+  }
+  QueltTourPageStore::GiveBack();  // the scripts of other rooms are the backend's
+  if (scene.name == World) QueltTutorialSession::End();
 }
 
 }  // namespace

@@ -1,9 +1,10 @@
 #include "app/classroom/tours/SharedSteps.h"
 
 #include "app/classroom/tours/TourTargets.h"
-#include "app/people/voice/QueltMicrophone.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/voice/QueltMicrophone.h"
 #include "app/settings/QueltSettingsPanel.h"
+#include "engine/input/Keyboard.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/scene/Clock.h"
 
@@ -36,7 +37,8 @@ TourStep SharedSteps::MicrophonePick(TourLearner& learner, std::string line) {
           .icon = "mic",
           .hud =
               [] {
-                return SettingsClosed() ? SettingsButton() : Targets::One(Targets::Under("QueltSettings", "Microphone"));
+                return SettingsClosed() ? SettingsButton()
+                                        : Targets::One(Targets::Under("QueltSettings", "Microphone"));
               },
           .avoid = &SettingsCard,
           .guard = !DeviceManager::IsHeadset(),
@@ -75,26 +77,42 @@ void SharedSteps::AddButtons(TourLearner& learner, std::vector<TourStep>& steps)
                          return Targets::Ui({first ? "QueltHud/TopBar/ResetPosition" : "QueltHud/TopBar/Home"});
                        },
                    .afterVoice = true});
-  steps.push_back(
-      {.line = "tut_all_settings",
-       .icon = "settings",
-       .hud =
-           [&learner] {
-             if (SettingsClosed()) return SettingsButton();
-             const double shown = Clock::RealTime() - learner.settingsOpenedAt;
-             const bool first = shown <= std::max(0.6f * learner.spoken(), 3.0f);
-             return Targets::One(Targets::Under("QueltSettings", first ? "Tours" : "Done"));
-           },
-       .avoid = &SettingsCard,
-       .guard = true,
-       .guardIf = &SettingsClosed,
-       .done = [&learner] { return learner.settingsOpenedAt >= 0 && SettingsClosed(); },
-       .enter = [&learner] { learner.settingsOpenedAt = -1; },
-       .onSkip = &QueltSettingsPanel::Close,
-       .tick =
-           [&learner](float) {
-             if (!SettingsClosed() && learner.settingsOpenedAt < 0) learner.settingsOpenedAt = Clock::RealTime();
-           }});
+  steps.push_back({.line = "tut_all_settings",
+                   .icon = "settings",
+                   .hud =
+                       [&learner] {
+                         if (SettingsClosed()) return SettingsButton();
+                         const double shown = Clock::RealTime() - learner.settingsOpenedAt;
+                         const bool first = shown <= std::max(0.6f * learner.spoken(), 3.0f);
+                         return Targets::One(Targets::Under("QueltSettings", first ? "Tours" : "Done"));
+                       },
+                   .avoid = &SettingsCard,
+                   .guard = true,
+                   .guardIf = &SettingsClosed,
+                   .done = [&learner] { return learner.settingsOpenedAt >= 0 && SettingsClosed(); },
+                   .enter = [&learner] { learner.settingsOpenedAt = -1; },
+                   .onSkip = &QueltSettingsPanel::Close,
+                   .tick =
+                       [&learner](float) {
+                         if (!SettingsClosed() && learner.settingsOpenedAt < 0)
+                           learner.settingsOpenedAt = Clock::RealTime();
+                       }});
+}
+
+KeyCap SharedSteps::WalkKeys() {
+  std::string keys;
+  for (const Key key : {Key::W, Key::A, Key::S, Key::D}) keys += (keys.empty() ? "" : " ") + Keyboard::Label(key);
+  return KeyCap::Key(keys, true);
+}
+
+TourStep SharedSteps::Lamp() {
+  return {.line = "tut_pc_33_try",
+          .icon = "touch_app",
+          .beacon = "Switch",
+          .beaconRadius = 0.7f,
+          .done = &TourLearner::LampShown,
+          .skipIf = &TourLearner::LampShown,
+          .walking = true};
 }
 
 TourStep SharedSteps::Gate() {

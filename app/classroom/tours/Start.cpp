@@ -1,8 +1,10 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltTutorialSession.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
+#include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/classroom/tours/TourIsland.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/bundles/LocalCatalogue.h"
 #include "engine/bundles/Resources.h"
@@ -25,5 +27,6 @@ void StartClassroomTours(Start& start) {
   start.BeforeFirstScene(&LabelVoices);
   start.Loaded(&TourIsland::AddTemplates);
   start.BeforeFirstScene([] { ScenePermissionService::GrantedByTour->Add(&QueltTutorialSession::GrantsEditing); });
+  start.BeforeFirstScene([] { ScreenBusy::With->Add(&QueltWorldTour::IsRunning); });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
 }

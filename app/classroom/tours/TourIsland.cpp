@@ -26,7 +26,10 @@ std::optional<FurnishedSpace::Place> TourIsland::Anchor(std::string_view name) {
 // ---- its pieces
 
 std::string_view TourIsland::PieceId(std::string_view name) {
-  return name == "TUT_Lantern" ? "770001" : name == "TUT_Switch" ? "770002" : name == "TUT_LampPost" ? "770003" : "770004";
+  return name == "TUT_Lantern"    ? "770001"
+         : name == "TUT_Switch"   ? "770002"
+         : name == "TUT_LampPost" ? "770003"
+                                  : "770004";
 }
 
 RuntimeMadeObject* TourIsland::Piece(std::string_view name) { return RuntimeMadeObject::WithId(PieceId(name)); }

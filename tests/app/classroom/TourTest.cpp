@@ -1,7 +1,9 @@
 // Somebody is shown around on the island.
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltTutorialSession.h"
+#include "app/blocks/pages/PageStore.h"
 #include "app/classroom/props/SittingBtn.h"
+#include "app/classroom/tours/QueltTourCardVR.h"
 #include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/QueltWorldTour.h"
@@ -107,6 +109,7 @@ TEST_F(TourTest, TheIslandIsTheirsAloneAndNothingOfItIsSaved) {
   QueltTourSwitch::ToggleLamp();
   EXPECT_TRUE(mila.Until([&] { return lamp->isMeshVisible; }));
 
+  EXPECT_FALSE(dynamic_cast<ApiPageStore*>(&IPageStore::Current()));
   const std::string room = Multiplayer::Client().room()->name;
   Guests others;
   Guest& lena = others.Add("lena");
@@ -121,6 +124,7 @@ TEST_F(TourTest, TheIslandIsTheirsAloneAndNothingOfItIsSaved) {
   ASSERT_TRUE(mila.GoHome());
   EXPECT_FALSE(*QueltTutorialSession::Active);
   EXPECT_FALSE(QueltWorldTour::IsRunning());
+  EXPECT_TRUE(dynamic_cast<ApiPageStore*>(&IPageStore::Current()));  // which the next room needs
   EXPECT_FALSE(Quelt::UI::QueltPopup::IsOpen());
 }
 
@@ -134,10 +138,25 @@ TEST_F(TourTest, EveryStepCanBeSkippedAndTheLastOneLeadsHome) {
   EXPECT_TRUE(mila.Until([&] { return mila.In("HomeScene"); }));
 }
 
+TEST(TourCard, FollowsAHeadThatTurnsAway) {
+  struct Case {
+    const char* what;
+    float angle, far;
+    bool moves;
+  };
+  for (const Case& one : {Case{"a little aside", 20, 1.3f, false},
+                          {"out of sight", 40, 1.3f, true},
+                          {"too far away", 0, 2, true},
+                          {"too near", 0, 0.6f, true}}) {
+    const Vector3 eyes{3, 1.6f, 1}, card = eyes + Quaternion::Around(Up, one.angle) * Forward * one.far;
+    EXPECT_EQ(QueltTourCardVR::Wanted(eyes, Forward, card, false).has_value(), one.moves) << one.what;
+  }
+}
+
 TEST(TutorialVoice, SilentLinesTakeAsLongAsOneReadsThem) {
-  const std::pair<const char*, float> cases[] = {{"", 1.5f}, {"Hello", 1.6f}, {"one two three four five six seven eight nine ten", 4}};
-  for (const auto& [words, seconds] : cases)
-    EXPECT_NEAR(QueltTutorialVoice::Estimate(words), seconds, 1e-4f) << words;
+  const std::pair<const char*, float> cases[] = {
+      {"", 1.5f}, {"Hello", 1.6f}, {"one two three four five six seven eight nine ten", 4}};
+  for (const auto& [words, seconds] : cases) EXPECT_NEAR(QueltTutorialVoice::Estimate(words), seconds, 1e-4f) << words;
 }
 
 // Whoever changes a text has it spoken again: tools/speak-tours.
@@ -145,7 +164,8 @@ TEST(TutorialVoice, SaysWhatTheCardsSay) {
   Stage stage(StartQuelt);
   for (const char* language : {"en", "fr"}) {
     Quelt::UI::QueltLoc::SetLanguage(language);
-    const Json spoken = ReadJson(Assets::Read("Tutorial/Voice/" + std::string(language) + ".json").value_or("")).OrDefault();
+    const Json spoken =
+        ReadJson(Assets::Read("Tutorial/Voice/" + std::string(language) + ".json").value_or("")).OrDefault();
     EXPECT_GT(spoken.size(), 20u);
     for (const auto& [line, text] : spoken.items()) {
       EXPECT_EQ(Quelt::UI::QueltLoc::Get("tutorial." + line), text.get<std::string>()) << language;

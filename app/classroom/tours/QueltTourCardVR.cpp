@@ -1,0 +1,168 @@
+#include "app/classroom/tours/QueltTourCardVR.h"
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Layout.h"
+#include "engine/interface/canvas/RayModule.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
+
+using namespace Quelt::UI;
+using Factory = QueltUIFactory;
+
+namespace Quelt::Tutorial {
+
+namespace {
+
+Vector3 AlongGround(Vector3 way) { return {way.x, 0, way.z}; }
+
+Image& Icon(Node& parent, std::string_view name, ColorRole role) {
+  Image& icon = Factory::Rect(parent, "Icon").node().Add<Image>();
+  icon.pointerTarget = false;
+  icon.node().Add<QueltThemedImage>().SetRole(role);
+  QueltIconSprites::Set(&icon, name);
+  Factory::Size(icon, 22, 22);
+  return icon;
+}
+
+}  // namespace
+
+QueltTourCardVR& QueltTourCardVR::Create() { return Scenes::Active().Add("QueltTourCardVR").Add<QueltTourCardVR>(); }
+
+void QueltTourCardVR::OnCreate() {
+  node().layer = static_cast<uint8_t>(Layers::Number("UI"));
+  node().Add<Canvas>([](Canvas& canvas) {
+    canvas.SetKind(Canvas::Kind::World);
+    canvas.SetOrder(50);
+    canvas.textSharpness = 2;
+  });
+  node().Need<Box>().SetSize({500, 300});
+  node().SetLocalScale(One * Scale);
+  node().Add<RayTester>();
+  Image& card = Factory::Panel(node(), "Card", ColorRole::SurfaceRaised, 20);
+  card.box().SetAnchors({0.5f, 0.5f}).SetSize({480, 200});
+  Factory::Column(card, 12, {24, 24, 20, 20});
+  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Image& edge = Factory::Outline(card, "Edge", ColorRole::Accent, 20, 2);
+  Factory::Stretch(edge.box());
+  edge.node().Need<LayoutSize>().SetIgnored(true);
+  card_ = card.node();
+  BuildHeader(card);
+  line_ = Factory::Text(card, "Line", TextRole::Heading);
+  Box& keys = Factory::Rect(card, "Keys");
+  Factory::Row(keys, 8);
+  Factory::Size(keys, -1, 42, 1);
+  keys_ = keys.node();
+  Image& progress = Factory::Panel(card, "Progress", ColorRole::SurfaceSunken, 3);
+  Factory::Size(progress, -1, 6, 1);
+  fill_ = Factory::Panel(progress, "Fill", ColorRole::Accent, 3);
+  fill_->box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  BuildFooter(card);
+  Place(true);
+}
+
+void QueltTourCardVR::BuildHeader(Node& card) {
+  Box& header = Factory::Rect(card, "Header");
+  Factory::Row(header, 10);
+  Factory::Size(header, -1, 28, 1);
+  icon_ = Icon(header, "school", ColorRole::Accent);
+  Label& eyebrow = Factory::Text(header, "Eyebrow", TextRole::Overline, "tutorial.ui.worldTour", "", Align::MiddleLeft);
+  eyebrow.SetUpperCase(true);
+  if (auto* style = eyebrow.node().Get<QueltThemedText>()) style->SetColor(ColorRole::Accent);
+  Factory::Size(eyebrow, -1, 22, 1);
+  eyebrow_ = eyebrow;
+  counter_ = Factory::Text(header, "Counter", TextRole::Caption, "", "", Align::MiddleRight);
+  Factory::Size(*counter_, 80, 22);
+}
+
+void QueltTourCardVR::BuildFooter(Node& card) {
+  Box& footer = Factory::Rect(card, "Footer");
+  Factory::Row(footer, 10, {}, Align::MiddleRight);
+  Factory::Size(footer, -1, 44, 1);
+  Factory::Button(footer, "Leave", "tutorial.ui.leaveTour", ButtonVariant::Ghost, ControlSize::Small)
+      .clicked.Listen(this, [this] { LeaveRequested(); });
+  QueltButton& skip =
+      Factory::Button(footer, "SkipStep", "tutorial.ui.skipStep", ButtonVariant::Secondary, ControlSize::Small);
+  skip.clicked.Listen(this, [this] { StepSkipRequested(); });
+  skip.ShowPicture("skip_next");
+  skipStep_ = skip.node();
+}
+
+// ---- what it says
+
+void QueltTourCardVR::Show(const CoachCard& content) {
+  node().SetActive(true);
+  skipStep_->SetActive(content.showSkipStep);
+  LocalizedText::Say(line_.Get(), "tutorial." + content.lineId);
+  LocalizedText::Say(eyebrow_.Get(), content.eyebrowKey.empty() ? "tutorial.ui.worldTour" : content.eyebrowKey);
+  QueltIconSprites::Set(icon_.Get(), content.icon.empty() ? "school" : content.icon);
+  counter_->node().SetActive(content.total > 0);
+  LocalizedText::Say(counter_.Get(), "tutorial.ui.step", {content.step, content.total});
+  if (filling_) filling_->Stop();
+  const float share = Clamp01(static_cast<float>(content.step) / static_cast<float>(std::max(content.total, 1)));
+  filling_ = Tween::Change(*fill_, fill_->box().anchorMax().x, share, 0.4f, [bar = fill_](float now) {
+               if (bar) bar->box().SetAnchors({0, 0}, {now, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+             }).InRealTime();
+  FillKeys(content.keys);
+  Tween::StopAll(*card_);
+  card_->SetLocalScale(One * 0.94f);
+  Tween::ScaleTo(*card_, 1, 0.25f).SetEase(Ease::OutBack).InRealTime();
+}
+
+void QueltTourCardVR::FillKeys(const std::vector<KeyCap>& keys) {
+  while (!keys_->children().empty()) DestroyNow(*keys_->children().front());
+  keys_->SetActive(!keys.empty());
+  for (const KeyCap& key : keys) {
+    Image& cap = Factory::Panel(*keys_, "Key", ColorRole::SurfaceSunken, 8);
+    Factory::Row(cap, 6, {12, 12, 0, 0}, Align::MiddleCenter);
+    Factory::Size(cap, -1, 40);
+    Image& edge = Factory::Outline(cap, "Edge", ColorRole::BorderStrong, 8, 2);
+    Factory::Stretch(edge.box());
+    edge.node().Need<LayoutSize>().SetIgnored(true);
+    if (!key.icon.empty())
+      Icon(cap, key.icon, ColorRole::TextPrimary).node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
+    if (!key.label.empty()) Factory::Text(cap, "Label", TextRole::BodyStrong, "", key.label, Align::MiddleCenter);
+  }
+}
+
+void QueltTourCardVR::Celebrate() {
+  Tween::StopAll(*card_);
+  card_->SetLocalScale(One);
+  Tween::PunchScale(*card_, One * 0.05f, 0.35f, 6, 0.7f).InRealTime();
+}
+
+// ---- where it is
+
+std::optional<Vector3> QueltTourCardVR::Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following) {
+  constexpr float Slack = 0.6f;  // metres nearer or farther than it should be
+  const Vector3 way = AlongGround(card - eyes);
+  const float far = way.Length();
+  const float angle = far > 1e-5f ? std::acos(std::clamp(Dot(heading, way) / far, -1.0f, 1.0f)) / ToRadians : 0;
+  if (!following && angle <= FollowAngle && std::abs(far - Distance) <= Slack) return {};
+  return eyes + heading * Distance - Up * Drop;
+}
+
+void QueltTourCardVR::Place(bool snap) {
+  constexpr float Rate = 4, There = 0.03f, Level = 0.1f;
+  const Camera* view = Camera::Main();
+  if (!view) return;
+  const Node& eyes = view->node();
+  Vector3 heading = AlongGround(eyes.rotation() * Forward);
+  if (heading.Length() < Level) heading = AlongGround(eyes.rotation() * Up);  // they look at their feet
+  heading = heading.Length() > 1e-5f ? heading.Unit() : Vector3();
+  const std::optional<Vector3> wanted = Wanted(eyes.position(), heading, node().position(), following_ || snap);
+  if (wanted) {
+    const float share = snap ? 1 : Clamp01(1 - std::exp(-Rate * Clock::RealDelta()));
+    node().SetPosition(Lerp(node().position(), *wanted, share));
+    following_ = ::Distance(node().position(), *wanted) > There;
+  }
+  node().SetRotation(Quaternion::Looking(node().position() - eyes.position()));
+}
+
+}  // namespace Quelt::Tutorial
