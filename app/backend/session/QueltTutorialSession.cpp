@@ -50,7 +50,7 @@ TPTemplate QueltTutorialSession::LocalScene() {
   data.Id = data.idTp = std::to_string(SceneId);
   data.Titre = QueltLoc::Get("tutorial.ui.spaceName");
   data.OwnerId = "";
-  data.environnementUnity = {.identifier = std::string(IslandScene)};
+  data.environnementUnity = {.identifier = std::string(IslandScene), .scaleX = "1", .scaleY = "1", .scaleZ = "1"};
   for (TPDocument& document : data.Documents) {
     const std::string key = PieceNameKey(document.Description.value_or(""));
     if (!key.empty()) document.Titre = QueltLoc::Get(key);

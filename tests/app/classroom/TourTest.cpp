@@ -57,8 +57,9 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   EXPECT_EQ(Line(), "tut_pc_01_drag");  // the pointer is free here: it's the right button that turns the view
   mila.stage.MoveMouse({640, 400});
   mila.stage.HoldMouse(true, Mouse::RightButton);
-  for (int i = 0; i < 60 && Line() == "tut_pc_01_drag"; ++i) {
-    mila.stage.MoveMouse({640 + static_cast<float>(i) * 8, 400});
+  for (int i = 0; i < 100 && Line() == "tut_pc_01_drag"; ++i) {
+    const int across = i % 40 < 20 ? i % 40 : 40 - i % 40;  // to the right and back
+    mila.stage.MoveMouse({400 + static_cast<float>(across) * 25, 400});
     mila.Run(0.05);
   }
   mila.stage.HoldMouse(false, Mouse::RightButton);
@@ -112,6 +113,7 @@ TEST_F(TourTest, TheIslandIsTheirsAloneAndNothingOfItIsSaved) {
   EXPECT_FALSE(dynamic_cast<ApiPageStore*>(&IPageStore::Current()));
   const std::string room = Multiplayer::Client().room()->name;
   Guests others;
+  others.web.Trust(Visitor::Service().address(), Visitor::Service().Certificate());
   Guest& lena = others.Add("lena");
   lena.Connect(Visitor::Service().RoomAddress(), Visitor::Service().Ticket(others.web, "lena"));
   ASSERT_TRUE(others.Until([&] { return lena.client->ready(); }));
