@@ -48,6 +48,7 @@ class QueltCoach final : public Component {
   static Color Accent(UI::ColorRole role);
 
   Event<> SkipRequested, ReplayRequested, StepSkipRequested;
+  static constexpr int Order = -450;  // notes who has the keyboard before they hear of Escape
 
   void OnFrame() override;
   void OnLateFrame() override;
@@ -55,6 +56,7 @@ class QueltCoach final : public Component {
  private:
   // ---- what it consists of
   void Build();
+  void BuildSpotlight();
   void BuildCard();
   void BuildHeader();
   void BuildBadge();
@@ -62,6 +64,8 @@ class QueltCoach final : public Component {
 
   // ---- what the card says
   void Fill();
+  void PressPrimary();
+  void PressSecondary();
   void FillButtons();
   void FillKeys();
   void FillChoices();
@@ -87,9 +91,11 @@ class QueltCoach final : public Component {
   Vector2 cardGoal_;
 
   Ref<Group> group_, cardGroup_;
-  Ref<Box> root_, card_, caret_, arrow_;
+  Ref<Box> root_, card_, caret_, arrow_, badge_, keys_, choices_, progress_, footer_, stack_, spacer_;
   Ref<QueltCoachDim> dim_;
-  Ref<Image> ripple_, glow_, ring_, fill_, badgeGlow_;
+  Ref<Image> ripple_, glow_, ring_, fill_, badgeGlow_, icon_, badgeIcon_, primaryArrow_;
+  Ref<Label> eyebrow_, counter_, line_;
+  Ref<UI::QueltButton> close_, skip_, skipStep_, secondary_, primary_, stackPrimary_, stackLink_;
   Ref<Tween> pulse_, rippling_, filling_, breathing_;
 };
 

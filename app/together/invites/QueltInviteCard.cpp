@@ -16,9 +16,16 @@ using namespace Creator;
 using Social::SocialViews;
 using Factory = UI::QueltUIFactory;
 
-QueltInviteCard& QueltInviteCard::Make() {
-  return CreatorUI::Canvas("QueltInviteCard", Order).node().Add<QueltInviteCard>();
+namespace {
+Only<QueltInviteCard> latest;
 }
+
+QueltInviteCard& QueltInviteCard::Make() {
+  latest = CreatorUI::Canvas("QueltInviteCard", Order).node().Add<QueltInviteCard>();
+  return *latest;
+}
+
+bool QueltInviteCard::Waits() { return latest && latest->IsShown(); }
 
 AskedList& QueltInviteCard::List() const {
   return item_.sceneId ? QueltInvites::List() : Social::QueltFriends::Requests();

@@ -10,6 +10,7 @@ class QueltInviteCard final : public Component {
   static constexpr int Order = 28600;
   static constexpr double ShownSeconds = 45;
   static QueltInviteCard& Make();
+  static bool Waits();  // somebody is asked now: nothing may lie over it
   static std::string SceneLine(const SceneInvitation& invitation);
   static void ScenePicture(Node& parent, const SceneInvitation& invitation, Vector2 size, float radius);
 
