@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -25,6 +26,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 PerRun<Own<QueltSettingsPanel>> open;
+PerRun<std::vector<QueltSettingsPanel::Tour>> tours;
 
 constexpr std::array<std::pair<QueltAudioBus, std::string_view>, 4> Volumes{
     {{QueltAudioBus::Master, "settings.volume.master"},
@@ -79,6 +81,28 @@ void QueltSettingsPanel::Fill() {
   AddGeneral(body);
   if (DeviceManager::IsDesktop()) AddMouse(body);
   if (DeviceManager::IsHeadset()) AddComfort(body);
+  AddTours(body);
+}
+
+// ---- tours
+
+void QueltSettingsPanel::AddTour(Tour tour) { tours->push_back(std::move(tour)); }
+
+void QueltSettingsPanel::AddTours(Node& body) {
+  if (tours->empty()) return;
+  Box& section = CreatorUI::Column(body, "Tours", 10);
+  Factory::Size(CreatorUI::Overline(section, "settings.tab.tours").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  for (const Tour& tour : *tours) {
+    Box& row = Factory::Rect(section, tour.name);
+    Factory::Row(row, 12);
+    Factory::Size(row, -1, 40, 1);
+    QueltIconSprites::Make(row, "Icon", tour.icon, 20, CreatorUI::C(ColorRole::Accent));
+    Factory::Size(Factory::Text(row, "Label", TextRole::Body, tour.key, "", Align::MiddleLeft), -1, -1, 1);
+    CreatorUI::Button(row, "settings.tours.start", ButtonVariant::Secondary, "play_arrow", tour.start,
+                      ControlSize::Small)
+        .node()
+        .name = "Start";
+  }
 }
 
 // ---- sound

@@ -10,6 +10,13 @@ class QueltSettingsPanel final : public Object {
   static constexpr float Width = 640, LabelWidth = 170;
   static constexpr int Order = 30200;
 
+  // A tour that people can start from here: `AddTour({"WorldTour", "view_in_ar", "settings.tours.world", {&Start}})`.
+  struct Tour {
+    std::string name, icon, key;
+    Action<> start;
+  };
+  static void AddTour(Tour tour);
+
   static void Open();
   static void Close();
   static void Toggle() { IsOpen() ? Close() : Open(); }
@@ -25,6 +32,7 @@ class QueltSettingsPanel final : public Object {
   void AddGeneral(Node& body);
   void AddGraphics(Node& body);
   void AddMouse(Node& body);
+  void AddTours(Node& body);
   void AddComfort(Node& body);
   void SelectMicrophone(int index);
   void ResetAudio();

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraManager.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
@@ -24,6 +25,9 @@ KeyCap Or() { return KeyCap::Key(Said("tutorial.ui.or")); }
 KeyCap Mouse(std::string_view key) { return KeyCap::Both("mouse", Said(key)); }
 
 bool Sits() { return SittingBtn::Instance && SittingBtn::Instance->isSitting(); }
+void StandUp() {
+  if (Sits()) SittingBtn::Instance->OnClickBtn();
+}
 bool OwnEyes() { return CameraManager::Instance && CameraManager::Instance->isFps; }
 bool PointerIsFree() { return QueltPointerMode::FreeCursor(); }
 
@@ -70,13 +74,15 @@ void AddThings(std::vector<TourStep>& steps) {
                    .beacon = "Chair",
                    .done = &Sits,
                    .walking = true});
+  // The chair shows its prompt only to who sees it, and they may look elsewhere.
   steps.push_back({.line = "tut_pc_08_stand",
                    .icon = "chair",
                    .keys = {Letter(Key::E)},
                    .done = [] { return !Sits(); },
-                   .onSkip =
-                       [] {
-                         if (Sits()) SittingBtn::Instance->OnClickBtn();
+                   .onSkip = &StandUp,
+                   .tick =
+                       [](float) {
+                         if (Keyboard::WentDown(Key::E) && !QueltInteractable::Focused()) StandUp();
                        }});
   steps.push_back({.line = "tut_pc_09_enlarge",
                    .icon = "image",

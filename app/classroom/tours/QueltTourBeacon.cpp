@@ -49,8 +49,8 @@ QueltTourBeacon& QueltTourBeacon::Create(Node& parent) {
 
 void QueltTourBeacon::OnCreate() {
   constexpr float AboveGround = 0.04f;
-  ringMat_ = Glow({0.13f, 0.83f, 0.93f, 1}, 2.4f, 0, 1.2f);
-  columnMat_ = Glow({0.13f, 0.83f, 0.93f, 0.55f}, 1.6f, 1, 1);
+  ringMat_ = Glow({0.13f, 0.83f, 0.93f, 1}, 1.1f, 0, 1.2f);
+  columnMat_ = Glow({0.13f, 0.83f, 0.93f, 0.55f}, 0.7f, 1, 1);
   Node& ring = node().AddChild("Ring");
   ring.SetLocalPosition(Up * AboveGround);
   ring_ = ring;

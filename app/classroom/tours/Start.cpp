@@ -1,11 +1,13 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltTutorialSession.h"
+#include "app/classroom/tours/QueltTutorialDirector.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/classroom/tours/TourIsland.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/settings/QueltSettingsPanel.h"
 #include "engine/bundles/LocalCatalogue.h"
 #include "engine/bundles/Resources.h"
 #include "engine/scene/Program.h"
@@ -29,4 +31,9 @@ void StartClassroomTours(Start& start) {
   start.BeforeFirstScene([] { ScenePermissionService::GrantedByTour->Add(&QueltTutorialSession::GrantsEditing); });
   start.BeforeFirstScene([] { ScreenBusy::With->Add(&QueltWorldTour::IsRunning); });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
+  start.BeforeFirstScene(&QueltTutorialDirector::Boot);
+  start.Loaded([] {
+    Quelt::UI::QueltSettingsPanel::AddTour(
+        {"WorldTour", "view_in_ar", "settings.tours.world", Action<>(&QueltTutorialDirector::RequestWorldTour)});
+  });
 }

@@ -1,6 +1,9 @@
 // Somebody is shown around on the island.
+#include "app/activity/seats/QueltSitting.h"
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/client/QueltTutorialAccount.h"
 #include "app/backend/session/QueltTutorialSession.h"
+#include "app/backend/session/UserData.h"
 #include "app/blocks/pages/PageStore.h"
 #include "app/classroom/props/SittingBtn.h"
 #include "app/classroom/tours/QueltTourCardVR.h"
@@ -15,6 +18,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
+#include "app/settings/QueltSettingsPanel.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/Assets.h"
@@ -75,9 +79,25 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   mila.Run(1);
   mila.stage.Press(Key::E);
   ASSERT_TRUE(Comes("tut_pc_08_stand"));
+  using Quelt::Creator::QueltSitting;
+  ASSERT_TRUE(mila.Until([] { return QueltSitting::phase() == QueltSitting::Phase::Seated; }));
   mila.Run(1.5);
   mila.stage.Press(Key::E);
   ASSERT_TRUE(Comes("tut_pc_09_enlarge"));
+}
+
+TEST_F(TourTest, NewcomersAreAskedOnceAndSettingsAlwaysOfferIt) {
+  using Quelt::UI::QueltSettingsPanel;
+  UserData::Instance->tutorialPc = 0;
+  ASSERT_TRUE(QueltTutorialAccount::ShouldOffer());
+  BundleLoader::Instance->LoadScene("HomeScene");
+  EXPECT_TRUE(mila.Until([] { return !QueltTutorialAccount::ShouldOffer(); }));
+  mila.Run(1);
+  QueltSettingsPanel::Open();
+  mila.Run(0.5);
+  mila.stage.Click("Tours/WorldTour/Start");
+  EXPECT_TRUE(mila.Arrive());
+  EXPECT_TRUE(QueltTutorialSession::InTourRoom());
 }
 
 TEST_F(TourTest, TheLanternIsCarriedToItsPost) {

@@ -1,0 +1,87 @@
+#include "app/classroom/tours/QueltTutorialDirector.h"
+
+#include "app/backend/client/QueltTutorialAccount.h"
+#include "app/backend/session/QueltTutorialSession.h"
+#include "app/backend/session/UserData.h"
+#include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/files/downloads/BundleLoader.h"
+#include "app/home/entering/QueltEntry.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/settings/QueltSettingsPanel.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+
+namespace Quelt::Tutorial {
+
+namespace {
+
+constexpr const char* HomeName = "HomeScene";
+
+bool HomeIsReady() {
+  return Scenes::Active().name == HomeName && !PersistentLoadingCamera::CoverUp() && Multiplayer::Client().ready() &&
+         !*QueltEntry::IsEntering;
+}
+
+}  // namespace
+
+void QueltTutorialDirector::Boot() {
+  if (!instance) instance = Scenes::Kept().Add("QueltTutorialDirector").Add<QueltTutorialDirector>();
+}
+
+void QueltTutorialDirector::OnEnable() { Scenes::loaded().Listen(this, &QueltTutorialDirector::OnLoaded); }
+
+void QueltTutorialDirector::OnLoaded(Scene& scene, SceneMode mode) {
+  if (scene.name != HomeName) return;
+  StopRoutines();
+  Run(Home());
+}
+
+Routine QueltTutorialDirector::Home() {
+  const double giveUp = Clock::RealTime() + Patience;
+  while (!HomeIsReady() && Clock::RealTime() < giveUp) co_await NextFrame();
+  if (!HomeIsReady()) co_return;
+  if (const Action<> wanted = std::exchange(*onHome_, {}))
+    wanted();
+  else
+    Offer();
+}
+
+// Once, and without standing in anybody's way.
+void QueltTutorialDirector::Offer() {
+  constexpr float Seconds = 25;
+  if (!QueltTutorialAccount::ShouldOffer() || !offered_.insert(UserData::Instance->id).second) return;
+  QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  QueltToasts::ShowAction(QueltLoc::Get("tutorial.ui.offer"), "school", QueltLoc::Get("settings.tours.start"),
+                          Action<>(&QueltTutorialDirector::RequestWorldTour), Seconds);
+}
+
+void QueltTutorialDirector::RequestWorldTour() {
+  Boot();
+  if (!QueltTutorialSession::InTourRoom() && Scenes::Active().name != HomeName)
+    return LeaveRoomThen(Action<>(&QueltWorldTourEntry::Enter));
+  QueltSettingsPanel::Close();
+  if (!QueltTutorialSession::InTourRoom()) QueltWorldTourEntry::Enter();
+}
+
+void QueltTutorialDirector::LeaveRoomThen(Action<> then) {
+  Boot();
+  QueltSettingsPanel::Close();
+  QueltPopup::Ask(QueltLoc::Get("hud.leaveTitle"), QueltLoc::Get("hud.leaveMessage"),
+                  QueltLoc::Get("tutorial.ui.leaveConfirm"), QueltLoc::Get("common.cancel"), Action<>([then] {
+                    *instance->onHome_ = then;
+                    if (VirtualWorldManager::Instance && Multiplayer::InRoom())
+                      VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+                    else
+                      BundleLoader::Instance->LoadScene(HomeName);
+                  }));
+}
+
+}  // namespace Quelt::Tutorial
