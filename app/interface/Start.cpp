@@ -1,3 +1,4 @@
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -31,6 +32,7 @@ void StartInterface(Start& start) {
     ScreenPlaces::Away->Add(&QueltPointerMode::IsEditing);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
     ScreenTurns::Held->Add(&QueltPointerMode::IsEditing);
+    ScreenTurns::Held->Add([] { return *QueltLoadingCover::IsShowing; });
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);

@@ -118,8 +118,8 @@ PICTURE("scores") {
   for (const auto& [style, file] : grades) {
     Change(mila, [style = style](ScoringSetup& setup) { setup.grade.style = style; });
     ScoreResults::Show("");
-    Save(mila, file);
     mila.Run(1);
+    Save(mila, file);
     mila.stage.Click("score.results.back");
   }
   mila.Run(1);
@@ -129,6 +129,7 @@ PICTURE("scores") {
   QueltScore::Add("points", 5, me);
   Save(mila, "phone");
   ScoreResults::Show("");
+  mila.Run(1);
   Save(mila, "results-phone");
 }
 

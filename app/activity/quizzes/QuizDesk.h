@@ -38,6 +38,8 @@ class QuizDesk final : public Component {
     FIELDS(run, q, keys)
   };
   static std::vector<std::string> KeysOf(const Json& answer);  // under which it is counted
+  // How many gave an answer. Whose time ran out is counted, too, but gave none.
+  static int Answers(const Json& counts) { return IntOf(counts, Number) - IntOf(counts, Nobody); }
 
   static void Boot();
   void OnCreate() override;

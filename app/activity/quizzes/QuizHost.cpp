@@ -317,7 +317,7 @@ void QuizHost::ShowBars(const QuizRunState& run) {
   const QuizItem* item = quiz_ ? quiz_->Item(run.Item()) : nullptr;
   if (!item || !bars_) return;
   const Json& given = QuizRuns::CountsOf(run.run, item->id);
-  Write(answered_, QueltLoc::Get("quiz.play.answeredOf", {IntOf(given, QuizDesk::Number), people_.size()}));
+  Write(answered_, QueltLoc::Get("quiz.play.answeredOf", {QuizDesk::Answers(given), people_.size()}));
   if (const std::string now = WriteJson(given); std::exchange(counted_, now) == now) return;
   CreatorUI::Clear(*bars_);
   const IQuestionType* type = QuestionTypes::Get(item->type);

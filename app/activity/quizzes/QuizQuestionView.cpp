@@ -249,7 +249,7 @@ void QuizQuestionView::ShowCounts() {
   const Json& counts = QuizRuns::CountsOf(attempt_->run->run, attempt_->Current());
   if (answered_) {
     const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
-    const int given = std::min(IntOf(counts, QuizDesk::Number), people);
+    const int given = std::min(QuizDesk::Answers(counts), people);
     answered_->SetText(QueltLoc::Get("quiz.play.answeredOf", {given, people}));
     int place = 0;
     for (const Ref<Image>& dot : dots_)

@@ -7,6 +7,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -89,7 +90,9 @@ void ScoreResults::Show(const std::string& session) {
   const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
   if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
     return;
-  instance_->Open();
+  // Over the end of a quiz, neither could be read.
+  ScreenTurns::Drop(ScreenTurns::Results);
+  ScreenTurns::Ask({.kind = ScreenTurns::Results, .open = {&*instance_, &ScoreResults::Open}, .isOpen = &IsOpen});
   instance_->Record(session);
   if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnResultsShown(Net::Me());
 }

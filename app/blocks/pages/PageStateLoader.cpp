@@ -20,6 +20,7 @@ namespace {
 constexpr float LongestPause = 30;  // seconds between two tries to fetch the pages
 constexpr double Patience = 60;     // seconds after which one may write without them
 constexpr double LongestHold = 20;
+constexpr double FirstSteps = 0.5;  // seconds in which scripts that have begun show what they begin with
 }  // namespace
 
 void PageStateLoader::OnStart() { Run(FetchPageList()); }
@@ -32,6 +33,7 @@ Routine PageStateLoader::FetchPageList() {
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);
   const double begun = Clock::RealTime();
+  scriptsBy_ = begun + Patience;
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
     while (ApiConnection::LoginRefused()) co_await RealSeconds(1);
     auto list = co_await IPageStore::Current().List(scene);
@@ -48,6 +50,8 @@ Routine PageStateLoader::FetchPageList() {
     co_await RealSeconds(pause);
   }
 }
+
+bool PageStateLoader::AwaitsFirstScripts() { return Instance && Clock::RealTime() < Instance->scriptsBy_; }
 
 void PageStateLoader::Apply(std::vector<PageMetadata> list) {
   PageManager& manager = *PageManager::Instance;
@@ -71,6 +75,7 @@ void PageStateLoader::Apply(std::vector<PageMetadata> list) {
       manager.RenamePageWithoutBroadcast(*makeshift_, name);
   }
   listed_ = true;
+  scriptsBy_ = Clock::RealTime() + FirstSteps;
   manager.OnPagesListed();
   if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->OnLocalPagesReady();
   Replay();

@@ -27,6 +27,8 @@ class PageStateLoader final : public Component {
   static inline Only<PageStateLoader> Instance;
 
   bool HasFetchedPageListForCurrentScene() const { return listed_; }
+  // Whether the scripts that begin with the room are still to come: people see it a moment earlier.
+  static bool AwaitsFirstScripts();
   PageLoadState StateOf(const std::string& pageId) const;
   bool IsLoading(const std::string& pageId) const { return StateOf(pageId) == PageLoadState::Loading; }
   // Ends when we have this version or know that we can't; asks once, however many wait for it.
@@ -62,5 +64,5 @@ class PageStateLoader final : public Component {
   Ref<PageData> makeshift_;  // the first page, as long as nobody knows which ones are stored
   std::map<std::string, Task<>> loading_;
   std::vector<Held> held_;
-  double holdUntil_ = 0;
+  double holdUntil_ = 0, scriptsBy_ = 0;
 };

@@ -2,7 +2,9 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PageSubscriptionRegistry.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
@@ -71,5 +73,7 @@ void StartBlocksPages(Start& start) {
   start.Loaded(RegisterPageBlocks);
   start.Loaded([] { VirtualWorldManager::roomSaves->Add(&AutoSaveManager::SavingBeforeLeaving); });
   start.BeforeFirstScene(PageSubscriptionRegistry::Begin);
+  // The film with which a room begins comes before the choice of a role.
+  start.BeforeFirstScene([] { ScreenTurns::Held->Add(&PageStateLoader::AwaitsFirstScripts); });
   start.BeforeFirstScene([] { Scenes::loaded().Listen(Action<Scene&, SceneMode>(&WatchWorlds)); });
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "tests/support/app/Visitor.h"
@@ -24,6 +26,22 @@ TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
     variable("clock")->Set(1000);  // nobody waits for it
   }
   EXPECT_TRUE(mila.Until([&] { return variable("stage")->Int() == Steps + 1; }, 20));
+}
+
+// Who chose a role over it would miss the beginning of the story.
+TEST(EightPlanetsTest, TheFilmComesBeforeTheChoiceOfARole) {
+  using namespace Quelt::Creator;
+  Visitor mila;
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  bool asked = false;
+  const auto watches = [&] {
+    asked = asked || QueltRolePicker::IsOpen();
+    return !CutscenePlayer::Watching().empty();
+  };
+  ASSERT_TRUE(mila.Accept(watches));
+  EXPECT_TRUE(mila.Until([&] { return !watches(); }));
+  EXPECT_FALSE(asked);
+  EXPECT_TRUE(mila.Until(&QueltRolePicker::IsOpen, 5));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/making/hub/QueltSessions.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/ElementsTest.h"
@@ -86,8 +87,14 @@ TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   EXPECT_NE(now.find(" 15 "), std::string::npos) << now;
   EXPECT_NE(now.find("+15"), std::string::npos) << now;
 
+  static bool inQuiz;
+  inQuiz = true;
+  ScreenBusy::With->Add([] { return inQuiz; });
   ScoreResults::Show("");
-  stage.Frame();
+  CatchUp();
+  EXPECT_FALSE(ScoreResults::IsOpen()) << "they cover the end of the quiz";
+  inQuiz = false;
+  ASSERT_TRUE(Until(&ScoreResults::IsOpen));
   const auto says = [&](const char* words) { return Value("QueltResults").find(words) != std::string::npos; };
   EXPECT_TRUE(says("15")) << Value("QueltResults");
   QueltScore::Add("points", 7);  // the last answer was still on its way
