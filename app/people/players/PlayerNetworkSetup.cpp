@@ -8,6 +8,7 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/QueltPlayerReveal.h"
 #include "engine/animation/Animator.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/physics/Mover.h"
 #include "engine/scene/Layers.h"
 
@@ -68,7 +69,7 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
 
 void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
   if (!(owner_ == &player)) return;
-  if (!mine && !player.nickname.empty())
+  if (!mine && !player.nickname.empty() && !Quiet::Now())  // not in the middle of a film
     QueltToasts::ShowIcon(QueltLoc::Get("world.left", {player.nickname}), "person_remove", ToastKind::Info, 3.5f);
   Go();
 }

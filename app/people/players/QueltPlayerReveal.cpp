@@ -7,6 +7,7 @@
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
@@ -123,5 +124,6 @@ void QueltPlayerReveal::Uncover() {
 void QueltPlayerReveal::Greet() {
   RoomPlayer* owner = OwnerOf(view_.Get());
   if (!owner || std::exchange(greeted_, true) || owner->nickname.empty()) return;
+  if (Quiet::Now()) return;  // not in the middle of a film
   QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {owner->nickname}), "person_add", ToastKind::Info, 3.5f);
 }

@@ -8,6 +8,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/network/Multiplayer.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Invites {
@@ -57,6 +58,7 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   item_ = item;
   until_ = Clock::RealTime() + ShownSeconds;
   Build();
+  OnFrame();
 }
 
 void QueltInviteCard::Build() {
@@ -112,6 +114,9 @@ std::string QueltInviteCard::Hint() const {
 
 void QueltInviteCard::OnFrame() {
   if (!card_) return;
+  const bool waits = Quiet::Now();  // a film has the screen
+  if (card_->node().active() == waits) card_->node().SetActive(!waits);
+  if (waits) until_ += Clock::RealDelta();
   if (const std::string hint = Hint(); hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());

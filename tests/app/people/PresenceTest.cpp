@@ -14,6 +14,8 @@
 #include "base/Event.h"
 #include "base/Log.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Mover.h"
 #include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
@@ -203,6 +205,26 @@ TEST_F(PresenceTest, WhoDecidedAndLeavesIsForgottenByTheRoom) {
 }
 
 // They left when only guests were there, who clear nothing away.
+TEST_F(PresenceTest, WhoComesAndGoesIsToldUnlessAFilmHasTheScreen) {
+  Enter();
+  const auto told = [&](const char* name) {
+    const auto says = [&](const Label* line) { return line->text().find(name) != std::string::npos; };
+    return stage.Has("QueltToasts") && std::ranges::any_of(stage.Find("QueltToasts").AllBelow<Label>(false), says);
+  };
+  for (const auto& [name, watches] : {std::pair{"lena", true}, {"omar", false}}) {
+    std::optional<Quiet> film;
+    if (watches) film.emplace(30000);
+    Guest& guest = Meet(name);
+    ASSERT_TRUE(Until([&] { return guest.In(); }));
+    const int32_t id = Appear(guest);
+    ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
+    guest.client->Leave();
+    ASSERT_TRUE(Until([&] { return !NetView::Find(id); }));
+    stage.Run(0.2);
+    EXPECT_EQ(told(name), !watches);
+  }
+}
+
 TEST_F(PresenceTest, WhatIsKeptOfSomebodyGoneIsNoTrouble) {
   Guest &lena = Meet("lena"), &omar = Meet("omar");
   ASSERT_TRUE(Until([&] { return lena.In() && omar.In(); }));

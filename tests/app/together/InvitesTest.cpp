@@ -7,6 +7,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/together/QueltSocialUi.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Visitor.h"
@@ -104,7 +105,13 @@ TEST(Friends, AreFoundAndKnowOfEachOtherAtOnce) {
   Stage& stage = emma.stage;
   ASSERT_TRUE(emma.Until([] { return Quelt::Realtime::QueltRealtime::IsOnline(); }));
   noah.Post("/FriendInvitations/create", {{"to", "emma"}, {"message", "<b>Hello</b>"}});
-  ASSERT_TRUE(emma.Until([&] { return HasCard(stage); }, 5));
+  {
+    const Quiet film(30000);
+    ASSERT_TRUE(emma.Until([&] { return HasCard(stage); }, 5));
+    emma.Run(0.5);
+    EXPECT_FALSE(stage.Find("QueltInviteCard").Child("Card")->shown()) << "it waits for the end of a film";
+  }
+  emma.Run(0.1);
   EXPECT_TRUE(Says(stage.Find("QueltInviteCard"), "<b>Hello</b>"));
   emma.Run(0.5);
   stage.Click("QueltInviteCard/Card/Buttons/friends.accept");
