@@ -105,7 +105,7 @@ void AddChemistry(SeedScene& scene) {
   double x = -0.2;
   for (const auto& [substance, label] : bottles) {
     Json more = Json::object();
-    if (label) more = {{"labelMode", "custom"}, {"label", label}};
+    if (label) more = {{"labelMode", "custom"}, {"label", label}, {"read", "never"}};  // the indicator tells
     put("bottle", bottle, label ? label : "Indicator", x, -0.15, {{"substance", substance}}, 0, more);
     x += 0.1;
   }

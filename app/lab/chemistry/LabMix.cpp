@@ -187,4 +187,15 @@ LabMix LabMix::FromJson(const Json& json) {
   return mix;
 }
 
+void LabMix::ShiftTimes(Json& stored, double by) {
+  const auto shift = [by](Json& list, size_t at) {
+    if (list.is_array() && list.size() > at) list[at] = AsNumber(list[at]).value_or(0) + by;
+  };
+  if (!stored.is_object()) return;
+  if (const auto solids = stored.find("sol"); solids != stored.end() && solids->is_array()) {
+    for (Json& solid : *solids) shift(solid, 2);
+  }
+  if (const auto fizzing = stored.find("fz"); fizzing != stored.end()) shift(*fizzing, 0);
+}
+
 }  // namespace Quelt::Interactables

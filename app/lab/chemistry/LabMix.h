@@ -52,6 +52,7 @@ class LabMix {
 
   Json ToJson() const;
   static LabMix FromJson(const Json& json);  // anything else than a mix is an empty one
+  static void ShiftTimes(Json& stored, double by);
 };
 
 }  // namespace Quelt::Interactables

@@ -40,27 +40,30 @@ struct Outcomes {
 
 // ---- on the device that decides, and ahead of it on the one that asks
 
+// A host elsewhere may be editing, which only their own device knows: it has looked already.
+bool MayBeEditing(const LabDeed& deed) {
+  return deed.by && deed.by != Net::Me() && QueltPlayers::IsHostOrMaster(deed.by);
+}
+
 bool NeedsGoggles(const LabDeed& deed, bool corrosive) {
-  return corrosive && !deed.script && !LabWear::Ready(LabWear::Goggles, deed.by) &&
-         !(deed.by && deed.by != Net::Me() && QueltPlayers::IsHostOrMaster(deed.by));
+  return corrosive && !deed.script && !LabWear::Ready(LabWear::Goggles, deed.by) && !MayBeEditing(deed);
+}
+
+// The glasses that somebody handles; after them may come the one at the end of a hose.
+size_t Handled(const LabDeed& deed) {
+  return deed.things.size() - (FlagOf(deed.with, "hose") && deed.things.size() > 1 ? 1 : 0);
 }
 
 // Gas goes through the hose of a stopper into another glass, or is lost.
 void LeadGas(LabDeed& deed, LabMix& from, size_t source, Outcomes& outcomes) {
   const ByName<double> released = std::exchange(from.released, {});
-  if (released.empty() || !FlagOf(deed.with, "hose")) return;
+  if (released.empty() || Handled(deed) == deed.things.size()) return;
   const auto* glass = deed.things[source]->node().Get<LabContainer>();
   LabObject& receiver = *deed.things.back();
   const LabContainer* end = glass ? LabStopper::ReceiverOf(*glass) : nullptr;
   if (!end || &end->Lab() != &receiver) return;
-  const double now = LabNet::Clock();
-  LabMix mix = LabContainer::TakeOver(receiver);
-  for (const auto& [gas, mmol] : released) mix.gas[gas] += mmol;
-  mix.fizzUntil = std::max(mix.fizzUntil, now + 4);
-  mix.fizz = std::max(mix.fizz, 0.35f);
   Outcome outcome{.glass = static_cast<int>(deed.things.size()) - 1};
-  for (const auto& one : LabChem::React(mix, now)) outcome.reactions[one.reaction] += one.units;
-  receiver.SetState("mix", mix.ToJson());
+  for (const auto& one : LabContainer::LeadIn(receiver, released)) outcome.reactions[one.reaction] += one.units;
   outcomes.changed.push_back(std::move(outcome));
 }
 
@@ -80,6 +83,8 @@ void Commit(LabDeed& deed, size_t thing, LabMix mix, Outcomes& outcomes, bool re
   outcomes.changed.push_back(std::move(outcome));
 }
 
+bool Receives(const LabObject& lab) { return lab.Value("receive").is_null() || lab.Bool("receive"); }
+
 Json Add(LabDeed& deed) {
   const std::string id = TextOf(deed.with, "substance");
   const double ml = NumberOf(deed.with, "ml");
@@ -87,6 +92,7 @@ Json Add(LabDeed& deed) {
   if (!substance || !(ml > 0) || (!deed.script && ml > MostByHand)) return {};
   const Json& allowed = deed.lab().Value("allowed");
   if (!deed.script && (!allowed.is_array() || !std::ranges::count(allowed, Json(id)))) return {};
+  if (!deed.script && !Receives(deed.lab())) return {};
   if (NeedsGoggles(deed, substance->Corrosive())) return {};
   LabMix mix = LabContainer::TakeOver(deed.lab());
   mix.Add(id, ml);
@@ -95,13 +101,11 @@ Json Add(LabDeed& deed) {
   return Record::ToTree(outcomes);
 }
 
-bool Receives(const LabObject& lab) { return lab.Value("receive").is_null() || lab.Bool("receive"); }
-
 Json Pour(LabDeed& deed) {
-  if (deed.things.size() < 2 || deed.things[0] == deed.things[1] || !Receives(*deed.things[1])) return {};
+  if (Handled(deed) != 2 || deed.things[0] == deed.things[1] || !Receives(*deed.things[1])) return {};
   LabObject& from = deed.lab();
   const double drops = NumberOf(deed.with, "drops");
-  if (!deed.script && !drops && from.kind == "bottle" && !from.Bool("pour")) return {};
+  if (!deed.script && !(drops > 0) && from.kind == "bottle" && !from.Bool("pour")) return {};
   const double ml = drops > 0 ? drops * LabMix::MlPerDrop : NumberOf(deed.with, "ml");
   const double now = LabNet::Clock();
   const bool endless = drops > 0 && from.kind == "bottle" && from.Bool("unlimited");
@@ -156,12 +160,11 @@ bool OnlyScripts(const LabDeed&) { return false; }
 
 // The glass at the end of a hose belongs to nobody's hands.
 bool MayHandle(const LabDeed& deed) {
-  const size_t handled = deed.things.size() - (FlagOf(deed.with, "hose") && deed.things.size() > 1 ? 1 : 0);
-  return std::ranges::all_of(std::span(deed.things).first(handled),
+  return std::ranges::all_of(std::span(deed.things).first(Handled(deed)),
                              [&](const LabObject* one) { return one->MayUse(deed.by); });
 }
 
-bool MayAdd(const LabDeed& deed) { return deed.lab().MayChange("allowed", deed.by); }
+bool MayAdd(const LabDeed& deed) { return MayBeEditing(deed) || deed.lab().MayChange("allowed", deed.by); }
 
 // ---- on the device that has asked
 

@@ -3,10 +3,11 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/glass/LabStopper.h"
 #include "app/lab/stations/LabReadings.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/render/Camera.h"
@@ -51,6 +52,17 @@ LabMix LabContainer::TakeOver(LabObject& lab) {
   mix.temp += std::exchange(glass->mix_->temp, glass->warming_->told) - glass->warming_->told;
   mix.Evaporate(std::exchange(glass->warming_->boiledOff, 0));
   return mix;
+}
+
+std::vector<LabChem::Happened> LabContainer::LeadIn(LabObject& lab, const ByName<double>& gas) {
+  const double now = LabNet::Clock();
+  LabMix mix = TakeOver(lab);
+  for (const auto& [id, mmol] : gas) mix.gas[id] += mmol;
+  mix.fizzUntil = std::max(mix.fizzUntil, now + 4);
+  mix.fizz = std::max(mix.fizz, 0.35f);
+  std::vector<LabChem::Happened> happened = LabChem::React(mix, now);
+  lab.SetState(MixState, mix.ToJson());
+  return happened;
 }
 
 void LabContainer::OnLab(LabObject& lab, const LabChange& change) {
@@ -159,7 +171,11 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
   if (std::abs(mix.temp - warming_->told) <= Told && !fizzEnds) return boils;
   // Some reactions wait until it is warm enough.
   const auto happened = mix.temp > before ? LabChem::React(mix, now) : std::vector<LabChem::Happened>();
+  const ByName<double> released = std::exchange(mix.released, {});
   Store();
+  if (LabContainer* end = released.empty() ? nullptr : LabStopper::ReceiverOf(*this)) {
+    for (const auto& one : LeadIn(end->Lab(), released)) (*LabEvents::GasReaction)(end->Lab(), one.reaction);
+  }
   for (const auto& one : happened) (*Reacted)(*this, one.reaction, one.units, nullptr);
   if (!happened.empty()) (*ContentChanged)(*this, nullptr);
   return boils;

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/lab/card/ILabContents.h"
-#include "app/lab/chemistry/LabMix.h"
+#include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/glass/LabVessel.h"
 
@@ -52,6 +52,8 @@ class LabContainer final : public Component, public ILabPart, public ILabReadout
   // For deeds: the newest contents, with the warmth that the room hasn't been told of yet.
   static LabMix TakeOver(LabObject& lab);
   static LabMix SetupMix(const LabObject& lab);
+  // Gas from another glass, in mmol. What it has set off.
+  static std::vector<LabChem::Happened> LeadIn(LabObject& lab, const ByName<double>& gas);
 
   // ---- places in the world
   Vector3 SurfacePoint() const;

@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
@@ -44,6 +45,7 @@ void LabPour::Begin(LabObject& source, bool drops) {
   auto* from = source.node().Get<LabContainer>();
   if (!from || (!drops && LabWear::Blocks(LabChem::Corrosive(from->Mix())))) return;
   Ensure().waiting_ = {.from = Ref<LabContainer>(from), .drops = drops};
+  if (LabCloseUp::Active()) LabCard::CloseCard();  // the other glass may be out of sight, or behind the card
   QueltToasts::ShowKey("lab.pour.pick", ToastKind::Info);
 }
 
@@ -69,6 +71,7 @@ bool LabPour::Pick(LabObject& target) {
 void LabPour::Show(LabContainer& from, LabContainer& into, bool drops) {
   if (LabCard::Showing() != &from.Lab()) LabCard::Open(from.Lab());
   Ensure().pair_ = {Ref<LabContainer>(from), Ref<LabContainer>(into), drops};
+  if (LabCloseUp::Active()) LabCloseUp::Begin(into.Lab());  // there one sees what comes of it
   LabCard::Refresh();
 }
 
@@ -101,6 +104,7 @@ void LabPour::AddPanel(Node& content) {
 
 void LabPour::Done() {
   Release();
+  if (LabCloseUp::Active() && pair_.from) LabCloseUp::Begin(pair_.from->Lab());
   pair_ = {};
   LabCard::Refresh();
 }

@@ -1,3 +1,4 @@
+#include "app/lab/core/LabState.h"
 #include "app/lab/glass/GlassDeeds.h"
 #include "app/lab/glass/Glassware.h"
 #include "app/lab/glass/LabPour.h"
@@ -22,6 +23,7 @@ void StartLabGlass(Start& start) {
     GlassDeeds::Boot();
     LabPour::Boot();
     LabTiltPour::Boot();
+    LabState::HasTimes("mix", &LabMix::ShiftTimes);
     LabReadings::measured->Add(&HasThermometer);
   });
 }

@@ -109,7 +109,8 @@ void LabSceneWindow::AddSnapshots(Node& page) {
 
 void LabSceneWindow::SaveSnapshot() {
   LabState::SaveSnapshot(name_, {this, [](bool saved) {
-                                   if (saved) QueltToasts::ShowKey("lab.snap.saved", ToastKind::Success, 3.5f);
+                                   QueltToasts::ShowKey(saved ? "lab.snap.saved" : "lab.studio.saveFailed",
+                                                        saved ? ToastKind::Success : ToastKind::Warning, 3.5f);
                                  }});
 }
 

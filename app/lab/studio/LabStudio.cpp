@@ -87,7 +87,8 @@ void LabStudio::ListReactions(Node& page) {
     std::string words;
     for (const auto& [id, amount] : one.uses) {
       const SubstanceDef* substance = LabSubstances::Get(id);
-      words += (words.empty() ? "" : " + ") + (substance ? substance->Name() : id);
+      const std::string other = id == "co2" ? QueltLoc::Get("lab.studio.co2") : id;
+      words += (words.empty() ? "" : " + ") + (substance ? substance->Name() : other);
     }
     Factory::Size(CreatorUI::Words(row, one.Name() + "  ·  " + words).SetTags(false).SetWrap(true), -1, -1, 1);
     CreatorUI::IconButton(row, "Try", "play_arrow", "lab.studio.try", {this, [one] { LabTry::Run(one); }},

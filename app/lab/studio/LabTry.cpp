@@ -28,8 +28,10 @@ void LabTry::Run(const ReactionDef& reaction) {
   LabMix mix;
   for (const auto& [id, ratio] : reaction.uses) {
     const SubstanceDef* substance = LabSubstances::Get(id);
-    if (!substance) continue;
-    mix.Add(id, substance->conc > 0 ? 10 * ratio : 10);
+    if (substance)
+      mix.Add(id, substance->conc > 0 ? 10 * ratio : 10);
+    else
+      mix.gas[id] += ratio;  // what is no substance is a gas that is led in
   }
   // As warm as it needs to be.
   if (reaction.minTemp > mix.temp) LabChem::SetTemperature(mix, reaction.minTemp);

@@ -1,7 +1,13 @@
 // Glassware in a room: what is poured, by whom, and what everybody has afterwards.
 #include "app/interface/notices/QueltToasts.h"
+#include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabCloseUp.h"
+#include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
+#include "app/lab/core/LabState.h"
+#include "app/lab/core/LabWear.h"
+#include "app/lab/core/Who.h"
 #include "app/lab/glass/GlassDeeds.h"
 #include "app/lab/glass/LabLiquid.h"
 #include "app/lab/glass/LabPour.h"
@@ -9,8 +15,10 @@
 #include "app/lab/glass/LabTiltPour.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -34,8 +42,10 @@ TEST(LabVessel, TheSurfaceIsWhereTheVolumeSays) {
 
 struct GlassTest : ElementsTest {
   void Open() {
+    TP level = Level();
+    level.Id = "42";  // what is kept of a lab belongs to its scene
     Enter();
-    Furnish();
+    Furnish(std::move(level));
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
   }
   Node& Put(const char* kind, Vector3 place) {
@@ -108,6 +118,18 @@ TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
   Open();
   LabContainer& beaker = Glass("beaker", 0, "water", 10);
   LabContainer& acid = Glass("tube", 0.3f, "hcl", 10);
+  LabContainer& bottle = Glass("bottle", 0.6f);
+  LabContainer& closed = Glass("beaker", 0.9f, "water", 10);
+  closed.Lab().SetSetup("allowed", {"water"});
+  closed.Lab().SetSetup("receive", false);
+  LabBlock hostsOnly = closed.Lab().Block();
+  hostsOnly.values.erase("receive");
+  hostsOnly.use = Who::Host;
+  LabContainer& hosts = Glass("beaker", 1.2f);
+  hosts.Lab().Save(hostsOnly);
+  CatchUp();
+  closed.Fill("water", 10);
+  closed.Lab().Allow("allowed", true);
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
   const struct {
@@ -121,7 +143,11 @@ TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
               {"glass.pour", {&beaker, &beaker}, {{"ml", 5}}},
               {"glass.pour", {&beaker}, {{"ml", 5}}},
               {"glass.pour", {&beaker, &acid}, {{"ml", -5}}},
-              {"glass.spill", {&acid}, {{"ml", 5}}}};
+              {"glass.spill", {&acid}, {{"ml", 5}}},
+              {"glass.add", {&closed}, {{"substance", "water"}, {"ml", 1}}},    // it takes nothing in
+              {"glass.pour", {&bottle, &beaker}, {{"drops", -1}, {"ml", 5}}},   // it only drops
+              {"glass.pour", {&beaker, &hosts}, {{"ml", 5}}},                   // it is the host's
+              {"glass.pour", {&beaker, &hosts}, {{"ml", 5}, {"hose", true}}}};  // also at the end of a hose
   int number = 0;
   for (const auto& [name, glasses, with] : refused) {
     AskAs(lena, ++number, name, glasses, with);
@@ -129,6 +155,7 @@ TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
     EXPECT_NEAR(beaker.Volume(), 10, 1e-6) << name << WriteJson(with);
     EXPECT_NEAR(acid.Volume(), 10, 1e-6) << name;
     EXPECT_EQ(beaker.Temperature(), 20);
+    EXPECT_NEAR(closed.Volume(), 10, 1e-6);
   }
   lena.client->SetProperties(lena.client->me(), {{"lw", "g"}});
   ASSERT_TRUE(Until([&] { return Net::Info(Net::Find(lena.actor()), "lw") == "g"; }));
@@ -155,6 +182,32 @@ TEST_F(GlassTest, GasGoesThroughTheHose) {
   clouded.clear();
   acid.PourInto(soda, 3);
   EXPECT_EQ(clouded, "") << "the tube is open";
+
+  // The same with gas that comes off in the heat.
+  stopper.SetPosition(soda.Mouth());
+  LabSubstances::Carry(
+      {{"reactions", {{{"id", "decay"}, {"uses", {{"na2co3", 1}}}, {"gas", "co2"}, {"minTemp", 60}}}}});
+  soda.Fill("na2co3", 10);
+  lime.Fill("limewater", 50);
+  for (int i = 0; i < 500 && soda.Contains("na2co3"); ++i) soda.Heat(200, 0.5f, 0.25f);
+  EXPECT_EQ(clouded, "beakerlimewater_milky");
+}
+
+// What had just clouded when the lab was kept clouds again: its times don't pass meanwhile.
+TEST_F(GlassTest, AKeptGlassGoesOnFromWhereItWas) {
+  Open();
+  LabContainer& copper = Glass("beaker", 0, "cuso4", 20);
+  copper.Add("naoh", 20, LabContainer::As::Script);
+  ASSERT_GT(LabChem::Cloud(copper.Mix(), LabNet::Clock()).amount, 0.5);
+  bool saved = false, restored = false;
+  LabState::SaveSnapshot("cloud", [&](bool done) { saved = done; });
+  ASSERT_TRUE(Until([&] { return saved; }));
+  stage.Run(20);
+  CatchUp();
+  ASSERT_TRUE(Until([&] { return LabChem::Cloud(copper.Mix(), LabNet::Clock()).amount == 0; }));
+  LabState::RestoreSnapshot("cloud", [&](bool done) { restored = done; });
+  ASSERT_TRUE(Until([&] { return restored; }));
+  EXPECT_GT(LabChem::Cloud(copper.Mix(), LabNet::Clock()).amount, 0.1);
 }
 
 TEST_F(GlassTest, HeatIsToldInStepsThatAddUp) {
@@ -262,6 +315,30 @@ TEST_F(GlassTest, ItFlowsWhileTheButtonIsHeld) {
   stage.Run(0.5);
   EXPECT_NEAR(into.AmountOf("lemon"), 1, 1e-3);
   EXPECT_FALSE(stage.Has("QueltLabAdd")) << "the list closes";
+}
+
+// In the laboratory of the first run. The camera is close to the bottle, so the tube is out of sight.
+TEST(LabPourView, OneSeesTheGlassIntoWhichItGoes) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  LabObject *bottle = nullptr, *tube = nullptr;
+  for (LabObject* lab : LabObject::Present()) {
+    if (lab->kind == "bottle") bottle = lab;
+    if (lab->kind == "tube") tube = lab;
+  }
+  ASSERT_TRUE(bottle && tube);
+  const Vector3 place = tube->node().position();
+  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
+  LabWear::Set(LabWear::Goggles, true);
+  mila.Run(0.5);
+  LabCard::Open(*bottle);
+  ASSERT_TRUE(LabCloseUp::Active());
+  LabPour::Begin(*bottle, true);
+  EXPECT_FALSE(LabCard::Showing() || LabCloseUp::Active()) << "one has to find the other glass";
+  ASSERT_TRUE(LabPour::Pick(*tube));
+  EXPECT_EQ(LabCard::Showing(), bottle);
+  EXPECT_LT(Distance(Scenes::Find("QueltLabCloseUp")->position(), place), 0.2f);
 }
 
 }  // namespace

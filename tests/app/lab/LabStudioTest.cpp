@@ -2,6 +2,7 @@
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabStudio.h"
+#include "app/lab/studio/LabTry.h"
 #include "app/lab/studio/ReactionEditor.h"
 #include "app/lab/studio/SubstanceEditor.h"
 #include "tests/support/app/SignedIn.h"
@@ -66,6 +67,12 @@ TEST_F(LabStudioTest, AReactionKeepsWhatTheEditorDoesNotShow) {
   EXPECT_EQ(Record::Write(result.uses), R"({"hcl":1.0,"cuso4":2.0,"naoh":3.0})");
   EXPECT_EQ(Record::Write(result.makes), R"({"nacl":2.0,"acetate":1.0})");
   EXPECT_EQ(result.minTemp, 35);
+}
+
+TEST_F(LabStudioTest, GasIsLedInWhenOneTriesAReaction) {
+  LabTry::Run(*LabSubstances::Reaction("limewater_milky"));
+  stage->Run(0.3);
+  EXPECT_TRUE(stage->Has("lab.try.solid"));
 }
 
 }  // namespace
