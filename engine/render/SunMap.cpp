@@ -38,10 +38,12 @@ Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
   return seen;
 }
 
-// One's own head throws a shadow, although one doesn't see it. Private stages have no people on them.
+// One's own head throws a shadow, although one doesn't see it. Private stages have no people on them, and the interface
+// throws none. So cameras that look at the same things share a map.
 uint32_t CastersFor(uint32_t seen) {
-  static const uint32_t things = Layers::Mask({"Default"}), own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
-  return seen & things ? seen | own : seen;
+  static const uint32_t things = Layers::Mask({"Default"}), own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"}),
+                        interface = Layers::Mask({"UI"});
+  return seen & things ? (seen | own) & ~interface : seen;
 }
 
 // What a map shows: where everything stood that throws shadows.

@@ -13,7 +13,7 @@ void QueltLoungeMirror::OnStart() {
   camera_ = node().AddChild("MirrorCamera").Add<Camera>([this](Camera& camera) {
     camera.near = 0.02f;
     camera.far = 40;
-    camera.layers = reflect & ~Layers::Mask({"UI"});
+    camera.layers = reflect & ~Layers::Mask({"UI", "Map"});
     camera.drawsReflections = false;
   });
   camera_->SetEnabled(false);

@@ -12,11 +12,12 @@
 #include "app/home/lounge/QueltLoungeSounds.h"
 #include "app/home/lounge/QueltLoungeToggle.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/network/BundleSpawner.h"
 #include "app/people/headset/QueltComfortEffects.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "engine/physics/Body.h"
-#include "engine/scene/Clock.h"
+#include "rooms/people/WalkPose.h"
 #include "tests/support/app/HeadsetRoomTest.h"
 
 namespace {
@@ -119,6 +120,51 @@ TEST_F(LoungeTest, OneEntersARoomFromTheHallAndOthersSeeNobodyBefore) {
   stage.Run(1);
   EXPECT_NEAR(Rig().Feet().y, 0, 0.2f);
   EXPECT_NEAR(Distance(PlayerNetworkSetup::Instance->node().position(), Rig().Feet()), 0, 0.05f);
+}
+
+// Somebody else has joined, but still stands in their own hall.
+TEST_F(LoungeTest, NobodySeesOrHearsWhoHasNotComeYet) {
+  EnterAsPerson();
+  ASSERT_TRUE(Until([] { return !QueltLounge::IsShown(); }, 10));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return !lena.heard.empty(); }, 10));
+  const int32_t id = lena.client->AllocateViewId();
+  lena.client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                     RoomTable{{"prefabname", "PC/Player"},
+                               {"position", Vector3{2, 0, 2}},
+                               {"rotation", Quaternion{}},
+                               {"photonviewid", id},
+                               {"userPrefabExtension", false},
+                               {"customdata", RoomList{"", false, uint8_t{1}}}},
+                     RoomClient::To::Others, RoomClient::Keep::Yes);
+  ASSERT_TRUE(Until([&] { return NetView::Find(id); }, 10));
+  ASSERT_TRUE(Until([&] { return NetView::Find(id)->node().Get<PlayerNetworkSetup>()->avatarLoaded; }, 10));
+  const PlayerNetworkSetup& copy = *NetView::Find(id)->node().Get<PlayerNetworkSetup>();
+  const auto seen = [&] {
+    return copy.avatarUI->shown() &&
+           std::ranges::none_of(copy.model()->AllBelow<Renderer>(), &Renderer::hiddenByOthers);
+  };
+  CatchUp();
+  EXPECT_FALSE(seen());
+  EXPECT_TRUE(copy.avatarAudioSource->mute);
+
+  auto view = Make<RoomView>(*lena.client);
+  view->SetId(id);
+  struct Wearer : Object {
+    void Write(RoomList& values) {
+      WalkPose{.position = {2, 0, 2}}.Write(values);
+      Bytes hands(Quelt::XR::RigPoseCodec::Size);
+      Quelt::XR::RigPoseCodec::Write({}, std::span<uint8_t, Quelt::XR::RigPoseCodec::Size>(hands));
+      values.emplace_back(std::move(hands));
+    }
+  };
+  auto wearer = Make<Wearer>();
+  view->Writing.Listen(wearer.Get(), &Wearer::Write);
+  EXPECT_TRUE(Until([&] {
+    lena.client->WriteStreams();
+    return seen();
+  }));
+  EXPECT_FALSE(copy.avatarAudioSource->mute);
 }
 
 TEST_F(LoungeTest, WhatIsThrownOutOfTheHallComesBack) {
