@@ -1,6 +1,7 @@
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 
 #include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/SideScroll.h"
 #include "base/Settings.h"
 
 namespace Quelt::UI {
@@ -17,10 +18,11 @@ void QueltCatalogueTabs::Add(Tab tab) {
 
 void QueltCatalogueTabs::Build(Node& page) {
   live = page.Add<QueltCatalogueTabs>();
-  Image& row = Factory::Panel(page, std::string(RowName), ColorRole::Surface, 0);
-  row.node().Get<QueltThemedImage>()->opacity = 0.5f;
-  row.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -RowHeight}).SetOffsetMax({0, 0});
-  Factory::Row(row, 6, {18, 18, 4, 4});
+  Image& bar = Factory::Panel(page, "SubMenuBar", ColorRole::Surface, 0);
+  bar.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -RowHeight}).SetOffsetMax({0, 0});
+  Factory::Row(bar, 0, {18, 18, 4, 4});
+  Node& row = Creator::SideScroll::Build(bar, "Scroll", RowHeight - 8, 6).content().node();
+  row.name = RowName;
   for (const Tab& tab : *all) {
     QueltButton& button = QueltModelBrowser::Tab(
         row, tab.name, tab.key, {live.Get(), [name = tab.name, tabs = live.Get()] { tabs->Choose(name); }});
@@ -38,6 +40,9 @@ void QueltCatalogueTabs::Choose(std::string_view name) {
     if (tab.page && &tab != &*chosen) tab.page->SetActive(false);
   }
   Settings::SetText(Pref, chosen->name);
+  chosen_ = chosen->button;
+  settling_ = 4;
+  Wake();
   if (!chosen->page) {
     Box& page = Factory::Rect(*this, chosen->name + "Page");
     page.Fill(0, 0, 0, RowHeight);
@@ -45,6 +50,12 @@ void QueltCatalogueTabs::Choose(std::string_view name) {
     chosen->build(page.node());
   }
   chosen->page->SetActive(true);
+}
+
+// One sees the chosen tab also where there is no room for all. A new row takes some frames until it is laid out.
+void QueltCatalogueTabs::OnLateFrame() {
+  if (chosen_) chosen_->node().Above<Creator::SideScroll>()->Show(*chosen_->node().Get<Box>());
+  if (--settling_ <= 0) Rest();
 }
 
 }  // namespace Quelt::UI

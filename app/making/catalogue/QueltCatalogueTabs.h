@@ -24,6 +24,7 @@ class QueltCatalogueTabs final : public Component {
   static void Add(Tab tab);
   static void Build(Node& page);
   void Choose(std::string_view name);
+  void OnLateFrame() override;
 
  private:
   struct Shown {
@@ -33,6 +34,8 @@ class QueltCatalogueTabs final : public Component {
     Action<Node&> build;
   };
   std::vector<Shown> tabs_;
+  Ref<QueltButton> chosen_;
+  int settling_ = 0;  // frames in which it is still brought into view
 };
 
 }  // namespace Quelt::UI

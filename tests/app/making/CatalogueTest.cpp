@@ -4,6 +4,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
+#include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/catalogue/QueltMediaCard.h"
@@ -14,6 +15,7 @@
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Settings.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -58,6 +60,19 @@ TEST(CatalogueTree, HoldsWhatHasThingsInTheOrderOfTheBackend) {
               ElementsAre("First 1", "a 1", "Animals 1", "Furniture 2", "-Seats 1", "own parent 1", "Strays 1"));
   EXPECT_EQ(store->All()->size(), 7u);  // without what has a page of its own
   EXPECT_THAT(store->Find("1")->ids, ElementsAre("1", "2"));
+}
+
+TEST(CatalogueTabs, AreAllReadAndReachedInASmallWindow) {
+  Stage stage{StartQuelt};
+  QueltCatalogueTabs::Add({"Last", "lab.catalogue", 1000, Action<Node&>([](Node&) {})});
+  Settings::SetText(QueltCatalogueTabs::Pref, "Last");  // as one left it
+  Box& page = QueltUIFactory::Rect(MakeOverlay("Window", 1).node(), "Page");
+  page.SetSize({900, 600});
+  QueltCatalogueTabs::Build(page.node());
+  stage.Run(0.3);
+  for (const QueltButton* tab : stage.Find("SubMenu").AllBelow<QueltButton>())
+    EXPECT_GE(tab->node().Get<Box>()->width(), tab->label->Preferred().x) << tab->node().name;
+  stage.Click("SubMenu/Last");
 }
 
 TEST(CataloguePage, GoesOnWhenTheCatalogueWasReadAgain) {
