@@ -1,4 +1,3 @@
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -32,7 +31,6 @@ void StartInterface(Start& start) {
     ScreenPlaces::Away->Add(&QueltPointerMode::IsEditing);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
     ScreenTurns::Held->Add(&QueltPointerMode::IsEditing);
-    ScreenTurns::Held->Add([] { return *QueltLoadingCover::IsShowing; });
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);

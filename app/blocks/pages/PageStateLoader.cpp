@@ -27,6 +27,7 @@ void PageStateLoader::OnStart() { Run(FetchPageList()); }
 
 Routine PageStateLoader::FetchPageList() {
   while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
+  scriptsBy_ = 0;
   if (TPSaver::SceneId() < 1) co_return;
   std::string scene = std::to_string(TPSaver::SceneId());
   ProjectRepository::Instance().SetSceneId(scene);

@@ -1,4 +1,6 @@
 #pragma once
+#include <limits>
+
 #include "app/blocks/language/PageDocument.h"
 #include "base/Action.h"
 #include "base/Only.h"
@@ -27,7 +29,7 @@ class PageStateLoader final : public Component {
   static inline Only<PageStateLoader> Instance;
 
   bool HasFetchedPageListForCurrentScene() const { return listed_; }
-  // Whether the scripts that begin with the room are still to come: people see it a moment earlier.
+  // Whether the scripts that begin with the room are still to come: people see it a moment before they do.
   static bool AwaitsFirstScripts();
   PageLoadState StateOf(const std::string& pageId) const;
   bool IsLoading(const std::string& pageId) const { return StateOf(pageId) == PageLoadState::Loading; }
@@ -64,5 +66,5 @@ class PageStateLoader final : public Component {
   Ref<PageData> makeshift_;  // the first page, as long as nobody knows which ones are stored
   std::map<std::string, Task<>> loading_;
   std::vector<Held> held_;
-  double holdUntil_ = 0, scriptsBy_ = 0;
+  double holdUntil_ = 0, scriptsBy_ = std::numeric_limits<double>::max();
 };

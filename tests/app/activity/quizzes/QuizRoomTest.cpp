@@ -77,6 +77,16 @@ TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
   EXPECT_FALSE(QuizPlayer::IsOpen());
 }
 
+TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
+  Open();
+  const QuizRunState run = Launch({.live = true});
+  Say(*lena, QuizDesk::SayAnswer, R"({"run":")" + run.run + R"(","q":")" + run.Item() + R"(","answer":null})");
+  CatchUp();
+  const Json& counts = QuizRuns::CountsOf(run.run, run.Item());
+  EXPECT_EQ(IntOf(counts, QuizDesk::Number), 1);
+  EXPECT_EQ(QuizDesk::Answers(counts), 0);
+}
+
 TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   Open();
   std::vector<std::string> done;
