@@ -4,6 +4,7 @@
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "content/spaces/FurnishedSpace.h"
+#include "engine/device/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Quality.h"
 #include "engine/scene/Screen.h"
@@ -29,6 +30,8 @@ MEASURE("tour.enter", "s") {
 MEASURE("tour.draw", "ms") {
   Stage stage;
   Screen::Set({1280, 720});
+  Device::SetScreenSize(1280, 720);
+  Device::SetScreenSamples(1);
   FurnishedSpace island;
   if (!FurnishedSpace::Read("TutorialIsland", island).empty()) return -1;
   island.Show(stage.Add("Island"));
@@ -36,9 +39,10 @@ MEASURE("tour.draw", "ms") {
   Camera& camera = stage.Add("Camera").Add<Camera>();
   camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
   camera.fieldOfView = view.angle;
-  for (int i = 0; i < 5; ++i) stage.Frame();
+  stage.Frame();
+  // Until the picture is complete.
   return 1000 * Quickest(20, [&] {
-           stage.Frame();
+           camera.Render();
            glFinish();
          });
 }
