@@ -72,6 +72,11 @@ void LabCloseUp::Begin(LabObject& lab) {
   }
 }
 
+void LabCloseUp::Around(LabObject& lab) {
+  Begin(lab);
+  if (before->active && before->orbit) before->orbit->SetDesiredDistance(Farthest);
+}
+
 void LabCloseUp::End() {
   Before& state = before;
   if (!std::exchange(state.active, false) || !state.orbit) return;

@@ -14,6 +14,7 @@ class LabCloseUp {
   static constexpr float Pitch = 35;  // degrees
 
   static void Begin(LabObject& lab);
+  static void Around(LabObject& lab);  // from as far as it goes, to see what stands beside it
   static void End();
   static bool Active();
   static void Boot();  // follows the card

@@ -12,6 +12,7 @@
 #include "app/lab/glass/LabHold.h"
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -38,14 +39,21 @@ LabPour& LabPour::Ensure() {
 bool LabPour::Picking() { return instance_ && instance_->waiting_.from; }
 
 void LabPour::Cancel() {
-  if (instance_) instance_->waiting_ = {};
+  if (!instance_ || !instance_->waiting_.from) return;
+  instance_->waiting_ = {};
+  if (!LabCard::Showing()) LabCloseUp::End();
 }
 
 void LabPour::Begin(LabObject& source, bool drops) {
   auto* from = source.node().Get<LabContainer>();
   if (!from || (!drops && LabWear::Blocks(LabChem::Corrosive(from->Mix())))) return;
   Ensure().waiting_ = {.from = Ref<LabContainer>(from), .drops = drops};
-  if (LabCloseUp::Active()) LabCard::CloseCard();  // the other glass may be out of sight, or behind the card
+  if (LabCloseUp::Active()) {  // the other glass may be out of sight, or behind the card
+    LabCard::CloseCard();
+    LabCloseUp::Around(source);
+    const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+    if (me) instance_->stood_ = me->node().position();
+  }
   QueltToasts::ShowKey("lab.pour.pick", ToastKind::Info);
 }
 
@@ -144,6 +152,7 @@ void LabPour::Flow() {
 void LabPour::OnFrame() {
   if (held_) Flow();
   if (!waiting_.from) {
+    if (!LabCard::Showing()) LabCloseUp::End();  // it may be gone
     if (!held_) Rest();
     return;
   }
@@ -151,6 +160,9 @@ void LabPour::OnFrame() {
     Keyboard::Take(Key::Escape);
     return Cancel();
   }
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const bool walks = me && Distance(me->node().position(), stood_) > 0.3f;
+  if (walks && !LabCard::Showing()) LabCloseUp::End();
   const Node* eye = QueltViewer::Eye();
   if (eye && Distance(eye->position(), waiting_.from->node().position()) > WalkedAway) Cancel();
 }

@@ -37,6 +37,7 @@ class LabPour final : public Component {
     bool drops = false;
   };
   Chosen waiting_, pair_;
+  Vector3 stood_;  // where whoever plays here began to choose
   bool held_ = false;
   double buffer_ = 0;  // mL that have left, and wait for the next share
   double next_ = 0;

@@ -335,7 +335,12 @@ TEST(LabPourView, OneSeesTheGlassIntoWhichItGoes) {
   LabCard::Open(*bottle);
   ASSERT_TRUE(LabCloseUp::Active());
   LabPour::Begin(*bottle, true);
-  EXPECT_FALSE(LabCard::Showing() || LabCloseUp::Active()) << "one has to find the other glass";
+  EXPECT_FALSE(LabCard::Showing()) << "the other glass may be behind it";
+  EXPECT_TRUE(LabCloseUp::Active());
+  LabPour::Cancel();
+  EXPECT_FALSE(LabCloseUp::Active());
+  LabCard::Open(*bottle);
+  LabPour::Begin(*bottle, true);
   ASSERT_TRUE(LabPour::Pick(*tube));
   EXPECT_EQ(LabCard::Showing(), bottle);
   EXPECT_LT(Distance(Scenes::Find("QueltLabCloseUp")->position(), place), 0.2f);

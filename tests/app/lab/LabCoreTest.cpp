@@ -298,8 +298,9 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   EXPECT_LE(NumberOf(kept, "s.since"), -12) << "seconds ago: the next room has another clock";
 
   const std::string live = LabNet::LivePrefix + lab->Id();
-  Net::SetRoomInfo({{"lab.kept", nullptr}, {live, nullptr}});
+  Net::SetRoomInfo(live, nullptr);
   ASSERT_TRUE(Until([&] { return lab->LiveValues().empty(); }));
+  Net::SetRoomInfo("lab.kept", nullptr);
   CatchUp();  // the stage's clock runs ahead of the room's answer
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until([&] { return Shown() == 7; }));
