@@ -28,25 +28,27 @@ Json EightPlanets::FinalRound() const {
     return list;
   };
   SeedQuiz quiz(say("q.title"));
-  const auto ask = [&](const std::string& id, const char* type, int seconds, Json data) {
-    quiz.Ask(type, say(id), seconds, std::move(data), say(id + ".after"));
+  const auto ask = [&](const std::string& id, const char* type, int seconds, Json data, const char* skill = "") {
+    quiz.Ask(type, say(id), seconds, std::move(data), say(id + ".after"), skill);
   };
   ask("q1", "single", 20,
       {{"choices",
         {SeedQuiz::Word(0, Strip({1.3, 2.4, 3.3, 5, 17, 32, 64, 100}), true),
          SeedQuiz::Word(1, Strip({12.5, 25, 37.5, 50, 62.5, 75, 87.5, 100})),
-         SeedQuiz::Word(2, Strip({4, 9, 16, 25, 36, 50, 70, 100}))}}});
-  ask("q2", "truefalse", 15, {{"answer", false}});
-  ask("q3", "order", 30, {{"items", words({"venus", "mars", "jupiter", "neptune"}, 0)}});
+         SeedQuiz::Word(2, Strip({4, 9, 16, 25, 36, 50, 70, 100}))}}},
+      "e.observe");
+  ask("q2", "truefalse", 15, {{"answer", false}}, "e.reason");
+  ask("q3", "order", 30, {{"items", words({"venus", "mars", "jupiter", "neptune"}, 0)}}, "e.observe");
   ask("q4", "single", 15, {{"choices", words({"mercury", "venus", "earth", "mars"}, 1)}});
-  ask("q5", "number", 25, {{"value", 30}, {"margin", 3}});
+  ask("q5", "number", 25, {{"value", 30}, {"margin", 3}}, "e.reason");
   ask("q6", "multi", 25, {{"choices", words({"jupiter", "saturn", "uranus", "neptune", "venus", "mars"}, 4)}});
   Json cards = words({"mercury", "venus", "mars", "jupiter", "saturn", "neptune"}, 0);
   for (size_t i = 0; i < cards.size(); ++i) cards[i]["group"] = i < 3 ? "g1" : "g2";
   ask("q7", "sort", 35,
       {{"groups", {{{"id", "g1"}, {"text", say("q7.yes")}}, {{"id", "g2"}, {"text", say("q7.no")}}}},
        {"cards", cards},
-       {"layout", "grid"}});
-  ask("q8", "highlight", 25, {{"passage", say("q8.text")}});
+       {"layout", "grid"}},
+      "e.reason");
+  ask("q8", "highlight", 25, {{"passage", say("q8.text")}}, "e.observe");
   return quiz.Saved();
 }

@@ -6,13 +6,14 @@ Json SeedQuiz::Word(int place, const Json& text, bool right) {
   return {{"id", std::string(1, static_cast<char>('a' + place))}, {"text", text}, {"right", right}};
 }
 
-void SeedQuiz::Ask(const std::string& type, Json text, int seconds, Json data, Json after) {
+void SeedQuiz::Ask(const std::string& type, Json text, int seconds, Json data, Json after, const std::string& skill) {
   Json item{{"id", "q" + std::to_string(items_.size() + 1)},
             {"section", "s1"},
             {"type", type},
             {"text", std::move(text)},
             {"options", {{"timeSec", seconds}}},
             {"data", std::move(data)}};
+  if (!skill.empty()) item["skill"] = skill;
   if (after.is_object()) item["feedback"] = {{"right", after}, {"wrong", after}};
   items_.push_back(std::move(item));
 }

@@ -5,8 +5,8 @@
 class SeedQuiz {
  public:
   explicit SeedQuiz(Json title);
-  // An item's data is what its type keeps. Its id is its place: q1, q2.
-  void Ask(const std::string& type, Json text, int seconds, Json data, Json after = {});
+  // An item's data is what its type keeps. Its id is its place: q1, q2. The answer may count for a skill of the scene.
+  void Ask(const std::string& type, Json text, int seconds, Json data, Json after = {}, const std::string& skill = {});
   void AskSample(const std::string& type,
                  const Json& sample);  // as the questions that come with the program are written
   Json Saved() const;                  // as the library takes it

@@ -1,16 +1,24 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "tests/support/app/Visitor.h"
 
+using namespace Quelt::Creator;
+
 namespace {
+
+QuizAttempt::Quiz Round() {
+  return QuizRuns::All().empty() ? nullptr : QuizRuns::Ready(QuizRuns::All()[0]).value_or(nullptr);
+}
 
 // The first lesson that newcomers play. Nobody gets stuck in it, not even who does nothing at all.
 TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
-  constexpr int Steps = 12;
+  constexpr int Steps = 12, FinalRound = 11;
   Visitor mila;
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   ASSERT_TRUE(mila.Arrive());
@@ -22,6 +30,13 @@ TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
   for (int step = 1; step <= Steps; ++step) {
     ASSERT_TRUE(mila.Until([&] { return variable("stage")->Int() == step; }, 20))
         << "stands at " << variable("stage")->Int();
+    if (step == FinalRound) {
+      ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
+      ptrdiff_t counting = 0;  // for a skill that the stars at the end are given for
+      for (const QuizItem& item : Round()->items)
+        counting += std::ranges::count(QueltScore::Setup().skills, item.skill.value_or(""), &SkillDef::id);
+      EXPECT_GE(counting, 6);
+    }
     mila.Run(0.2);
     variable("clock")->Set(1000);  // nobody waits for it
   }
@@ -30,7 +45,6 @@ TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
 
 // Who chose a role over it would miss the beginning of the story.
 TEST(EightPlanetsTest, TheFilmComesBeforeTheChoiceOfARole) {
-  using namespace Quelt::Creator;
   Visitor mila;
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   bool asked = false;
