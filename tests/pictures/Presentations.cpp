@@ -98,7 +98,7 @@ PICTURE("present-lesson") {
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("planets"); })) return;
   QueltPlayers::Take("r.owl", std::nullopt);
-  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  if (!mila.Until([] { return QueltBriefingCard::IsOpen(); }, 40)) return;  // the opening film comes first
   mila.stage.Click("players.briefing.start");
   const auto value = [](const char* name) {
     return PageExecutionRegistry::GetContext("planets")->PageVariables->GetVariableByKey(name);
