@@ -60,7 +60,7 @@ class Planter {
     AddLaboratory(mila);
     AddStudio(mila);
     AddNews(mila, jonas);
-    Seed::Stock(backend_);
+    Seed::Stock(backend_, files_);
   }
 
  private:

@@ -2,19 +2,15 @@
 #include "base/Log.h"
 #include "service/routing/Backend.h"
 #include "service/seed/Seed.h"
+#include "service/seed/SeedScene.h"
 
 namespace {
 
-void AddItem(Backend& backend, Database& database, const std::filesystem::path& samples, int64_t category,
-             const Json& item) {
-  auto keep = [&](const std::string& name) {
-    const std::optional<std::string> bytes = name.empty() ? std::nullopt : Files::Read(samples / name);
-    return bytes ? backend.files.Keep(name, *bytes) : "";
-  };
-  const std::string link = keep(TextOf(item, "file"));
+void AddItem(SeedFiles& files, Database& database, int64_t category, const Json& item) {
+  const std::string link = files.Keep(TextOf(item, "file"));
   if (link.empty()) return;
   database.Run("INSERT INTO catalogue (category, name, description, file, image, seconds) VALUES (?, ?, ?, ?, ?, ?)",
-               category, TextOf(item, "name"), TextOf(item, "description"), link, keep(TextOf(item, "image")),
+               category, TextOf(item, "name"), TextOf(item, "description"), link, files.Keep(TextOf(item, "image")),
                double(NumberOf(item, "duration")));
 }
 
@@ -43,7 +39,12 @@ std::filesystem::path Seed::Samples() {
 }
 
 void Seed::Stock(Backend& backend) {
-  const std::filesystem::path samples = Samples(), shapes = backend.folder / "assets/shapes";
+  SeedFiles files(backend, Samples());
+  Stock(backend, files);
+}
+
+void Seed::Stock(Backend& backend, SeedFiles& files) {
+  const std::filesystem::path &samples = files.samples, shapes = backend.folder / "assets/shapes";
   if (samples.empty()) return;
   for (const char* shape : {"cube.glb", "cube.png", "sphere.glb", "sphere.png", "capsule.glb", "capsule.png"}) {
     if (Files::Exists(shapes / shape)) continue;
@@ -69,7 +70,7 @@ void Seed::Stock(Backend& backend) {
                       " WHERE type = ? AND catalogue.name = ?",
                       type, name)
                  .Next())
-          AddItem(backend, database, samples, category, item);
+          AddItem(files, database, category, item);
       }
     }
   });

@@ -81,6 +81,8 @@ TEST(Seed, BeginsWithTwoFriendsAndAFurnishedSpaceForThisMachineAlone) {
   Seed::Stock(backend);  // with the next start
   EXPECT_EQ(jonas.Post("/objects/list", {{"limit", 1000}})["data"].size(), models);
   for (const Json& document : scene["Documents"]) links.insert(TextOf(document, "Fichier"));
+  // The catalogue's globe is the file that stands in the room and in the libraries: it is fetched once.
+  EXPECT_EQ(std::ranges::count_if(links, [](const std::string& link) { return link.ends_with("/globe.glb"); }), 1);
   links.insert("https://localhost:8443" + TextOf(jonas.Get("/avatars/me")["data"], "avatar"));
   for (const std::string& link : links) {
     HttpResponse file = far.Send("GET", link.substr(std::min<size_t>(22, link.size())));
