@@ -23,7 +23,6 @@ using Step = QuizAttempt::Step;
 
 namespace {
 constexpr int CanvasOrder = 29003;
-constexpr float Top = 20;
 }  // namespace
 
 void QuizPlayer::Boot() {
@@ -62,7 +61,7 @@ void QuizPlayer::Open() {
     modal_ = CreatorUI::MakeModal("QueltQuizCard", "", phone ? QuizLook::CardWidthPhone : QuizLook::CardWidth, 0, false,
                                   CanvasOrder);
     modal_->InPlay();
-    modal_->HangFromTop(Top);
+    modal_->HangFromTop(QuizScreenMirror::BelowEdge);
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);
   }
   Draw();

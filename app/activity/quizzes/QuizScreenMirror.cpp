@@ -45,7 +45,8 @@ Bounds BoundsOf(const Mesh& mesh, const Mesh::Part& part) {
   return bounds;
 }
 
-// Enlarges the card while the headset's screen hangs on a face: its size changes from question to question.
+// Enlarges the card while the headset's screen hangs on a face, and keeps it in the middle there, not under the upper
+// edge: its size changes from question to question.
 class QuizCardGrow final : public Component {
  public:
   Ref<Box> card;
@@ -56,9 +57,13 @@ class QuizCardGrow final : public Component {
                             ? 1.4f  // it isn't laid out yet
                             : std::clamp(std::min(ReadableCard.x / size.x, ReadableCard.y / size.y), 1.0f, LargestCard);
     if (std::abs(card->node().localScale().x - scale) > 1e-5f) card->node().SetLocalScale(One * scale);
+    const float room = card->node().parent()->Get<Box>()->height() - size.y * scale;
+    card->SetAnchoredPosition({0, -std::max(room, 0.0f) / 2});
   }
   void OnDestroy() override {
-    if (card) card->node().SetLocalScale(One);
+    if (!card) return;
+    card->node().SetLocalScale(One);
+    card->SetAnchoredPosition({0, -QuizScreenMirror::BelowEdge});
   }
 };
 

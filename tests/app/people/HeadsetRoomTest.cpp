@@ -1,17 +1,23 @@
 #include "tests/support/app/HeadsetRoomTest.h"
 
 #include "app/activity/items/ItemLooks.h"
+#include "app/activity/quizzes/QuizScreenMirror.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/headset/QueltRigSync.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "rooms/people/WalkPose.h"
 #include "tests/support/app/OnPanel.h"
 
@@ -36,6 +42,28 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   EXPECT_EQ(answer.Result(), Answer::Yes);
   stage.Run(1);
   EXPECT_FALSE(screen.IsShowing());
+}
+
+TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
+  using Quelt::Creator::QuizScreenMirror;
+  EnterAsPerson();
+  Node& board = stage.Add("Board");
+  board.SetPosition(QueltViewer::Eye()->position() + Forward * 2);
+  board.SetLocalScale({1.6f, 0.9f, 0.02f});
+  board.Add<MeshRenderer>().SetMesh(Mesh::Box());
+  WorldPointerListener::Acquire(board).UseFromPrompt();
+  Node& canvas = MakeOverlay("Quiz", ScreenPlaces::Order, false).node();
+  Box& card = QueltUIFactory::Rect(canvas, "Card");
+  card.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize({640, 300});
+  card.SetAnchoredPosition({0, -QuizScreenMirror::BelowEdge});
+  QuizScreenMirror::Begin(card);
+  stage.Run(0.1);
+  ASSERT_TRUE(QueltVirtualScreen::Instance->HasDock());
+  const Vector2 middle = card.rect().center();
+  const Vector3 there = canvas.world().Inverse().Point(card.node().world().Point({middle.x, middle.y, 0}));
+  EXPECT_NEAR(there.y, canvas.Get<Box>()->rect().center().y, 1);
+  QuizScreenMirror::End();
+  EXPECT_EQ(card.anchoredPosition().y, -QuizScreenMirror::BelowEdge);
 }
 
 TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
