@@ -48,7 +48,8 @@ std::string ReadLine(int from) {
   return line;
 }
 
-// Held by a service for as long as it lives. Asked only by who may start one: for this moment, none could.
+// Whether a service runs on this folder: a running one holds this lock. Call it only while no other program can start
+// a service there.
 bool Lives(const fs::path& folder) {
   int lock = open((folder / "in-use").c_str(), O_RDWR | O_CLOEXEC);
   bool lives = lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0;

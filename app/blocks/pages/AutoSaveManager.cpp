@@ -206,8 +206,8 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
     co_return;
   }
   page.asking = true;
-  // Somebody in this room, perhaps, whose edits we have: he says so as soon as he knows himself. Whoever is on his way
-  // back to the room hears there whether he still has the page.
+  // The newer version may be from somebody in this room, whose edits we have already. Wait for their word before
+  // asking. Somebody who is on the way back to the room learns there whether they still have the page.
   auto known = [&] { return ProjectRepository::Instance().GetVersion(pageId) >= theirs; };
   auto away = [] { return !Multiplayer::InRoom() && Multiplayer::Client().MayReturn(); };
   const double patience = page.forOthers ? LongestReturn : LongestWord;
@@ -217,7 +217,7 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
     co_await NextFrame();
     if (!StillAsks(pageId)) co_return;
   }
-  if (pages_[pageId].forOthers) {  // he has saved it himself; else both versions stay
+  if (pages_[pageId].forOthers) {  // they saved it themselves; else both versions stay
     auto ours = known() ? std::nullopt : PageManager::Instance->Document(pageId);
     pages_.erase(pageId);
     if (ours) co_await KeepBeside(ours->SceneId, std::move(*ours));

@@ -64,7 +64,7 @@ void QueltLoadQueue::Begin(const Waiting& job) {
              }});
 }
 
-// One that ends after it gave up its place frees another's instead: what was lost evens out.
+// Frees the slot of the job that ends. If its slot was taken away before, frees another, so that the total stays right.
 void QueltLoadQueue::Release(double begun) {
   auto slot = std::ranges::find(running_, begun, &Running::begun);
   if (slot == running_.end()) slot = running_.begin();

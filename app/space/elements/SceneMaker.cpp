@@ -13,7 +13,7 @@
 
 namespace {
 
-// Whoever came first has the first number. A count that is there says the same when numbers begin anew.
+// False only for the first player of a new room. Numbers restart with the service, so look at the count too.
 bool RoomHasHistory() {
   return Multiplayer::InRoom() && (Multiplayer::Client().me().actor > 1 || SceneMaker::PlacedCount());
 }
