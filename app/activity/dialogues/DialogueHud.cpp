@@ -45,6 +45,7 @@ void DialogueHud::Boot() {
   Scenes::Kept().Add("QueltDialogueHud").Add<DialogueHud>();
   QueltDialogues::Started->Listen(Action<DialogueRun&>(&DialogueHud::Begin));
   ScreenBusy::With->Add(&DialogueHud::IsOpen);
+  ScreenPlaces::TalkInRoom->Add([] { return DeviceManager::IsHeadset() && IsOpen(); });
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
 }
 

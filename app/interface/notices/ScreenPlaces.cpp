@@ -60,7 +60,9 @@ ScreenPlaces& ScreenPlaces::Ensure() {
 void ScreenPlaces::BuildBox(ScreenPlace place) {
   constexpr std::string_view Names[] = {"Left", "Right", "", "Scores", "Bottom", "Bag", "Conversation", "", "News"};
   const Spot& spot = SpotOf(place);
-  Box& box = Factory::Rect(node(), std::string(Names[static_cast<size_t>(place)]));
+  const bool alone = place == ScreenPlace::News && DeviceManager::IsHeadset();
+  Node& canvas = alone ? MakeOverlay("QueltNews", Order, false).node() : node();
+  Box& box = Factory::Rect(canvas, std::string(Names[static_cast<size_t>(place)]));
   box.SetAnchors(spot.anchor).SetPivot(spot.anchor);
   if (place == ScreenPlace::Scores) {
     Factory::Row(box, spot.spacing, {}, spot.align);
@@ -71,6 +73,9 @@ void ScreenPlaces::BuildBox(ScreenPlace place) {
   if (DeviceManager::IsMobile()) box.node().SetLocalScale(One * spot.growth);
   boxes_[static_cast<size_t>(place)] = box;
 }
+
+Canvas& ScreenPlaces::NewsCanvas() const { return *Canvas::Of(BoxOf(ScreenPlace::News).node()); }
+bool ScreenPlaces::NewsFloat() const { return NewsCanvas().kind() == Canvas::Kind::World; }
 
 ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   ScreenPlaces& places = Ensure();
@@ -124,14 +129,15 @@ void ScreenPlaces::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
 void ScreenPlaces::Arrange() {
   Canvas& canvas = *node().Get<Canvas>();
   const bool plays = !(*Away)();
-  if (canvas.enabled() != plays) canvas.SetEnabled(plays);
+  for (Canvas* one : {&canvas, &NewsCanvas()})
+    if (one->enabled() != plays) one->SetEnabled(plays);
   if (!plays) return;
   Layout::Update();
   size_ = canvas.node().Get<Box>()->size();
   phone_ = DeviceManager::IsMobile();
   narrow_ = size_.x < NarrowBelow;
 
-  Put(ScreenPlace::News, {0, -(phone_ ? 111 : Top) - QueltStandingNotice::Reach()});
+  Put(ScreenPlace::News, {0, NewsFloat() ? 0 : -(phone_ ? 111 : Top) - QueltStandingNotice::Reach()});
   Put(ScreenPlace::Conversation, {0, phone_ ? 23.0f : 36});
   Put(ScreenPlace::Bottom, {0, phone_ ? 23.0f : Edge});
   Put(ScreenPlace::Bag, {-177, 246});
@@ -149,7 +155,7 @@ void ScreenPlaces::Arrange() {
 }
 
 bool ScreenPlaces::Talking() {
-  bool talk = false;
+  bool talk = (*TalkInRoom)();
   if (instance) EachCard(instance->BoxOf(ScreenPlace::Conversation), [&](ScreenCard&) { talk = true; });
   return talk;
 }
@@ -283,7 +289,12 @@ void ScreenPlaces::ArrangeScores() {
 float ScreenPlaces::NewsReach(float from) {
   float reach = 0;
   if (!instance) return reach;
+  const bool floats = instance->NewsFloat();  // then other notices float at the same height
   EachCard(instance->BoxOf(ScreenPlace::News), [&](ScreenCard& card) {
+    if (floats) {
+      reach = std::max(reach, card.node().Get<Box>()->height());
+      return;
+    }
     const Rect area = instance->AreaOf(*card.node().Get<Box>());
     if (area.right() + Air > from) reach = std::max(reach, area.top());
   });
@@ -302,6 +313,7 @@ bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
   for (size_t i = 0; i < instance->boxes_.size(); ++i) {
     const Ref<Box>& place = instance->boxes_[i];
     if (!place || !free || i == static_cast<size_t>(but)) continue;
+    if (i == static_cast<size_t>(ScreenPlace::News) && instance->NewsFloat()) continue;
     EachCard(*place, [&](const ScreenCard& card) {
       const Rect taken = card.IsSeen() ? instance->AreaOf(*card.node().Get<Box>()) : Rect();
       free = free &&

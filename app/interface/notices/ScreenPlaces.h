@@ -28,7 +28,8 @@ enum class ScreenPlace : uint8_t {
 //   Factory::Text(card.body(), "Title", TextRole::BodyStrong, "hunts.stars");
 //   card.SetShort("search", "3 / 8");
 //
-// Cards end with the scene at the latest.
+// Cards end with the scene at the latest. In a headset, news have a canvas of their own, "QueltNews": it floats before
+// the eyes while the panel is away.
 class ScreenPlaces final : public Component {
  public:
   static constexpr int Order = 2000;  // above what stands in the room, below panels, windows and films
@@ -40,6 +41,7 @@ class ScreenPlaces final : public Component {
   static void Avoid(Box& piece);
   static inline PerRun<AnyOf<>> Away;        // people don't play now, but edit, for example: nothing is shown
   static inline PerRun<AnyOf<>> WindowOpen;  // keys and bag give way to it, and news wait
+  static inline PerRun<AnyOf<>> TalkInRoom;  // what is said hangs in the room, as in a headset
   static bool Talking();                     // somebody talks with the player, or tells something
   static const ScreenCard* Task();           // the card of the tasks, if it is seen
 
@@ -59,6 +61,8 @@ class ScreenPlaces final : public Component {
   Box& BoxOf(ScreenPlace place) const { return *boxes_[static_cast<size_t>(place)]; }
   Box& HostOf(const ScreenCard& card) const;
   void BuildBox(ScreenPlace place);
+  Canvas& NewsCanvas() const;
+  bool NewsFloat() const;
   void Sort(ScreenCard& card);
   void Arrange();
   void ArrangeLeft();

@@ -3,6 +3,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -33,8 +34,11 @@ struct Floating {
   std::string_view name;
   Vector2 size;  // units of a millimetre
   float above;   // metres, of its upper edge above the eyes
+  float inTalk;  // the same while somebody talks with the wearer: their words hang before the eyes
 };
-constexpr Floating Notices[] = {{"QueltToasts", {516, 640}, -0.16f}, {"QueltStandingNotice", {900, 300}, 0.22f}};
+constexpr Floating Notices[] = {{"QueltNews", {600, 640}, -0.15f, 0.3f},
+                                {"QueltToasts", {516, 640}, -0.15f, 0.3f},
+                                {"QueltStandingNotice", {900, 300}, 0.22f, 0.42f}};
 constexpr std::string_view Explains = "QueltTooltip";
 
 uint8_t UiLayer() { return static_cast<uint8_t>(Layers::Number("UI")); }
@@ -446,7 +450,8 @@ void QueltVirtualScreen::PlaceNotices() {
     }
     if (!head_) continue;
     const Floating& like = *std::ranges::find(Notices, canvas->node().name, &Floating::name);
-    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * like.above;
+    const float above = ScreenPlaces::Talking() ? like.inTalk : like.above;
+    const Vector3 ahead = AheadOf(*head_), place = head_->position() + ahead * 1.25f + Up * above;
     const Quaternion turn = Quaternion::Looking(ahead);
     float follows = 1 - std::exp(-6 * Clock::RealDelta());
     if (!std::exchange(notice.inWorld, true)) {

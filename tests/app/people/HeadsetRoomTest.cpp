@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/headset/QueltRigSync.h"
@@ -42,6 +42,30 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   EXPECT_EQ(answer.Result(), Answer::Yes);
   stage.Run(1);
   EXPECT_FALSE(screen.IsShowing());
+}
+
+TEST_F(HeadsetRoomTest, NewsFloatBeforeTheEyesAndAboveAConversation) {
+  EnterAsPerson();
+  static bool talks = false;
+  ScreenPlaces::TalkInRoom->Add([&] { return talks; });
+  ScreenNews::Show(ScreenNews::Barred, [](Node& plate) {
+    QueltUIFactory::Text(plate, "Words", TextRole::Body, "", "Only guides may enter");
+  });
+  stage.Run(1.5);
+  EXPECT_FALSE(QueltVirtualScreen::Instance->IsShowing());
+  const Node& news = stage.Find("QueltNews");
+  ASSERT_EQ(news.Get<Canvas>()->kind(), Canvas::Kind::World);
+  const auto above = [&](const Node& card) {
+    const auto corners = card.Get<Box>()->Corners();
+    return corners[2].y - QueltViewer::Eye()->position().y;
+  };
+  const Node& card = *news.Find("Words");
+  EXPECT_LT(above(card), -0.14f);
+  EXPECT_GT(above(card), -0.25f);
+  talks = true;
+  stage.Run(1.5);
+  EXPECT_GT(above(card), 0.2f);
+  EXPECT_LT(above(card), 0.31f);
 }
 
 TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
