@@ -16,6 +16,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *Who = "_who", *Got = "_got";  // beside the values: accounts, and which questions are answered
+constexpr int64_t ShownMs = 12000;                  // an answer that nobody leads away from
 constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
 
 Json ObjectOf(const std::string& key) {
@@ -300,9 +301,13 @@ void QuizDesk::OnFrame() {
     if (run.Over() && run.allDone) continue;
     const int64_t since = QuizRunState::ServerMs() - run.startedAt;
     const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;
-    waits = waits || open || run.Over();
+    // Learners whom a script gave the quiz needn't know that somebody has to press a button.
+    const bool goesOn = run.live && !open && !run.Over() && !run.IsLed();
+    waits = waits || open || goesOn || run.Over();
     if (open && since > run.durationMs + QuizRunState::LastAnswersMs) {
       Go(run, QuizRunState::Reveal);
+    } else if (goesOn && since > run.durationMs + ShownMs) {
+      Go(run, Next);
     } else if (!run.allDone && ((look && AllDone(run)) || (run.Over() && since > LongestEnd * 1000))) {
       QuizRunState now = run;
       now.allDone = true;

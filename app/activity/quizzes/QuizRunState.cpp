@@ -19,19 +19,23 @@ bool QuizRunState::IsFor(const RoomPlayer* player) const {
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }
 
+static bool Hosts(const RoomPlayer* player) { return QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player); }
+
 const RoomPlayer* QuizRunState::Runner() const {
   const RoomPlayer *starter = nullptr, *host = nullptr, *decider = nullptr;
-  const auto hosts = [](const RoomPlayer* player) {
-    return QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player);
-  };
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     if (Net::IsAway(player)) continue;
     if (!starter && (player->actor == runner || (!by.empty() && player->userId == by))) starter = player;
-    if (!host && hosts(player)) host = player;
+    if (!host && Hosts(player)) host = player;
     if (Net::IsDecider(player)) decider = player;
   }
-  if (starter && (!host || hosts(starter))) return starter;
+  if (starter && (!host || Hosts(starter))) return starter;
   return host ? host : decider;
+}
+
+bool QuizRunState::IsLed() const {
+  const RoomPlayer* runner = Runner();
+  return !Net::Online() || (runner && Hosts(runner));
 }
 
 bool QuizRunState::IsMine() const { return !Net::Online() || Runner() == Net::Me(); }

@@ -47,6 +47,7 @@ struct QuizRunState {
 
   // Who has the buttons that move it on: who started it, else another host, else the deciding device's player.
   const RoomPlayer* Runner() const;
+  bool IsLed() const;  // the buttons are in the hands of a host
   bool IsMine() const;
 
   static int64_t ServerMs();  // the clock that all in the room share

@@ -77,6 +77,14 @@ TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
   EXPECT_FALSE(QuizPlayer::IsOpen());
 }
 
+TEST_F(QuizRoomTest, GoesOnByItselfWhereNobodyLeads) {
+  Open(1);
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_FALSE(run.IsLed());
+  ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
+  EXPECT_TRUE(Until([&] { return Now(run).index == 1 && Now(run).phase == QuizRunState::Question; }, 20));
+}
+
 TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
   Open();
   const QuizRunState run = Launch({.live = true});
