@@ -31,8 +31,10 @@ void StandUp() {
 bool OwnEyes() { return CameraManager::Instance && CameraManager::Instance->isFps; }
 bool PointerIsFree() { return QueltPointerMode::FreeCursor(); }
 
+}  // namespace
+
 // By default the pointer is free, and the right button turns the view.
-void AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
+void SharedSteps::AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
   const bool drags = PointerIsFree();
   steps.push_back({.line = drags ? "tut_pc_01_drag" : "tut_pc_01_look",
                    .icon = "mouse",
@@ -67,7 +69,7 @@ void AddMoving(TourLearner& learner, std::vector<TourStep>& steps) {
                    }});
 }
 
-void AddThings(std::vector<TourStep>& steps) {
+void SharedSteps::AddThings(std::vector<TourStep>& steps) {
   steps.push_back({.line = "tut_pc_07_sit",
                    .icon = "chair",
                    .keys = {Letter(Key::E), Or(), Mouse("tutorial.ui.click")},
@@ -118,7 +120,7 @@ void AddThings(std::vector<TourStep>& steps) {
                    .exit = [] { QueltFlatGrab::Arranging = false; }});
 }
 
-void AddTalking(TourLearner& learner, std::vector<TourStep>& steps) {
+void SharedSteps::AddTalking(TourLearner& learner, std::vector<TourStep>& steps) {
   steps.push_back({.line = "tut_pc_13_cursor",
                    .icon = "mouse",
                    .keys = {Word("tutorial.ui.tab")},
@@ -151,8 +153,6 @@ void AddTalking(TourLearner& learner, std::vector<TourStep>& steps) {
                    .exit = &Targets::CloseChat});
 }
 
-}  // namespace
-
 std::vector<TourStep> SharedSteps::Computer(TourLearner& learner) {
   std::vector<TourStep> steps;
   AddMoving(learner, steps);
@@ -160,7 +160,7 @@ std::vector<TourStep> SharedSteps::Computer(TourLearner& learner) {
   AddTalking(learner, steps);
   AddButtons(learner, steps);
   AddEditing(steps);
-  steps.push_back(Lamp());
+  AddBlocks(steps);
   steps.push_back(Gate());
   return steps;
 }

@@ -9,6 +9,7 @@
 #include "engine/animation/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Tutorial {
 
@@ -20,7 +21,18 @@ void QueltTourSwitch::OnPointer(Message message) {
   lastPress_ = now;
   Animate();
   (*Pressed)();
-  if (DeviceManager::IsHeadset() || DeviceManager::IsMobile() || *SelfToggle) ToggleLamp();
+  if (DeviceManager::IsHeadset() || DeviceManager::IsMobile())
+    ToggleLamp();
+  else if (*SelfToggle)
+    Run(AnswerUnlessScriptDoes(now));
+}
+
+Routine QueltTourSwitch::AnswerUnlessScriptDoes(double press) {
+  constexpr float Patience = 0.5f;  // seconds
+  const Ref<RuntimeMadeObject> lamp = TourIsland::Piece("TUT_LampPost");
+  const bool was = lamp && lamp->isMeshVisible;
+  co_await RealSeconds(Patience);
+  if (lamp && lamp->isMeshVisible == was && lastPress_ == press) ToggleLamp();
 }
 
 void QueltTourSwitch::Animate() {

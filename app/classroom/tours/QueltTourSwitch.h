@@ -10,13 +10,13 @@ class RuntimeMadeObject;
 
 namespace Quelt::Tutorial {
 
-// The switch on the island: its button goes in and chimes, and turns the lamp on or off for everybody, unless a script
-// of the learner is to do that.
+// The switch on the island: its button goes in and chimes, and turns the lamp on or off for everybody. On a computer,
+// where one learns to write scripts, it leaves that to the learner's script, if there is one.
 class QueltTourSwitch final : public Component, public PointerTarget, public WorldClickable {
  public:
   static constexpr double Pause = 0.4;  // seconds between two presses
   static inline PerRun<Event<>> Pressed;
-  static inline PerRun<bool> SelfToggle{false};
+  static inline PerRun<bool> SelfToggle{false};  // on a computer: the lesson about scripts is over
 
   Ref<Node> knob;
   void OnPointer(Message message) override;
@@ -26,6 +26,7 @@ class QueltTourSwitch final : public Component, public PointerTarget, public Wor
 
  private:
   void Animate();
+  Routine AnswerUnlessScriptDoes(double press);
   double lastPress_ = -Pause;
 };
 

@@ -92,14 +92,17 @@ void QueltWorldTour::Chime(Vector3 at, float pitch) {
   node.Add<TourChime>([&](TourChime& made) { made.pitch = pitch; });
 }
 
-std::vector<TourStep> QueltWorldTour::Steps(TourLearner& learner) { return SharedSteps::Computer(learner); }
+std::vector<TourStep> QueltWorldTour::Steps(TourLearner& learner) {
+  if (DeviceManager::IsHeadset()) return SharedSteps::Headset(learner);
+  return DeviceManager::IsMobile() ? SharedSteps::Phone(learner) : SharedSteps::Computer(learner);
+}
 
 // ---- its life
 
 void QueltWorldTour::OnCreate() {
   instance = this;
   learner_->Listen();
-  QueltTourSwitch::SelfToggle = true;
+  QueltTourSwitch::SelfToggle = false;
 }
 
 void QueltWorldTour::OnDestroy() {

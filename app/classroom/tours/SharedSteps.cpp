@@ -1,5 +1,6 @@
 #include "app/classroom/tours/SharedSteps.h"
 
+#include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/TourTargets.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/voice/QueltMicrophone.h"
@@ -105,14 +106,17 @@ KeyCap SharedSteps::WalkKeys() {
   return KeyCap::Key(keys, true);
 }
 
-TourStep SharedSteps::Lamp() {
-  return {.line = "tut_pc_33_try",
+TourStep SharedSteps::Lamp(std::string line) {
+  return {.line = std::move(line),
           .icon = "touch_app",
           .beacon = "Switch",
           .beaconRadius = 0.7f,
           .done = &TourLearner::LampShown,
           .skipIf = &TourLearner::LampShown,
-          .walking = true};
+          .walking = true,
+          .onSkip = [] {
+            if (!TourLearner::LampShown()) QueltTourSwitch::ToggleLamp();
+          }};
 }
 
 TourStep SharedSteps::Gate() {

@@ -1,7 +1,9 @@
 #include "app/classroom/tours/TourLearner.h"
 
 #include "app/classroom/tours/TourIsland.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/room/InteractionsManager.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -71,9 +73,12 @@ void TourLearner::BeginRunning() {
 }
 
 void TourLearner::Watch(float seconds) {
-  constexpr float Fast = 4.2f;  // metres a second
+  const bool phone = DeviceManager::IsMobile();
+  const float fast = phone ? 3.5f : 4.2f;  // metres a second
+  const PlayerMovement* legs = PlayerMovement::Instance();
+  const bool runs = phone ? legs && legs->isRunning : Keyboard::Shift();
   const Vector3 feet = MyFeet().value_or(stood_);
-  if (seconds > 0 && Keyboard::Shift() && AlongGround(stood_, feet) / seconds > Fast) ran_ += seconds;
+  if (seconds > 0 && runs && AlongGround(stood_, feet) / seconds > fast) ran_ += seconds;
   stood_ = feet;
 }
 

@@ -24,6 +24,7 @@ constexpr std::pair<std::string_view, std::string_view> Names[] = {
     {"QueltHud/TopBar/Settings", "TopBar/Settings"},
     {"QueltHud/TopBar/Mute", "TopBar/MicMute"},
     {"QueltHud/TopBar/Unmute", "TopBar/MicUnmute"},
+    {"Save", "SceneState"},
     {"Microphone", "settings.microphone"},
     {"Tours", "settings.tours"},
     {"Done", "common.done"},
