@@ -28,8 +28,10 @@ void PageStateLoader::OnStart() { Run(FetchPageList()); }
 Routine PageStateLoader::FetchPageList() {
   while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
   scriptsBy_ = 0;
-  if (TPSaver::SceneId() < 1) co_return;
-  std::string scene = std::to_string(TPSaver::SceneId());
+  // Without a scene the backend has no pages; whoever keeps them elsewhere has named what they belong to.
+  const bool fromBackend = dynamic_cast<ApiPageStore*>(&IPageStore::Current()) != nullptr;
+  if (TPSaver::SceneId() < 1 && fromBackend) co_return;
+  std::string scene = fromBackend ? std::to_string(TPSaver::SceneId()) : ProjectRepository::Instance().SceneId();
   ProjectRepository::Instance().SetSceneId(scene);
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);

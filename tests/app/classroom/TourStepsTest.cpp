@@ -133,6 +133,7 @@ TEST_F(FirstScript, LightsTheLamp) {
     ASSERT_TRUE(mila.Until([&] { return BlockLesson::OnPage(block) != nullptr; }, 5));
     const auto pick = [&, piece] { return BlockLesson::PickWay(BlockLesson::OnPage(block), piece); };
     if (!BlockLesson::Picked(BlockLesson::OnPage(block), piece)) {
+      mila.Run(2);
       Click(pick);  // opens the list
       ASSERT_FALSE(BlockLesson::OpenList().empty());
       Click(pick);
@@ -146,6 +147,10 @@ TEST_F(FirstScript, LightsTheLamp) {
   CommandsManager::Instance->Close();
   ASSERT_TRUE(island.Comes("tut_pc_33_try"));
   EXPECT_FALSE(TourLearner::LampShown());
+  PressSwitch();
+  EXPECT_TRUE(mila.Until([] { return TourLearner::LampShown(); }, 3));
+  mila.Run(1);
+  EXPECT_TRUE(TourLearner::LampShown());  // the switch doesn't turn it off again by itself
 }
 
 // Nothing answers the switch then but itself.
