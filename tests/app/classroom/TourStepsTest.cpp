@@ -9,6 +9,8 @@
 #include "app/classroom/tours/TourIsland.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/headset/QueltXRMoves.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "engine/physics/WorldPointer.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Tutorial;
@@ -105,7 +107,8 @@ struct FirstScript : testing::Test {
   void PressSwitch() {
     RuntimeMadeObject* device = TourIsland::Piece("TUT_Switch");
     mila.stage.MoveMouse({1, 1});
-    device->node().Get<QueltTourSwitch>()->OnPointer(PointerTarget::Press);
+    for (const auto message : {PointerTarget::Press, PointerTarget::Release, PointerTarget::Click})
+      WorldPointer::Send(device->node(), message);
   }
 };
 
@@ -147,10 +150,13 @@ TEST_F(FirstScript, LightsTheLamp) {
   CommandsManager::Instance->Close();
   ASSERT_TRUE(island.Comes("tut_pc_33_try"));
   EXPECT_FALSE(TourLearner::LampShown());
+  PlayerMovement::Instance()->changeMyPosition(TourIsland::Anchor("Switch")->position + Up * 0.05f);
+  mila.Run(0.5);
   PressSwitch();
-  EXPECT_TRUE(mila.Until([] { return TourLearner::LampShown(); }, 3));
+  mila.Run(0.3);
+  EXPECT_TRUE(TourLearner::LampShown());  // by the script: the switch itself waits longer
   mila.Run(1);
-  EXPECT_TRUE(TourLearner::LampShown());  // the switch doesn't turn it off again by itself
+  EXPECT_TRUE(TourLearner::LampShown());  // and then leaves it as it is
 }
 
 // Nothing answers the switch then but itself.
