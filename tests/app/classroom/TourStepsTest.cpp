@@ -1,6 +1,7 @@
 // What the steps of the island's tour teach, done as people do it.
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/classroom/tours/BlockLesson.h"
 #include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/QueltWorldTour.h"
@@ -10,7 +11,6 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/headset/QueltXRMoves.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "engine/physics/WorldPointer.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Tutorial;
@@ -107,8 +107,7 @@ struct FirstScript : testing::Test {
   void PressSwitch() {
     RuntimeMadeObject* device = TourIsland::Piece("TUT_Switch");
     mila.stage.MoveMouse({1, 1});
-    for (const auto message : {PointerTarget::Press, PointerTarget::Release, PointerTarget::Click})
-      WorldPointer::Send(device->node(), message);
+    device->node().Get<QueltTourSwitch>()->OnPointer(PointerTarget::Press);
   }
 };
 
@@ -153,6 +152,9 @@ TEST_F(FirstScript, LightsTheLamp) {
   PlayerMovement::Instance()->changeMyPosition(TourIsland::Anchor("Switch")->position + Up * 0.05f);
   mila.Run(0.5);
   PressSwitch();
+  WorldPointerListener* script = TourIsland::Piece("TUT_Switch")->node().Get<WorldPointerListener>();
+  ASSERT_TRUE(script);
+  script->UseFromPrompt();
   mila.Run(0.3);
   EXPECT_TRUE(TourLearner::LampShown());  // by the script: the switch itself waits longer
   mila.Run(1);
