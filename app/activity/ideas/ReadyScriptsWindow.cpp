@@ -150,13 +150,7 @@ void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
       .SetMaxLines(missing ? 1 : 2);
   if (missing) CreatorUI::Label(card, "ready.needs", TextRole::Caption, ColorRole::Warning, {NameInSentence(*missing)});
   Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::On(card, &face, nullptr);
-  card.node()
-      .Add<::Button>([&](::Button& button) {
-        button.target = face;
-        button.tinted = false;
-      })
-      .clicked.Listen(Action<>(this, [this, &script] { Pick(script); }));
+  UI::QueltCardFeel::Press(card, face).clicked.Listen(Action<>(this, [this, &script] { Pick(script); }));
 }
 
 void ReadyScriptsWindow::Pick(const Script& script) {

@@ -165,12 +165,7 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 8, {12, 16, 6, 6});
   Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::On(card, &face, nullptr);
-  card.node().Add<::Button>([&](::Button& made) {
-    made.target = face;
-    made.tinted = false;
-    made.clicked.Listen(open);
-  });
+  UI::QueltCardFeel::Press(card, face).clicked.Listen(open);
   Box& column = CreatorUI::Column(card, "Words", 0);
   Factory::Size(column, -1, -1, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(column, "zones.effect." + name, TextRole::BodyStrong));

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "engine/interface/controls/Control.h"
 
 namespace Quelt::UI {
 
@@ -11,6 +12,14 @@ QueltCardFeel& QueltCardFeel::On(Node& card, Image* plate, Group* quiet) {
   feel.quiet = Ref<Group>(quiet);
   feel.Settle();
   return feel;
+}
+
+::Button& QueltCardFeel::Press(Node& card, Image& plate) {
+  On(card, &plate, nullptr);
+  return card.Add<::Button>([&](::Button& button) {
+    button.target = plate;
+    button.tinted = false;
+  });
 }
 
 bool QueltCardFeel::Touchscreen() { return DeviceManager::IsMobile(); }

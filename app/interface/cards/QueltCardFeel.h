@@ -4,6 +4,8 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 
+class Button;
+
 namespace Quelt::UI {
 
 // Makes a card or row answer to the pointer: it rises a little, gives under a press, and shows what is only seen on
@@ -25,6 +27,7 @@ class QueltCardFeel final : public Component,
   bool hasRest = false, over = false, held = false;
 
   static QueltCardFeel& On(Node& card, Image* plate, Group* quiet);
+  static ::Button& Press(Node& card, Image& plate);  // the same for one that is a button as a whole
   static bool Touchscreen();
   void Settle();
 

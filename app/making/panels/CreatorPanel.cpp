@@ -118,11 +118,7 @@ void CreatorPanel::AddRow(Node& list, const Entry& entry) {
   }
   if (entry.chosen) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
   Image& face = *row.node().Get<Image>();
-  UI::QueltCardFeel::On(row, &face, nullptr);
-  ::Button& button = row.node().Add<::Button>([&](::Button& made) {
-    made.target = face;
-    made.tinted = false;
-  });
+  ::Button& button = UI::QueltCardFeel::Press(row, face);
   button.clicked.Listen(Action<>(this, [this, press = entry.press] {
     press();
     Refresh();

@@ -205,13 +205,7 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   line("Detail", Detail(entry), TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::IconButton(row, "Undo", "undo", "scene.changes.undoOne",
                         Action<>([entry] { QueltSceneChanges::Revert({entry}).Forget(); }));
-  QueltCardFeel::On(row, &row, nullptr);
-  row.node()
-      .Add<::Button>([&](::Button& button) {
-        button.target = row;
-        button.tinted = false;
-      })
-      .clicked.Listen(Action<>(this, [this, id = entry.Id] { Pick(id); }));
+  QueltCardFeel::Press(row, row).clicked.Listen(Action<>(this, [this, id = entry.Id] { Pick(id); }));
 }
 
 std::string QueltSceneChangesPanel::Detail(const Entry& entry) {

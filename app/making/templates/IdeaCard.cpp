@@ -13,13 +13,7 @@ Box& IdeaCard(Node& parent, const IdeaCardLook& look) {
   UI::QueltUIFactory::Size(title, 0, 28, 1);
   CreatorUI::Words(card, look.line, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
   Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::On(card, &face, nullptr);
-  card.node()
-      .Add<::Button>([&](::Button& button) {
-        button.target = face;
-        button.tinted = false;
-      })
-      .clicked.Listen(look.press);
+  UI::QueltCardFeel::Press(card, face).clicked.Listen(look.press);
   return top;
 }
 

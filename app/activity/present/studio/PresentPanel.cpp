@@ -114,13 +114,7 @@ Node& PresentPanel::ShowRow(const Row& row) {
   }
   if (!row.press) return card;
   Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::On(card, &face, nullptr);
-  card.node()
-      .Add<::Button>([&](::Button& button) {
-        button.target = face;
-        button.tinted = false;
-      })
-      .clicked.Listen(row.press);
+  UI::QueltCardFeel::Press(card, face).clicked.Listen(row.press);
   return card;
 }
 
