@@ -1,0 +1,306 @@
+#include "app/classroom/tours/QueltHomeTour.h"
+
+#include "app/backend/client/QueltTutorialAccount.h"
+#include "app/backend/session/UserData.h"
+#include "app/classroom/tours/QueltCoach.h"
+#include "app/classroom/tours/QueltTutorialVoice.h"
+#include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/home/entering/QueltEntry.h"
+#include "app/home/lists/HomeUIDisabler.h"
+#include "app/home/lists/QueltProfileMenu.h"
+#include "app/home/lists/TPSLoader.h"
+#include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/sound/QueltUISound.h"
+#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/settings/QueltSettingsPanel.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+using namespace Quelt::UI;
+
+namespace Quelt::Tutorial {
+
+namespace {
+
+constexpr const char* HomeName = "HomeScene";
+
+TPSLoader* Spaces() { return TPSLoader::Instance.Get(); }
+bool SpacesShown() { return Spaces() && Spaces()->node().shown(); }
+bool InScenes() { return SpacesShown() && Spaces()->InScenes(); }
+bool DetailsOpen() { return SpacesShown() && Spaces()->sceneDetailsMenu && Spaces()->sceneDetailsMenu->shown(); }
+bool SettingsOpen() { return QueltSettingsPanel::IsOpen(); }
+
+// One that can be opened without a password.
+Box* FirstCard(const Ref<Node>& list) {
+  if (!list || !list->shown()) return nullptr;
+  for (const Node* card : list->children()) {
+    const Node* lock = card->Child("Lock");
+    if (card->shown() && card->Get<Button>() && !(lock && lock->shown())) return card->Get<Box>();
+  }
+  return nullptr;
+}
+Box* FirstSpace() { return SpacesShown() ? FirstCard(Spaces()->tpSpawnContent) : nullptr; }
+Box* FirstScene() { return InScenes() ? FirstCard(Spaces()->sceneTpContent) : nullptr; }
+
+void CloseDetails() {
+  if (DetailsOpen()) Spaces()->CloseDetails();
+}
+void BackToSpaces() {
+  CloseDetails();
+  if (InScenes()) Spaces()->OnClickReturn();
+}
+
+auto Named(std::string_view path) {
+  return [path] { return TourTargets::FindUi(path); };
+}
+
+}  // namespace
+
+// ---- its life
+
+bool QueltHomeTour::IsHomeReady() {
+  const HomeUIDisabler* menus = HomeUIDisabler::Instance.Get();
+  if (Scenes::Active().name != HomeName || !UserData::Instance || !UserData::Instance->isLoggedIn) return false;
+  if (PersistentLoadingCamera::CoverUp() || *QueltLoadingCover::IsShowing || *QueltEntry::IsEntering) return false;
+  if (QueltPopup::IsOpen() || SettingsOpen() || !QueltProfileMenu::Shown) return false;
+  if (!menus || !menus->AllUis || !menus->AllUis->node().shown()) return false;
+  return !DeviceManager::IsHeadset() || (QueltVirtualScreen::Instance && QueltVirtualScreen::Instance->IsShowing());
+}
+
+void QueltHomeTour::Begin() {
+  if (!IsRunning()) running = Scenes::Active().Add("QueltHomeTour").Add<QueltHomeTour>();
+}
+
+void QueltHomeTour::Abort() {
+  if (IsRunning()) running->Finish(false);
+}
+
+void QueltHomeTour::OnStart() {
+  QueltCoach& coach = QueltCoach::Instance();
+  coach.SkipRequested.Listen(this, &QueltHomeTour::AskToLeave);
+  coach.ReplayRequested.Listen(this, &QueltHomeTour::Replay);
+  coach.StepSkipRequested.Listen(this, &QueltHomeTour::SkipStep);
+  Scenes::activeChanged().Listen(this, &QueltHomeTour::SceneChanged);
+  Run(Tour());
+}
+
+void QueltHomeTour::OnDestroy() {
+  if (running == this) running = nullptr;
+}
+
+void QueltHomeTour::SceneChanged(Scene& scene) {
+  if (scene.name != HomeName) Finish(false);
+}
+
+void QueltHomeTour::Finish(bool seen) {
+  if (std::exchange(leaving_, true)) return;
+  if (seen) QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  QueltTutorialVoice::Hush();
+  if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
+  Destroy(node());
+}
+
+void QueltHomeTour::AskToLeave() {
+  if (leaving_ || QueltPopup::IsOpen()) return;
+  QueltPopup::Ask(QueltLoc::Get("tutorial.ui.leaveTitle"), QueltLoc::Get("tutorial.ui.leaveBody"),
+                  QueltLoc::Get("tutorial.ui.leaveConfirm"), QueltLoc::Get("tutorial.ui.keepGoing"),
+                  {this, [this] { Finish(true); }});
+}
+
+// ---- what it shows
+
+std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
+  const auto no = [](bool (*holds)()) { return [holds] { return !holds(); }; };
+  std::vector<Step> steps;
+  if (DeviceManager::IsHeadset()) steps.push_back({.line = "tut_home_vr_screen", .icon = "view_in_ar"});
+  const std::vector<Step> all{
+      {.line = "tut_home_02_spaces", .icon = "public", .target = Named("Tabs/SpacesPanel")},
+      {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .skipIf = no(&SpacesShown)},
+      {.line = "tut_home_04_card",
+       .icon = "touch_app",
+       .target = &FirstSpace,
+       .done = [] { return InScenes() || DetailsOpen(); },
+       .skipIf = [] { return !FirstSpace(); }},
+      {.line = "tut_home_04b_scene",
+       .icon = "touch_app",
+       .target = &FirstScene,
+       .done = &DetailsOpen,
+       .skipIf = [] { return DetailsOpen() || !InScenes(); }},
+      {.line = "tut_home_05_ways",
+       .icon = "directions_walk",
+       .target =
+           [] {
+             Box* ways = TourTargets::FindUi("WaysIn");
+             return ways ? ways : TourTargets::FindUi("SingleWayIn");
+           },
+       .skipIf = no(&DetailsOpen),
+       .afterVoice = true},
+      {.line = "tut_home_06_close",
+       .icon = "touch_app",
+       .target = Named("Details/Close"),
+       .done = no(&DetailsOpen),
+       .skipIf = no(&DetailsOpen),
+       .onSkip = &CloseDetails},
+      {.line = "tut_home_08_back",
+       .icon = "home",
+       .target = Named("Head/Back"),
+       .done = no(&InScenes),
+       .skipIf = no(&InScenes),
+       .onSkip = &BackToSpaces},
+      {.line = "tut_home_07_mine", .icon = "folder", .target = Named("Tabs/PortalPanel")},
+      {.line = "tut_home_09_quelt", .icon = "explore", .target = Named("Tabs/WorldsPanel")},
+      {.line = "tut_home_11_online", .icon = "person", .target = Named("TopBar/Online")},
+      {.line = "tut_home_12_language", .icon = "language", .target = Named("TopBar/Language")},
+      {.line = "tut_home_13_settings", .icon = "settings", .target = Named("TopBar/Settings"), .done = &SettingsOpen},
+      {.line = "tut_home_14_tours",
+       .icon = "replay",
+       .target = [] { return TourTargets::Under("QueltSettings", "Tours"); },
+       .done = no(&SettingsOpen),
+       .skipIf = no(&SettingsOpen),
+       .onSkip = &QueltSettingsPanel::Close,
+       .dim = false},
+      {.line = "tut_home_15_account", .icon = "person", .target = Named("TopBar/Profile")},
+  };
+  steps.insert(steps.end(), all.begin(), all.end());
+  return steps;
+}
+
+Routine QueltHomeTour::Tour() {
+  constexpr double Settled = 0.8;  // seconds
+  for (double since = Clock::RealTime(); Clock::RealTime() - since <= Settled; co_await NextFrame()) {
+    if (!IsHomeReady()) since = Clock::RealTime();
+  }
+  const std::vector<Step> steps = Steps();
+  const int total = static_cast<int>(steps.size()) + 2;
+  co_await Welcome(total);
+  int number = 1;
+  for (const Step& step : steps) {
+    ++number;
+    if (!step.skipIf || !step.skipIf()) co_await Show(step, number, total);
+  }
+  QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  co_await Goodbye(total);
+  const bool goes = toIsland_;
+  Finish(false);
+  if (goes) QueltWorldTourEntry::Enter();
+}
+
+// One chooses the language in which the rest is told.
+Routine QueltHomeTour::Welcome(int total) {
+  nextPressed_ = false;
+  CoachCard card{.lineId = "tut_home_01_welcome", .icon = "waving_hand", .step = 1, .total = total};
+  for (const auto& language : QueltLoc::Available) {
+    card.choices.push_back({std::string(language.code), std::string(language.nativeName),
+                            language.code == QueltLoc::Language(), {this, [this, code = language.code] {
+                                                                      QueltLoc::SetLanguage(code);
+                                                                      Next();
+                                                                    }}});
+  }
+  QueltCoach::Instance().Show(card, {}, true, true);
+  Say(card.lineId);
+  while (!nextPressed_) {
+    Remind(false);
+    co_await NextFrame();
+  }
+  QueltTutorialVoice::Hush();
+}
+
+Routine QueltHomeTour::Show(Step step, int number, int total) {
+  constexpr double Patience = 4, AfterWords = 0.6;
+  constexpr int64_t LookEvery = 15;  // frames
+  Box* target = step.target ? step.target() : nullptr;
+  for (const double until = Clock::RealTime() + Patience; step.target && !target; target = step.target()) {
+    if (Clock::RealTime() > until) co_return;
+    co_await NextFrame();
+  }
+  nextPressed_ = skipPressed_ = false;
+  const bool reads = !step.done && !step.afterVoice, acts = bool(step.done);
+  QueltCoach& coach = QueltCoach::Instance();
+  coach.Show({.lineId = step.line,
+              .icon = step.icon,
+              .primaryKey = reads ? "common.next" : "",
+              .onPrimary = {this, &QueltHomeTour::Next},
+              .showSkipStep = acts,
+              .step = number,
+              .total = total},
+             TourTargets::One(target), step.dim, acts && step.dim,
+             step.dim ? CoachPlacement::Auto : CoachPlacement::Side);
+  Say(step.line);
+  const double began = Clock::RealTime();
+  while (!skipPressed_ && !(acts && step.done()) && !(reads && nextPressed_) &&
+         !(step.afterVoice && Clock::RealTime() > began + spoken_ + AfterWords)) {
+    if (step.target && Clock::Frame() % LookEvery == 0) coach.Retarget(TourTargets::One(step.target()));
+    if (acts) Remind(true);
+    co_await NextFrame();
+  }
+  QueltTutorialVoice::Hush();
+  if (skipPressed_) {
+    if (step.onSkip) step.onSkip();
+    co_await RealSeconds(0.25f);
+  } else if (acts) {
+    coach.Celebrate();
+    QueltUISound::Play(QueltUICue::Success);
+    co_await RealSeconds(0.45f);
+  }
+}
+
+Routine QueltHomeTour::Goodbye(int total) {
+  nextPressed_ = false;
+  QueltCoach& coach = QueltCoach::Instance();
+  coach.Show({.lineId = "tut_home_16_done",
+              .icon = "celebration",
+              .primaryKey = "tutorial.ui.start3d",
+              .primaryIcon = "view_in_ar",
+              .onPrimary = {this,
+                            [this] {
+                              toIsland_ = true;
+                              Next();
+                            }},
+              .secondaryKey = "tutorial.ui.later",
+              .onSecondary = {this, &QueltHomeTour::Next},
+              .showSkip = false,
+              .stackButtons = true,
+              .step = total,
+              .total = total},
+             {}, true, true);
+  Say("tut_home_16_done");
+  QueltUISound::Play(QueltUICue::Success);
+  coach.Confetti();
+  while (!nextPressed_) co_await NextFrame();
+}
+
+// ---- what it says
+
+void QueltHomeTour::Say(const std::string& line) {
+  constexpr double Thinks = 12, AtLeast = 18;
+  line_ = line;
+  spoken_ = QueltTutorialVoice::Say(line);
+  remindAt_ = Clock::RealTime() + std::max(spoken_ + Thinks, AtLeast);
+  reminders_ = 0;
+}
+
+void QueltHomeTour::Replay() {
+  if (!line_.empty()) QueltTutorialVoice::Say(line_);
+}
+
+// Twice; then it is quiet until somebody is there again.
+void QueltHomeTour::Remind(bool nudges) {
+  constexpr double Again = 25;
+  constexpr int Most = 2;
+  if (Clock::RealTime() < remindAt_) return;
+  const Vector2 pointer = QueltScreen::PointerPosition();
+  if (reminders_ >= Most && pointer == pointer_) return;
+  reminders_ = reminders_ >= Most ? 1 : reminders_ + 1;
+  pointer_ = pointer;
+  remindAt_ = Clock::RealTime() + Again;
+  Replay();
+  if (nudges) QueltMotion::Nudge(&QueltCoach::Instance().Card());
+}
+
+}  // namespace Quelt::Tutorial
