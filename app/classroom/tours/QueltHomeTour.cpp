@@ -196,11 +196,13 @@ Routine QueltHomeTour::Welcome(int total) {
   nextPressed_ = false;
   CoachCard card{.lineId = "tut_home_01_welcome", .icon = "waving_hand", .step = 1, .total = total};
   for (const auto& language : QueltLoc::Available) {
-    card.choices.push_back({std::string(language.code), std::string(language.nativeName),
-                            language.code == QueltLoc::Language(), {this, [this, code = language.code] {
-                                                                      QueltLoc::SetLanguage(code);
-                                                                      Next();
-                                                                    }}});
+    card.choices.push_back({std::string(language.code),
+                            std::string(language.nativeName),
+                            language.code == QueltLoc::Language(),
+                            {this, [this, code = language.code] {
+                               QueltLoc::SetLanguage(code);
+                               Next();
+                             }}});
   }
   QueltCoach::Instance().Show(card, {}, true, true);
   Say(card.lineId);

@@ -1,0 +1,236 @@
+// The card that explains the steps of tours, and the tour of the home screen.
+#include "app/classroom/tours/QueltCoach.h"
+#include "app/classroom/tours/QueltHomeTour.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/settings/QueltSettingsPanel.h"
+#include "base/Assets.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Visitor.h"
+
+using namespace Quelt::Tutorial;
+using Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltSettingsPanel;
+
+namespace {
+
+using Edge = CoachLayout::Edge;
+
+// ---- places
+
+TEST(CoachLayoutTest, ACardStandsBesideWhatItSpeaksOfAndOnTheScreen) {
+  const CoachLayout layout{.screen = {-960, -540, 1920, 1080}};
+  const Vector2 size{440, 200};
+  const struct {
+    const char* what;
+    std::optional<Rect> hole;
+    CoachPlacement where;
+    std::vector<Rect> avoid;
+    CoachLayout::Place place;
+  } cases[] = {
+      {"below", Rect{-50, 0, 100, 50}, CoachPlacement::Auto, {}, {{0, -122}, Edge::Up}},
+      {"no room below", Rect{-50, -500, 100, 50}, CoachPlacement::Auto, {}, {{0, -328}, Edge::Down}},
+      {"in a corner", Rect{860, 440, 90, 90}, CoachPlacement::Auto, {}, {{716, 318}, Edge::Up}},
+      {"at its side", Rect{-50, 0, 100, 50}, CoachPlacement::Side, {}, {{292, 25}, Edge::Left}},
+      {"nothing to point at", std::nullopt, CoachPlacement::Auto, {}, {{0, 0}, Edge::None}},
+      {"where news stand", std::nullopt, CoachPlacement::Top, {}, {{0, 340}, Edge::None}},
+      {"news' place is taken", Rect{-50, 350, 100, 50}, CoachPlacement::Top, {}, {{0, 168}, Edge::Up}},
+      {"it all fills the screen", Rect{-900, -500, 1800, 1000}, CoachPlacement::Auto, {}, {{0, -416}, Edge::None}},
+      {"a panel is in the way", std::nullopt, CoachPlacement::Center, {{-100, -100, 200, 200}}, {{344, 0}, Edge::None}},
+  };
+  for (const auto& [what, hole, where, avoid, place] : cases) {
+    const CoachLayout::Place found = layout.Card(size, hole, where, avoid);
+    EXPECT_NEAR(found.center.x, place.center.x, 0.01) << what;
+    EXPECT_NEAR(found.center.y, place.center.y, 0.01) << what;
+    EXPECT_EQ(found.caret, place.caret) << what;
+  }
+}
+
+TEST(CoachLayoutTest, TheArrowFindsRoomBetweenCardAndEdge) {
+  const CoachLayout layout{.screen = {-960, -540, 1920, 1080}};
+  const Rect card{-220, -300, 440, 200};
+  EXPECT_EQ(layout.PointAt({-950, 0, 60, 60}, card)->angle, 180) << "from the right, at the left edge";
+  EXPECT_EQ(layout.PointAt({-20, -90, 40, 40}, card)->angle, -90) << "from above: the card is below";
+  EXPECT_FALSE(layout.PointAt({-960, -540, 1920, 1080}, card)) << "there is no room";
+}
+
+// ---- the card
+
+struct CoachTest : testing::Test {
+  Stage stage{StartQuelt};
+  Canvas& canvas = Quelt::Creator::CreatorUI::Canvas("Below", 2500);
+  QueltCoach& coach = QueltCoach::Instance();
+  int wanted = 0, other = 0, allowed = 0, left = 0;
+  Box &one = Place("Wanted", {-300, 0}, wanted), &two = Place("Other", {300, 0}, other),
+      &three = Place("Allowed", {300, -300}, allowed);
+
+  CoachTest() {
+    coach.SkipRequested.Listen(Action<>([this] { ++left; }));
+    Screen::Set({1920, 1080});
+    stage.Run(0.1);
+  }
+  Box& Place(const char* name, Vector2 at, int& count) {
+    auto& button = Quelt::UI::QueltUIFactory::Button(canvas, name, "common.next");
+    button.clicked.Listen(Action<>([&count] { ++count; }));
+    Box& box = *button.node().Get<Box>();
+    box.SetAnchoredPosition(at);
+    return box;
+  }
+  static Vector2 Pixel(const Box& box) {
+    const auto corners = box.Corners();
+    return {(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2};
+  }
+  void ClickAll() {
+    for (const Box* box : {&one, &two, &three}) {
+      stage.ClickAt(Pixel(*box));
+      stage.Run(0.3);
+    }
+  }
+};
+
+TEST_F(CoachTest, OnlyWhatAStepIsAboutCanBeClicked) {
+  coach.Show({.lineId = "tut_home_13_settings"}, {&one}, true, true);
+  coach.Allow({&three});
+  stage.Run(1);
+  ClickAll();
+  EXPECT_EQ(std::tuple(wanted, other, allowed), std::tuple(1, 0, 1));
+  coach.Focus(false);
+  ClickAll();
+  EXPECT_EQ(std::tuple(wanted, other, allowed), std::tuple(2, 1, 2));
+  coach.Focus(true);
+  one.node().SetActive(false);
+  coach.Retarget({});
+  stage.Run(1);
+  ClickAll();
+  EXPECT_EQ(other, 2) << "without anything to use, nothing is blocked";
+  coach.Hide();
+  stage.Run(1);
+  ClickAll();
+  EXPECT_EQ(other, 3);
+}
+
+TEST_F(CoachTest, EscapeAsksToLeaveOnlyWhenNothingElseUsedIt) {
+  coach.Show({.lineId = "tut_home_13_settings"}, {&one});
+  stage.Run(0.5);
+  stage.Press(Key::Escape);
+  EXPECT_EQ(left, 1);
+  QueltSettingsPanel::Open();
+  stage.Run(0.5);
+  stage.Press(Key::Escape);
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltSettingsPanel::IsOpen());
+  EXPECT_EQ(left, 1) << "it closed the settings";
+  QueltPopup::Notify("Title", "Message");
+  stage.Run(0.5);
+  stage.Press(Key::Escape);
+  stage.Run(0.5);
+  EXPECT_EQ(left, 1);
+  coach.Show({.lineId = "tut_home_13_settings", .showSkip = false}, {&one});
+  stage.Press(Key::Escape);
+  EXPECT_EQ(left, 1);
+}
+
+TEST_F(CoachTest, ACardOffersWhatItsStepNeeds) {
+  const auto shows = [&](const char* part) { return stage.Find(std::string("QueltCoach/Root/Card/") + part).shown(); };
+  coach.Show({.lineId = "tut_home_13_settings", .primaryKey = "common.next", .showSkipStep = true}, {&one});
+  EXPECT_TRUE(shows("Footer/Primary") && shows("Footer/Skip") && !shows("Footer/SkipStep") && !shows("Stack"));
+  coach.Show({.lineId = "tut_home_13_settings", .showSkipStep = true}, {&one});
+  EXPECT_TRUE(!shows("Footer/Primary") && shows("Footer/SkipStep") && !shows("Badge"));
+  int pressed = 0;
+  coach.Show({.lineId = "tut_home_16_done",
+              .primaryKey = "common.next",
+              .onPrimary = Action<>([&] { ++pressed; }),
+              .secondaryKey = "tutorial.ui.later",
+              .showSkip = false,
+              .stackButtons = true});
+  EXPECT_TRUE(shows("Stack/Primary") && shows("Stack/Link") && shows("Badge") && !shows("Footer"));
+  stage.Run(1);
+  stage.Click("Stack/Primary");
+  EXPECT_EQ(pressed, 1);
+
+  CoachCard keys{.lineId = "tut_home_13_settings"};
+  for (int i = 0; i < 12; ++i) keys.keys.push_back(KeyCap::Key("Shift", true));
+  coach.Show(keys, {&one});
+  stage.Run(0.5);
+  const Node& lines = stage.Find("QueltCoach/Root/Card/Keys");
+  EXPECT_GT(lines.children().size(), 1u);
+  for (const Node* line : lines.children()) {
+    const Box& last = *line->children().back()->Get<Box>();
+    EXPECT_LE(last.Corners()[2].x, line->Get<Box>()->Corners()[2].x + 1) << "a key leaves the card";
+  }
+}
+
+// ---- the texts
+
+TEST(CoachTextTest, ALineIsReadAtAGlance) {
+  Stage stage{StartQuelt};
+  for (const auto& step : QueltHomeTour::Steps()) {
+    for (const char* language : {"en", "fr"}) {
+      const std::string text = QueltLoc::GetIn(language, "tutorial." + step.line);
+      int words = 1;
+      for (const char letter : text) words += letter == ' ';
+      EXPECT_LE(words, 10) << text;
+      EXPECT_NE(text, "tutorial." + step.line);
+    }
+  }
+}
+
+// ---- the tour of the home screen
+
+struct HomeTourTest : testing::Test {
+  Visitor mila;
+  std::string Line() {
+    const Node* line = Scenes::Find("QueltCoach/Root/Card/Line");
+    return QueltCoach::Exists() && QueltCoach::Instance().IsShowing() && line
+               ? line->Get<Quelt::UI::LocalizedText>()->key.substr(9)
+               : "";
+  }
+};
+
+TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
+  QueltHomeTour::Begin();
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));
+  mila.Run(0.5);
+  mila.stage.Click("Choice_fr");
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_02_spaces"; }, 10));
+  EXPECT_EQ(QueltLoc::Language(), "fr");
+
+  std::vector<std::string> missing;
+  std::string last;
+  for (const auto& step : QueltHomeTour::Steps()) {
+    if (!mila.Until([&] { return Line() == step.line; }, 12)) {
+      missing.push_back(step.line);
+      continue;
+    }
+    mila.Run(0.8);
+    if (!step.done) {
+      if (!step.afterVoice) mila.stage.Click("Footer/Primary");
+      continue;
+    }
+    if (step.line == "tut_home_14_tours") {
+      QueltSettingsPanel::Close();
+      continue;
+    }
+    const auto corners = step.target()->Corners();
+    mila.stage.ClickAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
+  }
+  EXPECT_EQ(missing, std::vector<std::string>()) << "what these speak of isn't there any more";
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_16_done"; }, 10));
+  mila.Run(1);
+  mila.stage.Click("Stack/Link");
+  EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
+  EXPECT_FALSE(QueltCoach::Instance().IsShowing());
+}
+
+TEST_F(HomeTourTest, OneMayLeaveAtAnyTime) {
+  QueltHomeTour::Begin();
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));
+  mila.stage.Press(Key::Escape);
+  ASSERT_TRUE(QueltPopup::IsOpen());
+  mila.Run(0.5);
+  mila.stage.Press(Key::Enter);
+  EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
+}
+
+}  // namespace
