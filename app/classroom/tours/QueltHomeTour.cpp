@@ -9,6 +9,7 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/home/lists/TPSLoader.h"
+#include "app/home/lounge/QueltLounge.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -70,7 +71,8 @@ bool QueltHomeTour::IsHomeReady() {
   if (PersistentLoadingCamera::CoverUp() || *QueltLoadingCover::IsShowing || *QueltEntry::IsEntering) return false;
   if (QueltPopup::IsOpen() || SettingsOpen() || !QueltProfileMenu::Shown) return false;
   if (!menus || !menus->AllUis || !menus->AllUis->node().shown()) return false;
-  return !DeviceManager::IsHeadset() || (QueltVirtualScreen::Instance && QueltVirtualScreen::Instance->IsShowing());
+  if (!DeviceManager::IsHeadset()) return true;
+  return QueltVirtualScreen::Instance && QueltVirtualScreen::Instance->IsShowing() && !QueltLounge::IsHoldingForRoom();
 }
 
 void QueltHomeTour::Begin() {

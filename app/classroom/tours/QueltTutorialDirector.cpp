@@ -3,6 +3,7 @@
 #include "app/backend/client/QueltTutorialAccount.h"
 #include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/UserData.h"
+#include "app/classroom/tours/QueltHomeTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/home/entering/QueltEntry.h"
@@ -60,7 +61,14 @@ void QueltTutorialDirector::Offer() {
   if (!QueltTutorialAccount::ShouldOffer() || !offered_.insert(UserData::Instance->id).second) return;
   QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
   QueltToasts::ShowAction(QueltLoc::Get("tutorial.ui.offer"), "school", QueltLoc::Get("settings.tours.start"),
-                          Action<>(&QueltTutorialDirector::RequestWorldTour), Seconds);
+                          Action<>(&QueltTutorialDirector::RequestHomeTour), Seconds);
+}
+
+void QueltTutorialDirector::RequestHomeTour() {
+  Boot();
+  if (Scenes::Active().name != HomeName) return LeaveRoomThen(Action<>(&QueltHomeTour::Begin));
+  QueltSettingsPanel::Close();
+  QueltHomeTour::Begin();
 }
 
 void QueltTutorialDirector::RequestWorldTour() {
@@ -68,7 +76,9 @@ void QueltTutorialDirector::RequestWorldTour() {
   if (!QueltTutorialSession::InTourRoom() && Scenes::Active().name != HomeName)
     return LeaveRoomThen(Action<>(&QueltWorldTourEntry::Enter));
   QueltSettingsPanel::Close();
-  if (!QueltTutorialSession::InTourRoom()) QueltWorldTourEntry::Enter();
+  if (QueltTutorialSession::InTourRoom()) return;
+  QueltHomeTour::Abort();
+  QueltWorldTourEntry::Enter();
 }
 
 void QueltTutorialDirector::LeaveRoomThen(Action<> then) {

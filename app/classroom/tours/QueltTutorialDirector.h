@@ -16,6 +16,7 @@ class QueltTutorialDirector final : public Component {
  public:
   static constexpr double Patience = 60;  // seconds for the home screen to come up
   static void Boot();
+  static void RequestHomeTour();
   static void RequestWorldTour();
   static void LeaveRoomThen(Action<> then);  // if they want to
 

@@ -34,6 +34,8 @@ void StartClassroomTours(Start& start) {
   start.BeforeFirstScene(&QueltTutorialDirector::Boot);
   start.Loaded([] {
     Quelt::UI::QueltSettingsPanel::AddTour(
+        {"HomeTour", "home", "tutorial.ui.homeTour", Action<>(&QueltTutorialDirector::RequestHomeTour)});
+    Quelt::UI::QueltSettingsPanel::AddTour(
         {"WorldTour", "view_in_ar", "settings.tours.world", Action<>(&QueltTutorialDirector::RequestWorldTour)});
   });
 }

@@ -181,10 +181,9 @@ TEST(CoachTextTest, ALineIsReadAtAGlance) {
 struct HomeTourTest : testing::Test {
   Visitor mila;
   std::string Line() {
-    const Node* line = Scenes::Find("QueltCoach/Root/Card/Line");
-    return QueltCoach::Exists() && QueltCoach::Instance().IsShowing() && line
-               ? line->Get<Quelt::UI::LocalizedText>()->key.substr(9)
-               : "";
+    if (!QueltCoach::Exists() || !QueltCoach::Instance().IsShowing()) return "";
+    constexpr std::string_view Prefix = "tutorial.";
+    return mila.stage.Find("QueltCoach/Root/Card/Line").Get<Quelt::UI::LocalizedText>()->key.substr(Prefix.size());
   }
 };
 
