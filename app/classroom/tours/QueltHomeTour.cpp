@@ -35,6 +35,7 @@ TPSLoader* Spaces() { return TPSLoader::Instance.Get(); }
 bool SpacesShown() { return Spaces() && Spaces()->node().shown(); }
 bool InScenes() { return SpacesShown() && Spaces()->InScenes(); }
 bool DetailsOpen() { return SpacesShown() && Spaces()->sceneDetailsMenu && Spaces()->sceneDetailsMenu->shown(); }
+bool SceneChosen() { return InScenes() && Spaces()->waysIn && Spaces()->waysIn->shown(); }
 bool SettingsOpen() { return QueltSettingsPanel::IsOpen(); }
 
 // One that can be opened without a password.
@@ -47,6 +48,7 @@ Box* FirstCard(const Ref<Node>& list) {
   return nullptr;
 }
 Box* FirstSpace() { return SpacesShown() ? FirstCard(Spaces()->tpSpawnContent) : nullptr; }
+Box* WayIntoSpace() { return DetailsOpen() ? TourTargets::FindUi("SingleWayIn/Enter") : FirstSpace(); }
 Box* FirstScene() { return InScenes() ? FirstCard(Spaces()->sceneTpContent) : nullptr; }
 
 void CloseDetails() {
@@ -126,22 +128,19 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
       {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .skipIf = no(&SpacesShown)},
       {.line = "tut_home_04_card",
        .icon = "touch_app",
-       .target = &FirstSpace,
-       .done = [] { return InScenes() || DetailsOpen(); },
-       .skipIf = [] { return !FirstSpace(); }},
+       .target = &WayIntoSpace,
+       .done = &InScenes,
+       .skipIf = [] { return !FirstSpace(); },
+       .onSkip = &CloseDetails},
       {.line = "tut_home_04b_scene",
        .icon = "touch_app",
        .target = &FirstScene,
-       .done = &DetailsOpen,
-       .skipIf = [] { return DetailsOpen() || !InScenes(); }},
+       .done = &SceneChosen,
+       .skipIf = no(&InScenes)},
       {.line = "tut_home_05_ways",
        .icon = "directions_walk",
-       .target =
-           [] {
-             Box* ways = TourTargets::FindUi("WaysIn");
-             return ways ? ways : TourTargets::FindUi("SingleWayIn");
-           },
-       .skipIf = no(&DetailsOpen),
+       .target = Named("WaysIn"),
+       .skipIf = no(&SceneChosen),
        .afterVoice = true},
       {.line = "tut_home_06_close",
        .icon = "touch_app",

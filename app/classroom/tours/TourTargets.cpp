@@ -26,7 +26,6 @@ constexpr std::pair<std::string_view, std::string_view> Names[] = {
     {"QueltHud/TopBar/Unmute", "TopBar/MicUnmute"},
     {"Save", "SceneState"},
     {"Microphone", "settings.microphone"},
-    {"Tours", "settings.tours"},
     {"Done", "common.done"},
 };
 

@@ -1,4 +1,6 @@
 // The card that explains the steps of tours, and the tour of the home screen.
+#include "app/backend/client/QueltTutorialAccount.h"
+#include "app/backend/session/UserData.h"
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -196,23 +198,27 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
   EXPECT_EQ(QueltLoc::Language(), "fr");
 
   std::vector<std::string> missing;
-  std::string last;
-  for (const auto& step : QueltHomeTour::Steps()) {
-    if (!mila.Until([&] { return Line() == step.line; }, 12)) {
-      missing.push_back(step.line);
-      continue;
-    }
+  for (const auto& step : QueltHomeTour::Steps()) missing.push_back(step.line);
+  for (std::string line = Line(); line != "tut_home_16_done"; line = Line()) {
+    const auto steps = QueltHomeTour::Steps();
+    const auto step = std::ranges::find(steps, line, &QueltHomeTour::Step::line);
+    ASSERT_NE(step, steps.end()) << line;
+    std::erase(missing, line);
     mila.Run(0.8);
-    if (!step.done) {
-      if (!step.afterVoice) mila.stage.Click("Footer/Primary");
-      continue;
-    }
-    if (step.line == "tut_home_14_tours") {
+    if (line == "tut_home_14_tours") {
       QueltSettingsPanel::Close();
-      continue;
+    } else if (step->done) {
+      for (int clicks = 0; clicks < 3 && !step->done(); ++clicks) {
+        const Box* target = step->target();
+        ASSERT_TRUE(target) << line;
+        const auto corners = target->Corners();
+        mila.stage.ClickAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
+        mila.Run(0.8);
+      }
+    } else if (!step->afterVoice) {
+      mila.stage.Click("Footer/Primary");
     }
-    const auto corners = step.target()->Corners();
-    mila.stage.ClickAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
+    ASSERT_TRUE(mila.Until([&] { return Line() != line; }, 15)) << line;
   }
   EXPECT_EQ(missing, std::vector<std::string>()) << "what these speak of isn't there any more";
   ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_16_done"; }, 10));
@@ -230,6 +236,23 @@ TEST_F(HomeTourTest, OneMayLeaveAtAnyTime) {
   mila.Run(0.5);
   mila.stage.Press(Key::Enter);
   EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
+}
+
+TEST_F(HomeTourTest, NewcomersAreOfferedItAndSettingsStartItAgain) {
+  const auto welcomes = [&] { return Line() == "tut_home_01_welcome"; };
+  UserData::Instance->tutorialPc = 0;
+  BundleLoader::Instance->LoadScene("HomeScene");
+  ASSERT_TRUE(mila.Until([] { return !QueltTutorialAccount::ShouldOffer(); }));
+  mila.Run(1);
+  mila.stage.Click("Toast");
+  EXPECT_TRUE(mila.Until(welcomes, 10));
+  QueltHomeTour::Abort();
+  mila.Run(1);
+  ASSERT_FALSE(QueltHomeTour::IsRunning());
+  QueltSettingsPanel::Open();
+  mila.Run(0.5);
+  mila.stage.Click("Tours/HomeTour/Start");
+  EXPECT_TRUE(mila.Until(welcomes, 10));
 }
 
 }  // namespace
