@@ -29,9 +29,9 @@ Routine PageStateLoader::FetchPageList() {
   while (!SceneMaker::Instance || !SceneMaker::Instance->IsSceneFullyLoaded) co_await NextFrame();
   scriptsBy_ = 0;
   // Without a scene the backend has no pages; whoever keeps them elsewhere has named what they belong to.
-  const bool fromBackend = dynamic_cast<ApiPageStore*>(&IPageStore::Current()) != nullptr;
-  if (TPSaver::SceneId() < 1 && fromBackend) co_return;
-  std::string scene = fromBackend ? std::to_string(TPSaver::SceneId()) : ProjectRepository::Instance().SceneId();
+  const bool hasScene = TPSaver::SceneId() >= 1;
+  if (!hasScene && dynamic_cast<ApiPageStore*>(&IPageStore::Current())) co_return;
+  std::string scene = hasScene ? std::to_string(TPSaver::SceneId()) : ProjectRepository::Instance().SceneId();
   ProjectRepository::Instance().SetSceneId(scene);
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);
