@@ -11,6 +11,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/bench/Furnished.h"
+#include "tests/support/app/Learners.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Guest.h"
 
@@ -94,23 +95,8 @@ MEASURE("lab.pour", "ms") {
     return made.Result()->node().Get<LabContainer>();
   };
   LabContainer &beaker = *put("beaker", 0), &bottle = *put("bottle", 0.3f);
-  Guests guests;
-  ServiceProcess& service = Visitor::Service();
-  guests.web.Trust(service.address(), service.Certificate());
-  const std::string match = *Multiplayer::Client().room()->properties.Get<std::string>("MatchKey");
-  for (int i = 0; i < 19; ++i) {
-    Guest& guest = guests.Add("Learner");
-    guest.Meet(match, Multiplayer::Client().room()->name);
-    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "pourer" + std::to_string(i)));
-  }
-  const auto until = [&](const std::function<bool()>& holds) {
-    return mila.Until([&] {
-      guests.web.Pump();
-      for (auto& guest : guests) guest->Pump();
-      return holds();
-    });
-  };
-  if (!until([&] { return Net::EveryoneNow().size() == 20 && !bottle.Lab().Id().empty(); })) return 1e9;
+  Learners learners(mila);
+  if (!learners.Come(19) || !learners.Until([&] { return !bottle.Lab().Id().empty(); })) return 1e9;
   const std::string key = "lb." + beaker.Lab().Id();
   const Json things{bottle.Lab().Id(), beaker.Lab().Id()};
   std::vector<double> took;
@@ -118,13 +104,14 @@ MEASURE("lab.pour", "ms") {
     const double sum = run * 20 * LabMix::MlPerDrop;
     const Json wish{{"number", run}, {"name", "glass.pour"}, {"things", things}, {"with", {{"drops", 1}}}};
     const double start = NetLoop::Now();
-    for (auto& guest : guests) guest->client->post.Raise(70, RoomList{"lab.do", WriteJson(wish)}, Protocol::To::Master);
+    for (auto& guest : learners.guests)
+      guest->client->post.Raise(70, RoomList{"lab.do", WriteJson(wish)}, Protocol::To::Master);
     bottle.DropInto(beaker, 1);
     const auto sees = [&](const Own<Guest>& guest) {
       const std::string* live = guest->client->room()->properties.Get<std::string>(key);
       return live && std::abs(LabMix::FromJson((*ReadJson(*live))["s.mix"]).Volume() - sum) < 1e-3;
     };
-    if (!until([&] { return std::ranges::all_of(guests, sees); })) return 1e9;
+    if (!learners.Until([&] { return std::ranges::all_of(learners.guests, sees); })) return 1e9;
     took.push_back((NetLoop::Now() - start) * 1000);
   }
   std::ranges::sort(took);

@@ -10,6 +10,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/SceneMaker.h"
 #include "tests/bench/Bench.h"
+#include "tests/support/app/Learners.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Guest.h"
 
@@ -88,23 +89,8 @@ MEASURE("items.looks", "ms") {
 MEASURE("items.take", "ms") {
   Shop shop;
   if (!shop.Open(1, 1)) return 1e9;
-  Guests guests;
-  ServiceProcess& service = Visitor::Service();
-  guests.web.Trust(service.address(), service.Certificate());
-  const std::string match = *Multiplayer::Client().room()->properties.Get<std::string>("MatchKey");
-  for (int i = 0; i < 19; ++i) {
-    Guest& guest = guests.Add("Learner");
-    guest.Meet(match, Multiplayer::Client().room()->name);
-    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "grabber" + std::to_string(i)));
-  }
-  const auto until = [&](const std::function<bool()>& holds) {
-    return shop.mila.Until([&] {
-      guests.web.Pump();
-      for (auto& guest : guests) guest->Pump();
-      return holds();
-    });
-  };
-  if (!until([] { return Net::EveryoneNow().size() == 20; })) return 1e9;
+  Learners learners(shop.mila);
+  if (!learners.Come(19)) return 1e9;
   const std::string id = QueltItem::Present()[0]->Id(), key = "it." + id;
   std::vector<double> took;
   for (int run = 0; run < 100; ++run) {
@@ -112,11 +98,11 @@ MEASURE("items.take", "ms") {
     const auto holder = [&](const Own<Guest>& guest) {
       return guest->client->room()->properties.Get<std::string>(key);
     };
-    if (!until([&] { return std::ranges::none_of(guests, holder); })) return 1e9;
+    if (!learners.Until([&] { return std::ranges::none_of(learners.guests, holder); })) return 1e9;
     const double start = NetLoop::Now();
-    for (auto& guest : guests)
+    for (auto& guest : learners.guests)
       guest->client->post.Raise(70, RoomList{ItemDesk::AskTake, R"({"id":")" + id + R"("})"}, Protocol::To::Master);
-    if (!until([&] { return std::ranges::all_of(guests, holder); })) return 1e9;
+    if (!learners.Until([&] { return std::ranges::all_of(learners.guests, holder); })) return 1e9;
     took.push_back((NetLoop::Now() - start) * 1000);
   }
   std::ranges::sort(took);

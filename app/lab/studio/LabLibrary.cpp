@@ -71,6 +71,7 @@ Task<bool> SaveIn(LabLibrary::Store<Def>& store, Def definition) {
     UI::QueltToasts::ShowKey("lab.studio.saveFailed", UI::ToastKind::Error);
     co_return false;
   }
+  UI::QueltToasts::ShowKey("lab.studio.saved", UI::ToastKind::Success);
   TakeOver(store);
   CarryIntoScene();
   co_return true;

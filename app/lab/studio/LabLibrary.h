@@ -20,7 +20,7 @@ class LabLibrary {
 
   static void Load();
   static bool MineRead() { return Substances().MineRead() && Reactions().MineRead(); }
-  // A changed definition, or a new one. The answer is whether it is kept; if not, the user has been told.
+  // A changed definition, or a new one. The answer is whether it is kept; the user has been told.
   static Task<bool> Save(SubstanceDef substance);
   static Task<bool> Save(ReactionDef reaction);
   static std::string NewId(std::string_view prefix);

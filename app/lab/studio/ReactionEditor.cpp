@@ -134,9 +134,7 @@ Task<> ReactionEditor::Send() {
   const bool kept = co_await LabLibrary::Save(Result());
   if (!self) co_return;
   saving_ = false;
-  if (!kept) co_return;
-  QueltToasts::ShowKey("lab.studio.saved", ToastKind::Success);
-  Saved();
+  if (kept) Saved();
 }
 
 }  // namespace Quelt::Interactables

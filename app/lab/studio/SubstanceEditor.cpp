@@ -76,9 +76,7 @@ Task<> SubstanceEditor::Send() {
   const bool kept = co_await LabLibrary::Save(draft);
   if (!self) co_return;
   saving_ = false;
-  if (!kept) co_return;
-  QueltToasts::ShowKey("lab.studio.saved", ToastKind::Success);
-  Saved();
+  if (kept) Saved();
 }
 
 }  // namespace Quelt::Interactables

@@ -12,20 +12,15 @@
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
+#include "tests/app/activity/FilmText.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
 
 namespace {
 
-CutsceneBlock Film(std::string_view json) {
-  Reading<CutsceneBlock> film = Record::Read<CutsceneBlock>(json, Record::Blocks);
-  EXPECT_TRUE(film) << film.why;
-  return std::move(film).OrDefault();
-}
-
 TEST(FilmLanes, KeepClipsWithinTheFilm) {
-  const CutsceneBlock film = Film("{}");  // 12 s
+  const CutsceneBlock film = FilmOf("{}");  // 12 s
   const struct {
     FilmLanes::Span wanted, got;
   } drags[]{{{-3, 2}, {0, 2}},       {{11.5f, 2}, {10, 2}}, {{2.349f, 1}, {2.3f, 1}}, {{0.25f, 1}, {0.2f, 1}},
@@ -35,7 +30,7 @@ TEST(FilmLanes, KeepClipsWithinTheFilm) {
     EXPECT_FLOAT_EQ(fit.at, got.at) << wanted.at << " + " << wanted.len;
     EXPECT_FLOAT_EQ(fit.len, got.len) << wanted.at << " + " << wanted.len;
   }
-  CutsceneBlock shorter = Film(R"({"shots":[{"id":"a","at":10},{"id":"b","at":1,"len":5}]})");
+  CutsceneBlock shorter = FilmOf(R"({"shots":[{"id":"a","at":10},{"id":"b","at":1,"len":5}]})");
   FilmLanes::SetLength(shorter, 4);
   EXPECT_FLOAT_EQ(shorter.shots[0].at, 3.7f);
   EXPECT_FLOAT_EQ(shorter.shots[0].len, 0.3f);
@@ -52,11 +47,12 @@ TEST(FilmLanes, BeginOnceThePictureHasFadedIn) {
                                       {R"([{"dir":"out","len":1}])", 0.0f},
                                       {R"([{"len":40}])", 12.0f},
                                       {"[]", 0.0f}})
-    EXPECT_EQ(FilmLanes::FirstPicture(Film(R"({"fades":)" + std::string(fades) + "}")), begins) << fades;
+    EXPECT_EQ(FilmLanes::FirstPicture(FilmOf(R"({"fades":)" + std::string(fades) + "}")), begins) << fades;
 }
 
 TEST(FilmLanes, ACharacterKeepsTheirLane) {
-  CutsceneBlock film = Film(R"({"cast":["ada"],"acts":[{"id":"a1","character":"ben"},{"id":"a2","character":"ada"}]})");
+  CutsceneBlock film =
+      FilmOf(R"({"cast":["ada"],"acts":[{"id":"a1","character":"ben"},{"id":"a2","character":"ada"}]})");
   EXPECT_EQ(FilmLanes::Cast(film), (std::vector<std::string>{"ada", "ben"}));
   FilmLanes::Remove(film, "a1");
   FilmLanes::Remove(film, "a2");

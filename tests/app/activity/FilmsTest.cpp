@@ -7,6 +7,7 @@
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "engine/render/Camera.h"
+#include "tests/app/activity/FilmText.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -16,14 +17,8 @@ using namespace Quelt::Creator;
 
 namespace {
 
-CutsceneBlock Read(std::string_view json) {
-  Reading<CutsceneBlock> block = Record::Read<CutsceneBlock>(json, Record::Blocks);
-  EXPECT_TRUE(block) << block.why;
-  return std::move(block).OrDefault();
-}
-
 TEST(FilmData, KeepsDefaultsForWhatIsMissing) {
-  const CutsceneBlock block = Read(
+  const CutsceneBlock block = FilmOf(
       R"({"shots":[{"id":"s1","kind":null,"from":{"p":[1,2],"r":[]}},{"id":"s2","at":4,"len":2}],"music":[{"cue":{"action":"stop"}}]})");
   EXPECT_EQ(block.length, 12);
   EXPECT_TRUE(block.skippable && block.letterbox && !block.forceSubtitles);
@@ -33,7 +28,7 @@ TEST(FilmData, KeepsDefaultsForWhatIsMissing) {
   EXPECT_EQ(block.shots[0].from.Rotation(), Quaternion());
   EXPECT_EQ(block.shots[1].End(), 6);
   EXPECT_EQ(block.music[0].cue.fade, 2);
-  EXPECT_EQ(Read(Record::Write(block, Record::Blocks)), block);
+  EXPECT_EQ(FilmOf(Record::Write(block, Record::Blocks)), block);
 }
 
 TEST(FilmData, KeepsPosesToAThousandth) {

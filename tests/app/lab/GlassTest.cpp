@@ -17,7 +17,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Interactables;
@@ -40,14 +40,7 @@ TEST(LabVessel, TheSurfaceIsWhereTheVolumeSays) {
   }
 }
 
-struct GlassTest : ElementsTest {
-  void Open() {
-    TP level = Level();
-    level.Id = "42";  // what is kept of a lab belongs to its scene
-    Enter();
-    Furnish(std::move(level));
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-  }
+struct GlassTest : LabDevicesTest {
   Node& Put(const char* kind, Vector3 place) {
     auto made = PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab, kind, {place, {}, One});
     EXPECT_TRUE(Until([&] { return made.Done(); }));
