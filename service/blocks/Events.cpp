@@ -28,7 +28,7 @@ Json ListOf(Call& call, Database& database, const char* name) {
 }
 
 HttpResponse EventsByPage(Call& call, Database& database) {
-  constexpr int64_t Most = 50;
+  constexpr int64_t Most = 500;
   Json all = ListOf(call, database, Events), some = Json::array();
   int64_t count = std::ssize(all), page = std::clamp<int64_t>(WholeOf(call.body, "page"), 0, count);  // from 0
   for (int64_t i = page * Most; i < std::min(count, (page + 1) * Most); ++i)

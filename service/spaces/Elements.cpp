@@ -32,7 +32,8 @@ void Append(std::string& text, int64_t id, std::string_view content) {
 // The scene's own fields, as JSON text that still wants its lists.
 std::string Head(Database& database, int64_t scene) {
   Rows rows = database.Ask(
-      "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings"
+      "SELECT space, scenes.title, username, owner, scenes.description, kind, scenes.image, surroundings,"
+      " EXISTS (SELECT 1 FROM olderLists WHERE scene = scenes.id AND name = 'events' AND content <> '[]')"
       " FROM scenes JOIN spaces ON spaces.id = space JOIN people ON people.id = owner WHERE scenes.id = ?",
       scene);
   rows.Next();
@@ -50,7 +51,8 @@ std::string Head(Database& database, int64_t scene) {
             {"Image", rows.Text(6)},
             {"Background", false},
             {"TypeBackground", ""},
-            {"BackgroundFile", ""}};
+            {"BackgroundFile", ""},
+            {"OlderEvents", rows.Number(8) != 0}};
   std::string text = With(head, "environnementUnity", rows.Text(7));
   text.pop_back();
   return text;

@@ -162,10 +162,11 @@ struct TP {
   std::optional<PaginationInfo> pagination;
   std::optional<int> Approved;
   std::string ApprovalStatus, ApprovalReason, ApprovalMessage;
+  bool OlderEvents = false;  // it has events from before the scripts
   FIELDS(Id, idTp, Titre, Owner, OwnerId, Description, IdentifiantEnvironnement, Environnement, bgColor, idUser, Ordre,
          Image, Background, TypeBackground, BackgroundFile, Documents, Lumieres, Cameras, Textes, Characters,
          ElementsEnvironnement, environnementUnity, pagination, OnlyRead(Approved), OnlyRead(ApprovalStatus),
-         OnlyRead(ApprovalReason), OnlyRead(ApprovalMessage))
+         OnlyRead(ApprovalReason), OnlyRead(ApprovalMessage), OnlyRead(OlderEvents))
 
   void Append(TP&& page);  // the elements of a later page
 };

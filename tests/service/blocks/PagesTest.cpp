@@ -40,10 +40,15 @@ TEST_F(Pages, AreSavedOnlyOverTheVersionThatTheSaverKnows) {
 
 TEST_F(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
   Json events = Json::array();
-  for (int i = 0; i < 120; ++i) events.push_back({{"id", std::to_string(i)}});
+  for (int i = 0; i < 1200; ++i) events.push_back({{"id", std::to_string(i)}});
   Json saved{{"sceneId", scene}, {"tpId", space}, {"totalPages", nullptr}, {"page", nullptr}, {"events", events}};
+  const auto hasEvents = [&] {
+    return bob.Post("/scenes/detailsScene/" + scene, {{"Id", scene}})["data"]["OlderEvents"];
+  };
+  EXPECT_EQ(hasEvents(), false);
   EXPECT_EQ(bob.Post("/unityevents/save", saved)["reason"], "forbidden");
   EXPECT_EQ(ada.Post("/unityevents/save", saved), saved);
+  EXPECT_EQ(hasEvents(), true);
   Json read = Json::array();
   for (int page = 0, pages = 1; page < pages; ++page) {
     Json answer =
