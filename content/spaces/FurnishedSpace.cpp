@@ -59,7 +59,7 @@ std::vector<std::string> FurnishedSpace::Names() {
 }
 
 std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) {
-  constexpr const char* Recipe = "2";  // another one when what is built from the same plan changes
+  constexpr const char* Recipe = "3";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
   std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
@@ -67,6 +67,7 @@ std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) 
     Reading<Json> plan = ReadJson(*text);
     if (!plan) return "the plan of " + name + " can't be read: " + plan.why;
     into.plan_ = std::move(*plan);
+    into.BuildMoving();
     std::optional<std::string> packed = Files::Read(kept);
     if (packed && into.Unpack(*packed)) return "";
     into.Build();
@@ -84,7 +85,9 @@ std::vector<std::string> FurnishedSpace::Arrangements() const {
 // Only one arrangement stands there at a time: the others throw no shade on it.
 void FurnishedSpace::Build() {
   const std::vector<std::string> arrangements = Arrangements();
-  std::vector<SpacePlan::Surface> always, all = SpacePlan(plan_).Build();
+  Json still = plan_;
+  still["plan"].erase(Moving);
+  std::vector<SpacePlan::Surface> always, all = SpacePlan(still).Build();
   const auto changes = [&](const SpacePlan::Surface& one) { return std::ranges::count(arrangements, one.group) > 0; };
   std::ranges::copy_if(all, std::back_inserter(always), std::not_fn(changes));
   for (size_t i = 0; i < std::max<size_t>(arrangements.size(), 1); ++i) {
@@ -113,6 +116,31 @@ void FurnishedSpace::Take(const SpacePlan::Surface& from, const SoftLight& light
   // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
   for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
   surfaces_.push_back(std::move(to));
+}
+
+// What moves has no light of its own: it is lit like people, wherever it is. So it needs no keeping on this device.
+void FurnishedSpace::BuildMoving() {
+  const auto lines = plan_["plan"].find(Moving);
+  if (lines == plan_["plan"].end()) return;
+  Json alone{{"palette", plan_["palette"]}, {"materials", plan_["materials"]}, {"objects", plan_["objects"]}};
+  std::map<std::string, size_t> known;
+  for (Json line : *lines) {
+    const Json at = line["at"];
+    const bool hidden = line.value("hidden", false);
+    line.erase("at");
+    line.erase("hidden");
+    const auto [shape, isNew] = known.emplace(line.dump(), known.size());
+    if (isNew) alone["plan"][std::to_string(shape->second)] = Json::array({line});
+    for (const Json& place : at[0].is_array() ? at : Json::array({at}))
+      moving_.push_back(
+          {{ToWorld(Triple(place)), place.size() > 3 ? -place[3].get<float>() : 0, line["use"].get<std::string>()},
+           place.size() > 4 ? place[4].get<float>() : 1,
+           shape->second,
+           hidden});
+  }
+  shapes_.resize(known.size());
+  for (SpacePlan::Surface& surface : SpacePlan(alone).Build())
+    shapes_[std::stoul(surface.group)].push_back(std::move(surface));
 }
 
 // ---- kept on this device
@@ -329,7 +357,37 @@ void FurnishedSpace::Show(Node& parent) const {
       });
     }
   }
+  ShowMoving(parent);
   SetEnvironment(parent);
+}
+
+void FurnishedSpace::ShowMoving(Node& parent) const {
+  if (moving_.empty()) return;
+  struct Drawn {
+    Own<Mesh> mesh;
+    Own<Material> material;
+  };
+  std::vector<std::vector<Drawn>> shapes(shapes_.size());
+  std::map<std::string, Own<Material>> materials;
+  for (size_t i = 0; i < shapes.size(); ++i) {
+    for (const SpacePlan::Surface& surface : shapes_[i]) {
+      Own<Material>& material = materials[surface.material];
+      if (!material) material = PlanShape::MakeMaterial(plan_["materials"][surface.material]);
+      shapes[i].push_back({PlanShape::MakeMesh(surface, surface.material), material});
+    }
+  }
+  Node& group = parent.AddChild(Moving);
+  for (const Piece& piece : moving_) {
+    Node& node = group.AddHiddenChild(piece.place.what);
+    node.SetLocalPose(piece.place.position, Quaternion::Around(Up, piece.place.heading), One * piece.size);
+    for (const Drawn& drawn : shapes[piece.shape]) {
+      node.AddChild(drawn.material->name).Add<MeshRenderer>([&](MeshRenderer& renderer) {
+        renderer.SetMesh(drawn.mesh);
+        renderer.SetMaterial(drawn.material);
+      });
+    }
+    node.SetActive(!piece.hidden);
+  }
 }
 
 Node& FurnishedSpace::Build(Node& parent, const std::string& object) const {
@@ -442,6 +500,13 @@ std::vector<FurnishedSpace::Place> FurnishedSpace::Places(const std::string& kin
   return places;
 }
 
+std::optional<FurnishedSpace::Place> FurnishedSpace::FindPlace(const std::string& kind, std::string_view what) const {
+  for (Place& place : Places(kind)) {
+    if (place.what == what) return std::move(place);
+  }
+  return {};
+}
+
 FurnishedSpace::Walks FurnishedSpace::GetWalks() const {
   Walks walks;
   auto found = plan_.find("walks");
@@ -480,6 +545,7 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
   if (sizes == plan_.end()) return things;
   const std::vector<std::string> arrangements = Arrangements();
   for (const auto& [group, lines] : plan_["plan"].items()) {
+    if (group == Moving) continue;
     const std::string arrangement = std::ranges::count(arrangements, group) > 0 ? group : "";
     for (const Json& line : lines) {
       auto known = sizes->find(line["use"].get<std::string>());

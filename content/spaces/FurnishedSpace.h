@@ -51,11 +51,16 @@ class FurnishedSpace {
   // Ways in which its furniture can stand: one has tables, another rows of chairs. The child of that name is shown or
   // hidden; at first the first one is shown.
   std::vector<std::string> Arrangements() const;
+  // Below this node, of those that Show makes, stands what moves or is taken in play: a node for each piece in the
+  // plan's group of that name, in its place before that, named as the plan calls it and in the plan's order. What only
+  // a game shows is hidden.
+  static constexpr const char* Moving = "moving";
   // Of a material that gleams less there; none if it looks the same.
   std::optional<float> SmoothnessInHeadset(const std::string& material) const;
 
-  std::vector<Place> Places(const std::string& kind) const;                 // "spawn", "seats", "pictures"
-  Vector2 Size(const std::string& kind) const;                              // of what hangs at such places
+  std::vector<Place> Places(const std::string& kind) const;                              // "spawn", "seats", "pictures"
+  std::optional<Place> FindPlace(const std::string& kind, std::string_view what) const;  // the one of that name
+  Vector2 Size(const std::string& kind) const;                                           // of what hangs at such places
   std::string Said(const std::string& kind, const std::string& key) const;  // what else the plan says of them
   std::vector<Wall> Walls() const;
   std::vector<Thing> Furniture() const;
@@ -85,6 +90,8 @@ class FurnishedSpace {
   static std::vector<Own<Mesh>> Meshes(const Surface& surface);
   void Build();
   void Take(const SpacePlan::Surface& from, const SoftLight& light);
+  void BuildMoving();
+  void ShowMoving(Node& parent) const;
   std::string Packed() const;
   bool Unpack(std::string_view packed);
   void SetEnvironment(Node& parent) const;
@@ -92,6 +99,14 @@ class FurnishedSpace {
 
   Json plan_;
   std::vector<Surface> surfaces_;
+  struct Piece {  // of what moves
+    Place place;  // and its name
+    float size = 1;
+    size_t shape = 0;
+    bool hidden = false;  // until a game shows it
+  };
+  std::vector<Piece> moving_;
+  std::vector<std::vector<SpacePlan::Surface>> shapes_;  // pieces that look the same share one
   int groundWidth_ = 0, groundHeight_ = 0;
   std::vector<std::vector<Vector3>> grounds_;  // their light, for each arrangement
 };

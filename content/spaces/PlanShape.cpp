@@ -7,11 +7,14 @@ Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToD
 }  // namespace
 
 Own<Material> PlanShape::MakeMaterial(const Json& values) {
-  const bool glass = values.contains("alpha");
-  Own<Material> material = Material::Of(glass ? "Sprites/Default" : "Standard/Lit");
+  const bool glass = values.contains("alpha"), shines = values.contains("light");
+  Own<Material> material = Material::Of(glass ? "Sprites/Default" : shines ? "Standard/Painted" : "Standard/Lit");
   if (glass) {
     material->SetColor(
         Shown(SpacePlan::Light(values["colour"].get<std::string>())).WithAlpha(values["alpha"].get<float>()));
+  } else if (shines) {
+    material->SetKeyword("_GLOW", true);
+    material->Set("_Glow", values["light"].get<float>());
   } else {
     material->SetKeyword("_CORNER_COLORS", true);
     material->Set("_Smoothness", 1 - values.value("rough", 0.85f));

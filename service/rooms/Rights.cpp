@@ -237,6 +237,11 @@ const Rights& Rights::Standard() {
       {Request, "lab.*", All},            // who decides looks at what they may
       {Notice, "lab.*", Script},
 
+      // ---- games in ready-made worlds
+      {RoomInfo, "wd.*", Master},
+      {Request, "world.*", All},  // who decides looks whether it can be so
+      {Notice, "world.*", Master},
+
       // ---- cards, music, calls
       {RoomInfo, "mu", Master},
       {Request, "present.music", All},  // who decides looks whether a script does such a thing

@@ -269,6 +269,18 @@ void QueltSceneProp::ForceRelease() {
   LetGo({}, true);
 }
 
+void QueltSceneProp::PutAt(Vector3 position, Quaternion rotation) {
+  ForceRelease();
+  holder_ = 0;
+  heard_ = {position, {}, rotation};  // what was heard before is over
+  node().SetPosition(position);
+  node().SetRotation(rotation);
+  if (body_) {
+    body_->SetVelocity({});
+    body_->SetSpin({});
+  }
+}
+
 void QueltSceneProp::OnDisable() {
   LetGo({}, false);
   if (flight_) flight_->Hide();

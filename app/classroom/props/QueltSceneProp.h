@@ -43,6 +43,8 @@ class QueltSceneProp final : public Component, public HandHeld {
   void Throw();
   void LetGo(Vector3 velocity, bool setVelocity);
   void ForceRelease();
+  // A game has it there now, whoever holds it. Each device does so by itself.
+  void PutAt(Vector3 position, Quaternion rotation);
   void Push(Vector3 velocity);
   Vector3 AimedThrow(Vector3 from) const;
   void UseView(NetView& view);  // the number by which the room knows it

@@ -25,22 +25,24 @@ void PlayersPositionChanger::RPC_ChangeSpawnPosition(const std::string& sceneNam
 }
 
 Task<> PlayersPositionChanger::Go() {
-  constexpr float AskAgain = 0.5f, Settled = 0.6f;
+  constexpr float AskAgain = 0.5f;
   // Whoever has just come isn't there yet.
   while (!Ended() && !PlayerMovement::Instance()) co_await RealSeconds(AskAgain);
   if (Ended()) co_return;
   going_ = false;
   const auto area = std::ranges::find(scenesSpawnPoints, wanted_, &PositionChanger::sceneName);
-  if (area == scenesSpawnPoints.end() || !area->spawnPositionsParent) co_return;
-  const Node& places = *area->spawnPositionsParent;
-  if (places.children().empty()) co_return;
-  const Vector3 feet = MyPlace(places);
-  const float heading = places.children().front()->rotation().ToEuler().y;
-  Stand(feet, heading);
+  if (area != scenesSpawnPoints.end()) co_await BringMe(area->spawnPositionsParent);
+}
+
+Task<> PlayersPositionChanger::BringMe(Ref<Node> area) {
+  constexpr float Settled = 0.6f;
+  if (!area || area->children().empty()) co_return;
+  const Vector3 feet = MyPlace(*area);
+  Stand(feet, area->children().front()->rotation().ToEuler().y);
   // Somebody may have stayed there, or come at the same time. By now one sees them.
   co_await RealSeconds(Settled);
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  if (!Ended() && me && !QueltXRRig::Current.Get() && Distance(me->node().position(), feet) < 0.1f) me->StepAside();
+  if (area && me && !QueltXRRig::Current.Get() && Distance(me->node().position(), feet) < 0.1f) me->StepAside();
 }
 
 void PlayersPositionChanger::Stand(Vector3 feet, float heading) {

@@ -65,8 +65,9 @@ std::shared_ptr<MeshShape> Round(Vector3 size) {
   return MeshShape::Of(std::move(corners), std::move(faces));
 }
 
+constexpr float EyesHigh = 1.2f;
+
 void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
-  constexpr float EyesHigh = 1.2f;
   Node& node = parent.AddChild(thing.name);
   node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
   // The camera looks over low furniture, and past plants and lamps.
@@ -77,6 +78,17 @@ void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
     else
       made.SetBox({}, thing.size);
   });
+}
+
+// Its box, as it is drawn.
+void AddPiece(Node& piece) {
+  Bounds area;
+  for (const Node* part : piece.children()) {
+    if (const auto* drawn = part->Get<MeshRenderer>()) area.Add(drawn->mesh()->bounds);
+  }
+  if (area.Empty()) return;
+  if (area.size().y < EyesHigh) piece.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  piece.Add<Collider>([&](Collider& made) { made.SetBox(area.center(), area.size()); });
 }
 
 }  // namespace
@@ -137,6 +149,18 @@ void Surroundings::MakeSolid(Node& shown, const FurnishedSpace& space) {
   Node& furniture = shown.AddChild("Furniture");
   for (const FurnishedSpace::Thing& thing : space.Furniture())
     AddThing(thing.arrangement.empty() ? furniture : *shown.Child(thing.arrangement), thing);
+  if (const Node* moving = shown.Child(FurnishedSpace::Moving)) {
+    for (Node* piece : moving->children()) AddPiece(*piece);
+  }
+}
+
+std::vector<Node*> Surroundings::Pieces(std::string_view name) const {
+  std::vector<Node*> found;
+  const Node* moving = node().Child(FurnishedSpace::Moving);
+  if (!moving) return found;
+  std::ranges::copy_if(moving->children(), std::back_inserter(found),
+                       [&](const Node* one) { return one->name == name; });
+  return found;
 }
 
 std::vector<FurnishedSpace::Place> Surroundings::Arrivals() const {

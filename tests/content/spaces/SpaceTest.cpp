@@ -128,3 +128,25 @@ TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
   EXPECT_EQ(corners(), built);
   EXPECT_EQ(Files::Size(file), whole.size());
 }
+
+TEST(FurnishedSpace, WhatMovesIsNoPartOfTheBuilding) {
+  Stage stage;
+  FurnishedSpace space;
+  ASSERT_EQ(FurnishedSpace::Read("laboratory", space), "");
+  Node& shown = stage.Add("Space");
+  space.Show(shown);
+  Node* moving = shown.Child(FurnishedSpace::Moving);
+  ASSERT_TRUE(moving);
+  // Two boxes of tips stand side by side: they have one shape, but not the colour of their lids.
+  std::vector<Node*> boxes;
+  for (Node* piece : moving->children()) {
+    EXPECT_TRUE(piece->Below<MeshRenderer>()) << piece->name;
+    if (piece->name == "tip box") boxes.push_back(piece);
+  }
+  ASSERT_EQ(boxes.size(), 2u);
+  EXPECT_NEAR(Distance(boxes[0]->position(), {0.444f, 1.089f, 2.4687f}), 0, 1e-4f);
+  EXPECT_NEAR(Distance(boxes[0]->position(), boxes[1]->position()), 0.05f, 1e-4f);
+  EXPECT_NE(boxes[0]->Below<MeshRenderer>()->mesh(), boxes[1]->Below<MeshRenderer>()->mesh());
+  ASSERT_TRUE(space.FindPlace("light bench", "optics"));
+  EXPECT_FALSE(space.FindPlace("light bench", "nothing"));
+}
