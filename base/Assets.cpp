@@ -26,3 +26,12 @@ const std::string& Assets::Folder() {
 std::string Assets::Path(const std::string& name) { return Folder() + "/" + name; }
 
 std::optional<std::string> Assets::Read(const std::string& name) { return Files::Read(Path(name)); }
+
+std::string Assets::Made(const std::string& name) {
+  static const fs::path above = [] {
+    std::error_code error;
+    const fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path().parent_path();
+    return fs::is_directory(folder / "share/quelt", error) ? folder / "share/quelt" : folder;
+  }();
+  return (above / name).string();
+}

@@ -8,5 +8,6 @@ namespace Assets {
 const std::string& Folder();
 std::string Path(const std::string& name);
 std::optional<std::string> Read(const std::string& name);  // none if it is missing
+std::string Made(const std::string& name);                 // a file that the build makes of them: "spaces/studio"
 
 }  // namespace Assets

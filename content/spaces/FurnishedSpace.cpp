@@ -58,23 +58,29 @@ std::vector<std::string> FurnishedSpace::Names() {
   return names;
 }
 
-std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into) {
+std::vector<std::string> FurnishedSpace::Folders() { return {Assets::Made("spaces"), Files::Data() + "/spaces"}; }
+
+std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into,
+                                 const std::vector<std::string>& folders) {
   constexpr const char* Recipe = "3";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
-  std::string kept = Files::Data() + "/spaces/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
+  const std::string kept = "/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
   try {
     Reading<Json> plan = ReadJson(*text);
     if (!plan) return "the plan of " + name + " can't be read: " + plan.why;
     into.plan_ = std::move(*plan);
     into.BuildMoving();
-    std::optional<std::string> packed = Files::Read(kept);
-    if (packed && into.Unpack(*packed)) return "";
+    for (const std::string& folder : folders) {
+      if (!Files::Exists(folder + kept)) continue;
+      std::optional<std::string> packed = Files::Read(folder + kept);
+      if (packed && into.Unpack(*packed)) return "";
+    }
     into.Build();
   } catch (const std::exception& error) {
     return "the plan of " + name + " is damaged: " + error.what();
   }
-  Files::Write(kept, into.Packed());
+  Files::Write(folders.back() + kept, into.Packed());
   return "";
 }
 

@@ -35,9 +35,10 @@ class FurnishedSpace {
     std::vector<Vector3> seats;  // where the hips of those are who sit on it; they look along its heading
   };
 
-  // Reads assets/worlds/NAME.json. Best on a worker: the first time its light takes a second, and is then kept on this
-  // device. Answers what is wrong, or nothing.
-  static std::string Read(const std::string& name, FurnishedSpace& into);
+  // Reads assets/worlds/NAME.json, best on a worker. The build has worked out its light. Where no folder has that, it
+  // takes a second, and is then kept in the last of them. Answers what is wrong, or nothing.
+  static std::string Read(const std::string& name, FurnishedSpace& into,
+                          const std::vector<std::string>& folders = Folders());
   static std::vector<std::string> Names();
 
   // Makes its meshes below a node, a child for each group ("overhead" and "lamps" can be hidden to look in from
@@ -88,6 +89,7 @@ class FurnishedSpace {
     std::vector<uint32_t> indices;
   };
   static std::vector<Own<Mesh>> Meshes(const Surface& surface);
+  static std::vector<std::string> Folders();
   void Build();
   void Take(const SpacePlan::Surface& from, const SoftLight& light);
   void BuildMoving();

@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "base/Files.h"
+#include "content/spaces/FurnishedSpace.h"
 #include "content/spaces/MeasuredLight.h"
 
 namespace {
@@ -23,7 +24,18 @@ std::string Written(const Json& harmonics) {
 }  // namespace
 
 // quelt-light FILE: measures the soft light of the space whose plan this is, and writes it there.
+// quelt-light --prepare FOLDER NAME...: works out how these spaces are lit, for programs that show them.
 int main(int count, char** values) {
+  if (count > 3 && std::string_view(values[1]) == "--prepare") {
+    for (int i = 3; i < count; ++i) {
+      FurnishedSpace space;
+      const std::string wrong = FurnishedSpace::Read(values[i], space, {values[2]});
+      if (wrong.empty()) continue;
+      std::fprintf(stderr, "%s\n", wrong.c_str());
+      return 1;
+    }
+    return 0;
+  }
   const std::string file = count == 2 ? values[1] : "";
   std::string text = Files::Read(file).value_or("");
   const Reading<Json> plan = ReadJson(text);

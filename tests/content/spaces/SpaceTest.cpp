@@ -105,9 +105,10 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
 
 TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
   Stage stage;
+  const std::string folder = Files::Data() + "/spaces/";
   auto corners = [&] {
     FurnishedSpace space;
-    EXPECT_EQ(FurnishedSpace::Read("studio", space), "");
+    EXPECT_EQ(FurnishedSpace::Read("studio", space, {folder}), "");
     Node& shown = stage.Add("Space");
     space.Show(shown);
     size_t count = 0;
@@ -121,7 +122,6 @@ TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
   };
   auto built = corners(), kept = corners();
   EXPECT_EQ(built, kept);
-  std::string folder = Files::Data() + "/spaces/";
   ASSERT_EQ(Files::List(folder).size(), 1u);
   std::string file = folder + Files::List(folder)[0], whole = *Files::Read(file);
   Files::Write(file, std::string_view(whole).substr(0, whole.size() / 2));

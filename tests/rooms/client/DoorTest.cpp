@@ -209,6 +209,7 @@ TEST_F(DoorTest, OrderIsKeptByThoseWhoMay) {
   for (bool restarted : {false, true}) {
     if (restarted) {
       guests_.Run(0.05);
+      cem.patience = 1000;  // his first program would try to return meanwhile
       auto rights = house_->rights;
       house_.reset();
       house_ = std::make_unique<House>(folder_, port, table());

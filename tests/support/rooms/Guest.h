@@ -59,12 +59,13 @@ class Guests {
   Guest& Add(const std::string& name);
   // Pumps all of them until it holds; false when that takes too long.
   bool Until(const std::function<bool()>& holds, double seconds = 10);
-  void Run(double seconds) {
-    Until([] { return false; }, seconds);
-  }
+  void Run(double seconds);
   auto begin() { return all.begin(); }
   auto end() { return all.end(); }
 
   Web web;
   std::vector<Own<Guest>> all;
+
+ private:
+  bool PumpUntil(const std::function<bool()>& holds, double seconds);
 };
