@@ -12,6 +12,7 @@
 #include "app/together/friends/QueltSocialRunner.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -107,7 +108,7 @@ void QueltSocialUi::OnOnline(const Friend& one) {
 // When a whole class signs in, one line names them; who takes longer than the first comes with the next, a while later.
 void QueltSocialUi::AnnounceOnline() {
   constexpr size_t Named = 2;
-  if (online_.empty() || Clock::RealTime() < onlineAt_) return;
+  if (online_.empty() || Clock::RealTime() < onlineAt_ || Quiet::Now()) return;  // not in the middle of a film
   std::vector<std::string> names;
   for (const Friend& one : std::exchange(online_, {})) {
     const Friend* now = QueltFriends::Find(one.userId);

@@ -153,7 +153,6 @@ void EightPlanets::Characters(SeedScene& scene, const Library& cast, const std::
   int number = 0;
   for (const SeedSpot spot : {SeedSpot{-3.9, 0, 6.7, 0}, {-0.4, 0, 6.7, 0}, {1.3, 0, 6.5, 90}})
     walks.push_back(scene.Point("Garden " + std::to_string(++number), spot));
-  inside_ = scene.Point("By the door", {-2.4, 0, 2.1, 180});
   middle_ = scene.Point("Under the model", {1.05, 0, 1.2, 180});
   ada_ = scene.Character(id("ada"), Say("c.ada"), {4.25, 0, -0.42, -82});
   hugo_ = scene.Character(id("hugo"), Say("c.hugo"), {-0.4, 0, 6.7, 0},
@@ -192,7 +191,7 @@ SeedPage EightPlanets::Furnish(SeedScene& scene, const Shelf& shelf) {
   Characters(scene, shelf.cast, shelf.items.at("tomato"));
   LostBall(scene, page, shelf.items, "mars", {-3, -0.3, 10.17}, {2.65, 0, 4.1}, 0.12, {1.83, 2.8, 0.26});
   LostBall(scene, page, shelf.items, "jupiter", {-3, -0.24, 13.11}, {1.7, 0, 4.1}, 0.24, {0.44, 2.8, 0.25});
-  LostBall(scene, page, shelf.items, "neptune", {-3.4, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, {0.25, 3.05, -0.62});
+  LostBall(scene, page, shelf.items, "neptune", {-3.68, 0.17, 33.05}, {-0.75, 0, 4.1}, 0.15, {0.25, 3.05, -0.62});
   scene.Shape("sphere", Say("i.tomato"), {0.35, 0.06, 8.3}, Ball(0.12), "#D8432A",
               {{"item", {{"type", shelf.items.at("tomato")}}}});
   Stars(scene, shelf.items.at("star"));

@@ -67,7 +67,7 @@ class EightPlanets {
   // What scripts speak of, by its id.
   std::string ada_, hugo_, vera_, stairs_, stars_, lock_, sky_;
   std::string tonight_, question_, trueDistances_, trueSizes_, noTruth_;  // screens, one in the place of the other
-  std::string inside_, middle_;                                           // points to walk to
+  std::string middle_;                                                    // where Vera comes down to
   std::string forSizes_, forDistances_, loft_, neptune_;                  // zones
   std::string looseTasks_, truthTasks_;                                   // the two lists of tasks
   std::map<std::string, std::string> films_;

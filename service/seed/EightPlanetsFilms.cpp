@@ -6,7 +6,7 @@ void EightPlanets::Films(SeedScene& scene) {
   const SeedFilm::Look model{{-0.6, 1.5, 1.8}, {1.15, 3.05, 0.1}};
   SeedFilm open("Opening", 14);
   open.Fade(0, 1, "in");
-  open.Shot(0, {{-5.6, 1.6, 0.8}, {1.2, 2.6, 0}}, {{"lens", "wide"}});
+  open.Shot(0, {{-5.6, 2.7, 0.8}, {1.2, 2.6, 0}}, {{"lens", "wide"}});
   open.Shot(5, model, {{"next", "blend"}});
   open.Shot(10, {{1.1, 1.5, 2.4}, {1.7, 0.6, 4.1}});
   open.Card(0.5, 4.3, "f.open");

@@ -104,12 +104,12 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   home.push_back(write.Set("found", 3));  // as the screen tells
   Append(home, Show(page, stood_));
   for (const char* task : {"t.ada", "t.mars", "t.jupiter", "t.neptune"}) home.push_back(write.Done(looseTasks_, task));
-  step(420,
-       {write.If(write.Compare("operators_smaller_than", page.Value("found"), 3), std::move(home)),
-        write.Says(ada_, "p.ada.back"), page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
-        page.Block("characters_go_to", {{"character", hugo_}, {"point", inside_}, {"audience", All}, {"wait", GoOn}})});
+  step(420, {write.If(write.Compare("operators_smaller_than", page.Value("found"), 3), std::move(home)),
+             write.Says(ada_, "p.ada.back"), page.Block("objectives_start", {{"list", truthTasks_}, {"audience", All}}),
+             // He waits beside her: sent to a point, he would stroll off again before people reach him.
+             page.Block("characters_follow", {{"character", hugo_}, {"target", "char:" + ada_}, {"distance", 2}})});
   step(75, {write.Talk(talk("hugo"), hugo_)});
-  step(90, {stop("hugo"), AllowUse(page, lock_, true),
+  step(90, {stop("hugo"), page.Block("characters_stop", {{"character", hugo_}}), AllowUse(page, lock_, true),
             page.Block("present_call", {{"caller", "V."},
                                         {"line1", "n.1"},
                                         {"line2", "n.2"},

@@ -18,6 +18,16 @@ using Factory = UI::QueltUIFactory;
 namespace {
 Only<ControlPanels> panels;
 constexpr std::string_view Clear = "clear", Back = "back", Ok = "ok";
+
+// By the key, not by what it prints: without a text field, nothing is typed.
+int DigitOf(Key key) {
+  for (const Key one : {Key::Digit1, Key::Pad1}) {
+    const int place = static_cast<int>(key) - static_cast<int>(one);
+    if (place >= 0 && place < 10) return (place + 1) % 10;
+  }
+  return -1;
+}
+
 }  // namespace
 
 ControlPanels& ControlPanels::Ensure() {
@@ -74,11 +84,9 @@ void ControlPanels::OnFrame() {
     if (Keyboard::WentDown(Key::Right) || Keyboard::WentDown(Key::Up)) Turn(value_ + step, true);
   } else if (display_ && !control_->block().keypad.letters) {
     for (const Keyboard::Stroke& stroke : Keyboard::Strokes()) {
-      for (const char letter : stroke.text) {
-        if (letter >= '0' && letter <= '9') Press(std::string(1, letter));
-      }
+      if (const int digit = DigitOf(stroke.key); digit >= 0 && !stroke.repeated) Press(std::to_string(digit));
       if (stroke.key == Key::Backspace) Press(std::string(Back));
-      if (stroke.key == Key::Enter && !stroke.repeated) Press(std::string(Ok));
+      if ((stroke.key == Key::Enter || stroke.key == Key::PadEnter) && !stroke.repeated) Press(std::string(Ok));
     }
   }
 }

@@ -123,12 +123,10 @@ std::string ItemBagHud::KeysWords() const {
     if (!words.empty()) words += "   ·   ";
     words += UI::QueltLoc::Get(key, {name});
   };
-  switch (QueltItemInput::Offered()) {
+  // Where something else is used by E, such as a bench, only the other keys are named.
+  switch (QueltItemInput::HasKey() ? QueltItemInput::Offered() : Offer::None) {
     case Offer::None: break;
-    case Offer::Take:
-      add("items.keys.take");
-      add("items.keys.toBag", nameOf("q", Key::Q));
-      break;
+    case Offer::Take: add("items.keys.take"); break;
     case Offer::ToBag: add("items.keys.take"); break;
     case Offer::Collect: add("items.keys.collect"); break;
     case Offer::Found: add("items.keys.found"); break;
@@ -136,6 +134,7 @@ std::string ItemBagHud::KeysWords() const {
     case Offer::GiveTo: add("items.keys.give"); break;
     case Offer::PutDown: add("items.keys.putDown"); break;
   }
+  if (QueltItemInput::Offered() == Offer::Take) add("items.keys.toBag", nameOf("q", Key::Q));
   if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
   const ItemUnit* about = QueltItemInput::LookedAt();
   const auto def = about ? about->Def() : nullptr;

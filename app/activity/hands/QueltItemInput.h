@@ -13,9 +13,10 @@ class QueltItemInput final : public Component {
   static inline Only<QueltItemInput> Instance;
 
   enum class Offer : uint8_t { None, Take, ToBag, Collect, Found, PutOn, GiveTo, PutDown };
-  static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }  // now
-  static const ItemUnit* LookedAt();                                            // what the prompt is about
-  static void PutInBag();  // what the hand holds, else what one looks at
+  static bool HasKey() { return Instance && QueltInteractable::Focused() == Instance->prompt_.Get(); }  // E does it
+  static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }                          // now
+  static const ItemUnit* LookedAt();  // what the prompt is about
+  static void PutInBag();             // what the hand holds, else what one looks at
   static bool Free();
 
   void OnCreate() override;

@@ -10,6 +10,7 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -43,7 +44,7 @@ void HearTaken(QueltItem* item, const ItemUnit& unit, bool) {
 void HearLook(const ItemDef& item) { FoundItem(item, ItemDef::ClueOnLook, "kit.source.lookedAt"); }
 
 void HearPhrase(QueltCharacter& character, const CharacterPhrase& phrase) {
-  if (!phrase.clue) return;
+  if (!phrase.clue || *UI::QueltLoadingCover::IsShowing) return;
   const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   if (player && (player->node().position() - character.node().position()).Length() > Hearing) return;
   QueltKit::Found({.def = *phrase.clue,

@@ -125,6 +125,10 @@ void ObjectivesNews::OnFrame() {
   constexpr double Soon = 0.35;
   News& now = news.Get();
   if (!now.task) return;
+  // What comes next stands in the card meanwhile, not that all is done.
+  const QueltObjectives *pinned = QueltObjectives::Pinned(), *next = now.task->list.Get();
+  if (pinned && next && pinned != next && pinned->Progress().finished > 0 && next->Showing())
+    QueltObjectives::Pin(next->Id());
   if (ScreenBusy::Now()) {
     now.freeSince = -1;
     return;

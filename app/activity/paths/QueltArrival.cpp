@@ -81,7 +81,10 @@ int QueltArrival::Person() const { return std::max(ScriptAuthority::LocalActor()
 
 void QueltArrival::OnStart() {
   const auto* view = node().Get<NetView>();
-  if (!view || !view->IsMine()) return Destroy(*this);
+  if (!view || !view->IsMine()) {
+    SetEnabled(false);  // at once: in this frame, it would still send the person here back to the arrival
+    return Destroy(*this);
+  }
   startedAt_ = Clock::RealTime();
 }
 

@@ -216,7 +216,7 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   ::Label& places = CreatorUI::Words(line, "", TextRole::BodyStrong, ColorRole::Accent);
   places.node().name = "Slots";
   places.SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(places, 150);
+  places.SetWrap(false);
   if (described) {
     ::Label& about = CreatorUI::Words(card, role.desc.Get(), TextRole::BodySmall, ColorRole::TextSecondary);
     about.SetOverflow(Overflow::Ellipsis);

@@ -71,6 +71,7 @@ void PCPlayerUiManager::BuildScreen() {
   };
   jumpBtn = button("Jump", JumpGlyph, {-473, 125}, &PCPlayerUiManager::onClickJump);
   runbtn = button("Run", RunGlyph, {-438, 315}, &PCPlayerUiManager::onClickRun);
+  for (const Ref<Node>& press : {jumpBtn, runbtn}) Quelt::UI::ScreenPlaces::Avoid(*press->Get<Box>());
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;

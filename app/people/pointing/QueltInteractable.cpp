@@ -133,6 +133,28 @@ QueltInteractable* QueltInteractable::Focused() {
   return focused && focused->IsShowing() ? focused : nullptr;
 }
 
+Bounds QueltInteractable::Area() const {
+  Bounds area = targetArea ? Bounds() : QueltSight::DrawnArea(&Target());
+  targetArea(area);
+  return area;
+}
+
+// A ball on a bench is meant before the bench: one can still sit down when it is taken.
+Ref<QueltInteractable> QueltInteractable::WhatLiesOn(QueltInteractable& thing) {
+  constexpr float Sinks = 0.1f;  // metres
+  std::optional<Bounds> under;
+  for (QueltInteractable* one : InteractableFocus::Now->awake) {
+    if (one == &thing || !one->state_->promptWanted || one->comesLast) continue;
+    if (!under) under = thing.Area();
+    const Bounds area = one->Area();
+    const Vector3 middle = area.center();
+    if (middle.x > under->min.x && middle.x < under->max.x && middle.z > under->min.z && middle.z < under->max.z &&
+        std::abs(area.min.y - under->max.y) < Sinks)
+      return Ref<QueltInteractable>(*one);
+  }
+  return Ref<QueltInteractable>(thing);
+}
+
 void QueltInteractable::Decide() {
   InteractableFocus& now = InteractableFocus::Now;
   if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return;
@@ -144,6 +166,7 @@ void QueltInteractable::Decide() {
   bool stays = best && last && last->state_->promptWanted && best->state_->score >= 0 &&
                last->state_->score <= best->state_->score + Stickiness;
   now.focused = Ref<QueltInteractable>(stays ? last : best);
+  if (now.focused && now.focused->state_->score >= 0) now.focused = WhatLiesOn(*now.focused);
   now.blocked = QueltWorldClicks::Blocked();
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;

@@ -83,6 +83,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   float Score() const;
   void Show(bool show);
   void Outline(Node* thing);
+  Bounds Area() const;
+  static Ref<QueltInteractable> WhatLiesOn(QueltInteractable& thing);  // or the thing itself
   static void Decide();
   static void ReadClick();
   Live<State> state_;

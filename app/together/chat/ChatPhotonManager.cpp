@@ -1,12 +1,15 @@
 #include "app/together/chat/ChatPhotonManager.h"
 
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/Multiplayer.h"
 #include "app/together/chat/ChatManager.h"
 #include "app/together/chat/QueltChatBubble.h"
 #include "base/Dates.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -80,6 +83,8 @@ void ChatPhotonManager::sendChatMessage(const std::string& text, const std::stri
 void ChatPhotonManager::Notify(const Message& message) {
   if (ChatManager::IsOpen()) return;
   ++unread;
+  // It would lie over a film, or over the clock of a question.
+  if (Quiet::Now() || *QueltLoadingCover::IsShowing || (*ScreenPlaces::WindowOpen)()) return;
   QueltUISound::Play(QueltUICue::Notify);
   QueltToasts::ShowQuiet(Preview(message.sender, message.text), "forum", 5);
 }

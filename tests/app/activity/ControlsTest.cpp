@@ -52,6 +52,11 @@ TEST(DialRules, ValuesStandOnTheGrid) {
 
 // "13" is a picture that people use, "12" a lamp.
 struct ControlsTest : ElementsTest {
+  // Keys alone: while no text field has the keyboard, they print nothing.
+  void PressDigits(std::string_view digits) {
+    for (const char digit : digits)
+      stage.Press(static_cast<Key>(static_cast<int>(Key::Digit1) + (digit - '0' + 9) % 10));
+  }
   void Open(const std::string& block) {
     TP level = Level();
     level.Documents[0].properties = R"({"control":)" + block + "}";
@@ -106,15 +111,15 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
     ASSERT_TRUE(ControlPanels::Showing());
     for (int time = 0; time < 3; ++time) {
       EXPECT_EQ(wait, 0);
-      stage.Type("12");
+      PressDigits("12");
       EXPECT_EQ(Shown("QueltControlPanel/Card/Body/Display"), "1 2 _");
-      stage.Type("39");  // a fourth has no place
+      PressDigits("39");  // a fourth has no place
       stage.Press(Key::Enter);
       CatchUp();
     }
     EXPECT_EQ(wait, 10);
     stage.Run(10.5);
-    stage.Type("458");
+    PressDigits("458");
     stage.Press(Key::Enter);
     CatchUp();
     EXPECT_TRUE(It().IsOpen()) << opens;

@@ -6,6 +6,10 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/arriving/Stroller.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -41,6 +45,26 @@ TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
     variable("clock")->Set(1000);  // nobody waits for it
   }
   EXPECT_TRUE(mila.Until([&] { return variable("stage")->Int() == Steps + 1; }, 20));
+}
+
+// Somebody who comes late must not tear the others away from what they do.
+TEST(EightPlanetsTest, WhoComesLaterMovesNobody) {
+  Visitor mila;
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Appear());
+  const Node& me = PlayerMovement::Instance()->node();
+  PlayerMovement::Instance()->changeMyPosition({-1, 0, 2.5f});
+  mila.Run(0.5);
+  const Vector3 before = me.position();
+  const auto jonas = Make<Stroller>("Jonas", 2);
+  jonas->Follow(Multiplayer::Client());
+  ASSERT_TRUE(mila.Until([&] {
+    jonas->Pump();
+    return PlayerNetworkSetup::Live->size() > 1;
+  }));
+  mila.Run(0.5);
+  EXPECT_LT(Distance(me.position(), before), 0.5f);
 }
 
 // Who chose a role over it would miss the beginning of the story.
