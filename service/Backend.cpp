@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "service/accounts/Accounts.h"
 #include "service/accounts/Keys.h"
+#include "service/agents/Agents.h"
 #include "service/blocks/Pages.h"
 #include "service/bot/ChatBot.h"
 #include "service/labs/Labs.h"
@@ -60,6 +61,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddReadings(*this);
   AddLabs(*this);
   AddShownDocuments(*this);
+  Agents::AddTables(storage);
   fileUses.Watch();
 }
 

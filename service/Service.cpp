@@ -62,9 +62,12 @@ Service::Service()
                 [&](Database& database) { return RightsOf(database, user, scene, backend_->localAccounts); });
           }),
       lines_([this](const std::string& key) { return HolderOf(*backend_, key); }),
-      server_([this](const HttpRequest& request) { return backend_->Answer(request); }) {}
+      server_([this](const HttpRequest& request) {
+        return Agents::Owns(request.path) ? agents_->Answer(request) : backend_->Answer(request);
+      }) {}
 
 Service::~Service() {
+  if (agents_) agents_->Close();  // it answers on lines that the server still has
   server_.Close();
   rooms_.Close();
   presence_.reset();
@@ -137,7 +140,15 @@ std::string Service::Begin(const Settings& settings) {
   };
   lines_.Serve(server_);
   presence_ = std::make_unique<Presence>(*backend_, [this] { return lines_.People(); });
-  server_.admit = [this](const HttpRequest& head, size_t length) { return backend_->Admit(head, length); };
+  agents_ = std::make_unique<Agents>(*backend_,
+                                     AgentTools::Rooms{[this](int64_t person) { return rooms_.SeatsOf(person); },
+                                                       [this](int64_t scene, const std::string& page, int64_t but) {
+                                                         return rooms_.WhoEdits(scene, page, but);
+                                                       }});
+  agents_->Serve(server_);
+  server_.admit = [this](const HttpRequest& head, size_t length) {
+    return Agents::Owns(head.path) ? agents_->Admit(head, length) : backend_->Admit(head, length);
+  };
   server_.effort = [this](const HttpRequest& request) { return backend_->EffortOf(request); };
   std::string trouble = server_.Open({.address = settings.address,
                                       .port = settings.port,

@@ -1,4 +1,5 @@
 #pragma once
+#include "service/agents/Agents.h"
 #include "service/people/Presence.h"
 #include "service/push/Lines.h"
 #include "service/rooms/RoomServer.h"
@@ -34,5 +35,6 @@ class Service {
   RoomServer rooms_;
   Lines lines_;
   std::unique_ptr<Presence> presence_;
+  std::unique_ptr<Agents> agents_;
   Server server_;
 };

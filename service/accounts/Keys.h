@@ -7,7 +7,7 @@
 // What people show to be known again. Each key is random, goes out once, and is kept only as a hash with an end.
 namespace Keys {
 
-enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6 };
+enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6, Agent = 7 };
 
 std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds);
 // One that is signed instead of kept, for a full disk. It ends with the password, and can't be ended before.

@@ -1,6 +1,9 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <map>
+#include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,6 +31,8 @@ struct HttpRequest {
   }
 };
 
+class LaterAnswer;
+
 struct HttpResponse {
   int status = 200;
   std::string type = "application/json";
@@ -35,4 +40,19 @@ struct HttpResponse {
   std::string body;
   std::optional<std::filesystem::path> file;  // sent instead of the body, ranges included
   double after = 0;                           // seconds until it is sent: who asks too often waits
+  std::shared_ptr<LaterAnswer> later = {};    // what is sent instead, once it is there
+};
+
+// An answer that waits for something, such as a person, without keeping a thread. From any thread.
+class LaterAnswer {
+ public:
+  using Send = std::function<void(HttpResponse)>;
+  void Give(HttpResponse response);  // the first one counts
+  void Then(Send send);              // called once
+
+ private:
+  std::mutex lock_;
+  std::optional<HttpResponse> given_;
+  Send send_;
+  bool over_ = false;
 };

@@ -121,27 +121,36 @@ void HttpConnection::Ask(HttpRequest request) {
     if (std::max(request.Content().size(), response.body.size()) > Server::Huge) server->hadHuge_ = true;
     request.body = {};
     request.upload = {};
-    // Here, where it still counts as this asker's work: many of them may wait for the loop.
-    std::shared_ptr<LargeAnswer> large;
-    if (response.body.size() > Part) large = std::make_shared<LargeAnswer>(*server, std::move(response.body));
-    loop->Do(
-        [self, loop, request = std::move(request), response = std::move(response), large = std::move(large)]() mutable {
-          const double after = response.after;
-          auto respond = [self, request = std::move(request), response = std::move(response),
-                          large = std::move(large)]() mutable {
-            auto connection = self.lock();
-            if (connection && connection->phase_ == Phase::Working) {
-              connection->Respond(request, std::move(response), std::move(large));
-            }
-          };
-          if (after > 0) {
-            loop->After(after, std::move(respond));
-          } else {
-            respond();
-          }
-        });
+    auto send = [server, loop, self, request = std::move(request)](HttpResponse whole) {
+      SendFrom(*server, *loop, self, request, std::move(whole));
+    };
+    if (response.later) return response.later->Then(std::move(send));
+    send(std::move(response));
   };
   pool.Do(from, std::move(answer), effort.bytes);
+}
+
+void HttpConnection::SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,
+                              HttpResponse response) {
+  // Here, where it still counts as this asker's work: many of them may wait for the loop.
+  std::shared_ptr<LargeAnswer> large;
+  if (response.body.size() > Part) large = std::make_shared<LargeAnswer>(server, std::move(response.body));
+  loop.Do([self, loop = &loop, request = std::move(request), response = std::move(response),
+           large = std::move(large)]() mutable {
+    const double after = response.after;
+    auto respond = [self, request = std::move(request), response = std::move(response),
+                    large = std::move(large)]() mutable {
+      auto connection = self.lock();
+      if (connection && connection->phase_ == Phase::Working) {
+        connection->Respond(request, std::move(response), std::move(large));
+      }
+    };
+    if (after > 0) {
+      loop->After(after, std::move(respond));
+    } else {
+      respond();
+    }
+  });
 }
 
 bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {

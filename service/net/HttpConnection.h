@@ -35,6 +35,8 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   void Enter(Phase phase);
   void AskAdmission();
   void Ask(HttpRequest request);
+  static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,
+                       HttpResponse response);  // from any thread
   bool BecomeWebSocket(const HttpRequest& request);
   void Respond(const HttpRequest& request, HttpResponse response, std::shared_ptr<LargeAnswer> large = nullptr);
   void Refuse(int status);

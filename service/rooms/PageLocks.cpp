@@ -63,6 +63,11 @@ bool PageLocks::MayWrite(const RoomState& room, const RoomValue& table, int32_t 
   return true;
 }
 
+int32_t PageLocks::HolderOf(const RoomState& room, std::string_view page, uint32_t now) {
+  const Json& record = PartOf(Records(room), page);
+  return Asker{room, 0, now}.IsTaken(record) ? IntOf(record, "actorNumber") : 0;
+}
+
 bool PageLocks::MayEdit(const RoomState& room, std::string_view edit, int32_t actor, uint32_t now) {
   const Json& records = Records(room);
   const Asker asker{room, actor, now};

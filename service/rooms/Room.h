@@ -55,6 +55,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void Follow(std::shared_ptr<Peer> voice, int32_t actor, std::string_view secret);
   void RightsChanged();                                             // of some who may be here
   std::optional<WhatIsHere> Around(const std::string& user) const;  // none: he isn't here
+  std::vector<RoomSeat> SeatsOf(const std::string& user) const;     // those whose line is up
+  std::string WhoEdits(std::string_view page) const;                // his account; empty: nobody does
   void SessionEnded() { state_->ForgetLeft(); }
   void End();
 

@@ -1,5 +1,6 @@
 #include "base/Text.h"
 #include "rooms/bot/BotAnswer.h"
+#include "service/rooms/PageLocks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
 
@@ -31,6 +32,19 @@ std::string FirstArgument(const RoomState::Kept& call) {
 }
 
 }  // namespace
+
+std::vector<RoomSeat> Room::SeatsOf(const std::string& user) const {
+  std::vector<RoomSeat> seats;
+  for (const auto& [actor, member] : members_) {
+    if (member.peer && state_->places().at(actor).user == user) seats.push_back({state_->name(), actor, scene_});
+  }
+  return seats;
+}
+
+std::string Room::WhoEdits(std::string_view page) const {
+  const auto place = state_->places().find(PageLocks::HolderOf(*state_, page, RoomClock::Short(clock_.Now())));
+  return place == state_->places().end() ? "" : place->second.user;
+}
 
 std::optional<WhatIsHere> Room::Around(const std::string& user) const {
   constexpr size_t NumberAt = 6;  // in what elements are created with

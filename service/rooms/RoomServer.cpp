@@ -101,39 +101,65 @@ void RoomServer::SentOut(uint64_t room, const std::string& user) {
   });
 }
 
-void RoomServer::RightsChanged(int64_t scene) {
+// If a room has closed meanwhile, it ends on its own loop.
+void RoomServer::InEach(std::vector<std::shared_ptr<Room>> rooms, const std::function<void(Room&)>& work) {
+  for (auto& room : rooms) {
+    room->loop().DoAndWait([&] {
+      work(*room);
+      room.reset();
+    });
+  }
+}
+
+std::vector<std::shared_ptr<Room>> RoomServer::RoomsOf(int64_t scene) {
   std::vector<std::shared_ptr<Room>> rooms;
   lobby_.DoAndWait([&] {
     for (auto& [id, listed] : rooms_) {
       if (listed.scene == scene) rooms.push_back(listed.room);
     }
   });
-  for (auto& room : rooms) {
-    room->loop().DoAndWait([&] {
-      room->RightsChanged();
-      room.reset();  // if it has closed meanwhile, it ends on its own loop
-    });
-  }
+  return rooms;
 }
 
-std::optional<WhatIsHere> RoomServer::Around(int64_t person) {
-  const std::string user = std::to_string(person);
+std::vector<std::shared_ptr<Room>> RoomServer::RoomsWith(int64_t person) {
   std::vector<std::shared_ptr<Room>> rooms;
   lobby_.DoAndWait([&] {
     std::lock_guard counting(peopleLock_);
-    for (auto& [id, listed] : rooms_) {
+    for (auto& [id, listed] : rooms_ | std::views::reverse) {  // the newest first
       const auto guests = guests_.find(listed.name);
       if (guests != guests_.end() && guests->second.contains(person)) rooms.push_back(listed.room);
     }
   });
+  return rooms;
+}
+
+void RoomServer::RightsChanged(int64_t scene) {
+  InEach(RoomsOf(scene), [](Room& room) { room.RightsChanged(); });
+}
+
+std::optional<WhatIsHere> RoomServer::Around(int64_t person) {
   std::optional<WhatIsHere> found;
-  for (auto& room : rooms | std::views::reverse) {  // the newest first
-    room->loop().DoAndWait([&] {
-      if (!found) found = room->Around(user);
-      room.reset();
-    });
-  }
+  InEach(RoomsWith(person), [&, user = std::to_string(person)](const Room& room) {
+    if (!found) found = room.Around(user);
+  });
   return found;
+}
+
+std::vector<RoomSeat> RoomServer::SeatsOf(int64_t person) {
+  std::vector<RoomSeat> seats;
+  InEach(RoomsWith(person), [&, user = std::to_string(person)](const Room& room) {
+    for (RoomSeat& seat : room.SeatsOf(user)) seats.push_back(std::move(seat));
+  });
+  return seats;
+}
+
+int64_t RoomServer::WhoEdits(int64_t scene, std::string_view page, int64_t but) {
+  int64_t who = 0;
+  InEach(RoomsOf(scene), [&](const Room& room) {
+    const int64_t user = Numbers::ParseLong(room.WhoEdits(page)).value_or(0);
+    if (user != but && !who) who = user;
+  });
+  return who;
 }
 
 void RoomServer::SessionEnded(const std::string& room) {

@@ -41,6 +41,10 @@ class RoomServer final : Peer::Home, Room::Front {
   bool HasDecided(const std::string& room, int64_t person) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);
+  // All places of somebody, the newest room first; and who else edits a page in a room of a scene, by account (0:
+  // nobody). From any thread but those of the rooms.
+  std::vector<RoomSeat> SeatsOf(int64_t person);
+  int64_t WhoEdits(int64_t scene, std::string_view page, int64_t but);
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);
@@ -81,6 +85,9 @@ class RoomServer final : Peer::Home, Room::Front {
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
   std::optional<std::vector<std::string>> OffersOf(int64_t scene) const override { return offers(scene); }
 
+  std::vector<std::shared_ptr<Room>> RoomsOf(int64_t scene);
+  std::vector<std::shared_ptr<Room>> RoomsWith(int64_t person);  // where he has been, too
+  static void InEach(std::vector<std::shared_ptr<Room>> rooms, const std::function<void(Room&)>& work);
   void Receive(std::shared_ptr<Peer> peer);
   void OnHello(Peer& peer, WireReader& record);
   void OnBack(Peer& peer, WireReader& record, bool voice);

@@ -61,6 +61,10 @@ class Routes {
   // Who sent a request; a Refusal of 401 when nobody is signed in.
   std::function<Person(Database&, const HttpRequest&)> asker;
 
+  // Does what a route of Reads or Writes does, for the person of `outer` and in a transaction that is open: for
+  // features that act for people. Throws the route's Refusals. What others are to hear of it is left in `outer`.
+  HttpResponse Within(Call& outer, Database& database, std::string method, std::string_view path, Json body = {}) const;
+
   static constexpr char Base[] = "/API/v1";
   HttpResponse Answer(Backend& backend, const HttpRequest& request) const;
   int TraitsOf(const HttpRequest& request) const;

@@ -3,6 +3,13 @@
 #include <string>
 #include <vector>
 
+// Where somebody is right now.
+struct RoomSeat {
+  std::string room;  // its name
+  int32_t actor = 0;
+  int64_t scene = 0;  // 0: a ready-made space
+};
+
 // The room in which somebody is right now.
 struct WhatIsHere {
   struct Thing {

@@ -1,0 +1,39 @@
+#pragma once
+#include <set>
+
+#include "service/agents/AgentKeys.h"
+
+// What agents changed, with what was there before, so that people can take it back. All that an agent does in a scene
+// without a pause of two minutes is one batch.
+namespace AgentBatches {
+
+enum class Kind { Thing, Page, Document };
+struct Change {
+  Kind kind;
+  std::string what;           // a thing's number, a page's id, a document as "quizzes:q_1"
+  std::string before, after;  // as saved; empty: it wasn't there
+  std::string more = {};      // what a removed thing needs to come back
+};
+
+constexpr int64_t Pause = 120'000, Kept = 30LL * 24 * 3600 * 1000;  // milliseconds
+
+void AddTables(Storage& storage);
+void Note(Database& database, const AgentKey& key, int64_t scene, const std::string& label,
+          const std::vector<Change>& changes);
+bool CanUndo(Database& database, std::string_view key);
+// When an agent changed a scene last; 0: it hasn't lately.
+int64_t LastChange(Database& database, int64_t scene);
+Json List(Database& database, const AgentKey& key);  // the newest first, and undone ones last
+
+struct Undone {
+  int64_t scene = 0;
+  int changes = 0, kept = 0;  // the latter: somebody has changed them since
+  Json ops = Json::array();   // for the rooms of the scene
+};
+int64_t SceneOf(Database& database, const AgentKey& key, std::string_view batch);  // a Refusal of 404 when it is over
+std::set<std::string> PagesOf(Database& database, std::string_view batch);
+// `edited`: the pages that somebody edits right now.
+Undone Undo(Call& call, Database& database, const AgentKey& key, std::string_view batch,
+            const std::set<std::string>& edited);
+
+}  // namespace AgentBatches

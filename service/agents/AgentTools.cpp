@@ -1,0 +1,318 @@
+#include "service/agents/AgentTools.h"
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "service/accounts/StockWords.h"
+#include "service/agents/AgentBatches.h"
+#include "service/agents/AgentStops.h"
+#include "service/agents/SavedPages.h"
+#include "service/agents/SavedThings.h"
+#include "service/net/Links.h"
+#include "service/routing/Backend.h"
+#include "service/spaces/Rights.h"
+
+namespace {
+
+constexpr const char* Stopped =
+    "People in the room have stopped agents for now. Ask the person you work for; she can let you go on.";
+
+// What is asked of the person's program: the tool's name and its arguments, but none that the service writes.
+Json QuestionOf(const std::string& name, const Json& arguments) {
+  Json question = arguments.is_object() ? arguments : Json::object();
+  for (const char* own : {"type", "id", "agent"}) question.erase(own);
+  question["what"] = name;
+  return question;
+}
+
+const Json& ListIn(const Json& arguments, const char* member) {
+  const Json& list = PartOf(arguments, member);
+  if (!list.is_array() || list.empty() || list.size() > AgentLines::MostOps)
+    throw Refusal{400, "refused", std::string("`") + member + "` is a list of 1 to 50."};
+  return list;
+}
+
+Json Models(Database& database, const Json& arguments) {
+  constexpr size_t Most = 60;
+  const StockWords english("en"), french("fr");
+  const std::string search = Text::Lower(Text::Trim(TextOf(arguments, "search")));
+  Json models = Json::array(), answer;
+  Rows rows = database.Ask(
+      "SELECT catalogue.id, catalogue.name, type, catalogueCategories.name FROM catalogue"
+      " JOIN catalogueCategories ON catalogueCategories.id = category WHERE catalogue.id > ?"
+      " AND type IN ('3d', 'image', 'sound_effect') AND catalogueCategories.name <> 'queltenvironements'"
+      " ORDER BY catalogue.id",
+      WholeOf(arguments, "from"));
+  while (rows.Next()) {
+    const std::string name(english(rows.Text(1))), category(english(rows.Text(3)));
+    const std::string words = Text::Lower(name + " " + category + " " + std::string(french(rows.Text(1))));
+    if (words.find(search) == std::string::npos) continue;
+    if (models.size() == Most) {
+      answer["next"] = WholeOf(models.back(), "id");
+      break;
+    }
+    models.push_back({{"id", rows.Text(0)}, {"name", name}, {"category", category}, {"type", rows.Text(2)}});
+  }
+  answer["models"] = std::move(models);
+  return answer;
+}
+
+Json Files(Database& database, const Person& person) {
+  Json files = Json::array();
+  Rows rows = database.Ask(
+      "SELECT id, title, description, type FROM library WHERE owner = ? AND type <> 'DATA'"
+      " AND folder NOT LIKE 'quelt/%' ORDER BY place DESC LIMIT 300",
+      person.id);
+  while (rows.Next())
+    files.push_back(
+        {{"id", rows.Text(0)}, {"title", rows.Text(1)}, {"description", rows.Text(2)}, {"type", rows.Text(3)}});
+  return {{"files", std::move(files)}};
+}
+
+}  // namespace
+
+// One call of a tool on its way.
+struct AgentTools::Use {
+  const HttpRequest& request;
+  const AgentKey& key;
+  const AgentTool& tool;
+  const Json& arguments;
+  int64_t scene = 0;   // that the person has open
+  std::string number;  // under which its outcome is waited for
+};
+
+AgentTools::AgentTools(Backend& backend, AgentLines& lines, Rooms rooms)
+    : backend_(backend),
+      lines_(lines),
+      rooms_(std::move(rooms)),
+      waits_([&lines](double seconds, auto work) { lines.Later(seconds, std::move(work)); }) {}
+
+int64_t AgentTools::SceneOf(int64_t person) const {
+  const std::vector<RoomSeat> seats = rooms_.seats(person);
+  const auto found = std::ranges::find_if(seats, [](const RoomSeat& seat) { return seat.scene > 0; });
+  return found == seats.end() ? 0 : found->scene;
+}
+
+bool AgentTools::MayEdit(const Person& person, int64_t scene) const {
+  try {
+    backend_.storage.Read([&](Database& database) { SceneToEdit(database, person, scene); });
+    return true;
+  } catch (const Refusal&) {
+    return false;
+  }
+}
+
+// Whoever may not edit a scene can't have it read either: its quizzes hold their answers.
+void AgentTools::CheckScene(Database& database, const Use& use) const {
+  if (!use.scene)
+    throw Refusal{409, "refused", "The person has no scene open in Quelt. Ask her to open the one you are to work on."};
+  SceneToEdit(database, use.key.person, use.scene);
+  if (AgentStops::Until(database, use.scene)) throw Refusal{409, "stopped", Stopped};
+}
+
+void AgentTools::Run(const HttpRequest& request, const AgentKey& key, const AgentTool& tool, const Json& arguments,
+                     AgentWaits::Outcome tell) {
+  if (tool.does == AgentTool::Does::Wait) return waits_.Await(key.id, TextOf(arguments, "number"), std::move(tell));
+  Use use{request, key, tool, arguments, SceneOf(key.person.id), waits_.Begin(key.id)};
+  if (use.number.empty()) return tell({{"error", "Four of your calls wait for their answers. Wait for those first."}});
+  bool ok = true;
+  try {
+    switch (tool.does) {
+      case AgentTool::Does::Read: waits_.Finish(use.number, Read(use)); break;
+      case AgentTool::Does::Change: Change(use); break;
+      case AgentTool::Does::Person: AskPerson(use); break;
+      default: Look(use); break;
+    }
+  } catch (const Refusal& refusal) {
+    ok = false;
+    Json outcome{{"error", refusal.error}};
+    outcome.update(refusal.more);
+    waits_.Finish(use.number, std::move(outcome));
+  } catch (const std::exception& failure) {
+    ok = false;
+    Log::Error(std::string("[Agents] ") + tool.name + ": " + failure.what());
+    waits_.Finish(use.number, {{"error", "The service could not do this."}});
+  }
+  backend_.storage.Later([key, name = std::string(tool.name), scene = use.scene, ok](Database& database) {
+    Rows rows = database.Ask("SELECT title FROM scenes WHERE id = ?", scene);
+    const std::string title(rows.Next() ? rows.Text(0) : "");
+    AgentKeys::NoteCall(database, key, name, title, ok);
+  });
+  waits_.Await(key.id, use.number, std::move(tell));
+}
+
+// ---- questions
+
+void AgentTools::Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work) {
+  lines_.ShowWork(use.scene, use.key.name);
+  lines_.Ask(use.key.person.id, use.scene, question, [this, number = use.number, work](Json answer) {
+    if (answer.is_null()) answer = {{"error", "The person's program could not answer that."}};
+    if (work) work(answer);
+    waits_.Finish(number, std::move(answer));
+  });
+}
+
+void AgentTools::Look(const Use& use) {
+  Json saved;
+  backend_.storage.Read([&](Database& database) {
+    CheckScene(database, use);
+    if (use.tool.does == AgentTool::Does::Pages) saved = SavedPages::List(database, use.scene);
+  });
+  const Json question = QuestionOf(use.tool.name, use.arguments);
+  if (use.tool.does == AgentTool::Does::Pages) {
+    return Ask(use, question, [saved](Json& answer) { answer["saved"] = saved; });
+  }
+  if (use.tool.does == AgentTool::Does::Import) {
+    const std::string address = TextOf(use.arguments, "url");
+    if (!address.starts_with("https://") && !address.starts_with(Links::Here))
+      throw Refusal{400, "refused", "The address begins with https://."};
+    return Ask(use, question, [this, key = use.key, scene = use.scene](Json& answer) {
+      std::vector<std::string> made;
+      for (const Json& motion : PartOf(answer, "animations")) made.push_back(TextOf(motion, "id"));
+      backend_.storage.Later([key, scene, made](Database& database) {
+        std::vector<AgentBatches::Change> changes;
+        for (const std::string& id : made) {
+          if (auto change = SavedPages::MadeDocument(database, key.person, "animations", id))
+            changes.push_back(*std::move(change));
+        }
+        AgentBatches::Note(database, key, scene, "", changes);
+      });
+    });
+  }
+  if (use.tool.does != AgentTool::Does::Picture) return Ask(use, question);
+  // Each holds up the person's screen for a moment.
+  double wait = 0;
+  {
+    std::lock_guard hold(lock_);
+    double& next = pictureAt_[use.key.person.id];
+    const double now = NetLoop::Now();
+    wait = std::max(0.0, next - now);
+    next = std::max(now, next) + 1;
+  }
+  if (wait <= 0) return Ask(use, question);
+  lines_.Later(wait, [this, question, key = use.key, scene = use.scene, number = use.number, &tool = use.tool] {
+    const HttpRequest none;
+    Ask({none, key, tool, question, scene, number}, question);
+  });
+}
+
+Json AgentTools::Read(const Use& use) {
+  const std::string name = use.tool.name;
+  return backend_.storage.Read([&](Database& database) -> Json {
+    if (name == "models") return Models(database, use.arguments);
+    if (name == "files") return Files(database, use.key.person);
+    if (name == "documents") return SavedPages::Documents(backend_, database, use.key.person, use.arguments);
+    CheckScene(database, use);
+    lines_.ShowWork(use.scene, use.key.name);
+    if (name == "read_page") return SavedPages::Read(database, use.scene, TextOf(use.arguments, "pageId"));
+    return SavedThings::List(database, use.scene, PartOf(use.arguments, "ids"), WholeOf(use.arguments, "from"));
+  });
+}
+
+// ---- changes
+
+void AgentTools::Change(const Use& asked) {
+  const std::string name = asked.tool.name, page = TextOf(asked.arguments, "pageId");
+  const bool isPage = name.starts_with("page"), isLibrary = name == "library";
+  Use use = asked;
+  // Her library is hers wherever she is. A room hears of it only where she may edit.
+  if (isLibrary && use.scene && !MayEdit(use.key.person, use.scene)) use.scene = 0;
+  if (isPage && name != "page_run" && name != "page_stop" && !page.empty() &&
+      rooms_.whoEdits(use.scene, page, use.key.person.id))
+    throw Refusal{409, "locked", "Somebody is editing this page right now."};
+  Call call{backend_, use.request, use.key.person, {}, {}};
+  Json ops, answer;
+  backend_.storage.Write([&](Database& database) {
+    call.news.clear();
+    // Who has just deleted the key, or stopped agents, means this change as well.
+    AgentKeys::Holder(database, use.request, backend_.localAccounts);
+    if (!isLibrary || use.scene) CheckScene(database, use);
+    if (isPage) SceneToScript(database, use.key.person, use.scene);
+    std::vector<AgentBatches::Change> changes;
+    if (name == "page_run" || name == "page_stop") {
+      ops = Json::array({{{"op", name}, {"pageId", page}}});
+      answer = {{"pageId", page}};
+    } else if (isPage || isLibrary) {
+      SavedPages::Outcome outcome = isLibrary        ? SavedPages::WriteDocument(call, database, use.arguments)
+                                    : name == "page" ? SavedPages::Write(call, database, use.scene, use.arguments)
+                                                     : SavedPages::Remove(call, database, use.scene, page);
+      changes = std::move(outcome.changes);
+      ops = std::move(outcome.ops);
+      answer = std::move(outcome.answer);
+    } else {
+      SavedThings::Outcome outcome =
+          name == "spawn"    ? SavedThings::Spawn(call, database, use.scene, ListIn(use.arguments, "things"))
+          : name == "update" ? SavedThings::Update(call, database, use.scene, ListIn(use.arguments, "things"))
+                             : SavedThings::Remove(database, use.scene, ListIn(use.arguments, "ids"));
+      changes = std::move(outcome.changes);
+      ops = std::move(outcome.ops);
+      answer = {{"done", std::move(outcome.done)}, {"refused", std::move(outcome.refused)}};
+    }
+    if (!isLibrary) CheckSceneSize(database, use.scene);
+    AgentBatches::Note(database, use.key, use.scene, TextUpTo(use.arguments, "label", LongestTitle), changes);
+  });
+  for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
+  if (use.scene) lines_.ShowWork(use.scene, use.key.name);
+  lines_.Send(use.scene, std::move(ops), AgentLines::By::Agent, [this, answer, number = use.number](Json refused) {
+    Json outcome = answer;
+    // What is saved and doesn't show in the room yet, in the program's words.
+    if (!refused.empty()) outcome["room"] = std::move(refused);
+    waits_.Finish(number, std::move(outcome));
+  });
+}
+
+Json AgentTools::Undo(const HttpRequest& request, const std::string& id, const std::string& batch) {
+  std::set<std::string> edited;
+  int64_t scene = 0, person = 0;
+  backend_.storage.Read([&](Database& database) {
+    const AgentKey key = AgentKeys::Own(database, backend_.routes.asker(database, request), id);
+    person = key.person.id;
+    scene = AgentBatches::SceneOf(database, key, batch);
+    edited = AgentBatches::PagesOf(database, batch);
+  });
+  // Rooms are asked before the transaction: they may wait for the database themselves.
+  std::erase_if(edited, [&](const std::string& page) { return !rooms_.whoEdits(scene, page, person); });
+  Call call{backend_, request, {}, {}, {}};
+  AgentBatches::Undone undone = backend_.storage.Write([&](Database& database) {
+    call.news.clear();
+    call.person = backend_.routes.asker(database, request);
+    return AgentBatches::Undo(call, database, AgentKeys::Own(database, call.person, id), batch, edited);
+  });
+  for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
+  lines_.Send(undone.scene, std::move(undone.ops), AgentLines::By::Person, [](const Json&) {});
+  return {{"undone", undone.changes}, {"kept", undone.kept}};
+}
+
+// ---- what a person has to allow
+
+void AgentTools::AskPerson(const Use& use) {
+  const int64_t person = use.key.person.id;
+  {
+    std::lock_guard hold(lock_);
+    const auto no = noes_.find(person);
+    const double left = no == noes_.end() ? 0 : no->second.until - NetLoop::Now();
+    if (left > 0)
+      throw Refusal{429, "declined", "The person said no. Ask again in " + std::to_string(1 + int(left)) + " seconds."};
+  }
+  Json question = QuestionOf(use.tool.name, use.arguments);
+  question["agent"] = use.key.name;
+  backend_.storage.Read([&](Database& database) {
+    CheckScene(database, use);
+    if (std::string_view(use.tool.name) != "open_scene") return;
+    const int64_t scene = SceneToFind(database, use.key.person, WholeOf(use.arguments, "scene")).scene;
+    Rows rows = database.Ask("SELECT title FROM scenes WHERE id = ?", scene);
+    rows.Next();
+    question["scene"] = std::to_string(scene);
+    question["title"] = rows.Text(0);
+  });
+  Ask(use, question, [this, person](const Json& answer) {
+    constexpr double First = 60, Later = 600;
+    const bool isNo = TextOf(answer, "answer") == "declined";
+    std::lock_guard hold(lock_);
+    if (!isNo) {
+      if (!answer.contains("error")) noes_.erase(person);
+      return;
+    }
+    No& no = noes_[person];
+    no.until = NetLoop::Now() + (no.times++ ? Later : First);
+  });
+}

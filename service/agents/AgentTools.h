@@ -1,0 +1,49 @@
+#pragma once
+#include "service/agents/AgentKeys.h"
+#include "service/agents/AgentLines.h"
+#include "service/agents/AgentToolList.h"
+#include "service/agents/AgentWaits.h"
+
+class Backend;
+
+// The tools that agents call: one for each question and each kind of change. What a tool may do is what the person of
+// the key may do at that moment, in the scene that she has open and in her own library.
+class AgentTools {
+ public:
+  struct Rooms {
+    std::function<std::vector<RoomSeat>(int64_t person)> seats;
+    // Who but that person edits a page of a scene right now; 0: nobody.
+    std::function<int64_t(int64_t scene, const std::string& page, int64_t but)> whoEdits;
+  };
+  AgentTools(Backend& backend, AgentLines& lines, Rooms rooms);
+
+  // `tell` hears the outcome, or after a while how to ask for it.
+  void Run(const HttpRequest& request, const AgentKey& key, const AgentTool& tool, const Json& arguments,
+           AgentWaits::Outcome tell);
+  // Takes a batch back; answers what was done. Throws Refusals.
+  Json Undo(const HttpRequest& request, const std::string& key, const std::string& batch);
+
+ private:
+  struct Use;
+  void Look(const Use& use);
+  void Change(const Use& use);
+  Json Read(const Use& use);
+  void Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work = {});
+  void AskPerson(const Use& use);
+  int64_t SceneOf(int64_t person) const;
+  bool MayEdit(const Person& person, int64_t scene) const;
+  void CheckScene(Database& database, const Use& use) const;
+
+  Backend& backend_;
+  AgentLines& lines_;
+  const Rooms rooms_;
+  AgentWaits waits_;
+  // After a no the agent waits a minute, then ten.
+  struct No {
+    int times = 0;
+    double until = 0;
+  };
+  std::mutex lock_;
+  std::map<int64_t, No> noes_;           // by person, under the lock
+  std::map<int64_t, double> pictureAt_;  // when the next one may be taken, by person, under the lock
+};
