@@ -40,7 +40,8 @@ Json Outcome(Json outcome) {
   Json content = Json::array();
   const bool isError = outcome.is_object() && outcome.contains("error") && !outcome["error"].is_null();
   TakePictures(outcome, content);
-  content.insert(content.begin(), {{"type", "text"}, {"text", WriteJson(outcome)}});
+  const Json text{{"type", "text"}, {"text", WriteJson(outcome)}};
+  content.insert(content.begin(), text);
   return {{"content", std::move(content)}, {"isError", isError}};
 }
 
