@@ -14,6 +14,7 @@ class QueltPeopleHub final : public Object {
   static void Close();
   static void Toggle() { IsOpen() ? Close() : Open(); }
   static bool IsOpen();
+  static Creator::CreatorModal* Modal();  // while it is open
   Tab Current() const { return shown_[static_cast<size_t>(at_)]; }
 
  private:

@@ -1,4 +1,5 @@
 #include "app/room/QueltSharedHud.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/together/QueltPeopleHub.h"
 #include "app/together/QueltSocialUi.h"
 #include "app/together/friends/QueltRoomPeople.h"
@@ -21,5 +22,15 @@ void StartTogether(Start& start) {
                          .lit = &QueltPeopleHub::IsOpen,
                          .number = &QueltRoomPeople::Count,
                          .badge = &QueltSocialUi::Waiting});
+    QueltWristMenu::AddTile({.id = "people",
+                             .icon = "group",
+                             .label = "people.title",
+                             .press = Action<>([] {
+                               if (!QueltPeopleHub::IsOpen()) QueltPeopleHub::Open();
+                               QueltWristMenu::Instance->OpenPage(LentPanel::OfModal(
+                                   "people.title", &QueltPeopleHub::Modal, Action<>(&QueltPeopleHub::Close), 0.72f));
+                             }),
+                             .staysOpen = true,
+                             .row = QueltWristMenu::Row::Talk});
   });
 }

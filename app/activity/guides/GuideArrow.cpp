@@ -7,8 +7,10 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -127,7 +129,10 @@ void GuideArrow::PointFromChest(const Aim& aim, float fade) {
   constexpr float Ahead = 1, Below = 0.45f;
   constexpr Vector3 Bar{0.02f, 0.02f, 0.12f};
   const Node* eye = QueltViewer::Eye();
-  if (!eye) return;
+  const auto* panel = QueltVirtualScreen::Instance.Get();
+  const bool covered = ScreenPlaces::Talking() || QueltWristMenu::IsOpen() || (panel && panel->IsShowing());
+  if (chest_) chest_->SetActive(!covered);
+  if (!eye || covered) return;
   if (!chest_) {
     chest_ = Scenes::Active().Add("GuideChestChevron");
     chest_->Add<EditExcludeFromBounds>();

@@ -1,5 +1,6 @@
 #include "tests/support/app/HeadsetRoomTest.h"
 
+#include "app/activity/guides/GuideArrow.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
 #include "app/blocks/world/WorldPointerListener.h"
@@ -134,6 +135,21 @@ TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   left.position = {-0.06f, 1.45f, 0.42f};
   stage.Run(0.5);
   EXPECT_FALSE(QueltWristMenu::IsOpen());
+}
+
+TEST_F(HeadsetRoomTest, TheWayIsShownBeforeTheChestUnlessSomethingElseIsThere) {
+  EnterAsPerson();
+  Quelt::Creator::GuideArrow arrow({0, 1, 0, 1});
+  const auto shown = [&] {
+    arrow.Point({Forward * 5, nullptr, 5}, 1);
+    return stage.Find("GuideChestChevron").shown();
+  };
+  EXPECT_TRUE(shown());
+  PressMenu();
+  ASSERT_TRUE(QueltWristMenu::IsOpen());
+  EXPECT_FALSE(shown());
+  PressMenu();
+  EXPECT_TRUE(shown());
 }
 
 TEST_F(HeadsetRoomTest, APanelIsLentToTheWristAndGivenBackAsItWas) {
