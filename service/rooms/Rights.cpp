@@ -38,6 +38,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_ChangeSpawnPosition", Lead},
       {Call, "RPC_AllowHandRasing", Lead},
       {Call, "PlayRaiseHandAudio", Own},
+      {Call, "loadMenu", Admin},  // training targets
       {Call, "OnChangeLinkForOthers", All},
       {Call, "RPC_ChangeWebViewURL", All},
       {Call, "RPC_SitRandom", Lead},

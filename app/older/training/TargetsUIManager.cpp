@@ -1,0 +1,188 @@
+#include "app/older/training/TargetsUIManager.h"
+
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/older/training/ScrollField.h"
+#include "app/older/training/TargetsCreator.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+using Quelt::UI::QueltNumbers;
+
+// ---- the window
+
+void TargetsUIManager::Open() {
+  Build();
+  reloadTargets();
+  window_->Show(true);
+}
+
+void TargetsUIManager::closeMenu() { window_ = nullptr; }
+
+void TargetsUIManager::Build() {
+  constexpr float Width = 640, Height = 660;
+  savedSteps_.clear();
+  errorAt_ = 0;
+  window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Height, false);
+  window_->Closing.Listen(this, &TargetsUIManager::closeMenu);
+  Node& body = *window_->body;
+  CreatorUI::Hint(body, "targets.hint");
+  Box& row = CreatorUI::Row(body, "Targets", 10, 40);
+  myScrollField_ = ScrollField::Build(row);
+  Factory::FillWidth(myScrollField_->node());
+  myScrollField_->onSelectTarget = {this, &TargetsUIManager::onSelectTarget};
+  CreatorUI::Button(row, "targets.new", ButtonVariant::Secondary, "add", {this, &TargetsUIManager::onClickAddTarget});
+  Box& forms = CreatorUI::Column(body, "Forms", 0);
+  thisGroup_ = forms.node().Add<Group>();
+  BuildTarget(forms);
+  BuildStep(forms);
+  Show(Form::None);
+  errorMessage_ = CreatorUI::Words(*window_->footer, "", TextRole::BodySmall, ColorRole::Danger);
+  errorMessage_->node().name = "Error";
+  Factory::FillWidth(*errorMessage_);
+  CreatorUI::Button(*window_->footer, "common.close", ButtonVariant::Ghost, "", {this, &TargetsUIManager::closeMenu});
+}
+
+void TargetsUIManager::BuildTarget(Node& body) {
+  Box& form = CreatorUI::Column(body, "Target", 10);
+  targetUI_ = form.node();
+  targetTitle_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.name"), "targets.name.placeholder", "", {});
+  targetTime_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.time"), "", "", {}, 140, true);
+  CreatorUI::Overline(form, "targets.steps");
+  steps_ = CreatorUI::Column(form, "Steps", 6).node();
+  Box& buttons = CreatorUI::Row(form, "Buttons", 10, 44);
+  CreatorUI::Button(buttons, "targets.addStep", ButtonVariant::Secondary, "add",
+                    {this, &TargetsUIManager::onClickAddStep});
+  CreatorUI::Spring(buttons);
+  CreatorUI::Button(buttons, "targets.save", ButtonVariant::Primary, "save",
+                    {this, &TargetsUIManager::onClickSaveTarget});
+}
+
+void TargetsUIManager::BuildStep(Node& body) {
+  Box& form = CreatorUI::Column(body, "Step", 10);
+  stepsUI_ = form.node();
+  CreatorUI::Overline(form, "targets.step");
+  stepTitle_ =
+      CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.step.name"), "targets.step.name.placeholder", "", {});
+  stepDescription_ = CreatorUI::Area(form, "targets.step.about", "", {});
+  CreatorUI::FieldBoxOf(*stepDescription_).name = "About";
+  stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.step.picture"),
+                                  "targets.step.picture.placeholder", "", {});
+  stepEstimatedTime_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.time"), "", "", {}, 140, true);
+  Box& buttons = CreatorUI::Row(form, "Buttons", 10, 44);
+  CreatorUI::Button(buttons, "targets.step.discard", ButtonVariant::Ghost, "",
+                    {this, &TargetsUIManager::onClickDiscardStep});
+  CreatorUI::Spring(buttons);
+  CreatorUI::Button(buttons, "targets.step.save", ButtonVariant::Primary, "check",
+                    {this, &TargetsUIManager::onClickSaveStep});
+}
+
+void TargetsUIManager::Show(Form form) {
+  targetUI_->SetActive(form == Form::Target);
+  stepsUI_->SetActive(form == Form::Step);
+}
+
+void TargetsUIManager::reloadTargets() { myScrollField_->loadAllTargets(); }
+
+// ---- what is written
+
+void TargetsUIManager::ClearStep() {
+  for (const Ref<TextField>& field : {stepTitle_, stepDescription_, stepPicture_, stepEstimatedTime_})
+    field->SetQuietly("");
+}
+
+void TargetsUIManager::ClearTarget() {
+  savedSteps_.clear();
+  targetTitle_->SetQuietly("");
+  targetTime_->SetQuietly("");
+  ClearStep();
+  ShowSteps();
+}
+
+void TargetsUIManager::ShowSteps() {
+  CreatorUI::Clear(*steps_);
+  int number = 0;
+  for (const TargetsStep& step : TargetsCreator::getStepsFromJson(savedSteps_))
+    CreatorUI::Words(*steps_, std::to_string(++number) + ".  " + step.title).SetTags(false);
+  if (number == 0) CreatorUI::Hint(*steps_, "targets.steps.none");
+}
+
+void TargetsUIManager::onClickAddTarget() {
+  ClearTarget();
+  Show(Form::Target);
+  myScrollField_->setSelectedText(QueltLoc::Get("targets.new"));
+}
+
+// Its steps stay in the file. What is written here becomes another target.
+void TargetsUIManager::onSelectTarget(const Target& target) {
+  ClearTarget();
+  targetTitle_->SetQuietly(target.title);
+  targetTime_->SetQuietly(Numbers::Format(target.time, "0.#####", QueltNumbers::Shown()));
+  Show(Form::Target);
+}
+
+void TargetsUIManager::onClickAddStep() {
+  ClearStep();
+  Show(Form::Step);
+}
+
+void TargetsUIManager::onClickDiscardStep() {
+  ClearStep();
+  Show(Form::Target);
+}
+
+void TargetsUIManager::onClickSaveStep() {
+  if (stepTitle_->text().empty()) return showErrorMessage("targets.error.stepTitle");
+  if (stepDescription_->text().empty()) return showErrorMessage("targets.error.stepDescription");
+  const std::optional<float> minutes = Minutes(*stepEstimatedTime_, "targets.error.stepTime");
+  if (!minutes) return;
+  savedSteps_.push_back(
+      TargetsCreator::makeStep(stepTitle_->text(), stepDescription_->text(), *minutes, stepPicture_->text()));
+  ClearStep();
+  ShowSteps();
+  Show(Form::Target);
+}
+
+void TargetsUIManager::onClickSaveTarget() {
+  const TargetsCreator* store = TargetsCreator::Instance.Get();
+  if (!store) return;
+  const std::string& title = targetTitle_->text();
+  if (title.empty()) return showErrorMessage("targets.error.title");
+  const std::optional<float> minutes = Minutes(*targetTime_, "targets.error.time");
+  if (!minutes) return;
+  if (savedSteps_.empty()) return showErrorMessage("targets.error.noSteps");
+  if (store->DoesTargetExist(title)) return showErrorMessage("targets.error.exists");
+  if (!store->SaveTarget(TargetsCreator::makeTarget(title, *minutes, savedSteps_)))
+    return showErrorMessage("targets.error.notSaved");
+  closeMenu();
+}
+
+std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::string_view missingKey) {
+  float minutes = 0;
+  if (field.text().empty())
+    showErrorMessage(missingKey);
+  else if (!QueltNumbers::TryParse(field.text(), minutes))
+    showErrorMessage("targets.error.number");
+  else
+    return minutes;
+  return {};
+}
+
+// ---- what is wrong with it
+
+void TargetsUIManager::showErrorMessage(std::string_view key) {
+  errorMessage_->SetText(QueltLoc::Get(key));
+  thisGroup_->SetInteractable(false);
+  errorAt_ = Clock::RealTime();
+}
+
+void TargetsUIManager::OnFrame() {
+  if (errorAt_ == 0 || !window_) return;
+  const double shown = Clock::RealTime() - errorAt_;
+  if (shown >= ErrorHolds && !thisGroup_->interactable()) thisGroup_->SetInteractable(true);
+  if (shown < ErrorStays) return;
+  errorMessage_->SetText("");
+  errorAt_ = 0;
+}

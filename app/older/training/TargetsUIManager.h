@@ -1,0 +1,50 @@
+#pragma once
+#include "app/interface/panels/CreatorModal.h"
+#include "app/older/training/Target.h"
+#include "base/Only.h"
+
+class ScrollField;
+class TextField;
+
+// The window in which an administrator writes training targets: a target with its time, and its steps one by one.
+class TargetsUIManager final : public Component {
+ public:
+  static constexpr double ErrorHolds = 1, ErrorStays = 3;  // seconds: until one may go on, and until its words go
+  static inline Only<TargetsUIManager> Instance;
+
+  bool IsOpen() const { return window_ && window_->IsShown(); }
+  void Open();
+  void closeMenu();
+
+  void reloadTargets();
+  void onSelectTarget(const Target& target);
+  void onClickAddTarget();
+  void onClickAddStep();
+  void onClickDiscardStep();
+  void onClickSaveStep();
+  void onClickSaveTarget();
+
+  void OnCreate() override { Instance = this; }
+  void OnFrame() override;
+
+ private:
+  void Build();
+  void BuildTarget(Node& body);
+  void BuildStep(Node& body);
+  enum class Form { None, Target, Step };
+  void Show(Form form);
+  void ClearTarget();
+  void ClearStep();
+  void ShowSteps();
+  void showErrorMessage(std::string_view key);
+  std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why
+
+  Own<Quelt::Creator::CreatorModal> window_;
+  Ref<Node> targetUI_, stepsUI_, steps_;
+  Ref<ScrollField> myScrollField_;
+  Ref<TextField> targetTitle_, targetTime_, stepTitle_, stepDescription_, stepPicture_, stepEstimatedTime_;
+  Ref<Label> errorMessage_;
+  Ref<Group> thisGroup_;
+  std::vector<std::string> savedSteps_;
+  double errorAt_ = 0;  // 0: none is shown
+};

@@ -1,0 +1,55 @@
+#include "app/older/training/TargetsUiLoader.h"
+
+#include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/network/NetView.h"
+#include "app/older/training/TargetsCreator.h"
+
+using namespace Quelt::Creator;
+
+void TargetsUiLoader::OnCreate() {
+  if (!Instance) Instance = this;
+  RoomView& view = node().Need<NetView>().view();
+  view.SetId(ViewId);
+  view.calls.Add(std::string(Call), this, &TargetsUiLoader::loadMenu);
+}
+
+void TargetsUiLoader::loadMenu(const RoomList& lines) {
+  lines_.clear();
+  for (const RoomValue& line : lines) lines_.push_back(line.Or<std::string>(""));
+  if (IsOpen()) return Fill();
+  if (!std::exchange(waits_, true)) ScreenTurns::Ask({ScreenTurns::Call, {this, &TargetsUiLoader::Open}, &IsShown});
+}
+
+void TargetsUiLoader::Open() {
+  waits_ = false;
+  if (lines_.empty()) return;
+  window_ = CreatorUI::MakeModal("QueltTargetList", "targets.list.title", 540, 620);
+  window_->InPlay();
+  window_->Closing.Listen(this, &TargetsUiLoader::Close);
+  Fill();
+  window_->Show(true);
+}
+
+void TargetsUiLoader::Fill() {
+  Node& content = *window_->body;
+  CreatorUI::Clear(content);
+  const auto heading = [&](std::string_view key, const QueltLoc::Arguments& values) {
+    CreatorUI::Words(content, QueltLoc::Get(key, values), TextRole::BodyStrong).SetTags(false).SetWrap(true);
+  };
+  const auto plain = [&](std::string_view key, const QueltLoc::Arguments& values) {
+    CreatorUI::Words(content, QueltLoc::Get(key, values), TextRole::Body, ColorRole::TextSecondary)
+        .SetTags(false)
+        .SetWrap(true);
+  };
+  for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
+    heading("targets.list.target", {target.title});
+    plain("targets.list.time", {target.time});
+    int number = 0;
+    for (const TargetsStep& step : TargetsCreator::getStepsFromJson(target.steps)) {
+      heading("targets.list.step", {++number, step.title});
+      plain("targets.list.description", {step.description});
+      plain("targets.list.estimated", {step.estimatedTime});
+    }
+  }
+}
