@@ -35,7 +35,7 @@ struct AgentLines::Delivery {
 };
 
 void AgentLines::Serve(Server& server) {
-  server.Serve(Path, LargestMessage, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
+  server.Serve(Path, LargestOfStrangers, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
     Begin(std::move(socket), request);
   });
   loop_.Do([this] { Look(); });
@@ -93,8 +93,20 @@ void AgentLines::Greet(Line& line, const std::string& key) {
   const int64_t person = service_.holder(key);
   if (!person || (line.person && line.person != person)) return End(line, SignedOut);
   line.key = key;
-  if (std::exchange(line.person, person)) return;
+  if (line.person) return;
+  MakeRoom(person);
+  line.person = person;
+  line.socket->Allow(LargestMessage);
   line.Send({{"type", "connected"}});
+}
+
+// The line that was silent longest is the likeliest to be dead.
+void AgentLines::MakeRoom(int64_t person) {
+  std::vector<Line*> lines;
+  for (const auto& line : lines_) {
+    if (line->person == person) lines.push_back(line.get());
+  }
+  if (lines.size() >= MostOfOne) End(**std::ranges::min_element(lines, {}, &Line::heard), TooMany);
 }
 
 // The line to the room may just have dropped: then it comes back soon.
@@ -282,12 +294,13 @@ void AgentLines::SetStopped(Line& line, int64_t minutes) {
   if (found == rooms_.end() || !service_.mayEdit(line.person, found->second.scene)) return;
   const int64_t scene = found->second.scene;
   service_.stop(scene, minutes);
-  if (minutes) {
-    stops_[scene] = service_.stoppedUntil(scene);
+  const int64_t until = service_.stoppedUntil(scene);
+  if (until) {
+    stops_[scene] = until;
   } else {
     stops_.erase(scene);
   }
-  TellScene(scene, {{"type", "stopped"}, {"ok", minutes != 0}});
+  TellScene(scene, {{"type", "stopped"}, {"ok", until != 0}});
   for (auto& [name, room] : rooms_) {
     if (room.scene == scene) Pump(room);
   }

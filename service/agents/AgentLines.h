@@ -16,9 +16,10 @@
 class AgentLines final {
  public:
   static constexpr const char* Path = "/agents/link";
-  static constexpr size_t LargestMessage = 4 << 20, LargestOps = 200 << 10, MostOps = 50;
+  static constexpr size_t LargestMessage = 4 << 20, LargestOfStrangers = 8 << 10, LargestOps = 200 << 10, MostOps = 50,
+                          MostOfOne = 8;
   static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 60, AckWithin = 60, ShowsWork = 10;  // seconds
-  static constexpr int SignedOut = 4001;                                                                  // ends a line
+  static constexpr int SignedOut = 4001, TooMany = 4002;                                                  // end a line
 
   // What it asks the rest of the service, on its own thread.
   struct Service {
@@ -74,6 +75,7 @@ class AgentLines final {
   void Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request);
   void Hear(Line& line, std::string_view text);
   void Greet(Line& line, const std::string& key);
+  void MakeRoom(int64_t person);
   void Enter(Line& line, const Json& hello, int tries);
   void Leave(Line& line);
   void End(Line& line, int code);  // 0: it has ended already

@@ -145,7 +145,7 @@ void AgentTools::Run(const HttpRequest& request, const AgentKey& key, const Agen
 void AgentTools::Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work) {
   lines_.ShowWork(use.scene, use.key.name);
   lines_.Ask(use.key.person.id, use.scene, question, [this, number = use.number, work](Json answer) {
-    if (answer.is_null()) answer = {{"error", "The person's program could not answer that."}};
+    if (!answer.is_object()) answer = {{"error", "The person's program could not answer that."}};
     if (work) work(answer);
     waits_.Finish(number, std::move(answer));
   });

@@ -57,9 +57,13 @@ AgentLines::Service Agents::Asked(AgentTools::Rooms rooms) {
               },
           .stop =
               [this](int64_t scene, int64_t minutes) {
-                backend_.storage.Write([&](Database& database) {
-                  minutes ? AgentStops::Stop(database, scene, minutes) : AgentStops::Resume(database, scene);
-                });
+                try {
+                  backend_.storage.Write([&](Database& database) {
+                    minutes ? AgentStops::Stop(database, scene, minutes) : AgentStops::Resume(database, scene);
+                  });
+                } catch (const DatabaseFailure& failure) {  // then no agent can change anything either
+                  Log::Error(std::string("[Agents] A stop could not be written: ") + failure.what());
+                }
               },
           .hasChanged =
               [read](int64_t scene) {

@@ -175,6 +175,17 @@ TEST_F(AgentsTest, AskThePersonsOwnProgramUnderNamesThatTheServiceWrites) {
   EXPECT_TRUE(learner.All("ask").empty());
 }
 
+TEST_F(AgentsTest, HearOfAnswersThatMakeNoSense) {
+  Program& program = Come(ada, 1);
+  for (const Json& nonsense : {Json(), Json("text"), Json::array({1, 2})}) {
+    program.then = [&](const Json& message) {
+      if (TextOf(message, "type") == "ask")
+        program.Say({{"type", "answer"}, {"id", message["id"]}, {"data", nonsense}});
+    };
+    EXPECT_TRUE(Use(key, "pages").contains("error")) << nonsense;
+  }
+}
+
 TEST_F(AgentsTest, WritePagesThatNobodyEditsOverTheVersionThatTheyRead) {
   const Json page{{"pageId", "main"}, {"name", "Main"}, {"doc", {{"roots", Json::array()}}}};
   const int64_t version = Use(key, "page", page)["version"];
