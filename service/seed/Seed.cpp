@@ -50,6 +50,8 @@ class Planter {
                    files_.Keep("cover-above.png"));
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('laboratory', 'Laboratory', ?)",
                    files_.Keep("cover-laboratory.png"));
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('escape', 'Escape', ?)",
+                   files_.Keep("cover-escape.png"));
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });

@@ -174,6 +174,17 @@ PICTURE("covers") {
        5,
        {},
        "laboratory"},
+      {"escape",
+       {-8.55f, 1.75f, 2.45f},
+       {-2.2f, 1.3f, -0.8f},
+       64,
+       {{{-6.75f, 0, -2.1f}, -140, "talk"},
+        {{-5.3f, 0, 0.55f}, -70, "wave"},
+        {{-3.2f, 0, -2.1f}, -160, "idle"},
+        {{-3.9f, 0, 2.35f}, 15, "talk2"}},
+       8,
+       {},
+       "escape"},
   };
   for (const Cover& cover : covers) {
     Stage stage;

@@ -1,0 +1,176 @@
+#include "app/worlds/escape/LevelManager.h"
+
+#include "app/activity/scoring/QueltObjectivesClock.h"
+#include "app/classroom/props/QueltSpaceInteractions.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/elements/ElementText.h"
+#include "app/worlds/CarriedPiece.h"
+#include "app/worlds/WorldPlan.h"
+#include "app/worlds/escape/BellShaker.h"
+#include "app/worlds/escape/CrocodileStandManager.h"
+#include "app/worlds/escape/CrowsPanelManager.h"
+#include "app/worlds/escape/GameStartControl.h"
+#include "app/worlds/escape/GateLevers.h"
+#include "app/worlds/escape/ObjectPositionManager.h"
+#include "app/worlds/escape/PanelRise.h"
+#include "app/worlds/escape/TeleportTunnel.h"
+#include "app/worlds/escape/TimerController.h"
+#include "base/Log.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::Creator::QueltObjectivesClock;
+using Quelt::UI::QueltLoc;
+using Net = Quelt::Creator::QueltCreatorNet;
+
+namespace {
+
+constexpr const char *DeedRequest = "world.escape", *LevelNotice = "SetLevelRpc";
+constexpr const char* Names[] = {"not started", "waiting room", "level 1", "level 2", "level 3"};  // in the plan
+constexpr Color Won{0, 1, 0, 1}, Lost{1, 0, 0, 1};
+
+}  // namespace
+
+void LevelManager::OnCreate() {
+  if (Instance && Instance != this) return Destroy(*this);
+  Instance = this;
+  Net::OnRequest(DeedRequest, this, &LevelManager::OnDeed);
+  Net::OnNotice(LevelNotice, this, &LevelManager::SetLevelRpc, &Net::IsDecider);
+  game_.Changed().Listen(this, &LevelManager::Follow);
+}
+
+void LevelManager::Find(Node& root, SpaceWalk& walk) {
+  if (auto* game = root.Get<LevelManager>(); game && !game->built_) game->Build(walk);
+}
+
+void LevelManager::Build(SpaceWalk& walk) {
+  OnCreate();  // a world that stood before its scene came is found earlier
+  for (const char* name : Names) {
+    Node& area = node().AddChild(name);
+    WorldPlan::AddAt(area, "Place", WorldPlan::Place("levels", name));
+    places_.emplace_back(area);
+  }
+  for (const FurnishedSpace::Place& place : WorldPlan::Places("message")) {
+    Node& message = WorldPlan::AddAt(node(), "Message", place);
+    message.SetRotation(Quaternion::Around(Up, place.heading + 180));  // words are read from behind their node
+    ElementText::Build(message).SetSize(2);
+    Node& plate = message.AddChild("Plate");
+    plate.SetLocalPose(Forward * 0.03f, {}, {4.6f, 0.6f, 1});
+    plate.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Quad());
+      made.SetMaterial(Material::Of("Standard/Unlit"));
+      made.shadows = Shadows::Off;
+    });
+    message.SetActive(false);
+    messages_.emplace_back(message);
+  }
+  node().AddChild("Start").Add<GameStartControl>();
+  node().AddChild("Panels").Add<PanelRise>();
+  node().AddChild("Crows").Add<CrowsPanelManager>();
+  node().AddChild("Sun").Add<ObjectPositionManager>();
+  node().AddChild("Bell").Add<BellShaker>();
+  node().AddChild("Stand").Add<CrocodileStandManager>();
+  node().AddChild("Levers").Add<GateLevers>();
+  node().AddChild("Ways").Add<TeleportTunnel>();
+  const std::vector<FurnishedSpace::Place> clocks = WorldPlan::Places("countdown");
+  for (size_t i = 0; i < clocks.size(); ++i) {
+    WorldPlan::AddAt(node(), "Countdown", clocks[i]).Add<TimerController>([&](TimerController& made) {
+      made.level = i == 0 ? Levels::level1 : Levels::level2;
+    });
+  }
+  CarriedPiece::Share(walk);
+  const auto& crows = *node().Below<CrowsPanelManager>();
+  const auto& levers = *node().Below<GateLevers>();
+  rules_.crowWays = crows.Ways();
+  rules_.rightLevers = levers.Right();
+  built_ = true;
+}
+
+// ---- what people do
+
+void LevelManager::Say(const char* what, int thing, int place) const {
+  Net::Request(DeedRequest, EscapeDeed{what, thing, place});
+}
+
+void LevelManager::OnDeed(RoomPlayer*, const EscapeDeed& deed) {
+  if (!built_) return;
+  const Levels before = GetCurrentLevel();
+  bool done = false;
+  game_.Change([&](EscapeState& game) { done = rules_.Do(game, deed, QueltObjectivesClock::Now()); });
+  if (!done && deed.what == "lever" && before == Levels::level3) Net::Notice(GateLevers::StormNotice, deed);
+  TellLevel(before);
+}
+
+void LevelManager::SetCurrentLevel(Levels level) {
+  const Levels before = GetCurrentLevel();
+  game_.Change([&](EscapeState& game) { EscapeRules::SetLevel(game, level, QueltObjectivesClock::Now()); });
+  TellLevel(before);
+}
+
+void LevelManager::TellLevel(Levels before) const {
+  const Levels now = GetCurrentLevel();
+  if (now == before) return;
+  Log::Info("Setting level to " + std::string(Names[static_cast<size_t>(now)]));
+  Net::Notice(LevelNotice, LevelChange{game_->level, game_->previous});
+}
+
+// What time does by itself, the device that decides sees.
+void LevelManager::OnFrame() {
+  constexpr double Every = 0.1;
+  if (!built_ || Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  if (!std::exchange(begun_, true)) Follow();
+  if (!Net::Decides()) return;
+  const Levels due = EscapeRules::Due(*game_, QueltObjectivesClock::Now());
+  if (due != GetCurrentLevel()) SetCurrentLevel(due);
+}
+
+// ---- what people see
+
+void LevelManager::Follow() {
+  if (!begun_) return;
+  Looks(*game_, firstConnection_ || GetCurrentLevel() == Levels::notStarted);
+  if (game_->outside && !std::exchange(outside_, true) && !firstConnection_) ShowMessage("escape.won", Won);
+  if (!game_->outside) outside_ = false;
+  if (!firstConnection_ && GetCurrentLevel() == level_) return;
+  level_ = GetCurrentLevel();
+  if (!std::exchange(moving_, true)) Run(MovePlayer());
+}
+
+// Whoever comes late is put where the others are. The others walk from level to level by themselves, but they begin
+// together, and end so.
+Routine LevelManager::MovePlayer() {
+  constexpr float AskAgain = 0.5f;
+  while (!PlayerMovement::Instance()) co_await RealSeconds(AskAgain);
+  moving_ = false;
+  const bool first = std::exchange(firstConnection_, false);
+  const bool goes = first ? level_ != Levels::notStarted : level_ == Levels::notStarted || level_ == Levels::level1;
+  if (goes) PlayersPositionChanger::BringMe(places_[static_cast<size_t>(level_)]).Forget();
+}
+
+void LevelManager::SetLevelRpc(RoomPlayer*, const LevelChange& change) {
+  if (!built_ || static_cast<Levels>(change.level) != Levels::notStarted) return;
+  const auto previous = static_cast<Levels>(change.previousLevel);
+  const bool lost = previous == Levels::level1 || previous == Levels::level2;
+  ShowMessage(lost ? "escape.lost" : "escape.won", lost ? Lost : Won);
+}
+
+void LevelManager::ShowMessage(std::string_view key, Color color) {
+  for (const Ref<Node>& message : messages_) {
+    auto& words = *message->Below<ElementText>();
+    words.SetColor(color);
+    words.SetText(QueltLoc::Get(key));
+    message->SetActive(true);
+  }
+  if (hiding_) hiding_->Stop();
+  hiding_ = Run(HideMessages());
+}
+
+Routine LevelManager::HideMessages() {
+  constexpr float LoseMessageSeconds = 10;
+  co_await Seconds(LoseMessageSeconds);
+  for (const Ref<Node>& message : messages_) message->SetActive(false);
+}

@@ -1,0 +1,34 @@
+#include "app/worlds/escape/TimerController.h"
+
+#include "app/activity/scoring/QueltObjectivesClock.h"
+#include "app/space/elements/ElementText.h"
+#include "app/worlds/escape/LevelManager.h"
+
+void TimerController::OnCreate() {
+  Node& words = node().AddChild("Time");
+  words.SetLocalRotation(Quaternion::Around(Up, 180));  // words are read from behind their node
+  timerText_ = ElementText::Build(words);
+  timerText_->SetSize(3.5f);  // tenths of a metre
+  timerText_->SetColor(Color::Hex(0x36415A));
+  timerText_->SetVisible(false);
+}
+
+void TimerController::OnFrame() {
+  const EscapeState& game = LevelManager::Instance->Game();
+  int left = -1;
+  if (game.Level() == level) {
+    const int64_t end = game.since + EscapeRules::Duration(level);
+    left = static_cast<int>(std::max<int64_t>(end - Quelt::Creator::QueltObjectivesClock::Now(), 0) / 1000);
+  }
+  if (left == shown_) return;
+  shown_ = left;
+  timerText_->SetVisible(left >= 0);
+  if (left >= 0) timerText_->SetText(FormatTime(static_cast<float>(left)));
+}
+
+std::string TimerController::FormatTime(float seconds) {
+  const int whole = static_cast<int>(seconds);
+  char text[16];
+  std::snprintf(text, sizeof text, "%02d:%02d", whole / 60, whole % 60);
+  return text;
+}

@@ -1,0 +1,127 @@
+// The escape game as people play it in its room.
+#include "app/classroom/props/QueltSceneProp.h"
+#include "app/network/Multiplayer.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/worlds/WorldPlan.h"
+#include "app/worlds/escape/LevelManager.h"
+#include "tests/support/app/Learners.h"
+
+namespace {
+
+struct EscapeTest : testing::Test {
+  Visitor mila;
+  Learners learners{mila};
+
+  bool Enter() {
+    return mila.EnterReadyMade("Escape") && mila.Appear() &&
+           mila.Until([] { return LevelManager::Instance && LevelManager::Instance->node().Find("Countdown"); });
+  }
+  static LevelManager& Game() { return *LevelManager::Instance; }
+  static Vector3 Feet() { return PlayerMovement::Instance()->node().position(); }
+  static bool NearLevel(const char* name, float reach = 3) {
+    return Distance(Feet(), WorldPlan::Place("levels", name).position) < reach;
+  }
+  bool Level(Levels level) {
+    return learners.Until([&] { return Game().GetCurrentLevel() == level; }, 20);
+  }
+  // As a learner's program asks.
+  void Ask(Guest& guest, const char* what, int thing = 0, int place = 0) {
+    guest.client->post.Raise(70, RoomList{"world.escape", Record::Write(EscapeDeed{what, thing, place})},
+                             Protocol::To::Master);
+  }
+  void Carry(Node& piece, Vector3 to) {
+    auto& prop = *piece.Get<QueltSceneProp>();
+    ASSERT_TRUE(prop.Offered()) << piece.name;
+    prop.TakeInFront();
+    const Vector3 way = to - Feet();
+    PlayerMovement::Instance()->changeMyPosition(to - Vector3{way.x, 0, way.z}.Unit() * 0.7f - Up * (to.y - 0.1f));
+    PlayerMovement::Instance()->node().SetRotation(Quaternion::Looking(Vector3{way.x, 0, way.z}));
+  }
+  void SolveCrows() {
+    for (int crow = 0; crow < EscapeState::Crows; ++crow) {
+      for (int turn = 0; turn < 12; ++turn) Game().Say("crow", crow);
+    }
+  }
+};
+
+TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
+  ASSERT_TRUE(Enter());
+  ASSERT_TRUE(learners.Come(3));
+  Node &sun = WorldPlan::Piece("sun"), &door = WorldPlan::Piece("stone door");
+  const Vector3 altar = sun.position();
+  const Quaternion closed = door.rotation();
+  EXPECT_FALSE(sun.Get<QueltSceneProp>()->Offered());
+
+  for (int round = 0; round < 2; ++round) {  // a second class finds everything as the first did
+    Ask(*learners.guests.all[0], "start");
+    ASSERT_TRUE(Level(Levels::level1));
+    ASSERT_TRUE(learners.Until([] { return NearLevel("level 1"); }, 10));
+    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Place("zones", "panels rise").position);
+    ASSERT_TRUE(learners.Until([] { return WorldPlan::Piece("panel drop").position().y > -0.01f; }, 15));
+    SolveCrows();
+    ASSERT_TRUE(learners.Until([] { return !WorldPlan::Piece("snake").active(); }, 15));
+    Carry(sun, WorldPlan::Place("zones", "sun's place").position);
+    ASSERT_TRUE(Level(Levels::level2));
+    ASSERT_TRUE(learners.Until([&] { return std::abs(Dot(door.rotation(), closed)) < 0.8f; }, 10));
+    EXPECT_FALSE(sun.Get<QueltSceneProp>()->Offered());
+
+    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Piece("bell").position() + Vector3{0, -0.4f, 0.7f});
+    auto& bell = *WorldPlan::Piece("bell").Get<QueltSceneProp>();
+    bell.TakeInFront();
+    for (int shake = 0; shake < EscapeState::BellRings; ++shake) bell.Used();
+    ASSERT_TRUE(learners.Until([] { return Game().Game().BellRang(); }));
+    bell.Pressed();
+    EXPECT_TRUE(learners.Until([] { return WorldPlan::Pieces("lit bell").back()->active(); }));
+    // One lamp as people do it, the others by those who stand around it.
+    Carry(*WorldPlan::Pieces("oil jar")[2], WorldPlan::Places("oil")[4].position);
+    ASSERT_TRUE(learners.Until([] { return Game().Game().lamps[4] == 3; }, 10));
+    for (const auto& [jar, lamp] : {std::pair{1, 0}, {2, 1}, {4, 2}, {5, 3}, {6, 5}})
+      Ask(*learners.guests.all[1], "oil", jar, lamp);
+    ASSERT_TRUE(Level(Levels::level3));
+    EXPECT_TRUE(learners.Until([] { return WorldPlan::Piece("tunnel").active(); }));
+    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Place("zones", "tunnel to level 3").position - Up * 1.05f);
+    ASSERT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10));
+
+    for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
+    ASSERT_TRUE(learners.Until([] { return Game().Game().levers == 0b101010; }));
+    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Place("zones", "tunnel to the end").position - Up * 0.9f);
+    ASSERT_TRUE(learners.Until([] { return Game().Game().outside > 0; }, 10));
+    mila.stage.Run(1);
+    Game().SetCurrentLevel(Levels::notStarted);  // as after half a minute in the garden
+    ASSERT_TRUE(learners.Until([] { return NearLevel("not started"); }, 10));
+    EXPECT_TRUE(learners.Until([&] { return Distance(sun.position(), altar) < 0.1f; }, 10));
+    EXPECT_GT(std::abs(Dot(door.rotation(), closed)), 0.999f);
+    EXPECT_TRUE(WorldPlan::Piece("snake").active());
+    EXPECT_FALSE(WorldPlan::Piece("tunnel").active());
+  }
+}
+
+TEST_F(EscapeTest, WhoeverComesLateOrDecidesNextHasTheSameGame) {
+  ASSERT_TRUE(Enter());
+  ASSERT_TRUE(learners.Come(2));
+  Game().Say("start");
+  SolveCrows();
+  Game().Say("sun");
+  for (int shake = 0; shake < EscapeState::BellMoves; ++shake) Game().Say("shake");
+  ASSERT_TRUE(learners.Until([] { return Game().Game().shakes == EscapeState::BellMoves; }));
+  const int64_t since = Game().Game().since;
+
+  // She leaves; the others keep the room. Then she comes back, and they leave her alone with it.
+  ASSERT_TRUE(mila.GoHome());
+  ASSERT_TRUE(Enter());
+  EXPECT_EQ(Game().GetCurrentLevel(), Levels::level2);
+  EXPECT_EQ(Game().Game().since, since);
+  EXPECT_TRUE(learners.Until([] { return NearLevel("level 2"); }, 10));
+  EXPECT_FALSE(WorldPlan::Piece("snake").active());
+  EXPECT_NEAR(Distance(WorldPlan::Piece("stone wheel").position(), WorldPlan::Place("wheel", "aside").position), 0,
+              0.01f);
+  EXPECT_FALSE(Multiplayer::Client().IsMaster());
+  Game().Say("shake");  // nobody can decide that before the others are gone
+  for (auto& guest : learners.guests) guest->client->Leave();
+  ASSERT_TRUE(learners.Until([] { return Multiplayer::Client().IsMaster(); }, 40));
+  EXPECT_TRUE(learners.Until([] { return Game().Game().BellRang(); }, 10));
+  EXPECT_EQ(Game().GetCurrentLevel(), Levels::level2);
+}
+
+}  // namespace
