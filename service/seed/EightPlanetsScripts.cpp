@@ -81,7 +81,7 @@ SeedPage::Blocks EightPlanets::PutAway(SeedPage& page) const {
 // Each step ends when people have done what it asks for, or after so many seconds: nobody gets stuck.
 void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string& finalRound) const {
   Writer write{page};
-  SeedPage::Blocks steps{write.Raise("clock")};
+  SeedPage::Blocks steps;
   int number = 0;
   const auto step = [&](int seconds, SeedPage::Blocks then) {
     ++number;
@@ -98,6 +98,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   const auto stop = [&](const char* name) {
     return page.Block("dialogues_stop", {{"dialogue", talk(name)}, {"audience", All}});
   };
+  const auto together = [&](Json block) { return write.If(write.AtLeast("people", 2), {std::move(block)}); };
   const auto alone = [&](int seconds) { return write.If(write.Is("people", 1), {write.Set("clock", seconds)}); };
 
   SeedPage::Blocks home = PutAway(page);
@@ -129,7 +130,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
       write.Switch("zones_switch", "zone", forSizes_, "On"),
       Show(page, tonight_, false),
       Show(page, question_),
-      write.Says(vera_, "p.vera.talk")};
+      together(write.Says(vera_, "p.vera.talk"))};
   for (const auto& [team, clue] : {std::pair{"team:team.red", "k.red"}, {"team:team.blue", "k.blue"}})
     sides.push_back(page.Block("kit_add_clue", {{"clue", clue}, {"audience", team}}));
   sides.push_back(alone(45));
@@ -137,7 +138,7 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   SeedPage::Blocks aloud;
   for (const std::string& zone : {forDistances_, forSizes_})
     aloud.push_back(page.Block("zones_set_effect", {{"effect", "voice"}, {"zone", zone}, {"state", "Off"}}));
-  aloud.push_back(write.Says(vera_, "p.vera.move"));
+  aloud.push_back(together(write.Says(vera_, "p.vera.move")));
   aloud.push_back(alone(30));
   step(50, std::move(aloud));
 
@@ -175,6 +176,9 @@ void EightPlanets::Lead(SeedPage& page, const Library& talks, const std::string&
   step(30, {page.Block("objects_set_state", {{"state", sky_ + "|On"}, {"audience", All}}),
             page.Block("present_card", {{"card", "f.next"}, {"audience", All}}),  // the results come after it
             write.Says(vera_, "p.vera.thanks"), page.Block("score_end")});
+  // The time runs until the last step has been taken: afterwards, people read their results in peace.
+  steps.insert(steps.begin(), write.If(write.Compare("operators_smaller_than", page.Value("stage"), number + 1),
+                                       {write.Raise("clock")}));
   page.When(page.Block("events_every_seconds", {{"seconds", 1}}), std::move(steps));
 
   // What ends a step early.

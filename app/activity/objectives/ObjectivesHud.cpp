@@ -93,7 +93,6 @@ void ObjectivesHud::OnFrame() {
     return;
   }
   if (Clock::RealTime() < next_ && !stale_) return;
-  if (ObjectivesNews::Holds(*list) && card_ && shown_ == list) return;  // it changes when the news of it have been seen
   next_ = Clock::RealTime() + Every;
   const TaskDef* current = list->View().Current();
   const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);

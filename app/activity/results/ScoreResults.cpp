@@ -81,7 +81,10 @@ void ScoreResults::OnCreate() {
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
 }
 
-std::string ScoreResults::TimeSpent() { return ResultFigures::Clock(Clock::RealTime() - *joinedAt_); }
+// Who reads their results takes no longer for it.
+std::string ScoreResults::TimeSpent() {
+  return ResultFigures::Clock((IsOpen() ? instance_->openedAt_ : Clock::RealTime()) - *joinedAt_);
+}
 bool ScoreResults::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
 
 // Whoever leads a class has its dashboard.

@@ -94,7 +94,10 @@ void ZoneVoices::Apply() {
 void ZoneVoices::Choose() {
   const std::vector<QueltZone*> in = QueltZonePresence::Mine();
   const QueltZone* mine = Smallest(in);
-  QueltZoneHud::SetVoice(mine ? mine->Name() : "");
+  // As the zone greets people, in their own language, or by the name that its makers gave it.
+  const MessageEffect greeting = mine ? mine->block().effects.message : MessageEffect();
+  const std::string title = greeting.on ? greeting.title.Get() : "";
+  QueltZoneHud::SetVoice(mine && title.empty() ? mine->Name() : title);
   flat_ = mine && mine->block().effects.voice.falloff != VoiceEffect::Fade;
   if (!flat_) Flatten(false);
   Groups groups;

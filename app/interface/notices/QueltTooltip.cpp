@@ -175,14 +175,18 @@ void QueltTooltipLayer::Place() {
   const float wide = std::max(half.x - size.x / 2 - Edge, 0.0f), tall = std::max(half.y - size.y / 2 - Edge, 0.0f);
   // The middle of the bubble on that side, and whether there is room for it.
   auto at = [&](Side side) {
-    const Vector2 wanted = side == Above   ? Vector2{middle.x, high.y + Gap + size.y / 2}
-                           : side == Below ? Vector2{middle.x, low.y - Gap - size.y / 2}
-                           : side == Right ? Vector2{high.x + Gap + size.x / 2, middle.y}
-                                           : Vector2{low.x - Gap - size.x / 2, middle.y};
+    const Vector2 wanted = side == Above    ? Vector2{middle.x, high.y + Gap + size.y / 2}
+                           : side == Below  ? Vector2{middle.x, low.y - Gap - size.y / 2}
+                           : side == Within ? Vector2{middle.x, high.y - Gap - size.y / 2}
+                           : side == Right  ? Vector2{high.x + Gap + size.x / 2, middle.y}
+                                            : Vector2{low.x - Gap - size.x / 2, middle.y};
     const Vector2 place{std::clamp(wanted.x, -wide, wide), std::clamp(wanted.y, -tall, tall)};
     const bool upright = side == Above || side == Below;
     return std::pair{place, upright ? place.y == wanted.y : place.x == wanted.x};
   };
+  // Around a large card, it would cover the title above it.
+  constexpr float Large = 5;
+  if (!side_ && high.y - low.y > Large * size.y && high.x - low.x > size.x) side_ = Within;
   if (!side_) {
     const Node* group = anchor_->node().parent();
     std::array<Side, 4> sides{Above, Below, Right, Left};

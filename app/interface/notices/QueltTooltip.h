@@ -44,7 +44,7 @@ class QueltTooltipLayer final : public Component {
   void OnLateFrame() override;
 
  private:
-  enum Side : uint8_t { Above, Below, Right, Left };
+  enum Side : uint8_t { Above, Below, Right, Left, Within };
   static QueltTooltipLayer& Ensure();
   void Place();
   bool CoversControl(Vector2 middle, Vector2 size) const;  // in pixels

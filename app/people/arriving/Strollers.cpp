@@ -48,7 +48,12 @@ void Strollers::OpenRing() {
 }
 
 void Strollers::OnFrame() {
+  constexpr double Tries = 3;  // seconds between them
+  const bool tries = Clock::RealTime() >= *nextReturn_;
+  if (tries) nextReturn_ = Clock::RealTime() + Tries;
   for (const Own<Stroller>& person : *people_) {
+    // Their places were given up while this program stood still, or the line was down.
+    if (tries && person->client().state() == RoomClient::State::Idle) person->Follow(Multiplayer::Client());
     person->Stroll(walks, *people_, Clock::Delta());
     person->Pump();
   }

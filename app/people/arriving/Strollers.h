@@ -21,4 +21,5 @@ class Strollers final : public Component {
   Live<std::vector<Own<Stroller>>> people_;
   Live<float> silence_;  // seconds until one of them writes something
   Live<size_t> said_;
+  Live<double> nextReturn_;
 };

@@ -1,6 +1,7 @@
 #include "app/people/players/QueltTagFacing.h"
 
 #include "base/PerRun.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -76,7 +77,7 @@ void QueltTagFacing::OnDisable() { std::erase(*all, this); }
 bool QueltTagFacing::Face(const Node& eye) {
   node().SetRotation(eye.rotation());
   distance_ = Distance(eye.position(), node().position());
-  bool seen = !hiddenForMe_ && distance_ > goneWithin;
+  bool seen = !hiddenForMe_ && distance_ > goneWithin && !Quiet::Now();  // names don't belong into films
   canvas_->SetEnabled(seen);
   if (!seen) return false;
   Vector3 size = fullSize_ * Clamp01(distance_ / FullSizeFrom);

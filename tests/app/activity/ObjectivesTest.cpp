@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -287,6 +288,23 @@ TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
   ASSERT_TRUE(skip) << "the card isn't built anew with every step";
   skip->Get<Button>()->Press();
   EXPECT_EQ(After(0.5), ">b ");
+}
+
+// The news of it wait for a free screen; the card doesn't, or it would ask for what is done already.
+TEST_F(ObjectivesTest, TheCardSaysWhatToDoNowWhileATalkHasTheScreen) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
+  Give("12", R"({"objectives":{"starts":"script","tasks":[{"id":"c","title":{"en":"Third"}}]}})");
+  After(8);
+  const auto card = [&] { return stage.Find("Task/Title").Get<Label>()->text(); };
+  ASSERT_EQ(card(), "First");
+  ScreenBusy::With->Add([] { return true; });
+  List().Complete("a");
+  After(1);
+  EXPECT_EQ(card(), "Second");
+  List().Complete("b");
+  QueltObjectives::StartFor("12", {});
+  After(1);
+  EXPECT_EQ(card(), "Third");
 }
 
 TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {
