@@ -64,9 +64,12 @@ void SharedSteps::AddMoving(TourLearner& learner, std::vector<TourStep>& steps) 
                    .walking = true});
   steps.push_back(
       {.line = "tut_pc_05_zoom_in", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = &OwnEyes});
-  steps.push_back({.line = "tut_pc_06_zoom_out", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = [] {
-                     return CameraManager::Instance && !OwnEyes();
-                   }});
+  const auto fromBehind = [] { return CameraManager::Instance && !OwnEyes(); };
+  steps.push_back({.line = "tut_pc_06_zoom_out",
+                   .icon = "mouse",
+                   .keys = {Mouse("tutorial.ui.wheel")},
+                   .done = fromBehind,
+                   .skipIf = fromBehind});
 }
 
 void SharedSteps::AddThings(std::vector<TourStep>& steps) {
@@ -81,6 +84,7 @@ void SharedSteps::AddThings(std::vector<TourStep>& steps) {
                    .icon = "chair",
                    .keys = {Letter(Key::E)},
                    .done = [] { return !Sits(); },
+                   .skipIf = [] { return !Sits(); },
                    .onSkip = &StandUp,
                    .tick =
                        [](float) {

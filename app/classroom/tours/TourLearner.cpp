@@ -73,10 +73,10 @@ void TourLearner::BeginRunning() {
 }
 
 void TourLearner::Watch(float seconds) {
-  const bool phone = DeviceManager::IsMobile();
-  const float fast = phone ? 3.5f : 4.2f;  // metres a second
   const PlayerMovement* legs = PlayerMovement::Instance();
-  const bool runs = phone ? legs && legs->isRunning : Keyboard::Shift();
+  if (!legs) return;
+  const float fast = (legs->walkSpeed + legs->runSpeed) / 2;
+  const bool runs = DeviceManager::IsMobile() ? legs->isRunning : Keyboard::Shift();
   const Vector3 feet = MyFeet().value_or(stood_);
   if (seconds > 0 && runs && AlongGround(stood_, feet) / seconds > fast) ran_ += seconds;
   stood_ = feet;

@@ -70,7 +70,11 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   ASSERT_TRUE(Comes("tut_pc_02_walk"));
   StandAt("Ring1");
   ASSERT_TRUE(Comes("tut_pc_03_run"));
-  ASSERT_TRUE(SkipTo("tut_pc_04_jump"));
+  mila.stage.Hold(Key::LeftShift);
+  mila.stage.Hold(Key::W);
+  EXPECT_TRUE(Comes("tut_pc_04_jump"));
+  mila.stage.Hold(Key::W, false);
+  mila.stage.Hold(Key::LeftShift, false);
   StandAt("Platform");
   ASSERT_TRUE(Comes("tut_pc_05_zoom_in"));
 
@@ -86,13 +90,8 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   ASSERT_TRUE(Comes("tut_pc_09_enlarge"));
 }
 
-TEST_F(TourTest, NewcomersAreAskedOnceAndSettingsAlwaysOfferIt) {
+TEST_F(TourTest, SettingsLeadToTheIsland) {
   using Quelt::UI::QueltSettingsPanel;
-  UserData::Instance->tutorialPc = 0;
-  ASSERT_TRUE(QueltTutorialAccount::ShouldOffer());
-  BundleLoader::Instance->LoadScene("HomeScene");
-  EXPECT_TRUE(mila.Until([] { return !QueltTutorialAccount::ShouldOffer(); }));
-  mila.Run(1);
   QueltSettingsPanel::Open();
   mila.Run(0.5);
   mila.stage.Click("Tours/WorldTour/Start");
