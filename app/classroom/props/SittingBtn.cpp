@@ -23,7 +23,9 @@ void SittingBtn::OnCreate() {
     use.target = spot_;
     use.available = {this, &SittingBtn::Available};
     use.targetArea = {this, [this](Bounds& area) {
-                        const Vector3 seat = chairTransform ? chairTransform->position() : spot_->position();
+                        // Who sits hides the seat.
+                        const bool empty = chairTransform && !stands_;
+                        const Vector3 seat = empty ? chairTransform->position() : spot_->position();
                         area = {seat - One * 0.2f, seat + One * 0.2f};
                       }};
     use.SetPrompt("interact.sit", "chair");

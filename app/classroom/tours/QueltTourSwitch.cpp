@@ -7,6 +7,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/DrawnPlan.h"
 #include "engine/animation/Tween.h"
+#include "engine/input/Mouse.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -31,6 +32,8 @@ Routine QueltTourSwitch::AnswerUnlessScriptDoes(double press) {
   constexpr float Patience = 0.5f;  // seconds
   const Ref<RuntimeMadeObject> lamp = TourIsland::Piece("TUT_LampPost");
   const bool was = lamp && lamp->isMeshVisible;
+  // Scripts answer when the button is let go.
+  while (Mouse::Current() && Mouse::Current()->Held()) co_await NextFrame();
   co_await RealSeconds(Patience);
   if (lamp && lamp->isMeshVisible == was && lastPress_ == press) ToggleLamp();
 }

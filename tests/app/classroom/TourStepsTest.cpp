@@ -151,7 +151,11 @@ TEST_F(FirstScript, LightsTheLamp) {
   EXPECT_FALSE(TourLearner::LampShown());
   PlayerMovement::Instance()->changeMyPosition(TourIsland::Anchor("Switch")->position + Up * 0.05f);
   mila.Run(0.5);
+  mila.stage.HoldMouse(true);
   PressSwitch();
+  mila.Run(1);
+  EXPECT_FALSE(TourLearner::LampShown()) << "scripts answer once the button is let go";
+  mila.stage.HoldMouse(false);
   WorldPointerListener* script = TourIsland::Piece("TUT_Switch")->node().Get<WorldPointerListener>();
   ASSERT_TRUE(script);
   script->UseFromPrompt();
