@@ -212,8 +212,11 @@ Routine VirtualWorldManager::LoadHome(Cause lost) {
 void VirtualWorldManager::Home(Cause lost) {
   onLeaveRoom();
   if (lost == Cause::None) return;
-  if (!CanGoBackIn())
-    return QueltConnectionTrouble::BackToMenu("photon.lost.title", "photon.lost.body", NameOf(lost), false);
+  if (!CanGoBackIn()) {
+    const bool tour = TPSaver::Instance && TPSaver::Instance->sceneID == TPSaver::TourRoom;
+    return QueltConnectionTrouble::BackToMenu("photon.lost.title", tour ? "photon.lost.tour" : "photon.lost.body",
+                                              NameOf(lost), false);
+  }
   Quelt::UI::QueltPopup::Ask(QueltLoc::Get("photon.lost.title"), QueltLoc::Get("photon.lost.body"),
                              QueltLoc::Get("photon.lost.rejoin"), QueltLoc::Get("common.close"),
                              Action<>(&VirtualWorldManager::GoBackIn));
