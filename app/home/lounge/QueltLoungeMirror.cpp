@@ -14,7 +14,7 @@ void QueltLoungeMirror::OnStart() {
     camera.near = 0.02f;
     camera.far = 40;
     camera.layers = reflect & ~Layers::Mask({"UI", "Map"});
-    camera.drawsReflections = false;
+    camera.drawsReflections = camera.drawsShadows = false;
   });
   camera_->SetEnabled(false);
 }
@@ -77,11 +77,21 @@ void QueltLoungeMirror::Draw(const Eye& eye, int which, Vector2 size) {
   const float row[4] = {cut.x, cut.y, cut.z, cut.w};
   for (int i = 0; i < 4; ++i) projection(2, i) = row[i] * by - projection(3, i);
 
+  // Only what one sees in the glass is drawn, at its place in the picture and to the pixel.
+  camera_->viewport = {0, 0, 1, 1};
+  if (const auto area = GlassRect(eye.projection * eye.toView, glass_->mesh()->bounds, node().world())) {
+    const auto share = [](float edge, int pixels, float (*round)(float)) {
+      const auto all = static_cast<float>(pixels);
+      return round((edge + 1) / 2 * all) / all;
+    };
+    const float left = share(area->left, width, &std::floor), below = share(area->below, height, &std::floor),
+                right = share(area->right, width, &std::ceil), above = share(area->above, height, &std::ceil);
+    camera_->viewport = {left, below, right - left, above - below};
+    projection = Crop({2 * left - 1, 2 * below - 1, 2 * right - 1, 2 * above - 1}) * projection;
+  }
   camera_->ownView = mirrored;
   camera_->ownProjection = projection;
   camera_->ownCulling = projection * mirrored;
-  if (const auto area = GlassRect(eye.projection * eye.toView, glass_->mesh()->bounds, node().world()))
-    camera_->ownCulling = Crop(*area) * *camera_->ownCulling;
   camera_->SetTarget(picture);
   camera_->Render();
   ++drawn;
