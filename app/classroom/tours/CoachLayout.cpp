@@ -67,6 +67,17 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
   return place;
 }
 
+float CoachLayout::BesideLight(const Rect& card, const Rect& light, float now) const {
+  constexpr float Tools = 92, Map = 214, Step = 110;  // what stands at the left and at the right
+  const float middle = screen.center().x, half = card.width / 2,
+              left = std::max(middle - half - Step, screen.x + Tools + half),
+              right = std::min(middle + half + Step, screen.right() - Map - half);
+  for (const float x : {now, middle, left, right}) {
+    if (!Overlap({x - half, card.y, card.width, card.height}, light)) return x;
+  }
+  return now;  // it is near, and wide
+}
+
 std::optional<CoachLayout::Arrow> CoachLayout::PointAt(const Rect& hole, const Rect& card) const {
   constexpr float Band = 0.14f, Edge = 4, Away = ArrowGap + ArrowSize / 2;
   const Vector2 middle = hole.center();

@@ -76,6 +76,7 @@ QueltCoach& QueltCoach::Instance() {
 }
 
 bool QueltCoach::Exists() { return bool(coach); }
+bool QueltCoach::Explains() { return coach && coach->IsShowing(); }
 
 Color QueltCoach::Accent(ColorRole role) { return CreatorUI::C(role, {0.13f, 0.83f, 0.93f, 1}); }
 

@@ -9,12 +9,14 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Tutorial {
@@ -58,6 +60,8 @@ void QueltCoach::Show(const CoachCard& content, const std::vector<Box*>& spotlig
   guard_ = blockOutside;
   dim_->Allowed.clear();
   avoid_.clear();
+  light_.reset();
+  aside_ = 0;
   ShowHero(placement_ == CoachPlacement::Center);
   Fill();
   if (EventSystem* events = EventSystem::Current()) events->Select(nullptr);
@@ -109,6 +113,8 @@ void QueltCoach::Retarget(const std::vector<Box*>& spotlight) {
 void QueltCoach::Allow(const std::vector<Box*>& places) { dim_->Allowed = Kept(places); }
 void QueltCoach::Avoid(const std::vector<Box*>& panels) { avoid_ = Kept(panels); }
 
+void QueltCoach::LeaveInSight(Vector3 light) { light_ = light; }
+
 void QueltCoach::Guard(bool on) {
   guard_ = on;
   ApplyInput();
@@ -159,6 +165,20 @@ std::optional<Rect> QueltCoach::AreaOf(const std::vector<Ref<Box>>& boxes) const
   }
   if (high.x - low.x < 2 || high.y - low.y < 2) return std::nullopt;
   return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+// The foot of the light, and what is just above it.
+std::optional<Rect> QueltCoach::LightArea() const {
+  constexpr float Wide = 0.5f, High = 1;  // metres
+  const Camera* eyes = Camera::Main();
+  if (!light_ || !eyes || placement_ != CoachPlacement::Top || hole_) return std::nullopt;
+  const View* view = QueltScreen::CameraFor(root_.Get());
+  const Vector3 across = eyes->node().rotation() * Right * Wide;
+  const Vector3 low = eyes->ToScreen(*light_ - across), high = eyes->ToScreen(*light_ + across + Up * High);
+  if (low.z <= 0 || high.z <= 0) return std::nullopt;
+  const auto from = root_->PointAt(Vector2{low.x, low.y}, view), to = root_->PointAt(Vector2{high.x, high.y}, view);
+  if (!from || !to) return std::nullopt;
+  return Rect{from->x, from->y, to->x - from->x, to->y - from->y};
 }
 
 void QueltCoach::UpdateHole(float step) {
@@ -217,13 +237,16 @@ void QueltCoach::PlaceCard(bool now) {
   constexpr float Pace = 10, BelowBarsOnPhones = 111;
   CoachLayout layout{.screen = root_->rect()};
   if (DeviceManager::IsMobile()) layout.top = BelowBarsOnPhones;
+  if (placement_ == CoachPlacement::Top) layout.top += QueltStandingNotice::Reach();
   std::optional<Rect> hole;
   if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
   std::vector<Rect> avoid;
   for (const Ref<Box>& panel : avoid_) {
     if (const auto area = AreaOf({panel})) avoid.push_back(*area);
   }
-  const CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
+  CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
+  if (const auto light = LightArea())
+    place.center.x = aside_ = layout.BesideLight(CoachLayout::Around(place.center, card_->size()), *light, aside_);
   cardGoal_ = place.center;
   const Vector2 at = card_->anchoredPosition();
   if (at != cardGoal_) {

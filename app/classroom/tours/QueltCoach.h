@@ -30,6 +30,7 @@ class QueltCoach final : public Component {
 
   static QueltCoach& Instance();  // made when it is first needed, and kept
   static bool Exists();
+  static bool Explains();  // a card is shown
 
   void Show(const CoachCard& content, const std::vector<Box*>& spotlight = {}, bool dimScreen = false,
             bool blockOutside = false, CoachPlacement where = CoachPlacement::Auto, float dimAmount = -1);
@@ -40,6 +41,7 @@ class QueltCoach final : public Component {
   void Retarget(const std::vector<Box*>& spotlight);
   void Allow(const std::vector<Box*>& places);  // clicks reach them too
   void Avoid(const std::vector<Box*>& panels);  // the card doesn't cover them
+  void LeaveInSight(Vector3 light);             // in the room: a card at the top steps aside
   void Guard(bool on);
   void Focus(bool on);  // darkens and blocks, or neither
 
@@ -73,6 +75,7 @@ class QueltCoach final : public Component {
 
   // ---- where things are
   std::optional<Rect> AreaOf(const std::vector<Ref<Box>>& boxes) const;  // all of them together
+  std::optional<Rect> LightArea() const;
   void UpdateHole(float step);
   void PlaceCard(bool now);
   void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
@@ -89,6 +92,8 @@ class QueltCoach final : public Component {
   std::optional<Rect> hole_;  // as shown
   Rect holeGoal_;
   Vector2 cardGoal_;
+  std::optional<Vector3> light_;
+  float aside_ = 0;
 
   Ref<Group> group_, cardGroup_;
   Ref<Box> root_, card_, caret_, arrow_, badge_, keys_, choices_, progress_, footer_, stack_, spacer_;

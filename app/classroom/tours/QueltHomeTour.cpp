@@ -154,7 +154,10 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .done = no(&InScenes),
        .skipIf = no(&InScenes),
        .onSkip = &BackToSpaces},
-      {.line = "tut_home_07_mine", .icon = "folder", .target = Named("Tabs/PortalPanel")},
+      {.line = "tut_home_07_mine",
+       .icon = "folder",
+       .target = Named("Tabs/PortalPanel"),
+       .then = Named("TopBar/home.createSpace")},
       {.line = "tut_home_09_quelt", .icon = "explore", .target = Named("Tabs/WorldsPanel")},
       {.line = "tut_home_11_online", .icon = "person", .target = Named("TopBar/Online")},
       {.line = "tut_home_12_language", .icon = "language", .target = Named("TopBar/Language")},
@@ -180,10 +183,10 @@ Routine QueltHomeTour::Tour() {
   const std::vector<Step> steps = Steps();
   const int total = static_cast<int>(steps.size()) + 2;
   co_await Welcome(total);
-  int number = 1;
-  for (const Step& step : steps) {
-    ++number;
-    if (!step.skipIf || !step.skipIf()) co_await Show(step, number, total);
+  for (size_t i = 0; i < steps.size(); ++i) {
+    if (steps[i].skipIf && steps[i].skipIf()) continue;
+    if (i + 1 < steps.size()) QueltTutorialVoice::Prefetch(steps[i + 1].line);
+    co_await Show(steps[i], static_cast<int>(i) + 2, total);
   }
   QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
   co_await Goodbye(total);
@@ -236,9 +239,13 @@ Routine QueltHomeTour::Show(Step step, int number, int total) {
              step.dim ? CoachPlacement::Auto : CoachPlacement::Side);
   Say(step.line);
   const double began = Clock::RealTime();
+  bool moved = false;
   while (!skipPressed_ && !(acts && step.done()) && !(reads && nextPressed_) &&
          !(step.afterVoice && Clock::RealTime() > began + spoken_ + AfterWords)) {
-    if (step.target && Clock::Frame() % LookEvery == 0) coach.Retarget(TourTargets::One(step.target()));
+    const bool moves = step.then && Clock::RealTime() > began + spoken_ / 2;
+    if (step.target && (Clock::Frame() % LookEvery == 0 || moves != moved))
+      coach.Retarget(TourTargets::One(moves ? step.then() : step.target()));
+    moved = moves;
     if (acts) Remind(true);
     co_await NextFrame();
   }

@@ -20,9 +20,9 @@ class QueltHomeTour final : public Component {
 
   struct Step {
     std::string line, icon;
-    std::function<Box*()> target;
-    std::function<bool()> done;    // none: one reads it, and goes on
-    std::function<bool()> skipIf;  // asked once, when its turn comes
+    std::function<Box*()> target, then;  // the second from the middle of the line on
+    std::function<bool()> done;          // none: one reads it, and goes on
+    std::function<bool()> skipIf;        // asked once, when its turn comes
     std::function<void()> onSkip;
     bool afterVoice = false;  // it goes on by itself
     bool dim = true;

@@ -6,10 +6,7 @@
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/files/downloads/BundleLoader.h"
-#include "app/home/entering/QueltEntry.h"
-#include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
@@ -26,10 +23,7 @@ namespace {
 
 constexpr const char* HomeName = "HomeScene";
 
-bool HomeIsReady() {
-  return Scenes::Active().name == HomeName && !PersistentLoadingCamera::CoverUp() && Multiplayer::Client().ready() &&
-         !*QueltEntry::IsEntering;
-}
+bool HomeIsReady() { return QueltHomeTour::IsHomeReady() && Multiplayer::Client().ready(); }
 
 }  // namespace
 
@@ -51,17 +45,8 @@ Routine QueltTutorialDirector::Home() {
   if (!HomeIsReady()) co_return;
   if (const Action<> wanted = std::exchange(*onHome_, {}))
     wanted();
-  else
-    Offer();
-}
-
-// Once, and without standing in anybody's way.
-void QueltTutorialDirector::Offer() {
-  constexpr float Seconds = 25;
-  if (!QueltTutorialAccount::ShouldOffer() || !offered_.insert(UserData::Instance->id).second) return;
-  QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
-  QueltToasts::ShowAction(QueltLoc::Get("tutorial.ui.offer"), "school", QueltLoc::Get("settings.tours.start"),
-                          Action<>(&QueltTutorialDirector::RequestHomeTour), Seconds);
+  else if (QueltTutorialAccount::ShouldOffer() && offered_.insert(UserData::Instance->id).second)
+    QueltHomeTour::Begin();
 }
 
 void QueltTutorialDirector::RequestHomeTour() {

@@ -11,7 +11,8 @@ enum class SceneMode;
 
 namespace Quelt::Tutorial {
 
-// Decides when a tour starts: when somebody asks for it, and once for whoever is new. Tours start from the home screen.
+// Decides when a tour starts: when somebody asks for it, and by itself for whoever is new. Tours start from the home
+// screen.
 class QueltTutorialDirector final : public Component {
  public:
   static constexpr double Patience = 60;  // seconds for the home screen to come up
@@ -25,7 +26,6 @@ class QueltTutorialDirector final : public Component {
  private:
   void OnLoaded(Scene& scene, SceneMode mode);
   Routine Home();
-  void Offer();
   static inline Only<QueltTutorialDirector> instance;
   std::set<std::string> offered_;  // people, by their ids
   Live<Action<>> onHome_;

@@ -228,6 +228,7 @@ void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total)
   }
   QueltCoach& coach = QueltCoach::Instance();
   coach.Show(card, Ask(step.hud), step.guard, step.guard, CoachPlacement::Top, Dim);
+  if (const auto place = TourIsland::Anchor(step.beacon)) coach.LeaveInSight(place->position + step.beaconOffset);
   coach.Allow(Ask(step.allow));
   coach.Avoid(Ask(step.avoid));
 }

@@ -1,5 +1,6 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltTutorialSession.h"
+#include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltTutorialDirector.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
 #include "app/classroom/tours/QueltWorldTour.h"
@@ -7,6 +8,7 @@
 #include "app/classroom/tours/TourIsland.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/bundles/LocalCatalogue.h"
 #include "engine/bundles/Resources.h"
@@ -30,6 +32,7 @@ void StartClassroomTours(Start& start) {
   start.Loaded(&TourIsland::AddTemplates);
   start.BeforeFirstScene([] { ScenePermissionService::GrantedByTour->Add(&QueltTutorialSession::GrantsEditing); });
   start.BeforeFirstScene([] { ScreenBusy::With->Add(&QueltWorldTour::IsRunning); });
+  start.BeforeFirstScene([] { Quelt::UI::ScreenNews::Wait->Add(&QueltCoach::Explains); });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
   start.BeforeFirstScene(&QueltTutorialDirector::Boot);
   start.Loaded([] {

@@ -21,6 +21,7 @@ constexpr Rule Rules[] = {
     {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
 
 bool CanShow(ScreenNews::Kind kind) {
+  if ((*ScreenNews::Wait)()) return false;
   if (kind == ScreenNews::Barred || kind == ScreenNews::TaskNow) return true;
   return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
 }
@@ -31,7 +32,7 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
   if (!instance) instance = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();
   Item item{kind, std::move(fill), std::move(holds), Clock::RealTime()};
   ScreenNews& news = *instance;
-  if (kind != Barred) return news.waiting_.push_back(std::move(item));
+  if (kind != Barred || !CanShow(kind)) return news.waiting_.push_back(std::move(item));
   // What it interrupts early has its turn again.
   const bool early = news.card_ && news.now_.kind != Barred && news.until_ - Clock::RealTime() > 1;
   if (early) news.waiting_.insert(news.waiting_.begin(), news.now_);

@@ -3,6 +3,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/making/editing/EditBar.h"
 #include "base/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -17,6 +18,7 @@ std::string QueltToolTour::Seen(const std::string& tool) {
 }
 
 void QueltToolTour::FirstOpen(const std::string& tool) {
+  if ((*UI::ScreenNews::Wait)()) return;  // the next time, then
   if (!QueltLoc::Exists("tour." + tool + ".title") || Settings::Int(Off) == 1 || Settings::Int(Seen(tool)) == 1) return;
   Settings::SetInt(Seen(tool), 1);
   Settings::Save();

@@ -5,12 +5,15 @@
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/guidance/QueltToolTour.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "base/Assets.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/OnPanel.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Tutorial;
 using Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltSettingsPanel;
@@ -47,6 +50,19 @@ TEST(CoachLayoutTest, ACardStandsBesideWhatItSpeaksOfAndOnTheScreen) {
     EXPECT_NEAR(found.center.y, place.center.y, 0.01) << what;
     EXPECT_EQ(found.caret, place.caret) << what;
   }
+}
+
+TEST(CoachLayoutTest, ACardDoesNotHideTheLightToWhichOneWalks) {
+  const CoachLayout layout{.screen = {-640, -360, 1280, 720}};
+  const Rect card{-220, 24, 440, 236};
+  for (const float x : {-500.0f, -215.0f, -95.0f, -60.0f, 0.0f, 215.0f, 400.0f}) {
+    const Rect light{x - 15, 150, 30, 30};
+    const float now = layout.BesideLight(card, light, 0);
+    EXPECT_FALSE(CoachLayout::Overlap({now - 220, card.y, card.width, card.height}, light)) << x;
+    EXPECT_EQ(now == 0, std::abs(x) > 220) << x;
+    EXPECT_EQ(layout.BesideLight(card, light, now), now) << "it stays there";
+  }
+  EXPECT_EQ(layout.BesideLight(card, {-300, 100, 600, 60}, 0), 0) << "it fills the view";
 }
 
 TEST(CoachLayoutTest, TheArrowFindsRoomBetweenCardAndEdge) {
@@ -133,6 +149,24 @@ TEST_F(CoachTest, EscapeAsksToLeaveOnlyWhenNothingElseUsedIt) {
   EXPECT_EQ(left, 1);
 }
 
+TEST_F(CoachTest, NewsAndTipsForToolsWaitForIt) {
+  using Quelt::Creator::QueltToolTour, Quelt::UI::ScreenNews;
+  coach.Show({.lineId = "tut_home_13_settings"}, {&one});
+  stage.Run(0.5);
+  int news = 0;
+  for (const ScreenNews::Kind kind : {ScreenNews::Barred, ScreenNews::Badge})
+    ScreenNews::Show(kind, [&news](Node&) { ++news; });
+  QueltToolTour::FirstOpen("points");
+  stage.Run(1);
+  EXPECT_EQ(news, 0);
+  EXPECT_FALSE(QueltToolTour::Instance);
+  coach.Hide();
+  stage.Run(6);
+  EXPECT_EQ(news, 2);
+  QueltToolTour::FirstOpen("points");
+  EXPECT_TRUE(QueltToolTour::Instance) << "it doesn't count as seen";
+}
+
 TEST_F(CoachTest, ACardOffersWhatItsStepNeeds) {
   const auto shows = [&](const char* part) { return stage.Find(std::string("QueltCoach/Root/Card/") + part).shown(); };
   coach.Show({.lineId = "tut_home_13_settings", .primaryKey = "common.next", .showSkipStep = true}, {&one});
@@ -178,15 +212,29 @@ TEST(CoachTextTest, ALineIsReadAtAGlance) {
   }
 }
 
+TEST_F(CoachTest, EachLineIsOneRow) {
+  const Box& line = *coach.Card().node().Child("Line")->Get<Box>();
+  const Json all = ReadJson(Assets::Read("Tutorial/Voice/en.json").value_or("")).OrDefault();
+  for (const char* language : {"en", "fr"}) {
+    QueltLoc::SetLanguage(language);
+    for (const auto& [id, text] : all.items()) {
+      const bool alone = id == "tut_home_01_welcome" || id == "tut_home_vr_screen" || id == "tut_home_16_done";
+      coach.Show({.lineId = id}, alone ? std::vector<Box*>{} : std::vector{&one});
+      EXPECT_LT(line.height(), 40) << QueltLoc::Get("tutorial." + id);
+    }
+  }
+}
+
 // ---- the tour of the home screen
+
+std::string LineOf(const QueltCoach& coach) {
+  constexpr std::string_view Prefix = "tutorial.";
+  return coach.Card().node().Child("Line")->Get<Quelt::UI::LocalizedText>()->key.substr(Prefix.size());
+}
 
 struct HomeTourTest : testing::Test {
   Visitor mila;
-  std::string Line() {
-    if (!QueltCoach::Exists() || !QueltCoach::Instance().IsShowing()) return "";
-    constexpr std::string_view Prefix = "tutorial.";
-    return mila.stage.Find("QueltCoach/Root/Card/Line").Get<Quelt::UI::LocalizedText>()->key.substr(Prefix.size());
-  }
+  static std::string Line() { return QueltCoach::Explains() ? LineOf(QueltCoach::Instance()) : ""; }
 };
 
 TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
@@ -238,21 +286,40 @@ TEST_F(HomeTourTest, OneMayLeaveAtAnyTime) {
   EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
 }
 
-TEST_F(HomeTourTest, NewcomersAreOfferedItAndSettingsStartItAgain) {
+TEST_F(HomeTourTest, NewcomersAreShownAroundOnceAndSettingsStartItAgain) {
   const auto welcomes = [&] { return Line() == "tut_home_01_welcome"; };
   UserData::Instance->tutorialPc = 0;
   BundleLoader::Instance->LoadScene("HomeScene");
-  ASSERT_TRUE(mila.Until([] { return !QueltTutorialAccount::ShouldOffer(); }));
-  mila.Run(1);
-  mila.stage.Click("Toast");
-  EXPECT_TRUE(mila.Until(welcomes, 10));
-  QueltHomeTour::Abort();
-  mila.Run(1);
-  ASSERT_FALSE(QueltHomeTour::IsRunning());
+  EXPECT_TRUE(mila.Until(welcomes, 20));
+  EXPECT_TRUE(QueltTutorialAccount::ShouldOffer()) << "it counts once they have seen it, or left it";
+  BundleLoader::Instance->LoadScene("HomeScene");
+  mila.Run(5);
+  EXPECT_FALSE(QueltHomeTour::IsRunning()) << "it doesn't come back by itself";
   QueltSettingsPanel::Open();
   mila.Run(0.5);
   mila.stage.Click("Tours/HomeTour/Start");
   EXPECT_TRUE(mila.Until(welcomes, 10));
+}
+
+// Who wears a headset presses its buttons with a ray.
+TEST(HeadsetHomeTour, StandsOnTheScreenThatFloatsBeforeOne) {
+  Wearer mila;
+  QueltHomeTour::Begin();
+  const auto comes = [&](const char* line) { return mila.Until([&] { return HomeTourTest::Line() == line; }, 20); };
+  const auto press = [&](const char* button) {
+    mila.Run(1);
+    const Vector3 place = OnPanel(mila.stage.Shown(button));
+    mila.headset.Point(Hand::Right, mila.Rig().Origin()->offset->world().Inverse().Point(place));
+    for (const float trigger : {0.0f, 1.0f, 0.0f}) {
+      mila.headset.hand(Hand::Right).trigger = trigger;
+      mila.Run(0.1);
+    }
+  };
+  ASSERT_TRUE(comes("tut_home_01_welcome"));
+  press("Choice_en");
+  ASSERT_TRUE(comes("tut_home_vr_screen"));
+  press("Footer/Primary");
+  EXPECT_TRUE(comes("tut_home_02_spaces"));
 }
 
 }  // namespace
