@@ -243,6 +243,11 @@ const Rights& Rights::Standard() {
       {Request, "world.*", All},  // who decides looks whether it can be so
       {Notice, "world.*", Master},
 
+      // ---- events and tasks of scenes from before the scripts
+      {RoomInfo, "older.*", Master},
+      {Request, "older.*", Write},
+      {Request, "older.fire", All},  // that its trigger has happened; who decides looks whether it may begin
+
       // ---- cards, music, calls
       {RoomInfo, "mu", Master},
       {Request, "present.music", All},  // who decides looks whether a script does such a thing

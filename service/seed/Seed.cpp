@@ -7,6 +7,7 @@
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
 #include "service/seed/FilmOpening.h"
+#include "service/seed/OldReception.h"
 #include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedLaboratory.h"
 #include "service/seed/SeedQuiz.h"
@@ -244,7 +245,9 @@ class Planter {
     std::string club =
         AddSpace(jonas, "Film club", "Once a month a short film, and an hour to talk about it.", "2", {"film"});
     std::string film = AddScene(jonas, club, "The film of the month", "Click the screen, and it begins for everybody.");
-    SetPictures(club, "film", {{film, "film"}});
+    const std::string old =
+        AddScene(jonas, club, "The old reception", "Ring the bell, wake the lantern, and be quick.", "");
+    SetPictures(club, "film", {{film, "film"}, {old, "nook"}});
     SeedScene cinema(files_);
     cinema.Arrival({2.4, 0, 0.9, 90});
     cinema.Film();
@@ -263,6 +266,11 @@ class Planter {
     Save(jonas, film, cinema);
     AddPage(jonas, opening.Saved(film, "jonas"));
     Ask(jonas, "/Library/sceneUsage/" + film, {{"uses", items}});
+    SeedScene reception(files_);
+    const OldReception play = OldReception::Furnish(reception);
+    Save(jonas, old, reception);
+    Ask(jonas, "/unityevents/save", {{"sceneId", old}, {"events", play.events}});
+    Ask(jonas, "/unitytasks/save", {{"sceneId", old}, {"tasks", play.tasks}});
 
     std::string sky =
         AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});

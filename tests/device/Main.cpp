@@ -21,10 +21,12 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
+#include "app/older/events/QueltEventsScenarios.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -80,6 +82,13 @@ std::string TalkerNow(const std::string& name) {
   return talker && talker->Body() ? talker->npcData.messages.front().message : "nobody";
 }
 
+// Of a scene from before the scripts: its event, and how many seconds are left.
+std::string TaskNow() {
+  using Quelt::Creator::QueltEventsScenarios;
+  return std::string(QueltEventsScenarios::Current()) + " " +
+         std::to_string(QueltEventsScenarios::remainingTime().value_or(0));
+}
+
 // Somebody who makes a space.
 class Maker {
  public:
@@ -91,12 +100,16 @@ class Maker {
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
     if (what == "play") return QueltEditPresenter::Ensure().Session().SetEditing(false), "plays";
     if (what == "talker") return TalkerNow(id);
+    if (what == "task") return TaskNow();
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);
     if (what == "at") return std::to_string(element->node().position().x);
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();
+    if (what == "click") {
+      if (auto* pointer = element->node().Get<WorldPointerListener>()) pointer->Clicked();
+    }
     if (what == "move") visit_.Move(id, Vector3{static_cast<float>(std::atof(value.c_str())), 1, 0});
     if (what == "read") {
       auto* words = dynamic_cast<TPTexte*>(element->objectData.get());

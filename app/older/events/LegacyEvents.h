@@ -1,7 +1,8 @@
 #pragma once
 #include "app/interface/cover/RoomOpening.h"
+#include "app/older/events/StoredEvents.h"
 #include "base/Event.h"
-#include "base/Only.h"
+#include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
@@ -18,6 +19,19 @@ class LegacyEvents final : public Component {
 
   // Empty when it is saved, else why it isn't, in the user's language.
   static Task<std::string> Save();
+
+  static void Boot();
+  void OnStart() override;
+
+ private:
+  void Begin();
+  void Look();
+  Routine Load();
+  Routine Share(StoredEvents stored);
+  void GiveUp(const std::string& why);
+
+  RoomOpening::Wait cover_;
+  bool loading_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -86,8 +86,9 @@ struct QueltEventTrigger {
   bool hideOnStart = false;  // what it acts on is hidden as soon as the event can begin
   bool deleteOnTrigger = true;
   bool isStarted = false;  // it can begin, each time its trigger happens
+  int number = 0;          // its place in the room's list
   FIELDS(id, eventName, description, groupName, trigger, mainObject, targetObjects, hideOnStart, deleteOnTrigger,
-         isStarted)
+         isStarted, number)
 
   std::optional<QueltTriggersType> queltTrigger() const { return ByItsName<QueltTriggersType>(trigger); }
   const std::string& Group() const;

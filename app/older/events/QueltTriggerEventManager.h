@@ -35,6 +35,8 @@ class QueltTriggerEventManager {
   static void Stop(const std::vector<std::string>& ids);
   static void StartGroup(std::string_view name);
   static void StopGroup(std::string_view name);
+
+  static void Boot();
 };
 
 }  // namespace Quelt::Creator

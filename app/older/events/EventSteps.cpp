@@ -1,0 +1,158 @@
+#include "app/older/events/EventSteps.h"
+
+#include "app/activity/animations/AnimationSystem.h"
+#include "app/activity/counters/CounterVariable.h"
+#include "app/activity/counters/DiceRoller.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/space/elements/DeviceLink.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/media/QueltElementTraits.h"
+#include "app/space/models/ModelClips.h"
+#include "base/Numbers.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Kind = QueltEventsType;
+using Awaited = EventSteps::Awaited;
+
+namespace {
+
+// The room tells back what was shown or hidden a moment later than the next step asks for it.
+struct Shown {
+  std::string element;
+  bool visible;
+  double until;
+};
+PerRun<std::vector<Shown>> justShown;
+
+// Dice that have come to rest since somebody threw them here.
+class Throw final : public Object {
+ public:
+  Throw(std::string element, Rollable& die) : element(std::move(element)) {
+    die.landed.Listen(Action<>(this, [this] { landed = true; }));
+  }
+  const std::string element;
+  bool landed = false;
+};
+PerRun<std::vector<Own<Throw>>> thrown;
+
+std::optional<int32_t> Amount(const DoubleTarget& step) {
+  return Numbers::ParseInt(Text::Trim(step.AdditionalTargetName));
+}
+
+void Count(const RuntimeMadeObject& element, const DoubleTarget& step, int sign) {
+  const std::optional<int32_t> amount = Amount(step);
+  auto* counter = element.node().Get<CounterVariable>();
+  if (counter && amount) counter->AddValue(sign * *amount);
+}
+
+void ChangeParent(RuntimeMadeObject& element, const std::string& to) {
+  constexpr const char* Call = "RPC_Set_Object_Parent";
+  if (to.empty()) return element.Play(Call, int32_t{0});
+  const RuntimeMadeObject* parent = RuntimeMadeObject::WithId(to);
+  const NetView* view = parent ? parent->node().Get<NetView>() : nullptr;
+  if (view && !parent->node().IsBelow(element.node())) element.Play(Call, view->id());
+}
+
+std::optional<Awaited> Animate(const RuntimeMadeObject& element, Kind kind, const std::string& name) {
+  auto* system = element.node().Get<AnimationSystem>();
+  if (!system) return std::nullopt;
+  if (kind == Kind::PauseAnimation) system->Pause();
+  if (kind == Kind::StopAnimation) system->Stop();
+  if (kind == Kind::ResumeAnimation && system->IsPaused()) {
+    system->Resume();
+    return Awaited{system->Playing()->name};
+  }
+  if (kind != Kind::StartAnimation || !system->GetAnimationByName(name)) return std::nullopt;
+  system->Play(name);
+  return Awaited{name};
+}
+
+std::optional<Awaited> Roll(const RuntimeMadeObject& element) {
+  Rollable* die = Rollable::Of(element.node());
+  if (!die) return std::nullopt;
+  std::erase_if(*thrown, [&](const Own<Throw>& one) { return one->element == element.objectApiID; });
+  thrown->push_back(Make<Throw>(element.objectApiID, *die));
+  die->Roll();
+  return Awaited{};
+}
+
+// From its beginning, also while it plays.
+void PlayAudio(RuntimeMadeObject& element) {
+  if (element.mytype != "myaudio") return;
+  element.SetMediaTimeForRoom(0);
+  element.SetMediaPlayingForRoom(true);
+}
+
+}  // namespace
+
+void EventSteps::Show(std::string_view id, bool visible) {
+  constexpr double Echo = 3;  // seconds
+  RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+  if (!element) return;
+  element->Play("RPC_SetMeshRenderer", visible);
+  std::erase_if(*justShown, [&](const Shown& one) { return one.element == id || one.until < Clock::RealTime(); });
+  justShown->push_back({std::string(id), visible, Clock::RealTime() + Echo});
+}
+
+std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {
+  const std::optional<Kind> kind = step.Effect();
+  RuntimeMadeObject* element = kind ? RuntimeMadeObject::WithId(step.target) : nullptr;
+  if (!element) return std::nullopt;
+  switch (*kind) {
+    case Kind::None: break;
+    case Kind::StartAnimation:
+    case Kind::PauseAnimation:
+    case Kind::StopAnimation:
+    case Kind::ResumeAnimation: return Animate(*element, *kind, step.AdditionalTargetName);
+    case Kind::ShowObject:
+    case Kind::HideObject: Show(step.target, *kind == Kind::ShowObject); break;
+    case Kind::DeleteObject: SceneTargets::DeleteAsync(element->node(), {}).Forget(); break;
+    case Kind::ChangeParent: ChangeParent(*element, step.AdditionalTarget); break;
+    case Kind::PlayAudio: PlayAudio(*element); break;
+    case Kind::PlayIntegratedAnimation:
+    case Kind::StopIntegratedAnimation: element->Play(ModelClips::Call, *kind == Kind::PlayIntegratedAnimation); break;
+    case Kind::AddToCounter: Count(*element, step, 1); break;
+    case Kind::SubFromCounter: Count(*element, step, -1); break;
+    case Kind::RollDice: return Roll(*element);
+    case Kind::StartIotSynch:
+    case Kind::StopIotSynch: element->Play(DeviceLink::Call, *kind == Kind::StartIotSynch); break;
+  }
+  return std::nullopt;
+}
+
+bool EventSteps::IsOver(const DoubleTarget& step, const Awaited& awaited, double seconds) {
+  constexpr double LongestRoll = 5;
+  const RuntimeMadeObject* element = RuntimeMadeObject::WithId(step.target);
+  if (!element) return true;
+  if (!awaited.animation.empty()) {
+    const auto* system = element->node().Get<AnimationSystem>();
+    return !system || !system->InFirstRound(awaited.animation);
+  }
+  return seconds > LongestRoll || std::ranges::any_of(*thrown, [&](const Own<Throw>& one) {
+           return one->element == step.target && one->landed;
+         });
+}
+
+bool EventSteps::Holds(const DoubleTarget& step) {
+  const std::optional<QueltConditionType> kind = step.Condition();
+  if (!kind) return true;  // nobody knows what it asks
+  const RuntimeMadeObject* element = RuntimeMadeObject::WithId(step.target);
+  if (!element) return false;
+  if (*kind == QueltConditionType::IsObjectVisible || *kind == QueltConditionType::IsObjectHidden) {
+    const auto told = std::ranges::find_if(
+        *justShown, [&](const Shown& one) { return one.element == step.target && one.until >= Clock::RealTime(); });
+    const bool visible = told == justShown->end() ? element->isMeshVisible : told->visible;
+    return visible == (*kind == QueltConditionType::IsObjectVisible);
+  }
+  const auto* counter = element->node().Get<CounterVariable>();
+  const std::optional<int32_t> amount = Amount(step);
+  if (!counter || !amount) return false;
+  const int32_t value = counter->GetValue();
+  return *kind == QueltConditionType::IsCounterBigger    ? value > *amount
+         : *kind == QueltConditionType::IsCounterSmaller ? value < *amount
+                                                         : value == *amount;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,19 @@
+#pragma once
+#include "app/older/events/QueltEventTrigger.h"
+
+namespace Quelt::Creator {
+
+// What the steps of events do and ask, for the whole room. What happens here is play: nothing of it is ever saved.
+struct EventSteps {
+  // What an event waits for before it goes on.
+  struct Awaited {
+    std::string animation;  // of the step's target; empty: its die
+  };
+  // None: it goes on at once, also where the target is gone or can't do that.
+  static std::optional<Awaited> Do(const DoubleTarget& step);
+  static bool IsOver(const DoubleTarget& step, const Awaited& awaited, double seconds);  // since it began
+  static bool Holds(const DoubleTarget& condition);
+  static void Show(std::string_view element, bool visible);
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,201 @@
+#include "app/older/events/LegacyEvents.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/TPSaver.h"
+#include "app/backend/session/UserData.h"
+#include "app/files/downloads/AlertSaver.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/VirtualWorldManager.h"
+#include "app/older/events/EventRunner.h"
+#include "app/older/events/OlderRoom.h"
+#include "app/older/events/QueltTriggerEventManager.h"
+#include "app/older/events/StoredEvents.h"
+#include "app/room/MainSceneUI.h"
+#include "app/space/elements/SceneMaker.h"
+#include "base/Numbers.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+using UI::Answer, UI::QueltLoc, UI::QueltPopup;
+
+namespace {
+
+std::string SceneId() { return std::to_string(TPSaver::SceneId()); }
+std::string SpaceId() { return TPSaver::Instance ? std::to_string(TPSaver::Instance->tpId) : ""; }
+
+template <class R>
+Task<Reading<R>> Post(std::string route, R question) {
+  ApiConnection* backend = ApiConnection::Instance.Get();
+  const UserData* user = UserData::Instance.Get();
+  if (!backend || !user) co_return Reading<R>::Failed("Nobody is signed in.");
+  co_return co_await backend->ApiPostFormData<R>(std::move(route), question, user->token);
+}
+
+// One lost answer is no reason to send everybody home.
+template <class R>
+Task<Reading<R>> Get(std::string route, R question) {
+  constexpr double Patience = 30;  // seconds
+  const double until = Clock::RealTime() + Patience;
+  for (float pause = 1;; pause = std::min(pause * 2, 5.0f)) {
+    Reading<R> answer = co_await Post(route, question);
+    if (answer || Clock::RealTime() + pause > until || ApiConnection::LooksExpired(answer.why)) co_return answer;
+    Log::Warning("[Older] " + route + " failed, and is asked again: " + answer.why);
+    co_await RealSeconds(pause);
+  }
+}
+
+void Saved(RoomPlayer*, const std::string& turn) { OlderRoom::Write({{OlderRoom::SavedKey, turn}}); }
+
+Task<bool> AskToSave() {
+  if (!LegacyEvents::Enabled() || !LegacyEvents::Unsaved()) co_return true;
+  if (!ScenePermissionService::Instance().CanEditScenarios()) co_return true;
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("older.leave.title"),
+                                                  .message = QueltLoc::Get("older.leave.line"),
+                                                  .confirm = QueltLoc::Get("older.leave.save"),
+                                                  .cancel = QueltLoc::Get("older.leave.dontSave"),
+                                                  .escape = Answer::Replaced});
+  if (answer != Answer::Yes) co_return answer == Answer::No;
+  const std::string why = co_await LegacyEvents::Save();
+  if (!why.empty()) QueltPopup::Notify(QueltLoc::Get("older.save.failed"), why);
+  co_return why.empty();
+}
+
+}  // namespace
+
+void LegacyEvents::Boot() {
+  Net::OnRequest(OlderRoom::AskSaved, &Saved);
+  OlderRoom::Changed->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
+    for (const char* key : {OlderRoom::ReadKey, OlderRoom::TurnKey, OlderRoom::SavedKey}) {
+      if (changes.Find(key)) return (*Changed)();
+    }
+  }));
+  MainSceneUI::AskBeforeLeaving(&AskToSave);
+}
+
+bool LegacyEvents::Enabled() {
+  const SceneMaker* maker = SceneMaker::Instance.Get();
+  return maker && maker->myTP && maker->myTP->OlderEvents;
+}
+bool LegacyEvents::Ready() { return OlderRoom::Ready(); }
+bool LegacyEvents::Unsaved() { return Net::RoomInfo(OlderRoom::TurnKey) != Net::RoomInfo(OlderRoom::SavedKey); }
+
+// ---- reading
+
+void LegacyEvents::OnStart() {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker) return;
+  maker->OnAPIDataReady.Listen(this, &LegacyEvents::Begin);
+  if (maker->IsAPIDataReady) Begin();
+}
+
+void LegacyEvents::Begin() {
+  if (!Enabled() || cover_.waiting()) return;
+  cover_.Begin("the events");
+  Changed->Listen(this, &LegacyEvents::Look);
+  Net::MasterChanged->Listen(this, &LegacyEvents::Look);
+  Look();
+}
+
+void LegacyEvents::Look() {
+  if (Ready())
+    cover_.End();
+  else if (Net::Decides() && !loading_)
+    Run(Load());
+}
+
+void LegacyEvents::GiveUp(const std::string& why) {
+  Log::Error("[Older] The events can't be loaded: " + why);
+  AlertSaver::setAlertForMainMenu(true, QueltLoc::Get("older.load.failed", {why}));
+  if (VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get()) keeper->LeaveRoomAndLoadHomeScene();
+}
+
+Routine LegacyEvents::Load() {
+  loading_ = true;
+  StoredEvents stored;
+  for (int page = 0, pages = 1; page < pages; ++page) {
+    const auto answer =
+        co_await Get("/unityevents/get", PostEvents{SceneId(), SpaceId(), std::nullopt, std::to_string(page)});
+    if (!answer) co_return GiveUp(answer.why);
+    stored.AddEvents(answer->events.value_or(std::vector<Json>()));
+    pages = Numbers::ParseInt(answer->totalPages.value_or("")).value_or(1);
+    SceneMaker& maker = *SceneMaker::Instance;
+    if (page + 1 < pages && maker.currentLoadPhase >= LoadingStatus::LoadPhase::Animations) {
+      const int read = static_cast<int>(stored.events.size());
+      maker.SetLoadingStatus(LoadingStatus::LoadPhase::Events,
+                             QueltLoc::Get("older.loading", {read, read / (page + 1) * pages}));
+    }
+  }
+  const auto tasks = co_await Get("/unitytasks/get", PostTasks{SceneId(), SpaceId()});
+  if (!tasks) co_return GiveUp(tasks.why);
+  stored.AddTasks(tasks->tasks.value_or(std::vector<Json>()));
+  co_await Share(std::move(stored));
+  loading_ = false;
+  Look();
+}
+
+// What an event hides at its start may still be on its way.
+Routine LegacyEvents::Share(StoredEvents stored) {
+  constexpr double AtMost = 20;               // seconds
+  constexpr size_t InOneMessage = 200 << 10;  // bytes
+  const auto missing = [&] {
+    return std::ranges::any_of(stored.events, [](const QueltEventTrigger& event) {
+      return event.isStarted && event.hideOnStart &&
+             std::ranges::any_of(event.targetObjects, [](const DoubleTarget& step) {
+               return SceneMaker::Instance->FindObjectDataByApiID(step.target) &&
+                      !RuntimeMadeObject::WithId(step.target);
+             });
+    });
+  };
+  for (const double until = Clock::RealTime() + AtMost; missing() && Clock::RealTime() < until;)
+    co_await RealSeconds(0.1f);
+  if (!Net::Decides() || Ready()) co_return;
+
+  RoomTable changes;
+  size_t bytes = 0;
+  for (const QueltEventTrigger& event : stored.events) {
+    std::string record = ::Record::Write(event, ::Record::Blocks);
+    bytes += record.size();
+    changes[OlderRoom::EventKey + event.id] = std::move(record);
+    if (bytes < InOneMessage) continue;
+    OlderRoom::Write(std::exchange(changes, {}));
+    bytes = 0;
+  }
+  if (!stored.oddEvents.empty() || !stored.oddTasks.empty())
+    changes[OlderRoom::OddKey] = WriteJson(Json{{"events", stored.oddEvents}, {"tasks", stored.oddTasks}});
+  changes[OlderRoom::TasksKey] = QueltEventsScenarios::Stored(stored.tasks);
+  changes[OlderRoom::ReadKey] = "1";
+  OlderRoom::Write(changes);
+  for (const QueltEventTrigger& event : stored.events) {
+    if (EventRunner::MayBegin(event)) EventRunner::HideAllTargets(event);
+  }
+}
+
+// ---- writing
+
+Task<std::string> LegacyEvents::Save() {
+  if (!ScenePermissionService::Instance().CanEditScenarios()) co_return QueltLoc::Get("older.save.forbidden");
+  if (!Ready()) co_return QueltLoc::Get("older.save.notRead");
+  const std::string turn(Net::RoomInfo(OlderRoom::TurnKey));
+  StoredEvents stored;
+  for (const auto& event : QueltTriggerEventManager::queltEventsList()) stored.events.push_back(*event);
+  stored.tasks = QueltEventsScenarios::All();
+  const Json odd = ReadJson(Net::RoomInfo(OlderRoom::OddKey)).OrDefault();
+  if (odd.is_object()) {
+    stored.oddEvents = odd.value("events", std::vector<Json>());
+    stored.oddTasks = odd.value("tasks", std::vector<Json>());
+  }
+  const auto events = co_await Post(
+      "/unityevents/save", PostEvents{SceneId(), SpaceId(), std::nullopt, std::nullopt, stored.EventRecords()});
+  if (!events) co_return events.why;
+  const auto tasks = co_await Post("/unitytasks/save", PostTasks{SceneId(), SpaceId(), stored.TaskRecords()});
+  if (!tasks) co_return tasks.why;
+  Net::Request(OlderRoom::AskSaved, turn);
+  co_return "";
+}
+
+}  // namespace Quelt::Creator

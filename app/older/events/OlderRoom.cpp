@@ -1,0 +1,23 @@
+#include "app/older/events/OlderRoom.h"
+
+#include "app/network/Multiplayer.h"
+#include "base/Numbers.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+void OlderRoom::Boot() {
+  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) { (*Changed)(changes); }));
+}
+
+void OlderRoom::Write(const RoomTable& changes) {
+  Net::SetRoomInfo(changes);
+  if (Net::Online()) (*Changed)(changes);
+}
+
+double OlderRoom::Now() { return Multiplayer::Client().Seconds(); }
+
+RoomValue OlderRoom::NextTurn() { return std::to_string(Numbers::ParseInt(Net::RoomInfo(TurnKey)).value_or(0) + 1); }
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,111 @@
+#include "app/backend/client/ApiConnection.h"
+#include "app/backend/session/UserData.h"
+#include "app/network/hub/HubRoom.h"
+#include "app/older/events/LegacyEvents.h"
+#include "app/older/events/OlderRoom.h"
+#include "app/older/events/QueltTriggerEventManager.h"
+#include "engine/physics/Collider.h"
+#include "rooms/net/NetLoop.h"
+#include "tests/bench/Furnished.h"
+#include "tests/support/app/Learners.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Walker.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+QueltEventTrigger Hiding(const std::string& thing, const char* trigger) {
+  QueltEventTrigger event{.eventName = "Event", .description = "Hides it", .trigger = trigger, .mainObject = thing};
+  event.targetObjects = {{true, "HideObject", thing}};
+  event.isStarted = true;
+  return event;
+}
+
+// How long it takes from the choice until people see the room.
+double Opening(OwnSpace& space) {
+  double least = 1e9;
+  for (int run = 0; run < 5; ++run) {
+    const double begun = NetLoop::Now();
+    if (!space.Enter()) return 1e9;
+    least = std::min(least, NetLoop::Now() - begun);
+    space.GoHome();
+    space.ForgetRooms();
+  }
+  return least * 1000;
+}
+
+}  // namespace
+
+// What 500 stored events add to opening a scene.
+MEASURE("older.open", "ms") {
+  OwnSpace space(OwnSpace::Texts(50));
+  const double without = Opening(space);
+  Json events = Json::array();
+  for (int i = 0; i < 500; ++i) {
+    events.push_back({{"id", "event " + std::to_string(i)},
+                      {"eventName", "Event"},
+                      {"trigger", "ClickObject"},
+                      {"mainObjectId", std::to_string(10000000 + i % 50)},
+                      {"isEvent", {true}},
+                      {"isStarted", true},
+                      {"targetObjects", {{{"targetEvent", "HideObject"}, {"targetId", "10000001"}}}}});
+  }
+  auto saving = ApiConnection::Instance->ApiPostFormData<Json>(
+      "/unityevents/save", Json{{"sceneId", space.scene["Id"]}, {"events", events}}, UserData::Instance->token);
+  if (!space.Until([&] { return saving.Done(); }) || !saving.Result()) return 1e9;
+  const double with = Opening(space);
+  return LegacyEvents::Enabled() || with < 1e9 ? with - without : 1e9;
+}
+
+// One of 20 people clicks, until the thing is gone for all.
+MEASURE("older.run", "ms") {
+  Visitor jonas("jonas");
+  jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
+  if (!jonas.Arrive()) return 1e9;
+  Learners learners(jonas);
+  if (!learners.Come(19) || !jonas.Until([] { return LegacyEvents::Ready(); })) return 1e9;
+  const RuntimeMadeObject& thing = *(*RuntimeMadeObject::All)[0];
+  const std::string id = QueltTriggerEventManager::Create(Hiding(thing.objectApiID, "ClickObject"));
+  QueltTriggerEventManager::Start(id);
+  const int32_t view = thing.node().Get<NetView>()->id();
+  int heard = 0;
+  for (auto& guest : learners.guests) {
+    guest->client->filter = [&](const RoomEvent& event) {
+      const RoomTable* of = event.code == RoomEvent::CallCode ? event.content.As<RoomTable>() : nullptr;
+      const RoomValue* which = of ? of->Find(RoomKey(uint8_t{0})) : nullptr;
+      heard += which && *which == RoomValue(view);
+      return true;
+    };
+  }
+  std::vector<double> took;
+  for (int run = 0; run < 100; ++run) {
+    heard = 0;
+    const double start = NetLoop::Now();
+    learners.guests.all[0]->client->post.Raise(HubRoom::RequestCode, RoomList{OlderRoom::AskFire, id},
+                                               Protocol::To::Master);
+    if (!learners.Until([&] { return heard >= 19; }, 10)) return 1e9;
+    took.push_back((NetLoop::Now() - start) * 1000);
+  }
+  std::ranges::sort(took);
+  return took[98];
+}
+
+// A calm frame with 500 events that could begin.
+MEASURE("older.frame", "ms") {
+  Stage stage{StartQuelt};
+  stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {400, 1, 400}); });
+  SomebodyWhoWalks(stage, {-20, 0, -20});
+  std::vector<std::string> things;
+  for (int i = 0; i < 500; ++i) {
+    RuntimeMadeObject& thing = PutThing(stage, InRows(i, 25, 2));
+    thing.node().Add<Collider>([](Collider& box) { box.SetBox({}, One * 0.5f); });
+    things.push_back(thing.objectApiID);
+  }
+  return CalmFrame(stage, [&] {
+    constexpr const char* Triggers[]{"ClickObject", "EnterCollideWithPlayer", "ExitColliderWithPlayer"};
+    OlderRoom::Write({{OlderRoom::ReadKey, "1"}});
+    for (size_t i = 0; i < things.size(); ++i)
+      QueltTriggerEventManager::Start(QueltTriggerEventManager::Create(Hiding(things[i], Triggers[i % 3])));
+  });
+}

@@ -1,0 +1,33 @@
+#include "app/older/events/QueltEventsScenarios.h"
+#include "app/older/events/QueltTriggerEventManager.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
+
+using namespace Quelt::Creator;
+using Tasks = QueltEventsScenarios;
+
+// The old reception: before and while the lantern wakes, and the card of the task on a computer and a phone.
+PICTURE("older") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1280, 720});
+  jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
+  if (!jonas.Arrive()) return;
+  jonas.Appear();
+  const auto save = [&](const std::string& name) {
+    jonas.Run(1);
+    Frames::Picture().SavePng(Picture::Path("older-" + name + ".png"));
+  };
+  Stand(jonas, {0, 0, 0}, 0);
+  save("reception");
+  Tasks::StartEvents();
+  save("task");
+  Picture::OnDevice(jonas.stage, true);
+  save("task-phone");
+  Picture::OnDevice(jonas.stage, false);
+  Picture::SetSize({1280, 720});
+  Stand(jonas, {3.4f, 0, 3.2f}, -20);  // the plan's x runs to the other side
+  save("lantern");
+  jonas.Run(62);
+  save("failed");
+}
