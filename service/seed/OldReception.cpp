@@ -29,7 +29,7 @@ void OldReception::Add(const char* name, const char* group, const char* about, c
 OldReception OldReception::Furnish(SeedScene& scene) {
   constexpr double Top = 0.942;  // of the counter
   scene.Arrival({0, 0, 0, 0});
-  scene.Look({{"sky", "golden"}, {"ground", "grass"}, {"platform", true}, {"skyTurn", 20}});
+  scene.Look({{"sky", "moon"}, {"ground", "grass"}, {"platform", true}, {"skyTurn", 20}});
   scene.Model("Reception", "shop-counter", {0, 0, 5, 180});
   scene.FixLast();
   const std::string bell = scene.Model("Bell", "counter-bell", {-0.3, Top, 4.9, 180});

@@ -59,7 +59,7 @@ void QueltEventsInfoMenu::Redraw() {
   Node& card = card_->body();
   const char* icon = failed_ ? "timer" : "flag";
   const ColorRole colour = failed_ ? ColorRole::Danger : ColorRole::Accent;
-  card_->SetShort(icon, Progress(), event->eventName);
+  card_->SetShort(icon, Progress(), failed_ ? QueltLoc::Get("older.task.failed") : event->eventName);
 
   Box& head = CreatorUI::Row(card, "Head", 8, 26);
   CreatorUI::Icon(head, icon, 20, colour);
@@ -86,6 +86,8 @@ void QueltEventsInfoMenu::Tick() {
   const int left = Scenarios::remainingTime().value_or(0);
   if (std::exchange(leftShown_, left) == left) return;
   left_->SetText(Seconds(left));
+  const auto event = QueltTriggerEventManager::Find(Scenarios::Shown());
+  if (event) card_->SetShort("timer", Progress() + " · " + Seconds(left), event->eventName);
   CreatorUI::Tone(*left_, left <= Soon ? ColorRole::Danger : ColorRole::TextSecondary);
 }
 
