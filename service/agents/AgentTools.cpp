@@ -72,12 +72,14 @@ Json Files(Database& database, const Person& person) {
 
 // One call of a tool on its way.
 struct AgentTools::Use {
-  const HttpRequest& request;
-  const AgentKey& key;
+  HttpRequest request;  // without its body
+  AgentKey key;
   const AgentTool& tool;
-  const Json& arguments;
+  Json arguments;
   int64_t scene = 0;   // that the person has open
   std::string number;  // under which its outcome is waited for
+
+  int64_t lane() const { return scene ? scene : -key.person.id; }
 };
 
 AgentTools::AgentTools(Backend& backend, AgentLines& lines, Rooms rooms)
@@ -112,32 +114,71 @@ void AgentTools::CheckScene(Database& database, const Use& use) const {
 void AgentTools::Run(const HttpRequest& request, const AgentKey& key, const AgentTool& tool, const Json& arguments,
                      AgentWaits::Outcome tell) {
   if (tool.does == AgentTool::Does::Wait) return waits_.Await(key.id, TextOf(arguments, "number"), std::move(tell));
-  Use use{request, key, tool, arguments, SceneOf(key.person.id), waits_.Begin(key.id)};
-  if (use.number.empty()) return tell({{"error", "Four of your calls wait for their answers. Wait for those first."}});
-  bool ok = true;
-  try {
-    switch (tool.does) {
-      case AgentTool::Does::Read: waits_.Finish(use.number, Read(use)); break;
-      case AgentTool::Does::Change: Change(use); break;
-      case AgentTool::Does::Person: AskPerson(use); break;
-      default: Look(use); break;
-    }
-  } catch (const Refusal& refusal) {
-    ok = false;
-    Json outcome{{"error", refusal.error}};
-    outcome.update(refusal.more);
-    waits_.Finish(use.number, std::move(outcome));
-  } catch (const std::exception& failure) {
-    ok = false;
-    Log::Error(std::string("[Agents] ") + tool.name + ": " + failure.what());
-    waits_.Finish(use.number, {{"error", "The service could not do this."}});
+  auto use = std::make_shared<const Use>(
+      Use{{.method = request.method, .path = request.path, .headers = request.headers, .from = request.from},
+          key,
+          tool,
+          arguments,
+          SceneOf(key.person.id),
+          waits_.Begin(key.id)});
+  if (use->number.empty()) return tell({{"error", "Four of your calls wait for their answers. Wait for those first."}});
+  switch (tool.does) {
+    case AgentTool::Does::Read: Try(*use, &AgentTools::Read); break;
+    case AgentTool::Does::Change: Queue(use); break;
+    case AgentTool::Does::Person: Try(*use, &AgentTools::AskPerson); break;
+    default: Try(*use, &AgentTools::Look); break;
   }
-  backend_.storage.Later([key, name = std::string(tool.name), scene = use.scene, ok](Database& database) {
+  waits_.Await(key.id, use->number, std::move(tell));
+}
+
+bool AgentTools::Try(const Use& use, void (AgentTools::*work)(const Use&)) {
+  Json refused;
+  try {
+    (this->*work)(use);
+  } catch (const Refusal& refusal) {
+    refused = {{"error", refusal.error}};
+    refused.update(refusal.more);
+  } catch (const std::exception& failure) {
+    Log::Error(std::string("[Agents] ") + use.tool.name + ": " + failure.what());
+    refused = {{"error", "The service could not do this."}};
+  }
+  const bool ok = refused.is_null();
+  if (!ok) waits_.Finish(use.number, std::move(refused));
+  backend_.storage.Later([key = use.key, name = std::string(use.tool.name), scene = use.scene, ok](Database& database) {
     Rows rows = database.Ask("SELECT title FROM scenes WHERE id = ?", scene);
     const std::string title(rows.Next() ? rows.Text(0) : "");
     AgentKeys::NoteCall(database, key, name, title, ok);
   });
-  waits_.Await(key.id, use.number, std::move(tell));
+  return ok;
+}
+
+void AgentTools::Queue(std::shared_ptr<const Use> use) {
+  const int64_t lane = use->lane();
+  {
+    std::lock_guard hold(lock_);
+    auto& waiting = lanes_[lane];
+    waiting.push_back(std::move(use));
+    if (waiting.size() > 1) return;
+  }
+  work_.Do([this, lane] { GoOn(lane); });
+}
+
+// With the first that waits.
+void AgentTools::GoOn(int64_t lane) {
+  while (true) {
+    std::shared_ptr<const Use> use;
+    {
+      std::lock_guard hold(lock_);
+      use = lanes_.at(lane).front();
+    }
+    if (Try(*use, &AgentTools::Change)) return;  // the next one follows once the rooms have this one
+    std::lock_guard hold(lock_);
+    auto& waiting = lanes_.at(lane);
+    waiting.pop_front();
+    if (!waiting.empty()) continue;
+    lanes_.erase(lane);
+    return;
+  }
 }
 
 // ---- questions
@@ -189,15 +230,12 @@ void AgentTools::Look(const Use& use) {
     next = std::max(now, next) + 1;
   }
   if (wait <= 0) return Ask(use, question);
-  lines_.Later(wait, [this, question, key = use.key, scene = use.scene, number = use.number, &tool = use.tool] {
-    const HttpRequest none;
-    Ask({none, key, tool, question, scene, number}, question);
-  });
+  lines_.Later(wait, [this, question, use] { Ask(use, question); });
 }
 
-Json AgentTools::Read(const Use& use) {
+void AgentTools::Read(const Use& use) {
   const std::string name = use.tool.name;
-  return backend_.storage.Read([&](Database& database) -> Json {
+  waits_.Finish(use.number, backend_.storage.Read([&](Database& database) -> Json {
     if (name == "models") return Models(database, use.arguments);
     if (name == "files") return Files(database, use.key.person);
     if (name == "documents") return SavedPages::Documents(backend_, database, use.key.person, use.arguments);
@@ -205,7 +243,7 @@ Json AgentTools::Read(const Use& use) {
     lines_.ShowWork(use.scene, use.key.name);
     if (name == "read_page") return SavedPages::Read(database, use.scene, TextOf(use.arguments, "pageId"));
     return SavedThings::List(database, use.scene, PartOf(use.arguments, "ids"), WholeOf(use.arguments, "from"));
-  });
+  }));
 }
 
 // ---- changes
@@ -252,12 +290,23 @@ void AgentTools::Change(const Use& asked) {
   });
   for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
   if (use.scene) lines_.ShowWork(use.scene, use.key.name);
-  lines_.Send(use.scene, std::move(ops), AgentLines::By::Agent, [this, answer, number = use.number](Json refused) {
+  const auto done = [this, answer, number = use.number, lane = asked.lane()](Json refused) {
     Json outcome = answer;
     // What is saved and doesn't show in the room yet, in the program's words.
     if (!refused.empty()) outcome["room"] = std::move(refused);
     waits_.Finish(number, std::move(outcome));
-  });
+    {
+      std::lock_guard hold(lock_);
+      auto& waiting = lanes_.at(lane);
+      waiting.pop_front();
+      if (waiting.empty()) {
+        lanes_.erase(lane);
+        return;
+      }
+    }
+    work_.Do([this, lane] { GoOn(lane); });
+  };
+  lines_.Send(use.scene, std::move(ops), AgentLines::By::Agent, done);
 }
 
 Json AgentTools::Undo(const HttpRequest& request, const std::string& id, const std::string& batch) {

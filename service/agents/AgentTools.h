@@ -16,6 +16,7 @@ class AgentTools {
     std::function<int64_t(int64_t scene, const std::string& page, int64_t but)> whoEdits;
   };
   AgentTools(Backend& backend, AgentLines& lines, Rooms rooms);
+  void Close() { work_.Stop(); }  // changes nothing any more
 
   // `tell` hears the outcome, or after a while how to ask for it.
   void Run(const HttpRequest& request, const AgentKey& key, const AgentTool& tool, const Json& arguments,
@@ -25,9 +26,12 @@ class AgentTools {
 
  private:
   struct Use;
+  bool Try(const Use& use, void (AgentTools::*work)(const Use&));  // false: it was refused
+  void Queue(std::shared_ptr<const Use> use);
+  void GoOn(int64_t lane);
   void Look(const Use& use);
   void Change(const Use& use);
-  Json Read(const Use& use);
+  void Read(const Use& use);
   void Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work = {});
   void AskPerson(const Use& use);
   int64_t SceneOf(int64_t person) const;
@@ -44,6 +48,10 @@ class AgentTools {
     double until = 0;
   };
   std::mutex lock_;
-  std::map<int64_t, No> noes_;           // by person, under the lock
+  std::map<int64_t, No> noes_;  // by person, under the lock
+  // Each change is written once the one before has reached the rooms: a stop leaves none on the way. By scene, or by
+  // person where that is none; under the lock. The first of each is at work.
+  std::map<int64_t, std::deque<std::shared_ptr<const Use>>> lanes_;
   std::map<int64_t, double> pictureAt_;  // when the next one may be taken, by person, under the lock
+  NetLoop work_{"quelt-agents-work"};
 };

@@ -11,7 +11,11 @@ class Agents final {
   static void AddTables(Storage& storage);
   Agents(Backend& backend, AgentTools::Rooms rooms);
   void Serve(Server& server) { lines_.Serve(server); }
-  void Close() { lines_.Close(); }
+  ~Agents() { Close(); }
+  void Close() {
+    tools_.Close();
+    lines_.Close();
+  }
 
   static bool Owns(std::string_view path) {
     return path.starts_with(Base) && (path.size() == Base.size() || path[Base.size()] == '/');

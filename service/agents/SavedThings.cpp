@@ -24,7 +24,10 @@ struct Saved {
 
 std::optional<Saved> Find(Database& database, int64_t scene, const std::string& number) {
   if (number.empty()) return std::nullopt;
-  Rows rows = database.Ask("SELECT id, kind, content FROM elements WHERE scene = ? AND number = ?", scene, number);
+  Rows rows = database.Ask(
+      "SELECT id, kind, content FROM elements WHERE scene = ? AND kind IN (0, 1, 2, 3, 4, 5) AND number = ? AND number "
+      "<> ''",
+      scene, number);
   if (!rows.Next()) return std::nullopt;
   Saved found{rows.Number(0), number, {rows.Number(1)}, std::string(rows.Text(2))};
   found.record.content = ReadJson(found.text).OrDefault();
@@ -73,8 +76,10 @@ Json AnimationOf(Database& database, int64_t scene, const std::string& number) {
 
 std::vector<std::string> HangingUnder(Database& database, int64_t scene, const std::string& number) {
   std::vector<std::string> numbers;
-  Rows rows = database.Ask("SELECT number FROM elements WHERE scene = ? AND content ->> 'parent' = ? AND number <> ''",
-                           scene, number);
+  Rows rows = database.Ask(
+      "SELECT number FROM elements WHERE scene = ? AND content ->> 'parent' = ? AND content ->> 'parent' <> ''"
+      " AND number <> ''",
+      scene, number);
   while (rows.Next()) numbers.emplace_back(rows.Text(0));
   return numbers;
 }

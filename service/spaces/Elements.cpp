@@ -14,7 +14,9 @@ constexpr const char* Tables[] = {
          id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
          kind INTEGER NOT NULL, number TEXT NOT NULL, content TEXT NOT NULL);
        CREATE UNIQUE INDEX elementsByNumber ON elements (scene, kind, number) WHERE number <> '';
-       CREATE INDEX elementsOfScene ON elements (scene, kind, id);)"};
+       CREATE INDEX elementsOfScene ON elements (scene, kind, id);)",
+    // What hangs under what. Most hangs under nothing.
+    "CREATE INDEX elementsByParent ON elements (scene, content ->> 'parent') WHERE content ->> 'parent' <> ''"};
 
 constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
 constexpr int64_t Documents = 0, CatalogueModels = 5;

@@ -90,6 +90,14 @@ struct AgentHouse : AdaAndBob {
     if (!answer.contains("result")) return answer;
     return Json::parse(TextOf(answer["result"]["content"][0], "text"));
   }
+  // Nobody waits for the outcome.
+  void Start(const std::string& tool, const Json& arguments) {
+    const Json call{{"id", 1}, {"method", "tools/call"}, {"params", {{"name", tool}, {"arguments", arguments}}}};
+    agents->Answer({.method = "POST",
+                    .path = "/agents/mcp",
+                    .headers = {{"authorization", "Bearer " + key}},
+                    .body = WriteJson(call)});
+  }
   Json Send(const std::string& token, const std::string& method, const std::string& path, const Json& body,
             const std::string& origin = "") {
     HttpRequest request{.method = method, .path = path};

@@ -134,16 +134,23 @@ TEST_F(AgentsTest, NothingIsChangedAfterAStopWhichSurvivesARestart) {
   EXPECT_EQ(Use(key, "spawn", Things({"Now"}))["done"].size(), 1u);
 }
 
+TEST_F(AgentsTest, AStopLeavesNoChangesOnTheWay) {
+  Program& program = Come(ada, 1);
+  program.acknowledges = false;
+  for (const char* text : {"One", "Two", "Three"}) Start("spawn", Things({text}));
+  ASSERT_TRUE(Until([&] { return !program.Ops().empty(); }));
+  program.Say({{"type", "stop"}, {"minutes", 15}});
+  ASSERT_TRUE(Until([&] { return !program.All("stopped").empty(); }));
+  program.Acknowledge(program.All("ops")[0]);
+  EXPECT_TRUE(Use(key, "spawn", Things({"Four"})).contains("error"));
+  EXPECT_EQ(program.Ops().size(), 1u);
+  EXPECT_EQ(Texts().size(), 1u);
+}
+
 TEST_F(AgentsTest, WhatALineMissedIsMergedAndNotSentAgain) {
   Program& deaf = Come(ada, 1);
   deaf.acknowledges = false;
-  // Nobody waits for the answer.
-  const Json call{
-      {"id", 1}, {"method", "tools/call"}, {"params", {{"name", "spawn"}, {"arguments", Things({"Lost"})}}}};
-  agents->Answer({.method = "POST",
-                  .path = "/agents/mcp",
-                  .headers = {{"authorization", "Bearer " + key}},
-                  .body = WriteJson(call)});
+  Start("spawn", Things({"Lost"}));
   ASSERT_TRUE(Until([&] { return !deaf.Ops().empty(); }));
   deaf.channel->Close();
   Program& next = Come(ada, 1);
