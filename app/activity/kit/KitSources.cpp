@@ -11,8 +11,11 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -43,14 +46,21 @@ void HearTaken(QueltItem* item, const ItemUnit& unit, bool) {
 
 void HearLook(const ItemDef& item) { FoundItem(item, ItemDef::ClueOnLook, "kit.source.lookedAt"); }
 
+// Somebody may speak in a film, or beside it: its notice doesn't lie over the picture.
+Task<> FindAfterFilm(Ref<QueltCharacter> speaker, SceneClue clue) {
+  while (speaker && Quiet::Now() && !(*UI::ScreenPlaces::WindowOpen)()) co_await NextFrame();
+  if (speaker) QueltKit::Found(clue);
+}
+
 void HearPhrase(QueltCharacter& character, const CharacterPhrase& phrase) {
   if (!phrase.clue || *UI::QueltLoadingCover::IsShowing) return;
   const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   if (player && (player->node().position() - character.node().position()).Length() > Hearing) return;
-  QueltKit::Found({.def = *phrase.clue,
-                   .kind = SceneClue::Phrase,
-                   .where = character.Name(),
-                   .picture = character.Def() ? character.Def()->thumb : ""});
+  FindAfterFilm(Ref<QueltCharacter>(character), {.def = *phrase.clue,
+                                                 .kind = SceneClue::Phrase,
+                                                 .where = character.Name(),
+                                                 .picture = character.Def() ? character.Def()->thumb : ""})
+      .Forget();
 }
 
 void HearLine(const DialogueDef& dialogue, const DialogueNode& node) {

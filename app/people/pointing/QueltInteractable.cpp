@@ -145,7 +145,7 @@ Ref<QueltInteractable> QueltInteractable::WhatLiesOn(QueltInteractable& thing) {
   std::optional<Bounds> under;
   for (QueltInteractable* one : InteractableFocus::Now->awake) {
     if (one == &thing || !one->state_->promptWanted || one->comesLast) continue;
-    if (!under) under = thing.Area();
+    if (!under) under = QueltSight::DrawnArea(&thing.Target());  // all of it, not the place where one would sit
     const Bounds area = one->Area();
     const Vector3 middle = area.center();
     if (middle.x > under->min.x && middle.x < under->max.x && middle.z > under->min.z && middle.z < under->max.z &&

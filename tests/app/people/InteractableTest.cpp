@@ -95,6 +95,20 @@ TEST_F(Interactables, OneOfThemHasTheFocus) {
   EXPECT_FALSE(stage.Find("QueltPrompt").shown());
 }
 
+TEST_F(Interactables, WhatLiesOnABenchIsMeantBeforeIt) {
+  QueltInteractable& bench = Thing({0, 1, 1.5f});
+  bench.node().SetLocalScale({1.8f, 0.4f, 0.4f});
+  bench.targetArea = [](Bounds& place) { place = {{-0.2f, 1, 1.3f}, {0.2f, 1.4f, 1.7f}}; };  // where one would sit
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &bench);
+  QueltInteractable& ball = Thing({0.7f, 1.4f, 1.5f});
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &ball);
+  DestroyNow(ball.node());
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &bench);
+}
+
 TEST_F(Interactables, AFocusDoesntJumpBetweenEquals) {
   QueltInteractable& left = Thing({-0.5f, 1.5f, 1.5f});
   stage.Run(0.5);
