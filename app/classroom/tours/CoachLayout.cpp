@@ -64,6 +64,11 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
   }
   place.center.x = Within(place.center.x, free.x + width / 2, free.right() - width / 2);
   place.center.y = Within(place.center.y, free.y + height / 2, free.top() - height / 2);
+  // A panel that leaves no room beside it is covered after all, but not where it matters.
+  if (hole && !avoid.empty() && Overlap(Around(place.center, {width, height}), *hole)) {
+    const bool low = hole->center().y < screen.center().y;
+    place.center.y = low ? free.top() - height / 2 : free.y + height / 2;
+  }
   return place;
 }
 

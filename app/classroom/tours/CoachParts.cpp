@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Only.h"
 #include "engine/device/Texture.h"
@@ -86,6 +87,7 @@ void QueltCoach::Build() {
     group.SetBlocksHits(false);
     group.SetInteractable(false);
   });
+  QueltToasts::Reached->Listen(this, &QueltCoach::KeepToastsClear);
   root_ = Factory::Rect(node(), "Root");
   Factory::Stretch(*root_);
   BuildSpotlight();

@@ -148,6 +148,7 @@ void SharedSteps::AddEditing(std::vector<TourStep>& steps) {
                    .beaconRadius = 1.2f,
                    .hud =
                        [] {
+                         if (Box* place = Targets::FindUi("Act")) return Targets::One(place);  // of its preview
                          Box* cube = Targets::FindUi("Cube");
                          return cube ? Targets::One(cube) : Targets::Ui({"MoreModels"});
                        },

@@ -171,7 +171,7 @@ std::optional<Rect> QueltCoach::AreaOf(const std::vector<Ref<Box>>& boxes) const
 std::optional<Rect> QueltCoach::LightArea() const {
   constexpr float Wide = 0.5f, High = 1;  // metres
   const Camera* eyes = Camera::Main();
-  if (!light_ || !eyes || placement_ != CoachPlacement::Top || hole_) return std::nullopt;
+  if (!light_ || !eyes || placement_ != CoachPlacement::Top) return std::nullopt;
   const View* view = QueltScreen::CameraFor(root_.Get());
   const Vector3 across = eyes->node().rotation() * Right * Wide;
   const Vector3 low = eyes->ToScreen(*light_ - across), high = eyes->ToScreen(*light_ + across + Up * High);
@@ -245,7 +245,7 @@ void QueltCoach::PlaceCard(bool now) {
     if (const auto area = AreaOf({panel})) avoid.push_back(*area);
   }
   CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
-  if (const auto light = LightArea())
+  if (const auto light = LightArea(); light && place.caret == CoachLayout::Edge::None)
     place.center.x = aside_ = layout.BesideLight(CoachLayout::Around(place.center, card_->size()), *light, aside_);
   cardGoal_ = place.center;
   const Vector2 at = card_->anchoredPosition();
@@ -255,6 +255,14 @@ void QueltCoach::PlaceCard(bool now) {
                                      : Lerp(at, cardGoal_, Clamp01(1 - std::exp(-Pace * Clock::RealDelta()))));
   }
   PlaceCaret(place.caret, hole.value_or(Rect{}));
+}
+
+// They would come where the card is, or half below it.
+void QueltCoach::KeepToastsClear(Vector2& reach) {
+  if (!Explains() || placement_ != CoachPlacement::Top) return;
+  const Rect screen = root_->rect(), card = CoachLayout::Around(cardGoal_, card_->size());
+  const float toasts = screen.width < 1600 ? 290 : 440, map = DeviceManager::IsMobile() ? 302 : 214;
+  if (card.right() > screen.right() - map - toasts) reach.y = std::max(reach.y, screen.top() - card.y);
 }
 
 void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {

@@ -78,6 +78,7 @@ class QueltCoach final : public Component {
   std::optional<Rect> LightArea() const;
   void UpdateHole(float step);
   void PlaceCard(bool now);
+  void KeepToastsClear(Vector2& reach);
   void PlaceCaret(CoachLayout::Edge side, const Rect& hole);
   void PlaceArrow();
   void ApplyInput();

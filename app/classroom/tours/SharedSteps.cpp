@@ -60,14 +60,18 @@ TourStep SharedSteps::MicrophonePick(TourLearner& learner, std::string line) {
           .tiles = {"settings"}};
 }
 
+// Once the wheel of reactions is open, the card leaves the first one in sight.
 void SharedSteps::AddButtons(TourLearner& learner, std::vector<TourStep>& steps) {
+  const auto wave = [] { return Targets::Ui({"Reactions/Wave"}); };
   steps.push_back({.line = "tut_all_wave",
                    .icon = "waving_hand",
                    .hud =
-                       [] {
+                       [wave] {
+                         if (!wave().empty()) return TourStep::Boxes{};
                          Box* reactions = Targets::FindUi("Animations");
                          return reactions ? Targets::One(reactions) : Targets::Ui({"ToolRail/Tools"});
                        },
+                   .avoid = wave,
                    .done = [&learner] { return learner.reactions > 0; },
                    .enter = [&learner] { learner.reactions = 0; }});
   steps.push_back({.line = "tut_all_start_home",

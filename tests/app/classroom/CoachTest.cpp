@@ -5,6 +5,8 @@
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -42,6 +44,11 @@ TEST(CoachLayoutTest, ACardStandsBesideWhatItSpeaksOfAndOnTheScreen) {
       {"where news stand", std::nullopt, CoachPlacement::Top, {}, {{0, 340}, Edge::None}},
       {"news' place is taken", Rect{-50, 350, 100, 50}, CoachPlacement::Top, {}, {{0, 168}, Edge::Up}},
       {"it all fills the screen", Rect{-900, -500, 1800, 1000}, CoachPlacement::Auto, {}, {{0, -416}, Edge::None}},
+      {"a panel fills the screen",
+       Rect{-200, -400, 400, 100},
+       CoachPlacement::Top,
+       {{-800, -500, 1600, 1000}},
+       {{0, 416}, Edge::None}},
       {"a panel is in the way", std::nullopt, CoachPlacement::Center, {{-100, -100, 200, 200}}, {{344, 0}, Edge::None}},
   };
   for (const auto& [what, hole, where, avoid, place] : cases) {
@@ -165,6 +172,16 @@ TEST_F(CoachTest, NewsAndTipsForToolsWaitForIt) {
   EXPECT_EQ(news, 2);
   QueltToolTour::FirstOpen("points");
   EXPECT_TRUE(QueltToolTour::Instance) << "it doesn't count as seen";
+}
+
+TEST_F(CoachTest, ToastsStandBelowACardAtTheTop) {
+  Screen::Set({1280, 720});
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+  coach.Show({.lineId = "tut_pc_27_save", .showSkipStep = true}, {}, false, false, CoachPlacement::Top);
+  Quelt::UI::QueltToasts::ShowKey("tutorial.ui.noSave");
+  stage.Run(1);
+  const Box& toast = *stage.Find("Toast").Get<Box>();
+  EXPECT_LE(toast.Corners()[1].y, coach.Card().Corners()[0].y);
 }
 
 TEST_F(CoachTest, ACardOffersWhatItsStepNeeds) {

@@ -99,6 +99,17 @@ TEST_F(TourTest, SettingsLeadToTheIsland) {
   EXPECT_TRUE(QueltTutorialSession::InTourRoom());
 }
 
+TEST_F(TourTest, TheCardLeavesWavingInSight) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(SkipTo("tut_all_wave"));
+  mila.Run(0.5);
+  mila.stage.Click("ToolRail/Animations");
+  mila.Run(2);
+  mila.stage.Click("Reactions/Wave");
+  EXPECT_TRUE(Comes("tut_all_start_home"));
+}
+
 TEST_F(TourTest, TheLanternIsCarriedToItsPost) {
   Enter();
   if (HasFatalFailure()) return;
