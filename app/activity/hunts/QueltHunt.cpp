@@ -237,6 +237,12 @@ void QueltHunt::HearRoom(const RoomTable& changed) {
 
 void QueltHunt::Boot() {
   Net::OnRequest(AskFind, &CountFind);
+  // Things that are only offered while somebody is asked for them.
+  QueltItem::Asked->Add([](const ItemUnit& unit) {
+    return std::ranges::any_of(present_.Get(), [&](const QueltHunt* hunt) {
+      return hunt->Running() && !hunt->FindFor(unit, hunt->mine_.found).empty();
+    });
+  });
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer*, const std::string&) {
     for (QueltHunt* hunt : present_.Get()) hunt->Begin();
   }));

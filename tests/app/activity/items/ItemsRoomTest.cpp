@@ -224,6 +224,17 @@ TEST_F(ItemsRoomTest, AHuntCountsEachTargetUpToItsNumber) {
   EXPECT_EQ(hunt.FoundCount(), 2) << "that isn't sought";
 }
 
+TEST_F(ItemsRoomTest, AHuntOffersWhatItSeeksUntilItIsFound) {
+  Open(R"(,"supply":"endless","take":"asked")");
+  EXPECT_FALSE(Key().TakeableNow());
+  Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"means":"click"}})");
+  ASSERT_TRUE(Key().TakeableNow());
+  EXPECT_TRUE(QueltHunt::ClickFind(Key()));
+  CatchUp();
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 1);
+  EXPECT_FALSE(Key().TakeableNow());
+}
+
 TEST_F(ItemsRoomTest, WhatIsSaidToLieInASpotHasToLieThere) {
   Open(R"(,"supply":"endless")");
   Give("12", R"({"dropSpot":{"name":"Till"}})");
