@@ -31,11 +31,13 @@ constexpr const char* Tables[] = {
     "ALTER TABLE scenes ADD COLUMN approval TEXT NOT NULL DEFAULT 'approved'", "DROP TABLE wrongPasswords",
     // Numbers are random; `place` is their order in a space.
     R"(ALTER TABLE scenes ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
-       UPDATE scenes SET place = id;)"};
+       UPDATE scenes SET place = id;)",
+    // Games: one enters them, but no scene can begin with them.
+    "ALTER TABLE worlds ADD COLUMN played INTEGER NOT NULL DEFAULT 0"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
-  Rows rows = database.Ask("SELECT id, identifier, name, image FROM worlds ORDER BY id");
+  Rows rows = database.Ask("SELECT id, identifier, name, image FROM worlds WHERE NOT played ORDER BY id");
   while (rows.Next()) {
     Json world{{"id", rows.Text(0)}, {"identifier", rows.Text(1)}, {"name", rows.Text(2)}, {"image", rows.Text(3)}};
     for (const char* part : {"position", "rotation", "scale"}) {
@@ -198,7 +200,8 @@ HttpResponse SaveScene(Call& call) {
     if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
     if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
     if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
-      Rows rows = database.Ask("SELECT identifier FROM worlds WHERE id = ?1 OR identifier = ?1", world);
+      Rows rows =
+          database.Ask("SELECT identifier FROM worlds WHERE (id = ?1 OR identifier = ?1) AND NOT played", world);
       Json surroundings = Json::object();
       if (rows.Next()) {
         surroundings["identifier"] = rows.Text(0);

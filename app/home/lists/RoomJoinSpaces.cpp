@@ -8,6 +8,7 @@
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
+#include "app/home/lists/SpacesForOne.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -192,7 +193,8 @@ void RoomJoinPhoton::OnNoUpdateFound() {
     chosen.isDLC = scene.isDlc;
     space = scene.apiId;
   }
-  if (alone) chosen.RoomToJoinName += OwnRoom();
-  chosen.Entering(space, alone ? SceneData::Solo : SceneData::Together);
+  const bool own = alone || SpacesForOne::Scenes->contains(chosen.SceneToLoadName);
+  if (own) chosen.RoomToJoinName += OwnRoom();
+  chosen.Entering(space, own ? SceneData::Solo : SceneData::Together);
   QueltEntry::Begin();
 }

@@ -4,6 +4,7 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/glass/GlassShapes.h"
 #include "app/lab/glass/LabContainer.h"
+#include "app/lab/glass/LiquidCut.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 
@@ -13,37 +14,6 @@ namespace {
 
 // Bubbles are drawn first, then what they are in, and the glass around it last.
 enum Order { BubblesFirst = -1, Filling = 0, Foam = 1, Glass = 2 };
-
-const Own<Material>& Shared(const char* shader) {
-  static PerRun<std::map<std::string, Own<Material>>> materials;
-  Own<Material>& material = materials.Get()[shader];
-  if (!material) material = Material::Of(shader);
-  return material;
-}
-
-Vector4 Of(Vector3 v) { return {v.x, v.y, v.z, 0}; }
-
-struct Cut {  // what is drawn of the inside
-  Vector3 top, topNormal, bottom;
-  Color body, surface, cloud{1, 1, 1, 1};
-  float cloudy = 0;
-};
-
-void Show(MeshRenderer& layer, const Cut& cut) {
-  static const PropertyId TopPoint("_TopPoint"), TopNormal("_TopNormal"), BottomPoint("_BottomPoint"),
-      BottomNormal("_BottomNormal"), Body("_Color"), Surface("_TopColor"), Cloudy("_Cloud"), Cloud("_CloudColor");
-  static Overrides values;
-  values.Set(TopPoint, Of(cut.top));
-  values.Set(TopNormal, Of(cut.topNormal));
-  values.Set(BottomPoint, Of(cut.bottom));
-  values.Set(BottomNormal, Of(Up));
-  values.Set(Body, cut.body);
-  values.Set(Surface, cut.surface);
-  values.Set(Cloudy, cut.cloudy);
-  values.Set(Cloud, cut.cloud);
-  layer.SetOverrides(values);
-  layer.SetEnabled(true);
-}
 
 void Hide(const Ref<MeshRenderer>& layer) {
   if (layer) layer->SetEnabled(false);
@@ -62,21 +32,13 @@ void LabLiquid::OnLab(LabObject& lab, const LabChange& change) {
 }
 
 MeshRenderer& LabLiquid::Layer(Ref<MeshRenderer>& layer, const char* name, int order) {
-  if (!layer) {
-    layer = Ref<MeshRenderer>(node().AddChild(name).Add<MeshRenderer>([&](MeshRenderer& made) {
-      made.SetMaterial(Shared("Quelt/LabLiquid"));
-      made.shadows = Shadows::Off;
-      made.receivesShadows = made.mirrorsPlace = made.lightFromPlace = false;
-      made.order = order;
-    }));
-  }
+  if (!layer) layer = LiquidCut::AddLayer(node(), name, order, order == Glass ? "Quelt/LabGlass" : "Quelt/LabLiquid");
   return *layer;
 }
 
 void LabLiquid::Shape(const LabObject& lab) {
   const LabVessel& vessel = LabVessel::For(lab.kind, lab.Text("capacity"));
   MeshRenderer& glassware = Layer(glassware_, "Glass", Glass);
-  glassware.SetMaterial(Shared("Quelt/LabGlass"));
   glassware.SetMesh(GlassShapes::Glass(vessel, lab.kind == "beaker", lab.Bool("graduations")));
   for (auto [layer, name] : {std::pair(&liquid_, "Liquid"), std::pair(&solid_, "Solid"), std::pair(&foam_, "Foam")})
     Layer(*layer, name, layer == &foam_ ? Foam : Filling).SetMesh(GlassShapes::Inside(vessel));
@@ -95,32 +57,11 @@ void LabLiquid::Shape(const LabObject& lab) {
 void LabLiquid::OnLateFrame() {
   if (!glass_ || !liquid_) return Rest();
   const double now = LabNet::Clock();
-  const bool swings = Swing();
+  const bool swings = swing_->Follow(node());
   Draw(now);
   const LabMix& mix = glass_->Mix();
   const bool settles = std::ranges::any_of(mix.solids, [&](const auto& solid) { return solid.Settled(now) < 1; });
   if (!swings && !settles && now >= mix.fizzUntil) Rest();
-}
-
-bool LabLiquid::Swing() {
-  Motion& motion = swing_;
-  const Vector3 place = node().position();
-  const Quaternion turn = node().rotation();
-  const float time = std::clamp(Clock::Delta(), 1e-4f, 0.05f);
-  const Vector3 moved = motion.known ? place - motion.place : Vector3{};
-  const Quaternion turned = motion.known ? turn * motion.turn.Inverse() : Quaternion{};
-  motion.place = place;
-  motion.turn = turn;
-  motion.known = true;
-  const Vector2 speed = moved.Length() < 0.5f ? Vector2{moved.x, moved.z} / time : Vector2{};   // else it was put there
-  const Vector3 axis = Vector3{turned.x, turned.y, turned.z} * (turned.w < 0 ? -2 : 2) / time;  // small turns
-  const Vector2 push = speed * -0.02f + Vector2{axis.z, -axis.x} * 0.004f - motion.tilt * 60;
-  motion.speed = motion.speed + push * time - motion.speed * (4 * time);
-  motion.tilt = motion.tilt + motion.speed * (time * 10);
-  if (const float length = motion.tilt.Length(); length > 0.25f) motion.tilt = motion.tilt * (0.25f / length);
-  if (motion.tilt.Length() > 1e-4f || motion.speed.Length() > 1e-4f) return true;
-  motion.tilt = motion.speed = {};
-  return moved.LengthSquared() > 1e-10f || std::abs(turned.w) < 0.999999f;
 }
 
 void LabLiquid::Draw(double now) {
@@ -129,7 +70,7 @@ void LabLiquid::Draw(double now) {
   const Matrix4& world = node().world();
   const Vector3 base = world.Point(Up * vessel.bottom), up = world.Direction(Up).Unit();
   const float scale = node().worldScale().y, upright = std::max(up.y, 0.3f);
-  const Vector3 normal = Vector3{swing_->tilt.x, 1, swing_->tilt.y}.Unit();
+  const Vector3 normal = swing_->Normal();
   const double volume = mix.Volume();
   const LabChem::Look settled = LabChem::Settled(mix, now), cloud = LabChem::Cloud(mix, now);
   // A tenth of a millilitre would be too thin a layer to be seen in a beaker.
@@ -142,13 +83,14 @@ void LabLiquid::Draw(double now) {
   if (volume > 0.005) {
     const Color body = LabChem::Colour(mix);
     const Color top = Lerp(body, {1, 1, 1, 1}, 0.25f).WithAlpha(Clamp01(body.a + 0.15f));
-    Show(*liquid_, {at(surface), normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount)});
+    LiquidCut{at(surface), normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount)}.Show(
+        *liquid_);
   } else {
     Hide(liquid_);
   }
   if (settled.amount > 0.002) {
     const Color body = settled.colour.WithAlpha(0.92f);
-    Show(*solid_, {at(ground), Up, base - Up * 0.05f, body, body});
+    LiquidCut{at(ground), Up, base - Up * 0.05f, body, body}.Show(*solid_);
   } else {
     Hide(solid_);
   }
@@ -157,7 +99,7 @@ void LabLiquid::Draw(double now) {
     const float high = scale * (surface - vessel.bottom);
     const float thick = mix.fizz * std::min(static_cast<float>(mix.fizzUntil - now) * 0.002f + 0.004f, 0.012f);
     constexpr Color Froth{0.97f, 0.98f, 1, 0.85f};
-    Show(*foam_, {base + Up * (high + thick), normal, base + Up * high, Froth, Froth});
+    LiquidCut{base + Up * (high + thick), normal, base + Up * high, Froth, Froth}.Show(*foam_);
   } else {
     Hide(foam_);
   }

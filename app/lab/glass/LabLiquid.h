@@ -1,5 +1,6 @@
 #pragma once
 #include "app/lab/core/ILabPart.h"
+#include "app/lab/glass/LiquidCut.h"
 #include "engine/render/ParticleRenderer.h"
 
 namespace Quelt::Interactables {
@@ -20,7 +21,6 @@ class LabLiquid final : public Component, public ILabPart {
 
  private:
   void Shape(const LabObject& lab);
-  bool Swing();
   void Draw(double now);
   void Bubble(bool on, float height);
   void Steam(bool on);
@@ -31,13 +31,7 @@ class LabLiquid final : public Component, public ILabPart {
   Ref<MeshRenderer> glassware_, liquid_, solid_, foam_;
   Ref<ParticleRenderer> bubbles_, steam_;
   Ref<Node> bung_;
-  struct Motion {
-    Vector3 place;
-    Quaternion turn;
-    Vector2 tilt, speed;
-    bool known = false;
-  };
-  Live<Motion> swing_;
+  Live<LiquidSwing> swing_;
 };
 
 }  // namespace Quelt::Interactables

@@ -55,7 +55,8 @@ void QueltXRMoves::Buttons() {
   if (!MayWalk() || (keys && keys->IsOpen())) return;
   if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Secondary))
     eyes_.crouched = !Crouched() || !MayRise();
-  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Primary) &&
+  // A hand that holds something uses it with its buttons.
+  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Primary) && !rig->Holds(Hand::Right) &&
       QueltInteractable::Showing() == 0 && !BetweenRooms::AreThere() && Grounded())
     fall_ = std::sqrt(2 * JumpHeight * -Gravity);
 }

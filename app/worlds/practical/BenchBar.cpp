@@ -1,0 +1,91 @@
+#include "app/worlds/practical/BenchBar.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/worlds/practical/BenchHand.h"
+#include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
+#include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+
+void BenchBar::OnCreate() {
+  if (!DeviceManager::IsHeadset()) canvas_ = CreatorUI::Canvas("PracticalBar", Order, false).node();
+}
+
+void BenchBar::OnDestroy() {
+  if (canvas_) Destroy(*canvas_);
+}
+
+void BenchBar::OnFrame() {
+  const BenchHand* hand = BenchHand::Here.Get();
+  if (!canvas_ || !hand) return;
+  Node* held = hand->Held() ? &hand->Held()->node() : nullptr;
+  if (built_ && held == held_.Get()) return ShowVolume();
+  built_ = true;
+  held_ = held;
+  Build();
+}
+
+void BenchBar::Build() {
+  CreatorUI::Clear(*canvas_);
+  const bool fingers = DeviceManager::IsMobile();
+  const ControlSize size = fingers ? ControlSize::Large : ControlSize::Medium;
+  Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
+  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28});
+  Factory::Row(plate, 10, {14, 14, 10, 10}, Align::MiddleCenter);
+  plate.node().Add<ContentFitter>([](ContentFitter& fit) {
+    fit.SetWidth(ContentFitter::Preferred);
+    fit.SetHeight(ContentFitter::Preferred);
+  });
+  BenchHand* hand = BenchHand::Here.Get();
+  if (!held_) {
+    CreatorUI::Label(plate, fingers ? "practical.hint.tap" : "practical.hint.click");
+    return;
+  }
+  const auto add = [&](const char* key, const char* icon, void (BenchHand::*act)(), std::string label = {}) {
+    QueltButton& button = CreatorUI::Button(plate, key, ButtonVariant::Secondary, icon, {hand, act}, size);
+    if (!fingers && !label.empty()) button.label->SetText(QueltLoc::Get(key) + "  (" + label + ")");
+  };
+  if (held_->Get<SDK_Chimie_PipetteAction>()) {
+    for (const float way : {-1.0f, 1.0f}) {
+      if (way > 0) {
+        volume_ = Ref<Label>(CreatorUI::Words(plate, "", TextRole::BodyStrong));
+        volume_->SetAlign(AlignX::Center, AlignY::Middle).SetEvenDigits(true).SetWrap(false);
+        Factory::Size(*volume_, 86);
+        shown_ = -1;
+      }
+      QueltButton& button = CreatorUI::IconButton(plate, way < 0 ? "Less" : "More", way < 0 ? "remove" : "add",
+                                                  way < 0 ? "practical.less" : "practical.more", {}, size);
+      button.node().Add<VolumePress>().way = way;
+    }
+    add("practical.tipOff", "download", &BenchHand::UseHeld, Keyboard::Label(Key::O));
+  } else if (held_->Get<SDK_Chimie_Tubeessai>()) {
+    add("practical.cap", "lock_open", &BenchHand::UseHeld, Keyboard::Label(Key::O));
+    add("practical.turn", "sync", &BenchHand::TurnOver, Keyboard::Label(Key::R));
+  }
+  add("practical.putBack", "undo", &BenchHand::PutBack);
+}
+
+// ---- the volume
+
+void BenchBar::ShowVolume() {
+  const auto* pipette = held_ ? held_->Get<SDK_Chimie_PipetteAction>() : nullptr;
+  if (!pipette || !volume_ || std::exchange(shown_, pipette->Capacity()) == pipette->Capacity()) return;
+  volume_->SetText(pipette->Shown());
+}
+
+void VolumePress::OnPointerDown(PointerEvent&) { since_ = Clock::RealTime(); }
+
+void VolumePress::OnFrame() {
+  constexpr double Short = 0.5;             // seconds: then it runs
+  constexpr float Slight = 0.4f, Full = 1;  // as a stick says it
+  if (since_ < 0 || !BenchHand::Here) return;
+  BenchHand::Here->SetVolume(way * (Clock::RealTime() - since_ < Short ? Slight : Full));
+}
+
+void VolumePress::LetGo() {
+  if (std::exchange(since_, -1) >= 0 && BenchHand::Here) BenchHand::Here->SetVolume(0);
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/interface/canvas/Events.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/scene/Node.h"
+
+// What one can do with the thing in one's hand, at the foot of the screen: for a mouse with the keys that do the same,
+// for fingers alone. Ends with the bench below which it was made.
+class BenchBar final : public Component {
+ public:
+  static constexpr int Order = 900;
+  void OnCreate() override;
+  void OnFrame() override;
+  void OnDestroy() override;
+
+ private:
+  void Build();
+  void ShowVolume();
+  Ref<Node> canvas_, held_;
+  Ref<Label> volume_;
+  float shown_ = -1;  // microlitres
+  bool built_ = false;
+};
+
+// Changes the volume of the pipette for as long as it is pressed.
+class VolumePress final : public Component, public DownHandler, public UpHandler, public ExitHandler {
+ public:
+  float way = 1;
+  void OnPointerDown(PointerEvent&) override;
+  void OnPointerUp(PointerEvent&) override { LetGo(); }
+  void OnPointerExit(PointerEvent&) override { LetGo(); }
+  void OnFrame() override;
+  void OnDisable() override { LetGo(); }
+
+ private:
+  void LetGo();
+  double since_ = -1;
+};

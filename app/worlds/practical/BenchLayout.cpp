@@ -1,0 +1,113 @@
+#include "app/worlds/practical/BenchLayout.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/ElementText.h"
+#include "app/worlds/practical/BenchPlace.h"
+#include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/SDK_Chimie_BecBusen.h"
+#include "app/worlds/practical/SDK_Chimie_Generateur.h"
+#include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
+#include "app/worlds/practical/SDK_Chimie_Wobble.h"
+#include "base/Assets.h"
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace {
+
+class Layer {
+ public:
+  explicit Layer(SDK_Chimie_Protocol& protocol) : protocol_(protocol) {}
+
+  void Place(const std::vector<std::string>& line) {
+    const std::string kind = Text::Trim(line[0]);
+    const auto field = [&](size_t i) { return i < line.size() ? line[i] : std::string(); };
+    if (kind == "solution") return PlaceSolution(line);
+    if (kind == "extracteur") return PlaceColumn();
+    if (kind == "Pipette") return PlacePipette(Text::Trim(field(1)));
+    Node* made = Put(kind == "BecBusen" ? "source" : kind, PlaceOf(kind));
+    if (!made) return Log::Warning("[Practical] Nothing on the bench is called '" + kind + "'");
+    if (kind == "BecBusen") protocol_.BecBusen = made->Get<SDK_Chimie_BecBusen>();
+    if (kind == "generateurObjet") {
+      made->Add<SDK_Chimie_Generateur>([&](SDK_Chimie_Generateur& box) {
+        box.item = Text::Trim(field(1));
+        box.positionLocalItem = Up * 0.056f;
+      });
+      ++boxes_;
+    } else if (kind == "Thermocycleur") {
+      const std::string file = "practical/" + Quelt::UI::QueltLoc::Language() + "/" + Text::Trim(field(1)) + ".txt";
+      made->Get<SDK_Chimie_Thermocycleur>()->ReadProgrammes(Assets::Read(file).value_or(""));
+    }
+  }
+
+ private:
+  // Where things stand, seen by the learner: x to the right, z away.
+  Vector2 PlaceOf(const std::string& kind) const {
+    static const std::map<std::string, Vector2> places{
+        {"Poubelle", {0.58f, 2.27f}},          {"Centrifugeuse", {-0.097f, 2.42f}},  {"Four", {-0.422f, 2.465f}},
+        {"Vortex", {0.331f, 2.26f}},           {"Thermocycleur", {0.781f, 2.1381f}}, {"BecBusen", {0.781f, 1.1381f}},
+        {"generateurObjet", {0.444f, 2.4687f}}};
+    const auto place = places.find(kind);
+    if (place == places.end()) return {};
+    return place->second - Vector2{kind == "generateurObjet" ? 0.05f * static_cast<float>(boxes_) : 0, 0};
+  }
+
+  Node* Put(const std::string& name, Vector2 place, std::string_view colour = {}) {
+    Node* made = BenchThings::Make(protocol_.node(), name, colour);
+    if (made) made->SetPosition({place.x, BenchThings::Top, place.y});
+    return made;
+  }
+
+  Node& PutRack(std::string_view label, Vector2 place) {
+    Node& rack = *Put("portoire", place);
+    rack.Below<ElementText>()->SetText(label);
+    return rack;
+  }
+
+  void PutInto(const Node& rack, Node& thing) { thing.SetPosition(rack.Below<BenchPlace>()->node().position()); }
+
+  // Six racks a row, one of them a little further back than the next.
+  Vector2 NextRack() {
+    constexpr int Row = 6;
+    const int row = racks_ / Row, inRow = racks_++ % Row;
+    return {0.9229167f - 0.08f * static_cast<float>(inRow),
+            2.541437f - 0.13f * static_cast<float>(row) - (inRow % 2 ? 0.05f : 0)};
+  }
+
+  void PlaceSolution(const std::vector<std::string>& line) {
+    constexpr size_t Fields = 5;  // and one more for what has to stay beside the burner
+    Node* vessel = line.size() < Fields ? nullptr : BenchThings::Make(protocol_.node(), Text::Trim(line[1]));
+    if (!vessel) return Log::Warning("[Practical] Not a solution: " + Text::Join(line, ","));
+    PutInto(PutRack(line[2], NextRack()), *vessel);
+    auto& liquid = *vessel->Below<SDK_Chimie_Wobble>();
+    if (liquid.AddLiquide(infoTp::Number(line[4])) && liquid.Hasliquide()) liquid.Set_name(line[3]);
+    liquid.SetColor(protocol_.AskCarateristique(line[3]));
+  }
+
+  void PlaceColumn() {
+    constexpr Vector2 Stands{0.3332f, 2.4744f};
+    PutInto(PutRack(Quelt::UI::QueltLoc::Get("practical.column"), Stands),
+            *BenchThings::Make(protocol_.node(), "extracteur"));
+  }
+
+  void PlacePipette(const std::string& colour) {
+    constexpr Vector2 Stand{0.17f, 2.51f};
+    if (!stand_) stand_ = Put("PipetteStand", Stand);
+    const std::vector<BenchPlace*> places = stand_->AllBelow<BenchPlace>();
+    if (pipettes_ >= places.size()) return Log::Warning("[Practical] There is no room for so many pipettes");
+    Node& made = *BenchThings::Make(protocol_.node(), "Pipette", colour);
+    made.SetPosition(places[pipettes_++]->node().position());
+  }
+
+  SDK_Chimie_Protocol& protocol_;
+  Ref<Node> stand_;
+  size_t pipettes_ = 0;
+  int racks_ = 0, boxes_ = 0;
+};
+
+}  // namespace
+
+void BenchLayout::Build(SDK_Chimie_Protocol& protocol) {
+  Layer bench(protocol);
+  for (const std::vector<std::string>& line : protocol.file().objects) bench.Place(line);
+}

@@ -1,0 +1,92 @@
+#include "app/worlds/practical/BenchMachines.h"
+
+#include "app/interface/panels/CreatorUI.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/worlds/practical/ProtocolBoard.h"
+#include "app/worlds/practical/SDK_Chimie_BecBusen.h"
+#include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
+#include "app/worlds/practical/SDK_ObjectControl.h"
+
+using namespace Quelt::Creator;
+using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+QueltInteractable& Offer(Node& node, std::string_view key, std::string_view icon, float height) {
+  return node.Add<QueltInteractable>([&](QueltInteractable& made) {
+    made.SetPrompt(key, icon);
+    made.height = height;
+    made.useWithOf = Action<std::string&>([](std::string& word) { word = QueltInteractable::UseClick; });
+    // With full hands a click says where the thing goes.
+    made.available = Action<bool&>([](bool& may) { may = !SDK_ObjectControl::AnyHeld(); });
+  });
+}
+
+// The screen of the thermocycler and its buttons, large enough to read.
+class CyclerWindow final : public Component {
+ public:
+  Ref<SDK_Chimie_Thermocycleur> cycler;
+
+  void Open() {
+    constexpr float Width = 460;
+    constexpr Vector2 Screen{Width - 48, 176};
+    window_ = CreatorUI::MakeModal("ThermocyclerWindow", "practical.cycler", Width);
+    window_->Closing.Listen(this, &CyclerWindow::Close);
+    Node& body = *window_->body;
+    Image& plate = Factory::Panel(body, "Screen", ColorRole::SurfaceSunken, 12);
+    Factory::Size(plate, Screen.x, Screen.y);
+    words_ = Ref<Label>(Factory::Text(plate, "Words", TextRole::Body));
+    Factory::Stretch(words_->box(), 14);
+    Box& row = CreatorUI::Row(body, "Buttons", 8, 48);
+    const struct {
+      const char *name, *icon, *tip;
+      void (SDK_Chimie_Thermocycleur::*press)();
+    } buttons[]{{"Up", "keyboard_arrow_up", "practical.cycler.up", &SDK_Chimie_Thermocycleur::DecrementeSelect},
+                {"Down", "keyboard_arrow_down", "practical.cycler.down", &SDK_Chimie_Thermocycleur::IncrementeSelect},
+                {"Back", "arrow_back", "practical.cycler.back", &SDK_Chimie_Thermocycleur::DecrementeEtape},
+                {"Next", "arrow_forward", "practical.cycler.next", &SDK_Chimie_Thermocycleur::IncrementeEtape}};
+    for (const auto& [name, icon, tip, press] : buttons)
+      CreatorUI::IconButton(row, name, icon, tip, {cycler.Get(), press});
+    CreatorUI::Spring(row);
+    CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
+                      {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
+    window_->Show(true);
+    Draw();
+  }
+  void Draw() {
+    if (!words_) return;
+    words_->SetText(cycler->Screen([this](const std::string& text) {
+      words_->SetText(text);
+      return words_->Preferred(words_->box().width()).y <= words_->box().height();
+    }));
+  }
+  void Close() { window_ = nullptr; }
+
+ private:
+  Own<CreatorModal> window_;
+  Ref<Label> words_;
+};
+
+}  // namespace
+
+void BenchMachines::LightOnUse(SDK_Chimie_BecBusen& burner) {
+  Offer(burner, "practical.burner", "local_fire_department", 0.3f).Interacted.Listen(&burner, [&burner] {
+    if (burner.activate())
+      burner.DesactivateBecBusen();
+    else
+      burner.ActivateBecBusen();
+  });
+}
+
+void BenchMachines::OpenOnUse(SDK_Chimie_Thermocycleur& cycler) {
+  auto& window = cycler.node().Add<CyclerWindow>([&](CyclerWindow& made) { made.cycler = cycler; });
+  cycler.Changed.Listen(&window, &CyclerWindow::Draw);
+  Offer(cycler, "practical.cycler.use", "science", 0.3f).Interacted.Listen(&window, &CyclerWindow::Open);
+}
+
+void BenchMachines::TurnPageOnUse(ProtocolBoard& board) {
+  QueltInteractable& use = Offer(*board.node().parent(), "practical.page", "menu_book", -0.4f);
+  use.highlight = false;
+  use.available = {&board, [&board](bool& may) { may = board.pages() > 1 && !SDK_ObjectControl::AnyHeld(); }};
+  use.Interacted.Listen(&board, [&board] { board.TurnPage(1); });
+}

@@ -1,0 +1,135 @@
+#include "app/worlds/practical/ProtocolFile.h"
+
+#include <span>
+
+#include "base/Text.h"
+
+using infoTp::Etape;
+
+namespace {
+
+constexpr const char *StepsEnd = "GenCaracteristiques", *ColoursEnd = "GenObjets", *Heading = "Etape";
+
+// How the fields behind a keyword are to be read. The first keyword that a line contains decides.
+struct Action {
+  const char* keyword;
+  infoTp::TypeAction type;
+  enum Fields : uint8_t { Same, Heat, Spin, Cycle, Reach, Amount } fields;
+};
+constexpr Action Actions[]{
+    {"Vortex", infoTp::vortex, Action::Same},           {"Four", infoTp::four, Action::Heat},
+    {"Centrifugeuse", infoTp::centri, Action::Spin},    {"Thermocycleur", infoTp::thermo, Action::Cycle},
+    {"Jetter", infoTp::Jetter, Action::Same},           {"Attacher", infoTp::AttacheColonne, Action::Reach},
+    {"Separer", infoTp::SeparerColonne, Action::Reach}, {"Pipette", infoTp::AjoutDansPipette, Action::Amount},
+    {"Tube", infoTp::AjoutDansTube, Action::Amount},    {"Extracteur", infoTp::AjoutDansColonne, Action::Amount}};
+
+size_t CountOf(Action::Fields fields) {
+  switch (fields) {
+    case Action::Same: return 1;
+    case Action::Reach: return 2;
+    case Action::Heat:
+    case Action::Cycle: return 3;
+    case Action::Amount: return 4;
+    case Action::Spin: return 5;
+  }
+  return 0;
+}
+
+void Fill(Etape& step, Action::Fields fields, std::span<const std::string> from) {
+  using infoTp::Number;
+  switch (fields) {
+    case Action::Same: return step.setUpNom(from[0], from[0], "");
+    case Action::Reach: return step.setUpNom(from[0], from[0], from[1]);
+    case Action::Heat:
+      step.temperature = Number(from[0]);
+      step.temps = Number(from[1]);
+      return step.setUpNom(from[2], from[2], "");
+    case Action::Spin:
+      step.tour_minute = Number(from[0]);
+      step.temps = Number(from[1]);
+      step.setUpNom(from[2], from[3], "");
+      return step.SetUpLiquide(from[4]);
+    case Action::Cycle: step.programme = from[0]; return step.setUpNom(from[1], from[2], "");
+    case Action::Amount: step.quantiter = Number(from[0]); return step.setUpNom(from[1], from[3], from[2]);
+  }
+}
+
+bool Has(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
+
+}  // namespace
+
+const std::map<std::string, Color>& ProtocolFile::Colours() {
+  static const std::map<std::string, Color> known{{"Marron", {0.7075472f, 0.3407093f, 0.0967871f, 1}},
+                                                  {"Encre", {0.16f, 0.2f, 0.62f, 1}},
+                                                  {"Encre claire", {0.42f, 0.5f, 0.86f, 1}},
+                                                  {"Encre pale", {0.7f, 0.78f, 0.95f, 1}},
+                                                  {"Eau", {0.8f, 0.92f, 0.97f, 1}},
+                                                  {"Rouge", {0.84f, 0.27f, 0.22f, 1}},
+                                                  {"Orange", {0.93f, 0.56f, 0.2f, 1}},
+                                                  {"Jaune", {0.95f, 0.8f, 0.3f, 1}},
+                                                  {"Vert", {0.36f, 0.68f, 0.4f, 1}}};
+  return known;
+}
+
+ProtocolFile ProtocolFile::Read(std::string_view text) {
+  ProtocolFile made;
+  made.colours[Base] = {0.3215685f, 0.6784314f, 0.9843138f, 1};
+  enum { Steps, Colouring, Objects } section = Steps;
+  const std::vector<std::string> lines = Text::Lines(text);
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const std::string& line = lines[i];
+    const std::vector<std::string> fields = Text::Split(line, ",");
+    if (i == 0) {
+      made.title = line;
+    } else if (section == Steps && Has(line, StepsEnd)) {
+      section = Colouring;
+    } else if (section == Colouring && Has(line, ColoursEnd)) {
+      section = Objects;
+    } else if (Text::IsBlank(line)) {
+      continue;
+    } else if (section == Objects) {
+      made.objects.push_back(fields);
+    } else if (section == Colouring) {
+      made.ReadColour(fields);
+    } else if (line.starts_with('-')) {
+      made.ReadStep(fields);
+    } else if (Has(line, Heading)) {
+      const std::vector<std::string> parts = Text::Split(line, ":");
+      const int number = static_cast<int>(made.steps.size()) + 1;
+      made.headings[number] = parts.size() > 1 ? Text::Trim(parts[1]) : "";
+      made.steps[number];
+    } else {
+      made.wrong.push_back(line);
+    }
+  }
+  std::erase_if(made.steps, [](const auto& step) { return step.second.empty(); });
+  return made;
+}
+
+void ProtocolFile::ReadStep(const std::vector<std::string>& fields) {
+  Etape step;
+  step.visible = Has(fields[0], "Afficher");
+  const size_t first = step.visible ? 2 : 0;
+  if (steps.empty() || fields.size() <= first) return wrong.push_back(Text::Join(fields, ","));
+  if (step.visible) step.text = fields[1];
+  size_t next = first + 1;
+  for (const Action& action : Actions) {
+    if (!Has(fields[first], action.keyword)) continue;
+    const size_t count = CountOf(action.fields);
+    if (fields.size() < next + count) return wrong.push_back(Text::Join(fields, ","));
+    step.type_etape = action.type;
+    Fill(step, action.fields, std::span(fields).subspan(next, count));
+    next += count;
+    break;
+  }
+  if (next < fields.size()) step.avertissement = fields[next];
+  step.checkBec = fields.size() > next + 1;
+  std::map<int, Etape>& parts = steps.rbegin()->second;
+  parts.emplace(static_cast<int>(parts.size()) + 1, std::move(step));
+}
+
+void ProtocolFile::ReadColour(const std::vector<std::string>& fields) {
+  const auto known = fields.size() > 2 ? Colours().find(Text::Trim(fields[2])) : Colours().end();
+  if (!Has(fields[0], "Couleur") || known == Colours().end()) return wrong.push_back(Text::Join(fields, ","));
+  colours.emplace(fields[1], known->second);
+}

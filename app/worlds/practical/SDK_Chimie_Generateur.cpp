@@ -1,0 +1,17 @@
+#include "app/worlds/practical/SDK_Chimie_Generateur.h"
+
+#include "app/worlds/practical/BenchThings.h"
+
+void SDK_Chimie_Generateur::invokeItem() {
+  Node* made = BenchThings::Make(*node().parent(), item);
+  if (!made) return;
+  made->name += std::to_string(handedOut_++);
+  made->SetPosition(node().world().Point(positionLocalItem));
+  linkItem_ = *made;
+}
+
+void SDK_Chimie_Generateur::OnFrame() {
+  constexpr float Taken = 0.1f;  // metres from where it stood
+  if (!linkItem_ || handedOut_ >= limite) return Rest();
+  if (Distance(linkItem_->position(), node().world().Point(positionLocalItem)) > Taken) invokeItem();
+}

@@ -1,0 +1,147 @@
+#include "app/worlds/practical/SDK_Chimie_Main.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "app/worlds/practical/BenchBar.h"
+#include "app/worlds/practical/BenchHand.h"
+#include "app/worlds/practical/BenchLayout.h"
+#include "app/worlds/practical/BenchMachines.h"
+#include "app/worlds/practical/ProtocolBoard.h"
+#include "app/worlds/practical/SDK_Chimie_Menu.h"
+#include "app/worlds/practical/SDK_Chimie_Posesaver.h"
+#include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
+#include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
+#include "base/Assets.h"
+#include "base/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace {
+
+constexpr Vector3 Learner{0.3f, 0, 1.15f}, Board{0.2f, 1.68f, 2.958f};  // they face each other
+
+// Behind the bench, at its height.
+ProtocolBoard& HangBoard(Node& bench) {
+  Node& wall = bench.AddChild("Board");
+  wall.SetLocalPosition(Board);
+  wall.Add<Collider>([](Collider& area) { area.SetBox({}, {1.18f, 0.86f, 0.01f}); });
+  ProtocolBoard& board = ProtocolBoard::Build(wall, "Pages");
+  board.node().SetLocalPosition({0, 0, -0.008f});
+  BenchMachines::TurnPageOnUse(board);
+  return board;
+}
+
+}  // namespace
+
+const std::vector<std::string>& SDK_Chimie_Main::Protocols() {
+  static const std::vector<std::string> names{"Dilution", "Purification"};
+  return names;
+}
+
+const std::vector<std::string>& SDK_Chimie_Main::Tutorials() {
+  static const std::vector<std::string> names{"TutoTubeEssai", "TutoPipette"};
+  return names;
+}
+
+void SDK_Chimie_Main::OnCreate() {
+  Instance = this;
+  Arrive().Forget();
+}
+
+void SDK_Chimie_Main::OnDestroy() {
+  if (bench_) Destroy(*bench_);
+}
+
+// Once the learner is there, they stand before the bench and look at it through their own eyes.
+Task<> SDK_Chimie_Main::Arrive() {
+  constexpr float LooksDown = 6;  // degrees
+  while (!Ended() && !(PlayerNetworkSetup::Instance.Get() && Surroundings::Here.Get())) co_await NextFrame();
+  if (Ended()) co_return;
+  // The plan shows a bench at work; this one is laid out anew for each protocol.
+  for (const char* name :
+       {"pipette stand", "centrifuge", "oven", "vortex", "cycler", "burner", "bin", "tip box", "rack", "micro tube"}) {
+    for (Node* piece : Surroundings::Here->Pieces(name)) piece->SetActive(false);
+  }
+  PlayersPositionChanger::Stand(Learner, 0);
+  if (CameraOrbit* camera = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current()) {
+    camera->SetDesiredDistance(0);
+    camera->yDeg = LooksDown;
+  }
+  MenuPrincipal();
+}
+
+Node& SDK_Chimie_Main::ClearBench() {
+  if (bench_) DestroyNow(*bench_);
+  bench_ = node().AddHiddenChild("Protocol_TP");
+  return *bench_;
+}
+
+void SDK_Chimie_Main::MenuPrincipal() {
+  ClearBench();
+  ProtocolRun.clear();
+  inTuto = false;
+  if (auto* menu = node().Get<SDK_Chimie_Menu>()) menu->Retour();
+}
+
+void SDK_Chimie_Main::StartProtocol(const std::string& nameProtocol) {
+  const std::string file = "practical/" + QueltLoc::Language() + "/" + nameProtocol + ".txt";
+  const std::optional<std::string> text = Assets::Read(file);
+  if (!text) return Log::Error("[Practical] There is no protocol " + file);
+  Node& bench = ClearBench();
+  auto& protocol = bench.Add<SDK_Chimie_Protocol>();
+  bench.SetActive(true);
+  protocol.board = HangBoard(bench);
+  protocol.Run(ProtocolFile::Read(*text));
+  for (const std::string& line : protocol.file().wrong) Log::Warning("[Practical] " + file + ": " + line);
+  BenchLayout::Build(protocol);
+  bench.Add<BenchHand>();
+  bench.Add<BenchBar>();
+  ProtocolRun = nameProtocol;
+  inTuto = false;
+}
+
+void SDK_Chimie_Main::StartTutorial(const std::string& nameTutorial) {
+  Node& bench = ClearBench();
+  const bool pipette = nameTutorial == "TutoPipette";
+  SDK_Chimie_TutorielAbstract& tutorial =
+      pipette ? static_cast<SDK_Chimie_TutorielAbstract&>(bench.Add<SDK_Chimie_TutoPipette>())
+              : bench.Add<SDK_Chimie_TutoTubeEssai>();
+  tutorial.Advanced.Listen(this, [this] { Run(OfferNext()); });
+  bench.SetActive(true);
+  tutorial.board = HangBoard(bench);
+  bench.Add<BenchHand>();
+  bench.Add<BenchBar>();
+  tutorial.Begin();
+  ProtocolRun = nameTutorial;
+  inTuto = true;
+}
+
+// After the last words have been read.
+Routine SDK_Chimie_Main::OfferNext() {
+  constexpr double Reading = 6;
+  const Ref<Node> bench = bench_;
+  co_await Seconds(Reading);
+  auto* menu = node().Get<SDK_Chimie_Menu>();
+  if (bench && bench.Get() == bench_.Get() && menu && !menu->IsOpen()) menu->OuvrirMenuOption();
+}
+
+void SDK_Chimie_Main::SavePos() const {
+  for (SDK_Chimie_Posesaver* thing : node().AllBelow<SDK_Chimie_Posesaver>()) thing->savePos();
+}
+
+void SDK_Chimie_Main::ResetPos() const {
+  if (BenchHand* hand = BenchHand::Here.Get()) hand->PutBack();
+  for (SDK_Chimie_Posesaver* thing : node().AllBelow<SDK_Chimie_Posesaver>()) {
+    HandHeld::Release(thing->node());
+    if (auto* control = thing->node().Get<SDK_ObjectControl>()) control->StopGliding();
+    thing->ResetPos();
+  }
+  if (SDK_Chimie_Protocol* protocol = SDK_Chimie_Protocol::Current.Get()) protocol->ResetLiquide();
+}

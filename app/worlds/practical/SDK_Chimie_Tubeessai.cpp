@@ -1,0 +1,79 @@
+#include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
+
+#include "app/people/moving/QueltInput.h"
+#include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_Wobble.h"
+#include "app/worlds/practical/SDK_ObjectControl.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
+
+// The first child is how it looks closed, the second how it looks open.
+void SDK_Chimie_Tubeessai::ShowCap(bool closed) {
+  node().children()[0]->SetActive(closed);
+  node().children()[1]->SetActive(!closed);
+}
+
+bool SDK_Chimie_Tubeessai::IsClose() const { return node().children()[0]->active(); }
+
+SDK_Chimie_Wobble& SDK_Chimie_Tubeessai::Liquid() const { return *node().Below<SDK_Chimie_Wobble>(); }
+
+float SDK_Chimie_Tubeessai::Tilt() const {
+  return std::acos(std::clamp((node().rotation() * Up).y, -1.0f, 1.0f)) * ToDegrees;
+}
+
+void SDK_Chimie_Tubeessai::OnFrame() {
+  const SDK_ObjectControl::Hand by = node().Get<SDK_ObjectControl>()->HeldBy();
+  if (by == SDK_ObjectControl::None) {
+    turns_ = 0;
+    return;
+  }
+  if (by != SDK_ObjectControl::PC) ReadButtons();
+  if (IsClose())
+    GestionEventMix();
+  else
+    GestionEventJette();
+}
+
+void SDK_Chimie_Tubeessai::ReadButtons() {
+  const bool left = node().Get<SDK_ObjectControl>()->HeldBy() == SDK_ObjectControl::LeftHand;
+  if (QueltInput::ControllerPressed(left ? QueltHand::Left : QueltHand::Right, QueltControllerButton::Primary))
+    OuvrirOuFermerBouchon();
+}
+
+void SDK_Chimie_Tubeessai::GestionEventMix() {
+  constexpr int Mixed = 4;
+  const double now = Clock::Time();
+  if (turns_ > 0 && now >= turnUntil_) turns_ = 0;
+  const bool over = turns_ % 2 == 0;  // what comes next
+  if (over ? Tilt() <= UpsideDown : Tilt() >= Upright) return;
+  turnUntil_ = now + MoveWithin;
+  if (++turns_ < Mixed) return;
+  turns_ = 0;
+  infoTp::Etape report;
+  report.type_etape = infoTp::vortex;
+  report.setUpNom(Liquid().Get_name(), Liquid().Get_name(), "");
+  SDK_Chimie_Protocol::Report(node(), report);
+}
+
+bool SDK_Chimie_Tubeessai::OverBin() const {
+  constexpr float Below = 0.6f;
+  Physics::Hit hits[16];
+  const size_t count = Physics::CastAll({node().position(), -Up}, hits, Below);
+  return std::ranges::any_of(std::span(hits, count), [](const Physics::Hit& hit) {
+    const auto* thing = hit.collider->node().Above<SDK_ObjectControl>();
+    return thing && thing->node().tag == "Poubelle";
+  });
+}
+
+void SDK_Chimie_Tubeessai::GestionEventJette() {
+  constexpr double Between = 0.5;
+  turns_ = 0;
+  if (Clock::Time() < throwAgain_ || Tilt() <= Pours || !Liquid().Hasliquide() || !OverBin()) return;
+  throwAgain_ = Clock::Time() + Between;
+  infoTp::Etape report;
+  report.type_etape = infoTp::Jetter;
+  report.setUpNom(Liquid().Get_name(), Liquid().Get_name(), "");
+  // What mustn't be thrown away yet stays where it is.
+  if (SDK_Chimie_Protocol::Report(node(), report)) Liquid().RemoveLiquide(Liquid().Getliquide());
+}

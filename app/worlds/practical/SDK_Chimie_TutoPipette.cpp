@@ -1,0 +1,33 @@
+#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
+
+#include "app/worlds/practical/BenchLayout.h"
+#include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
+#include "app/worlds/practical/SDK_ObjectControl.h"
+
+void SDK_Chimie_TutoPipette::Begin() {
+  Run(ProtocolFile::Read("\nGenCaracteristiques\nGenObjets\ngenerateurObjet,embout\nPipette,Bleu"));
+  BenchLayout::Build(*this);
+  PutTube({0.58f, 2.45f}, 1000);
+  PutTube({0.7f, 2.45f}, 0);
+  pipette_ = node().Below<SDK_Chimie_PipetteAction>();
+  GoTo(1);
+}
+
+void SDK_Chimie_TutoPipette::OnFrame() {
+  if (!pipette_) return;
+  if (Etape() == 1 && pipette_->node().Get<SDK_ObjectControl>()->HeldBy() != SDK_ObjectControl::None) GoTo(2);
+  if (Etape() == 2 && pipette_->Has_Embout()) GoTo(3);
+  if (Etape() == 3 && pipette_->Capacity() == Volume) GoTo(4);
+}
+
+bool SDK_Chimie_TutoPipette::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
+  const bool draws = Etape() == 4 && etape.type_etape == infoTp::AjoutDansPipette && etape.quantiter == Volume;
+  const bool gives = Etape() == 5 && etape.type_etape == infoTp::AjoutDansTube;
+  infoTp::Etape becomes;
+  becomes.setUpNom(Solution, Solution, "");
+  if ((draws && pipette_->applyRemove()) || (gives && pipette_->applyAjoute(becomes))) {
+    GoTo(Etape() + 1);
+    return true;
+  }
+  return false;
+}

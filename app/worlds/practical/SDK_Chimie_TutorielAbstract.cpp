@@ -1,0 +1,32 @@
+#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
+
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/worlds/practical/BenchPlace.h"
+#include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/ProtocolBoard.h"
+#include "app/worlds/practical/SDK_Chimie_Wobble.h"
+
+using Quelt::UI::QueltLoc;
+
+// Some steps are done in another way on each device.
+void SDK_Chimie_TutorielAbstract::GoTo(int step) {
+  step_ = step;
+  KeepLiquids();
+  std::string key = key_ + std::to_string(step);
+  const char* device = DeviceManager::IsHeadset() ? ".headset" : DeviceManager::IsMobile() ? ".touch" : ".mouse";
+  if (QueltLoc::Exists(key + device)) key += device;
+  if (board) board->Say(QueltLoc::Get(key));
+  if (Finished()) Advanced();
+}
+
+Node& SDK_Chimie_TutorielAbstract::PutTube(Vector2 place, float amount) {
+  Node& rack = *BenchThings::Make(node(), "portoire");
+  rack.SetPosition({place.x, BenchThings::Top, place.y});
+  Node& tube = *BenchThings::Make(node(), "eppendorf20");
+  tube.SetPosition(rack.Below<BenchPlace>()->node().position());
+  auto& liquid = *tube.Below<SDK_Chimie_Wobble>();
+  if (liquid.AddLiquide(amount) && liquid.Hasliquide()) liquid.Set_name(Solution);
+  liquid.SetColor(AskCarateristique(Solution));
+  return tube;
+}

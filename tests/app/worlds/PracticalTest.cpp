@@ -1,0 +1,444 @@
+// The practical: its protocols, and a learner who works through one from the first step to the last, with a mouse and
+// with a headset's hands.
+#include <gtest/gtest.h>
+
+#include "app/Start.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/headset/QueltLocalRig.h"
+#include "app/people/headset/QueltXRSession.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/worlds/practical/BenchHand.h"
+#include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/ProtocolBoard.h"
+#include "app/worlds/practical/SDK_Chimie_BecBusen.h"
+#include "app/worlds/practical/SDK_Chimie_Main.h"
+#include "app/worlds/practical/SDK_Chimie_Menu.h"
+#include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
+#include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
+#include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
+#include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
+#include "app/worlds/practical/SDK_Chimie_Wobble.h"
+#include "base/Assets.h"
+#include "engine/headset/SimulatedHeadset.h"
+#include "engine/physics/Collider.h"
+#include "tests/support/engine/Stage.h"
+
+using infoTp::Etape;
+
+namespace {
+
+Etape Step(const char* from, const char* into, const char* to, float amount = 0) {
+  Etape made;
+  made.setUpNom(from, into, to);
+  made.quantiter = amount;
+  return made;
+}
+
+TEST(PracticalStep, AsksForNamesAndNumbers) {
+  const Etape wanted = Step("A/B", "C/D", "E/F", 20);
+  EXPECT_EQ(wanted.correspondance, (std::map<std::string, std::string>{{"A", "C"}, {"B", "D"}}));
+  EXPECT_EQ(Step("A/A", "C/D", "").correspondance.at("A"), "C");
+  const struct {
+    Etape done;
+    bool fits;
+  } cases[]{{Step("A/B", "", "E/F", 20), true},  {Step("A", "", "E/F", 20), true}, {Step("A", "", "E", 20), false},
+            {Step("A/X", "", "E/F", 20), false}, {Step("A/B", "", "", 20), true},  {Step("A/B", "", "E/F", 21), false}};
+  for (const auto& [done, fits] : cases) EXPECT_EQ(wanted.Equals(done), fits) << &done - &cases[0].done;
+  for (const char* half : {"0.5", "0,5", " 0.5\r"}) EXPECT_EQ(infoTp::Number(half), 0.5f) << half;
+}
+
+TEST(PracticalStep, AmountsStandBesideTheirNames) {
+  Etape step = Step("A/B", "C/D", "");
+  step.SetUpLiquide("20/0,5");
+  step.SetUpLiquide("-1");
+  EXPECT_EQ(step.correspondanceliquide, (std::map<std::string, float>{{"C", 20}, {"D", 0.5f}}));
+}
+
+TEST(ProtocolFile, ReadsStepsColoursAndThings) {
+  const ProtocolFile file = ProtocolFile::Read(
+      "Title\r\nEtape 1 : First\r\n-Vortex,A,Careful\r\n-Afficher,Draw,Pipette Tube,0.5,A, ,B,No,Bec\r\n"
+      "Nothing\r\nEtape 2 : Second\r\n-Afficher,Add,Tube,1,A\r\n-Afficher,Heat,Four,60,5,A\r\n"
+      "GenCaracteristiques\r\nCouleur,A,Marron\r\nCouleur,B,Unknown\r\nGenObjets\r\nPoubelle\r\n");
+  EXPECT_EQ(file.headings.at(2), "Second");
+  const Etape& draw = file.steps.at(1).at(2);
+  EXPECT_EQ(draw.type_etape, infoTp::AjoutDansPipette) << "the first word in the table decides";
+  EXPECT_EQ(draw.quantiter, 0.5f);
+  EXPECT_EQ(draw.nomArrive, std::vector<std::string>{" "});
+  EXPECT_TRUE(draw.checkBec && draw.visible);
+  EXPECT_FALSE(file.steps.at(1).at(1).visible);
+  EXPECT_EQ(file.steps.at(2).at(1).temperature, 60);
+  EXPECT_EQ(file.wrong, (std::vector<std::string>{"Nothing", "-Afficher,Add,Tube,1,A", "Couleur,B,Unknown"}));
+  EXPECT_EQ(file.objects, std::vector<std::vector<std::string>>{{"Poubelle"}});
+}
+
+TEST(ProtocolFile, OursSayTheSameInBothLanguages) {
+  const Stage stage;
+  for (const std::string& name : SDK_Chimie_Main::Protocols()) {
+    ProtocolFile files[2];
+    for (int i : {0, 1}) {
+      files[i] = ProtocolFile::Read(Assets::Read((i ? "practical/fr/" : "practical/en/") + name + ".txt").value_or(""));
+      EXPECT_TRUE(files[i].wrong.empty()) << name << ": " << files[i].wrong.front();
+    }
+    ASSERT_EQ(files[0].steps.size(), files[1].steps.size());
+    ASSERT_EQ(files[0].objects.size(), files[1].objects.size());
+    for (const auto& [number, parts] : files[0].steps) {
+      ASSERT_EQ(parts.size(), files[1].steps[number].size());
+      for (const auto& [part, step] : parts) {
+        const Etape& other = files[1].steps[number][part];
+        EXPECT_TRUE(step.type_etape == other.type_etape && step.quantiter == other.quantiter &&
+                    step.programme == other.programme && step.checkBec == other.checkBec)
+            << name << " " << number << "-" << part;
+      }
+    }
+  }
+}
+
+// ---- somebody who does what the protocol says, whatever hands they have
+
+struct Learner : testing::Test {
+  SDK_Chimie_Main* main = nullptr;
+
+  virtual Stage& stage() = 0;
+  virtual void Take(Node& thing) = 0;
+  virtual void PutBack() = 0;
+  virtual void Dip(Node& into) = 0;  // the pipette in the hand
+  virtual void Set(float microlitres) = 0;
+  virtual void Cap() = 0;
+  virtual void TurnOver() = 0;
+  virtual void HoldOver(Node& bin) = 0;
+  virtual void PutInto(Node& place) = 0;
+  virtual void Use(Node& machine) = 0;
+
+  void Begin(const std::string& protocol) {
+    main = &stage().Add("Main").Add<SDK_Chimie_Main>();
+    main->StartProtocol(protocol);
+    stage().Run(0.5);
+  }
+  static SDK_Chimie_Protocol& Protocol() { return *SDK_Chimie_Protocol::Current; }
+  static Node& Thing(std::string_view name) { return *Protocol().node().Find(name); }
+  // The vessel that holds this, with the smallest number of microlitres if there are several.
+  static Node& Vessel(const std::string& solution) {
+    const SDK_Chimie_Wobble* best = nullptr;
+    for (const SDK_Chimie_Wobble* one : Protocol().node().AllBelow<SDK_Chimie_Wobble>()) {
+      const Node& vessel = *one->node().parent();
+      const bool empty = solution == SDK_Chimie_Wobble::Nothing;
+      if (vessel.tag == "embout" || (empty && vessel.tag == "Extract") || one->Get_name() != solution) continue;
+      if (!best || one->Getliquide() < best->Getliquide()) best = one;
+    }
+    EXPECT_TRUE(best) << "nothing holds " << solution;
+    return best ? *best->node().parent() : Protocol().node();
+  }
+  static SDK_Chimie_PipetteAction& Pipette() { return *Protocol().node().Below<SDK_Chimie_PipetteAction>(); }
+  bool Holds(const Node& thing) { return thing.Get<SDK_ObjectControl>()->HeldBy() != SDK_ObjectControl::None; }
+  void HoldPipette() {
+    if (Holds(Pipette().node())) return;
+    PutBack();
+    Take(Pipette().node());
+    if (!Pipette().Has_Embout()) Dip(*Protocol().node().Find("embout0"));
+    ASSERT_TRUE(Pipette().Has_Embout());
+  }
+
+  void Do(const Etape& step) {
+    const std::string& solution = step.nomDepart.front();
+    switch (step.type_etape) {
+      case infoTp::AjoutDansPipette:
+        HoldPipette();
+        Set(step.quantiter);
+        return Dip(Vessel(solution));
+      case infoTp::AjoutDansColonne: return Dip(Thing("extracteur"));
+      case infoTp::AjoutDansTube:
+        if (step.checkBec) {
+          PutBack();
+          Use(Thing("source"));
+          Take(Vessel(solution));
+          PutInto(Thing("source"));
+          HoldPipette();
+        }
+        return Dip(Vessel(solution));
+      case infoTp::vortex:
+        PutBack();
+        Take(Vessel(solution));
+        Cap();
+        for (int i = 0; i < 4; ++i) TurnOver();
+        Cap();
+        return PutBack();
+      case infoTp::thermo:
+        PutBack();
+        Take(Vessel(solution));
+        PutInto(Thing("Thermocycleur"));
+        Thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->IncrementeSelect();
+        return Thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->ActivateThermo();
+      case infoTp::Jetter:
+        PutBack();
+        Take(Vessel(solution));
+        HoldOver(Thing("Poubelle"));
+        TurnOver();
+        TurnOver();
+        return PutBack();
+      default: FAIL() << "nobody can do this";
+    }
+  }
+  void WorkThrough(const std::string& protocol) {
+    Begin(protocol);
+    const ProtocolFile& file = Protocol().file();
+    for (const auto& [number, parts] : file.steps) {
+      for (const auto& [part, step] : parts) {
+        ASSERT_EQ(Protocol().Expected(), &step) << number << "-" << part;
+        Do(step);
+        ASSERT_NE(Protocol().Expected(), &step) << step.text << "\n" << Protocol().board->warning();
+        EXPECT_TRUE(Protocol().board->Ticked(number, part));
+      }
+    }
+    EXPECT_FALSE(Protocol().Expected());
+  }
+};
+
+// ---- with a mouse
+
+struct WithMouse : Learner {
+  Stage stage_{StartQuelt};
+  Stage& stage() override { return stage_; }
+  WithMouse() {
+    stage_.Add("Device").Add<DeviceManager>([](DeviceManager& manager) { manager.myDevice = DeviceManager::PC; });
+    stage_.Add("Eye").tag = "MainCamera";
+    stage_.Find("Eye").Add<Camera>();
+    stage_.Find("Eye").SetLocalPose({0.3f, 1.6f, 1.15f}, Quaternion::Euler({18, 0, 0}), One);
+    stage_.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+    stage_.Find("Player").SetPosition({0.3f, 0, 1.15f});
+    QueltPointerMode::SetFreeCursor(true);
+    stage_.Run(0.3);
+  }
+  void ClickOn(Node& thing) {
+    Bounds area;
+    for (const Collider* one : thing.AllBelow<Collider>()) area.Add(one->bounds());
+    const Vector3 place = area.Empty() ? thing.position() : area.center();
+    // Things beside one are seen when one turns to them.
+    Node& eye = stage_.Find("Eye");
+    eye.SetRotation(Quaternion::Looking(place - eye.position()));
+    stage_.Run(0.1);
+    const Vector3 pixel = Camera::Main()->ToScreen(place);
+    stage_.ClickAt({pixel.x, pixel.y});
+    stage_.Run(0.1);
+  }
+  void Take(Node& thing) override {
+    ClickOn(thing);
+    ASSERT_TRUE(Holds(thing)) << thing.name;
+    stage_.Run(0.6);
+  }
+  void PutBack() override {
+    if (!BenchHand::Here->Held()) return;
+    stage_.Click("practical.putBack");
+    stage_.Run(1);
+  }
+  void Dip(Node& into) override {
+    ClickOn(into);
+    stage_.Run(2.2);
+  }
+  void Set(float microlitres) override {
+    const float way = microlitres - Pipette().Capacity();
+    if (way == 0) return;
+    stage_.Hover(way > 0 ? "PracticalBar/Bar/More" : "PracticalBar/Bar/Less");
+    stage_.HoldMouse(true);
+    for (int i = 0; i < 2000 && Pipette().Capacity() != microlitres; ++i) stage_.Frame();
+    stage_.HoldMouse(false);
+    stage_.Run(0.1);
+    ASSERT_EQ(Pipette().Capacity(), microlitres);
+  }
+  void Cap() override { stage_.Press(Key::O); }
+  void TurnOver() override {
+    stage_.Press(Key::R);
+    stage_.Run(0.9);
+  }
+  void HoldOver(Node& bin) override {
+    ClickOn(bin);
+    stage_.Run(1);
+  }
+  void PutInto(Node& place) override {
+    ClickOn(place);
+    stage_.Run(1);
+  }
+  void Use(Node& machine) override {
+    ClickOn(machine);
+    stage_.Run(0.3);
+  }
+};
+
+TEST_F(WithMouse, DilutesFromTheFirstStepToTheLast) { WorkThrough("Dilution"); }
+TEST_F(WithMouse, PurifiesFromTheFirstStepToTheLast) { WorkThrough("Purification"); }
+
+TEST_F(WithMouse, AWrongThrowIsRefusedAndEverythingCanBePutBack) {
+  Begin("Dilution");
+  Node& water = Vessel("Water");
+  Take(water);
+  HoldOver(Thing("Poubelle"));
+  TurnOver();
+  EXPECT_NE(Protocol().board->warning(), "");
+  EXPECT_EQ(water.Below<SDK_Chimie_Wobble>()->Getliquide(), 1800);
+  TurnOver();
+  PutBack();
+  // The first step is done; what is drawn then is spilled.
+  Do(*Protocol().Expected());
+  EXPECT_EQ(Vessel("Ink").Below<SDK_Chimie_Wobble>()->Getliquide(), 900);
+  Dip(Thing("Poubelle"));
+  EXPECT_FALSE(Pipette().HasLiquide());
+  Dip(Vessel("Ink"));
+  EXPECT_EQ(Protocol().getEtapeInter(), 2) << "drawing again is allowed, and ticks nothing";
+  EXPECT_EQ(Vessel("Ink").Below<SDK_Chimie_Wobble>()->Getliquide(), 800);
+  main->ResetPos();
+  EXPECT_EQ(Vessel("Ink").Below<SDK_Chimie_Wobble>()->Getliquide(), 900);
+  EXPECT_EQ(Pipette().ulAmount(), 100) << "as after the last step";
+}
+
+TEST_F(WithMouse, WhatDoesNotFitChangesNothingAndWarnsForAWhile) {
+  Begin("Dilution");
+  HoldPipette();
+  Dip(Vessel("Water"));  // ink was asked for
+  EXPECT_FALSE(Pipette().HasLiquide());
+  EXPECT_NE(Protocol().board->warning(), "");
+  stage_.Run(ProtocolBoard::WarningSeconds);
+  EXPECT_EQ(Protocol().board->warning(), "");
+  EXPECT_EQ(Protocol().getEtapeInter(), 1);
+}
+
+TEST_F(WithMouse, TheTutorialFollowsWhatOneDoes) {
+  main = &stage_.Add("Main").Add<SDK_Chimie_Main>();
+  main->StartTutorial("TutoTubeEssai");
+  stage_.Run(0.5);
+  auto& tutorial = static_cast<SDK_Chimie_TutoTubeEssai&>(Protocol());
+  Take(Vessel("solution"));
+  EXPECT_EQ(tutorial.Etape(), 2);
+  Cap();
+  stage_.Run(0.1);
+  EXPECT_EQ(tutorial.Etape(), 3);
+  Cap();
+  stage_.Run(0.1);
+  EXPECT_TRUE(stage_.Has("Demonstration"));
+  for (int i = 0; i < 4; ++i) TurnOver();
+  EXPECT_EQ(tutorial.Etape(), 4);
+  Cap();
+  HoldOver(Thing("Poubelle"));
+  TurnOver();
+  EXPECT_TRUE(tutorial.Finished());
+}
+
+// ---- with a headset's hands
+
+struct WithHands : Learner {
+  struct Ordered {
+    Ordered() { DeviceManager::Ordered = DeviceManager::VR; }
+    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
+  } ordered;
+  SimulatedHeadset headset;
+  Stage stage_{StartQuelt};
+  Stage& stage() override { return stage_; }
+  Ref<Node> held;
+  bool over = false;
+
+  WithHands() {
+    stage_.Add("Device").Add<DeviceManager>();
+    Headset::SetDevice(&headset);
+    stage_.Frame();
+    QueltXRSession::Ensure();
+    stage_.Add("Floor").Add<Collider>([](Collider& floor) { floor.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
+    stage_.Add("Bench").Add<Collider>([](Collider& top) { top.SetBox({0.2f, 1.04f, 2.36f}, {1.86f, 0.09f, 0.84f}); });
+    Node& player = stage_.Add("Player");
+    player.SetActive(false);
+    BuildPlayer(player);
+    PlayerNetworkSetup& person = *player.Get<PlayerNetworkSetup>();
+    person.mine = person.avatarLoaded = true;
+    player.SetActive(true);
+    QueltLocalRig::AttachIfHeadset(person);
+    stage_.Run(0.5);
+    QueltXRRig::Current->TeleportTo({0.05f, 0, 1.45f}, 0);
+    stage_.Run(0.3);
+  }
+  ~WithHands() override { Headset::SetDevice(nullptr); }
+  Controller& hand() { return headset.hand(Hand::Right); }
+
+  // What is to come to a place: the thing in the hand, or the hand itself.
+  Vector3 Point() {
+    if (!held) return QueltXRRig::Current->RightHand()->position();
+    auto* pipette = held->Get<SDK_Chimie_PipetteAction>();
+    return pipette ? pipette->TipEnd() : held->position();
+  }
+  void Move(Vector3 place) {
+    const Matrix4 back = QueltXRRig::Current->Origin()->offset->world().Inverse();
+    for (int i = 0; i < 3; ++i) {
+      hand().position = hand().position + back.Direction(place - Point());
+      stage_.Run(0.05);
+    }
+  }
+  void Lift() { Move(Point() + Up * 0.25f); }
+  // The thing in the hand stands upright, or on its head.
+  void Upright(bool upright) {
+    const Quaternion now = held->rotation(), wanted = upright ? Quaternion{} : Quaternion::Around(Forward, 180);
+    const Quaternion room = QueltXRRig::Current->Origin()->offset->rotation();
+    const Quaternion turn = wanted * now.Inverse();
+    hand().rotation = room.Inverse() * turn * room * hand().rotation;
+    stage_.Run(0.1);
+  }
+  void Take(Node& thing) override {
+    const Vector3 middle = thing.Get<Collider>()->bounds().center();
+    Move(middle);
+    hand().grip = 1;
+    stage_.Run(0.1);
+    ASSERT_TRUE(Holds(thing)) << thing.name;
+    held = thing;
+    over = false;
+    Upright(true);
+    Lift();
+  }
+  void PutBack() override {
+    if (!held) return;
+    Upright(true);
+    BenchPlace* place = BenchPlace::Nearest(Protocol().node(), held->Get<SDK_ObjectControl>()->fits, *held);
+    if (place) Move(place->node().position() + Up * 0.03f);
+    LetGo();
+  }
+  void LetGo() {
+    hand().grip = 0;
+    held = nullptr;
+    stage_.Run(1);
+  }
+  void Dip(Node& into) override {
+    const Node* mouth = into.Child("Mouth");
+    Move(mouth->position() + Up * 0.2f);
+    Move(mouth->position());
+    stage_.Run(1.2);
+    Lift();
+  }
+  void Set(float microlitres) override {
+    const float way = microlitres - Pipette().Capacity();
+    hand().stick = {0, way > 0 ? 1.0f : -1.0f};
+    for (int i = 0; i < 2000 && Pipette().Capacity() != microlitres; ++i) stage_.Frame();
+    hand().stick = {};
+    stage_.Run(0.2);
+    ASSERT_EQ(Pipette().Capacity(), microlitres);
+  }
+  void Cap() override {
+    hand().primary = true;
+    stage_.Run(0.1);
+    hand().primary = false;
+    stage_.Run(0.1);
+  }
+  void TurnOver() override {
+    over = !over;
+    Upright(!over);
+  }
+  void HoldOver(Node& bin) override { Move(bin.position() + Up * 0.4f); }
+  void PutInto(Node& thing) override {
+    BenchPlace* place = BenchPlace::Nearest(thing, BenchPlace::Tubes, *held);
+    Move(place->node().position() + Up * 0.05f);
+    LetGo();
+  }
+  void Use(Node& machine) override { machine.Get<SDK_Chimie_BecBusen>()->ActivateBecBusen(); }
+};
+
+TEST_F(WithHands, DilutesFromTheFirstStepToTheLast) { WorkThrough("Dilution"); }
+TEST_F(WithHands, PurifiesFromTheFirstStepToTheLast) { WorkThrough("Purification"); }
+
+}  // namespace
