@@ -1,3 +1,4 @@
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
@@ -5,7 +6,8 @@
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
-#include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
+#include "app/worlds/practical/SDK_Chimie_Wobble.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -29,15 +31,40 @@ PICTURE("practical") {
   main.StartProtocol("Purification");
   const auto thing = [](std::string_view name) -> Node& { return *SDK_Chimie_Protocol::Current->node().Find(name); };
   save("bench", 3);
-  thing("source").Get<SDK_Chimie_BecBusen>()->ActivateBecBusen();
+  // The soap is drawn, and given to the bacteria beside the flame.
+  const auto holds = [](std::string_view solution) -> Node& {
+    for (const SDK_Chimie_Wobble* one : SDK_Chimie_Protocol::Current->node().AllBelow<SDK_Chimie_Wobble>()) {
+      if (one->Get_name() == solution) return *one->node().parent();
+    }
+    return SDK_Chimie_Protocol::Current->node();
+  };
   BenchHand& hand = *BenchHand::Here;
-  hand.Click(thing("Pipette"));
-  save("pipette");
-  hand.Click(thing("embout0"));
-  mila.Run(2);
-  thing("Pipette").Get<SDK_Chimie_PipetteAction>()->SetCapacity(50);
-  hand.Click(thing("eppendorf15"));
+  const auto click = [&](Node& on) {
+    hand.Click(on);
+    mila.Run(2.5);
+  };
+  thing("source").Get<SDK_Chimie_BecBusen>()->ActivateBecBusen();
+  click(holds("Bacteria"));
+  click(thing("source"));
+  click(thing("Pipette"));
+  click(thing("embout0"));
+  click(holds("Building blocks"));
   save("warning");
+  thing("Pipette").Get<SDK_Chimie_PipetteAction>()->SetCapacity(50);
+  click(holds("Soap"));
+  save("pipette");
+  click(holds("Bacteria"));
+  hand.PutBack();
+  std::vector<Canvas*> overlays;
+  for (Canvas* one : Canvas::All()) {
+    if (one->kind() == Canvas::Kind::Overlay) overlays.push_back(one);
+  }
+  for (Canvas* one : overlays) one->SetEnabled(false);
+  save("cover");
+  for (Canvas* one : overlays) one->SetEnabled(true);
+  hand.Click(thing("Thermocycleur"));
+  thing("Thermocycleur").Get<QueltInteractable>()->Interacted();
+  save("cycler");
   main.StartTutorial("TutoTubeEssai");
   save("tutorial", 2);
 }

@@ -45,7 +45,7 @@ class Layer {
   Vector2 PlaceOf(const std::string& kind) const {
     static const std::map<std::string, Vector2> places{
         {"Poubelle", {0.58f, 2.27f}},          {"Centrifugeuse", {-0.097f, 2.42f}},  {"Four", {-0.422f, 2.465f}},
-        {"Vortex", {0.331f, 2.26f}},           {"Thermocycleur", {0.781f, 2.1381f}}, {"BecBusen", {0.781f, 1.1381f}},
+        {"Vortex", {0.331f, 2.26f}},           {"Thermocycleur", {0.781f, 2.1381f}}, {"BecBusen", {-0.4f, 2.14f}},
         {"generateurObjet", {0.444f, 2.4687f}}};
     const auto place = places.find(kind);
     if (place == places.end()) return {};
@@ -66,12 +66,13 @@ class Layer {
 
   void PutInto(const Node& rack, Node& thing) { thing.SetPosition(rack.Below<BenchPlace>()->node().position()); }
 
-  // Six racks a row, one of them a little further back than the next.
+  // Right before the learner, from left to right, six in a row.
   Vector2 NextRack() {
     constexpr int Row = 6;
+    constexpr float Apart = 0.1f, Rows = 0.09f;
+    constexpr Vector2 First{-0.08f, 2.13f};
     const int row = racks_ / Row, inRow = racks_++ % Row;
-    return {0.9229167f - 0.08f * static_cast<float>(inRow),
-            2.541437f - 0.13f * static_cast<float>(row) - (inRow % 2 ? 0.05f : 0)};
+    return First + Vector2{Apart * static_cast<float>(inRow), -Rows * static_cast<float>(row)};
   }
 
   void PlaceSolution(const std::vector<std::string>& line) {

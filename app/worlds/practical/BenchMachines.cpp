@@ -25,18 +25,18 @@ QueltInteractable& Offer(Node& node, std::string_view key, std::string_view icon
 // The screen of the thermocycler and its buttons, large enough to read.
 class CyclerWindow final : public Component {
  public:
+  static constexpr float Width = 460, Margin = 14;
+  static constexpr Vector2 Screen{Width - 48, 176};
   Ref<SDK_Chimie_Thermocycleur> cycler;
 
   void Open() {
-    constexpr float Width = 460;
-    constexpr Vector2 Screen{Width - 48, 176};
     window_ = CreatorUI::MakeModal("ThermocyclerWindow", "practical.cycler", Width);
     window_->Closing.Listen(this, &CyclerWindow::Close);
     Node& body = *window_->body;
     Image& plate = Factory::Panel(body, "Screen", ColorRole::SurfaceSunken, 12);
     Factory::Size(plate, Screen.x, Screen.y);
     words_ = Ref<Label>(Factory::Text(plate, "Words", TextRole::Body));
-    Factory::Stretch(words_->box(), 14);
+    Factory::Stretch(words_->box(), Margin);
     Box& row = CreatorUI::Row(body, "Buttons", 8, 48);
     const struct {
       const char *name, *icon, *tip;
@@ -57,7 +57,7 @@ class CyclerWindow final : public Component {
     if (!words_) return;
     words_->SetText(cycler->Screen([this](const std::string& text) {
       words_->SetText(text);
-      return words_->Preferred(words_->box().width()).y <= words_->box().height();
+      return words_->Preferred(Screen.x - 2 * Margin).y <= Screen.y - 2 * Margin;
     }));
   }
   void Close() { window_ = nullptr; }

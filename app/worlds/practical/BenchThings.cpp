@@ -138,7 +138,7 @@ void MakeBurner(Node& burner) {
   Draw(burner, "burner");
   Node& flame = Draw(burner, "flame");
   AddArea(burner, {0.11f, 0.2f, 0.11f});
-  for (const float x : {-0.09f, 0.09f}) AddPlace(burner, {x, 0, 0.1f});
+  for (const float x : {-0.09f, 0.09f}) AddPlace(burner, {x, 0, -0.08f});
   burner.Add<SDK_Chimie_BecBusen>([&](SDK_Chimie_BecBusen& made) { made.Lumiere = flame; });
   BenchMachines::LightOnUse(*burner.Get<SDK_Chimie_BecBusen>());
 }
@@ -154,7 +154,7 @@ void MakeBin(Node& bin) {
 void MakeRack(Node& rack) {
   Draw(rack, "rack");
   AddArea(rack, {0.074f, 0.045f, 0.046f});
-  AddPlace(rack, Up * 0.018f);
+  AddPlace(rack, Up * 0.036f);
   ElementText& label = ElementText::Build(rack);
   label.node().Need<Box>().SetSize({13, 6});
   label.node().SetLocalPosition({0, 0.022f, -0.0258f});

@@ -11,7 +11,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Edge = 60, Top = 54, Foot = 150, BoxSize = 30, Letters = 30, Heading = 38, Between = 14;
+constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 30, Letters = 30, Heading = 38, Between = 14;
 constexpr Color Ink{0.2f, 0.22f, 0.26f, 1}, Teal{0.17f, 0.48f, 0.43f, 1}, Terra{0.76f, 0.3f, 0.18f, 1},
     Grey{0.6f, 0.62f, 0.62f, 1};
 
@@ -45,10 +45,10 @@ ProtocolBoard& ProtocolBoard::Build(Node& parent, std::string name) {
   auto& board = plate.Add<ProtocolBoard>();
   board.warning_ = Ref<Label>(MakeWords(plate, "", Letters, Terra));
   board.warning_->SetBold(true);
-  Put(board.warning_->box(), {Edge, Size.y - Foot + 10}, {Size.x - 2 * Edge - 120, Foot - 20});
+  Put(board.warning_->box(), {Edge, Size.y - Foot}, {Size.x - 2 * Edge - 120, Foot - 20});
   board.number_ = Ref<Label>(MakeWords(plate, "", Letters, Grey));
   board.number_->SetAlign(AlignX::Right, AlignY::Top);
-  Put(board.number_->box(), {Size.x - Edge - 120, Size.y - Foot + 10}, {120, 40});
+  Put(board.number_->box(), {Size.x - Edge - 120, Size.y - Foot}, {120, 40});
   return board;
 }
 
@@ -146,7 +146,10 @@ void ProtocolBoard::Warn(const std::string& words) {
 }
 
 void ProtocolBoard::OnFrame() {
-  if (Clock::Time() < warnedUntil_) return;
+  if (Clock::Time() >= warnedUntil_) EndWarning();
+}
+
+void ProtocolBoard::EndWarning() {
   warning_->SetText("");
   Rest();
 }

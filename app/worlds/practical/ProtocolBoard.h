@@ -17,6 +17,7 @@ class ProtocolBoard final : public Component {
   void Turn(int step, int part);  // to the page on which that step stands
   void TurnPage(int by);          // after the last one comes the first
   void Warn(const std::string& words);
+  void EndWarning();
 
   bool Ticked(int step, int part) const;
   int pages() const { return static_cast<int>(pages_.size()); }

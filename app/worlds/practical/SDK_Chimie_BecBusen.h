@@ -4,8 +4,8 @@
 // The burner. What has to stay free of germs is done close to its flame.
 class SDK_Chimie_BecBusen final : public Component {
  public:
-  float distance = 0.45f;  // metres that count as close
-  Ref<Node> Lumiere;       // the flame
+  float distance = 0.3f;  // metres that count as close
+  Ref<Node> Lumiere;      // the flame
 
   bool activate() const { return lit_; }
   void ActivateBecBusen() { Light(true); }

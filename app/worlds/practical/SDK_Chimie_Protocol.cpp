@@ -62,6 +62,7 @@ bool SDK_Chimie_Protocol::Do(Node& From, const Etape& expected, const Etape& eta
 }
 
 void SDK_Chimie_Protocol::Advance() {
+  if (board) board->EndWarning();
   if (board && Expected()->visible) board->Tick(etape_en_cour, etape_inter);
   if (!file_.steps[etape_en_cour].contains(++etape_inter)) {
     const auto next = file_.steps.upper_bound(etape_en_cour);

@@ -131,6 +131,6 @@ void SDK_Chimie_Thermocycleur::OnFrame() {
   }
   const float goal = running_ ? ShutLid : OpenLid, step = Speed * Clock::Delta();
   angle_ = std::clamp(goal, angle_ - step, angle_ + step);
-  if (lid) lid->SetLocalRotation(Quaternion::Around(Right, -angle_));
+  if (lid) lid->SetLocalRotation(Quaternion::Around(Right, angle_));
   if (!running_ && angle_ == goal) Rest();
 }

@@ -40,13 +40,14 @@ void SDK_Chimie_Wobble::ResetLiquide() {
 }
 
 void SDK_Chimie_Wobble::OnLateFrame() {
-  constexpr float Full = 0.85f;  // of the height of the vessel
+  constexpr float Full = 0.85f;    // of the height of the vessel
+  constexpr float Narrow = 0.65f;  // vessels are narrower below: a little already stands high
   auto* layer = node().Get<MeshRenderer>();
   if (!layer) return Rest();
   const bool swings = swing_->Follow(node());
   if (Hasliquide()) {
     const Matrix4& world = node().world();
-    const float share = Clamp01(amount_ / Capacity), high = (shape.top - shape.bottom) * Full;
+    const float share = std::pow(Clamp01(amount_ / Capacity), Narrow), high = (shape.top - shape.bottom) * Full;
     const Vector3 low = world.Point(Up * shape.bottom), top = world.Point(Up * shape.top);
     // It gathers at the end that is lower now.
     const Vector3 ground = low.y < top.y ? low : top;
