@@ -46,10 +46,12 @@ void QueltLoungeHomeTv::BuildCopy() {
   copy_->SetEnabled(false);
 }
 
+// On the brass plate below it.
 void QueltLoungeHomeTv::BuildHint() {
+  constexpr float Plate = 0.033f;  // metres behind the television's face
   const Vector3 down = node().rotation() * Up * (node().worldScale().y / 2 + 0.26f);
   Node& sign =
-      UI::WorldCanvas(Before("TvHint", node().position() - down - node().forward() * 0.02f), "Hint", {1100, 110}, 45)
+      UI::WorldCanvas(Before("TvHint", node().position() - down + node().forward() * Plate), "Hint", {1100, 110}, 45)
           .node();
   UI::Panel(sign, "Edge", {1100, 110}, {}, UI::Brass.WithAlpha(0.9f));
   UI::Panel(sign, "Back", {1092, 102}, {}, {0.08f, 0.07f, 0.06f, 0.82f});
