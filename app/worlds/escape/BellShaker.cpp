@@ -47,26 +47,13 @@ void BellShaker::Shake() {
   LevelManager::Instance->Say("shake");
 }
 
+// Seen from the person: walking with the bell in one's hand is no swing.
 void BellShaker::OnFrame() {
-  if (bell_->HeldHere() && QueltXRRig::Current)
-    CountSwings();
-  else
-    swing_.held = false;
-}
-
-// A swing is a way from one turning point of the hand to the next. Walking with the bell in one's hand is none.
-void BellShaker::CountSwings() {
-  const Vector3 now = bell_->node().position() - QueltXRRig::Current->Feet();
-  if (!std::exchange(swing_.held, true)) swing_ = {now, now, false, true};
-  const Vector3 step = now - swing_.last;
-  if (Dot(step, swing_.last - swing_.from) < 0) {  // it comes back
-    swing_.from = swing_.last;
-    swing_.counted = false;
-  }
-  swing_.last = now;
-  if (swing_.counted || Distance(now, swing_.from) <= MoveThreshold) return;
-  swing_.counted = true;
-  Shake();
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  if (!rig || !bell_->HeldHere()) return swing_.End();
+  const Vector3 place = bell_->node().position() - rig->Feet();
+  if (!swing_.held()) swing_.Begin(place);
+  if (swing_.Swings(place)) Shake();
 }
 
 void BellShaker::Follow(const EscapeState& game, bool atOnce) {

@@ -1,6 +1,8 @@
 #include "app/worlds/escape/CrowsPanelManager.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/ElementText.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "engine/animation/Tween.h"
@@ -13,12 +15,24 @@ void CrowsPanelManager::OnCreate() {
     DestroyNow(*snake->Get<Collider>());  // nobody stumbles over one
   }
   for (size_t i = 0; i < crows_.size(); ++i) {
-    words_.emplace_back(WorldPlan::Moved(WorldPlan::Piece("word " + std::to_string(i + 1))));
+    AddWord(std::to_string(i + 1));
     AddCrow(static_cast<int>(i));
   }
   for (const char* letter : {"gold letter R", "gold letter A"})
     letters_.emplace_back(WorldPlan::Moved(WorldPlan::Piece(letter)));
   LevelManager::Instance->Looks.Listen(this, &CrowsPanelManager::Follow);
+}
+
+// Its board, with the word as the person here reads it.
+void CrowsPanelManager::AddWord(const std::string& number) {
+  Node& board = WorldPlan::Piece("word " + number);
+  words_.emplace_back(WorldPlan::Moved(board));
+  Node& front = board.AddChild("Front");
+  front.SetLocalPose(Forward * 0.035f, Quaternion::Around(Up, 180), One);  // words are read from behind their node
+  ElementText& words = ElementText::Build(front);
+  words.SetSize(1.2f);
+  words.SetColor(Color::Hex(0x36415A));
+  words.SetText(Quelt::UI::QueltLoc::Get("escape.word." + number));
 }
 
 void CrowsPanelManager::AddCrow(int number) {

@@ -12,6 +12,7 @@ class CrowsPanelManager final : public Component {
   void OnCreate() override;
 
  private:
+  void AddWord(const std::string& number);
   void AddCrow(int number);
   void Follow(const EscapeState& game, bool atOnce);
   static void Crawl(ObjectReseter& snake, Vector3 to, bool atOnce);

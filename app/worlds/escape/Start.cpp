@@ -1,5 +1,6 @@
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/room/WorldScene.h"
+#include "app/worlds/SDK_PlayerSetup.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -9,7 +10,11 @@ void StartWorldsEscape(Start& start) {
   start.Loaded([] {
     QueltSpaceInteractions::Add({LevelManager::World, 5, &LevelManager::Find});
     AddToRooms([](Scene& scene) {
-      if (scene.name == LevelManager::World) scene.Add("EscapeGame").Add<LevelManager>();
+      if (scene.name != LevelManager::World) return;
+      scene.Add("EscapeGame").Add<LevelManager>();
+      scene.Add("PlayerSetup").Add<SDK_PlayerSetup>([](SDK_PlayerSetup& walk) {
+        walk.jumpFroce = 0.6f;  // nobody gets over the water that way
+      });
     });
   });
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/worlds/escape/EscapeState.h"
+#include "app/worlds/escape/SwingCounter.h"
 
 namespace {
 
@@ -119,4 +120,19 @@ TEST(EscapeRules, WhatSomebodysProgramMakesUpChangesNothing) {
                                  {""}})
     EXPECT_FALSE(game.rules.Do(game.game, deed, game.now)) << deed.what << deed.thing;
   EXPECT_EQ(Record::Write(game.game), before);
+}
+
+TEST(SwingCounter, CountsTheSameAtAnyFrameRate) {
+  for (const int frames : {24, 60, 90, 144}) {  // a second
+    for (const auto& [wide, swings] : {std::pair{0.4f, 12}, {0.1f, 0}}) {
+      SwingCounter counter;
+      counter.Begin({0, 1, 0});
+      int counted = 0;
+      for (int frame = 1; frame <= 3 * frames; ++frame) {
+        const float time = static_cast<float>(frame) / static_cast<float>(frames);
+        counted += counter.Swings({wide * (1 - std::cos(4 * Pi * time)) / 2, 1, 0});  // there and back twice a second
+      }
+      EXPECT_EQ(counted, swings) << frames << " frames, " << wide << " m";
+    }
+  }
 }

@@ -80,8 +80,17 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
       Ask(*learners.guests.all[1], "oil", jar, lamp);
     ASSERT_TRUE(Level(Levels::level3));
     EXPECT_TRUE(learners.Until([] { return WorldPlan::Piece("tunnel").active(); }));
-    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Place("zones", "tunnel to level 3").position - Up * 1.05f);
-    ASSERT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10));
+    // Over the back of the crocodile into the tunnel.
+    const Vector3 foot = WorldPlan::Place("crocodile down", "foot").position,
+                  nose = WorldPlan::Place("crocodile down", "nose").position;
+    const Vector3 over = (nose - foot).Unit();
+    learners.Until([] { return false; }, 3);  // it falls
+    PlayerMovement::Instance()->changeMyPosition(Vector3{foot.x, 0.05f, foot.z} - over * 1.3f);
+    PlayerMovement::heldByScript = true;
+    PlayerMovement::Instance()->ScriptedWalk(over, 1.6f);
+    EXPECT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10)) << Feet().x << " " << Feet().y;
+    PlayerMovement::Instance()->StopScriptedWalk();
+    PlayerMovement::heldByScript = false;
 
     for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
     ASSERT_TRUE(learners.Until([] { return Game().Game().levers == 0b101010; }));
