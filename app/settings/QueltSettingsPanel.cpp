@@ -26,7 +26,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 PerRun<Own<QueltSettingsPanel>> open;
-PerRun<std::vector<QueltSettingsPanel::Tour>> tours;
+PerRun<std::vector<QueltSettingsPanel::Tour>> tours, windows;
 
 constexpr std::array<std::pair<QueltAudioBus, std::string_view>, 4> Volumes{
     {{QueltAudioBus::Master, "settings.volume.master"},
@@ -45,6 +45,16 @@ std::vector<QueltButton*> Choice(Node& body, std::string_view key, const Creator
   std::vector<QueltButton*> buttons = CreatorUI::Choice(row, "Choice", keys, chosen, changed);
   Factory::Size(*row.node().Child("Choice"), -1, -1, 1);
   return buttons;
+}
+
+// A line with a button that starts something.
+void AddStart(Node& section, const QueltSettingsPanel::Tour& it, std::string_view key, std::string_view icon) {
+  Box& row = Factory::Rect(section, it.name);
+  Factory::Row(row, 12);
+  Factory::Size(row, -1, 40, 1);
+  QueltIconSprites::Make(row, "Icon", it.icon, 20, CreatorUI::C(ColorRole::Accent));
+  Factory::Size(Factory::Text(row, "Label", TextRole::Body, it.key, "", Align::MiddleLeft), -1, -1, 1);
+  CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, it.start, ControlSize::Small).node().name = "Start";
 }
 
 }  // namespace
@@ -82,6 +92,7 @@ void QueltSettingsPanel::Fill() {
   if (DeviceManager::IsDesktop()) AddMouse(body);
   if (DeviceManager::IsHeadset()) AddComfort(body);
   AddTours(body);
+  AddWindows(body);
 }
 
 // ---- tours
@@ -92,17 +103,16 @@ void QueltSettingsPanel::AddTours(Node& body) {
   if (tours->empty()) return;
   Box& section = CreatorUI::Column(body, "Tours", 10);
   Factory::Size(CreatorUI::Overline(section, "settings.tab.tours").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
-  for (const Tour& tour : *tours) {
-    Box& row = Factory::Rect(section, tour.name);
-    Factory::Row(row, 12);
-    Factory::Size(row, -1, 40, 1);
-    QueltIconSprites::Make(row, "Icon", tour.icon, 20, CreatorUI::C(ColorRole::Accent));
-    Factory::Size(Factory::Text(row, "Label", TextRole::Body, tour.key, "", Align::MiddleLeft), -1, -1, 1);
-    CreatorUI::Button(row, "settings.tours.start", ButtonVariant::Secondary, "play_arrow", tour.start,
-                      ControlSize::Small)
-        .node()
-        .name = "Start";
-  }
+  for (const Tour& tour : *tours) AddStart(section, tour, "settings.tours.start", "play_arrow");
+}
+
+void QueltSettingsPanel::AddWindow(Tour window) { windows->push_back(std::move(window)); }
+
+void QueltSettingsPanel::AddWindows(Node& body) {
+  if (windows->empty()) return;
+  Box& section = CreatorUI::Column(body, "Windows", 10);
+  Factory::Size(CreatorUI::Overline(section, "settings.tab.more").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  for (const Tour& window : *windows) AddStart(section, window, "settings.open", "open_in_new");
 }
 
 // ---- sound

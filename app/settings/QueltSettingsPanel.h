@@ -10,12 +10,14 @@ class QueltSettingsPanel final : public Object {
   static constexpr float Width = 640, LabelWidth = 170;
   static constexpr int Order = 30200;
 
-  // A tour that people can start from here: `AddTour({"WorldTour", "view_in_ar", "settings.tours.world", {&Start}})`.
+  // Something that people can start from here: `AddTour({"WorldTour", "view_in_ar", "settings.tours.world",
+  // {&Start}})`.
   struct Tour {
     std::string name, icon, key;
     Action<> start;
   };
   static void AddTour(Tour tour);
+  static void AddWindow(Tour window);  // another window, for what needs one of its own
 
   static void Open();
   static void Close();
@@ -33,6 +35,7 @@ class QueltSettingsPanel final : public Object {
   void AddGraphics(Node& body);
   void AddMouse(Node& body);
   void AddTours(Node& body);
+  void AddWindows(Node& body);
   void AddComfort(Node& body);
   void SelectMicrophone(int index);
   void ResetAudio();

@@ -52,11 +52,12 @@ SceneMerge::SceneMerge(const SceneRecords& saved, const TP& before) {
     if (RuntimeMadeObject::WithId(id)) return;
     Entry entry{.Kind = Kind::Removed, .Id = id, .Saved = record.Copy()};
     entry.Name = QueltSceneChanges::NameOf(nullptr, record);
-    if (QueltRemovedObjects::WasRemoved(id)) {
-      const auto then = RoomBaseline::Instance->BeforeRemoval(record);
-      if (then && Records::Diff(*then, record)) conflicts.push_back(std::move(entry));
-    } else if (!known.contains(id) && !QueltRemovedObjects::IsGone(id)) {
-      taken.push_back(std::move(entry));
+    const bool removed = QueltRemovedObjects::WasRemoved(id);
+    const auto then = removed ? RoomBaseline::Instance->BeforeRemoval(record) : nullptr;
+    if (then) {
+      if (Records::Diff(*then, record)) conflicts.push_back(std::move(entry));
+    } else if (!known.contains(id) && (removed || !QueltRemovedObjects::IsGone(id))) {
+      taken.push_back(std::move(entry));  // new, or it was removed for good and others have brought it back
     }
   });
 }

@@ -68,6 +68,7 @@ void SceneSaver::OnSetAutoSave(bool on) {
 
 // Nothing is saved in the middle of a drag, unless that never ends.
 void SceneSaver::OnFrame() {
+  if (tells_) TellRoomSoon();
   const double late = Clock::RealTime() - nextAutoSave_;
   if (!autoSaves_ || late < 0) return;
   const bool held = QueltEditPresenter::Instance && QueltEditPresenter::Instance->IsHolding();
@@ -136,6 +137,28 @@ Task<bool> SceneSaver::LoadSaved() {
   else
     QueltToasts::ShowKeyWith("scene.load.failed", ToastKind::Error, {job->why.empty() ? "" : QueltLoc::Get(job->why)});
   co_return read;
+}
+
+void SceneSaver::UseOthersSave(TP details) {
+  SceneMaker* maker = SceneMaker::Instance.Get();
+  if (!maker) return;
+  maker->UseSaved(std::move(details));
+  if (saving_) readAgain_ = true;  // it has read before this
+  TellRoomSoon();
+}
+
+Task<bool> SceneSaver::TakeOverSaved() {
+  Ref<SceneMaker> maker = SceneMaker::Instance.Get();
+  const int scene = TPSaver::SceneId();
+  while (saving_) co_await NextFrame();
+  if (!maker || !maker->myTP || scene <= 0) co_return false;
+  auto job = std::make_shared<SaveJob>();
+  job->scene = scene;
+  if (!co_await ReadFirst(job) || !maker || saving_) co_return false;
+  const SceneMerge merge(job->known, *maker->myTP);
+  UseOthersSave(job->known.Copy());
+  co_await QueltSceneChanges::TakeOver(merge.taken);
+  co_return true;
 }
 
 void SceneSaver::SetSaving(bool saving) {
@@ -296,7 +319,15 @@ void SceneSaver::Say(const SaveJob& job) {
 
 // ---- others in the room who save
 
+// Each time, every maker in the room reads the whole space.
+void SceneSaver::TellRoomSoon() {
+  constexpr double Apart = 2;
+  tells_ = Clock::RealTime() - toldAt_ < Apart;
+  if (!tells_) TellRoom();
+}
+
 void SceneSaver::TellRoom() {
+  toldAt_ = Clock::RealTime();
   said_ = std::to_string(Multiplayer::Client().me().actor) + " " + std::to_string(Clock::RealTime());
   Multiplayer::Client().SetRoomProperties({{SavedKey, said_}});
 }

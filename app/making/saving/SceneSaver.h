@@ -24,6 +24,11 @@ class SceneSaver final : public Component {
   // For everybody in the room: what isn't saved goes, and what others have saved elsewhere comes. It can be undone.
   Task<bool> LoadSaved();
 
+  // Somebody who isn't in this room has saved something, and the room follows. `details`: what is saved now.
+  void UseOthersSave(TP details);
+  // Brings what others have saved elsewhere into this room. What was changed here and isn't saved yet stays.
+  Task<bool> TakeOverSaved();
+
   bool AutoSaves() const { return autoSaves_; }
   void OnSetAutoSave(bool on);
 
@@ -42,11 +47,13 @@ class SceneSaver final : public Component {
   void Say(const SaveJob& job);
   void SetSaving(bool saving);
   void TellRoom();
+  void TellRoomSoon();
   void HearRoom(const RoomTable& changes);
   Task<> ReadAgain();
 
   bool saving_ = false, autoSaves_ = false, readAgain_ = false;
   int reads_ = 0;
-  double nextAutoSave_ = 0;
-  std::string said_;  // to the room, of our last save
+  double nextAutoSave_ = 0, toldAt_ = 0;
+  bool tells_ = false;  // the room, soon
+  std::string said_;    // to the room, of our last save
 };

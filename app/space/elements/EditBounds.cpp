@@ -7,7 +7,7 @@ bool EditBounds::IsInWorld(const Visual& visual) {
   return visual.ActiveAndEnabled() && visual.canvas() && visual.canvas()->Root().kind() == Canvas::Kind::World;
 }
 
-std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& root) {
+Bounds EditBounds::Exact(const Matrix4& toSpace, const Node& root) {
   Bounds all;
   for (const Renderer* shown : root.AllBelow<Renderer>(false)) {
     if (!shown->enabled() || shown->node().Get<EditExcludeFromBounds>() || !shown->mesh()) continue;
@@ -23,6 +23,11 @@ std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& ro
          {Vector2{part.x, part.y}, {part.right(), part.y}, {part.x, part.top()}, {part.right(), part.top()}})
       all.Add(place.Point({corner.x, corner.y, 0}));
   }
+  return all;
+}
+
+std::optional<Bounds> EditBounds::Measure(const Matrix4& toSpace, const Node& root) {
+  const Bounds all = Exact(toSpace, root);
   if (all.Empty()) return {};
   Vector3 middle = all.center(), half = Max(all.size(), One * Least) / 2;
   return Bounds{middle - half, middle + half};

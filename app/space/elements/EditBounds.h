@@ -16,6 +16,9 @@ class EditBounds {
   }
   static std::optional<Bounds> TryMeasureWorld(const Node& root) { return Measure(Matrix4(), root); }
 
+  // The same without a least size, in any measure. Empty where nothing is shown.
+  static Bounds Exact(const Matrix4& toSpace, const Node& root);
+
   static bool IsInWorld(const Visual& visual);
 
  private:

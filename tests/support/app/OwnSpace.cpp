@@ -57,7 +57,8 @@ void SpaceVisit::Save(const TP& level) {
 
 void SpaceVisit::Delete(std::string id) {
   TP request;
-  request.Documents.emplace_back().randomNumber = std::move(id);
+  request.Documents.emplace_back().randomNumber = id;
+  request.Textes.emplace_back().randomNumber = std::move(id);
   auto deleting = ApiConnection::Instance->ApiPostFormData<TPTemplate>(
       "/scenes/deleteObjects/" + scene["Id"].get<std::string>(), request, UserData::Instance->token);
   Expect(Until([&] { return deleting.Done(); }) && deleting.Result() && deleting.Result()->success,

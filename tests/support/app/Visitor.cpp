@@ -54,6 +54,7 @@ Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   user.tutorialPc = user.tutorialMobile = user.tutorialVr = 1;  // nobody wants to show them around
   Multiplayer::Client().me().nickname = name;
   user.token = login.Result().user->token.value_or("");
+  user.refreshToken = login.Result().user->refreshToken.value_or("");
   user.id = login.Result().user->Id.value_or("");
   BundleLoader::Instance->LoadScene("HomeScene");
   Expect(Until([&] { return In("HomeScene") && Multiplayer::Client().ready(); }), "No way home");

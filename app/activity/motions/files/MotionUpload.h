@@ -7,7 +7,8 @@
 namespace Quelt::Creator {
 
 // The page on which somebody brings motions from a file into their library: which of them, what they are called, and
-// the part that is played. What can't be stored stays there, and the next try goes on where this one ended.
+// the part that is played. What can't be stored stays there, and the next try goes on where this one ended. Works also
+// without its page, for motions that somebody else brings.
 class MotionUpload final : public Object {
  public:
   struct Draft final : Object {
@@ -26,6 +27,9 @@ class MotionUpload final : public Object {
   bool IsSending() const { return sending_; }
   const std::vector<Own<Draft>>& drafts() const { return drafts_; }
   const ImportResult& result() const { return result_; }
+  const std::set<int>& passed() const { return passed_; }  // steps of QueltMotionImport
+  const std::vector<std::string>& made() const { return made_; }
+  Task<std::string> Store(Own<Draft> draft);  // one of them, into the library; answers what went wrong
 
   // "walk_cycle--final": "Walk cycle final", of the sort "walking".
   static std::string Pretty(std::string_view fileName);
@@ -43,7 +47,6 @@ class MotionUpload final : public Object {
   void Show(size_t draft);
   void MakeDrafts();
   QueltAnimations::Entry EntryOf(const Draft& draft) const;
-  Task<std::string> Store(Own<Draft> draft);
   Task<> StorePicture(Own<Draft> draft);
   bool AnyChosen() const;
   void ShowProgress(float share);

@@ -1,0 +1,14 @@
+#pragma once
+#include "app/interface/questions/QueltPopup.h"
+
+namespace Quelt::UI {
+
+// A question in the popup that nobody here has caused, while they may be typing or clicking. It waits until no other
+// question is open, takes no keys, and no click in its first second.
+struct UnaskedQuestion {
+  static constexpr double ClickAfter = 1;  // seconds
+  std::string title, message, confirm, cancel;
+  static Task<Answer> Ask(UnaskedQuestion question);
+};
+
+}  // namespace Quelt::UI

@@ -1,0 +1,70 @@
+#include "app/links/agents/AgentConsent.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/UnaskedQuestion.h"
+#include "app/links/agents/QueltMcpLink.h"
+#include "app/making/sharing/DeepLinkRouter.h"
+#include "app/room/MainSceneUI.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
+
+using Quelt::UI::QueltLoc;
+
+namespace Quelt::Mcp {
+
+namespace {
+
+struct Refusals {
+  int count = 0;
+  double until = 0;
+};
+PerRun<Refusals> refusals;
+
+// The agent hears that it is on the way before the room closes.
+Task<> Go(std::string scene) {
+  co_await NextFrame();
+  DeepLinkRequest request;
+  request.rawUrl = DeepLinkRequest::Build(DeepLinkRequest::LearningMode, scene);
+  request.action = DeepLinkRequest::OpenSceneAction;
+  request.id = scene;
+  request.preConfirmed = true;
+  DeepLinkRouter::Instance().Submit(std::move(request));
+}
+
+bool Resting() { return Clock::RealTime() < refusals->until; }
+
+}  // namespace
+
+Task<bool> AgentConsent::Ask(UI::UnaskedQuestion question) {
+  if (Resting()) co_return false;
+  const UI::Answer answer = co_await UI::UnaskedQuestion::Ask(std::move(question));
+  if (QueltMcpLink::Stopped() || !QueltMcpLink::SignedIn()) co_return false;
+  if (answer == UI::Answer::Yes) {
+    refusals = Refusals();
+    co_return true;
+  }
+  refusals->until = Clock::RealTime() + (refusals->count++ ? LaterPause : FirstPause);
+  co_return false;
+}
+
+std::string AgentConsent::AgentName(const Json& question) {
+  const std::string name = TextOf(question, "agent");
+  return name.empty() ? QueltLoc::Get("mcp.chip.agent") : name;
+}
+
+Task<Json> AgentConsent::OpenScene(Json question) {
+  const std::string scene = TextOf(question, "scene"), title = TextOf(question, "title");
+  if (scene.empty() || scene.find_first_not_of("0123456789") != std::string::npos)
+    co_return Json{{"answer", "bad scene"}};
+  const bool agrees =
+      co_await Ask({.title = QueltLoc::Get("mcp.open.title"),
+                    .message = QueltLoc::Get("mcp.open.message", {AgentName(question), title.empty() ? scene : title}),
+                    .confirm = QueltLoc::Get("mcp.open.yes"),
+                    .cancel = QueltLoc::Get("mcp.open.no")});
+  // What isn't saved may keep them here after all.
+  if (!agrees || !co_await MainSceneUI::MayLeave()) co_return Json{{"answer", "declined"}};
+  Go(scene).Forget();
+  co_return Json{{"answer", "opening"}};
+}
+
+}  // namespace Quelt::Mcp

@@ -1,0 +1,77 @@
+#include "app/links/agents/QueltMcpChip.h"
+
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/links/agents/QueltMcpLink.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+using Quelt::Creator::CreatorUI;
+using namespace Quelt::UI;
+
+namespace Quelt::Mcp {
+
+void QueltMcpChip::Boot() {
+  if (!instance) Scenes::Kept().Add("QueltMcpChip").Add<QueltMcpChip>();
+}
+
+void QueltMcpChip::OnCreate() {
+  instance = this;
+  QueltMcpLink::AgentActivity->Listen(this, &QueltMcpChip::OnActivity);
+  QueltMcpLink::StoppedChanged->Listen(this, &QueltMcpChip::OnStopped);
+}
+
+void QueltMcpChip::Build() {
+  constexpr float FromTop = 86;
+  Canvas& canvas = CreatorUI::Canvas("QueltMcpChipCanvas", ChipOrder);
+  canvas.node().SetParent(&node());
+  Box& card = CreatorUI::Card(canvas, "Chip", ColorRole::Surface, 14, 14, 8);
+  CreatorUI::Loose(card);
+  card.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -FromTop});
+  card.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  card_ = card;
+  Box& row = CreatorUI::Row(card, "Row", 12);
+  CreatorUI::Icon(row, "auto_awesome", 20, ColorRole::Accent);
+  words_ = CreatorUI::Words(row, "", TextRole::BodySmall).SetWrap(false);
+  auto button = [&](const char* key, const char* icon, void (*press)()) -> QueltButton& {
+    return CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, press, ControlSize::Small);
+  };
+  stop_ = button("mcp.chip.stop", "stop", &QueltMcpLink::PressStop);
+  resume_ = button("mcp.chip.resume", "play_arrow", &QueltMcpLink::PressResume);
+  ScreenPlaces::Avoid(card);
+  card.node().SetActive(false);
+}
+
+void QueltMcpChip::Show(const std::string& line) {
+  if (!card_) Build();
+  words_->SetText(line);
+  ShowButtons();
+  card_->node().SetActive(true);
+}
+
+void QueltMcpChip::ShowButtons() {
+  const bool may = QueltMcpLink::CanStop(), stopped = QueltMcpLink::Stopped();
+  stop_->node().SetActive(may && !stopped);
+  resume_->node().SetActive(may && stopped);
+}
+
+void QueltMcpChip::OnActivity(bool active, const std::string& name) {
+  if (active) {
+    hideAt_ = -1;
+    Show(QueltLoc::Get("mcp.chip.working", {name.empty() ? QueltLoc::Get("mcp.chip.agent") : name}));
+  } else if (card_ && card_->node().active() && !QueltMcpLink::Stopped()) {
+    hideAt_ = Clock::RealTime() + LingerSeconds;
+  }
+}
+
+void QueltMcpChip::OnStopped(bool stopped) {
+  hideAt_ = stopped ? -1 : Clock::RealTime();
+  if (stopped) Show(QueltLoc::Get("mcp.chip.stopped"));
+}
+
+void QueltMcpChip::OnFrame() {
+  if (hideAt_ < 0 || Clock::RealTime() < hideAt_) return;
+  hideAt_ = -1;
+  if (card_) card_->node().SetActive(false);
+}
+
+}  // namespace Quelt::Mcp

@@ -1,0 +1,71 @@
+// Mila gives a key to an AI agent. It furnishes her studio, she stops it, and takes back what it did.
+#include <gtest/gtest.h>
+
+#include "app/home/start/LoginManager.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/links/agents/QueltMcpChip.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/OutsideAgent.h"
+
+using namespace Quelt::Mcp;
+
+namespace {
+
+RuntimeMadeObject* Text(const std::string& words) {
+  for (RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
+    const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
+    if (text && text->Text == words && !element->beingDeleted) return element;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20)) << "she may edit, and the line is there";
+  OutsideAgent agent(mila);
+  ASSERT_FALSE(agent.key.empty());
+  const std::string address = "QueltMcpKeys/Card/Body/";
+  const auto has = [](const char* part) { return QueltMcpKeysPanel::instance->body().Child(part); };
+  QueltMcpKeysPanel::Close();
+  mila.Run(0.5);
+  EXPECT_FALSE(QueltMcpKeysPanel::IsOpen());
+
+  const Json status = agent.Use("status");
+  EXPECT_EQ(TextOf(status, "device"), "PC") << status;
+  EXPECT_TRUE(PartOf(status, "me").is_object()) << status;
+  const size_t things = RuntimeMadeObject::All->size(), unsaved = QueltSceneChanges::Ensure().Count();
+
+  const Json placed = agent.Use("spawn", {{"things", {{{"text", "Question 1"}, {"pos", {0, 1, 1}}}}}});
+  ASSERT_TRUE(mila.Until([] { return Text("Question 1"); }, 10)) << placed;
+  EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->active());
+  const std::string id = Text("Question 1")->objectApiID;
+  agent.Use("update", {{"things", {{{"id", id}, {"text", "Question 2"}}}}});
+  ASSERT_TRUE(mila.Until([] { return Text("Question 2"); }, 10));
+  mila.Run(3);
+  EXPECT_EQ(QueltSceneChanges::Ensure().Count(), unsaved);
+
+  mila.stage.Click("QueltMcpChipCanvas/Chip/Row/mcp.chip.stop");
+  ASSERT_TRUE(mila.Until([] { return QueltMcpLink::Stopped(); }, 10));
+  agent.Use("remove", {{"ids", {id}}});
+  mila.Run(1);
+  EXPECT_TRUE(Text("Question 2")) << "it has been stopped";
+  mila.stage.Click("QueltMcpChipCanvas/Chip/Row/mcp.chip.resume");
+  ASSERT_TRUE(mila.Until([] { return !QueltMcpLink::Stopped(); }, 10));
+
+  QueltMcpKeysPanel::Open();
+  ASSERT_TRUE(mila.Until([&] { return has("List/Key/Line/Activity"); }, 10));
+  EXPECT_FALSE(QueltMcpKeysPanel::instance->body().Child("Secret")->active()) << "a key is shown once";
+  mila.stage.Click(address + "List/Key/Line/Activity");
+  ASSERT_TRUE(mila.Until([&] { return has("List/Key/Activity/Change/mcp.keys.undo"); }, 10));
+  mila.stage.Click(address + "List/Key/Activity/Change/mcp.keys.undo");
+  EXPECT_TRUE(mila.Until([&] { return RuntimeMadeObject::All->size() == things; }, 20));
+  EXPECT_FALSE(Text("Question 2"));
+
+  LogoutManager::SignOut();
+  mila.Run(0.5);
+  EXPECT_FALSE(QueltMcpKeysPanel::IsOpen()) << "the next person at this device doesn't see it";
+}

@@ -1,0 +1,177 @@
+// An AI agent changes what is saved of the open space, and the room follows.
+#include "app/interface/questions/UnaskedQuestion.h"
+#include "app/links/agents/AgentConsent.h"
+#include "app/links/agents/QueltMcpApplier.h"
+#include "app/links/agents/QueltMcpLink.h"
+#include "app/links/agents/QueltMcpMapper.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/network/Multiplayer.h"
+#include "app/space/elements/ElementText.h"
+#include "app/space/elements/QueltObjectRecord.h"
+#include "engine/input/Keyboard.h"
+#include "engine/scene/Clock.h"
+#include "rooms/web/PublicFile.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Mcp;
+using namespace Quelt::UI;
+
+namespace {
+
+struct AgentsTest : testing::Test {
+  OwnSpace space{ElementsTest::Level()};
+  QueltSceneChanges& changes = QueltSceneChanges::Ensure();
+
+  // As the service does: it saves first, and tells the room then.
+  void Work(const TP& saved, Json ops) {
+    space.Save(saved);
+    Tell(std::move(ops));
+  }
+  void Tell(Json ops) { QueltMcpLink::instance->applier().Receive({{"seq", 1}, {"ops", std::move(ops)}}); }
+  RuntimeMadeObject& Element(const char* id) { return OwnSpace::Element(id); }
+  std::string Words(const char* id) { return Element(id).node().Below<ElementText>()->label->text(); }
+  Vector3 Place(const char* id) { return QueltObjectRecord::AuthoredPose(Element(id)).Position; }
+  bool Settles(size_t count) {
+    return space.Until([&] { return changes.Count() == count; }, 20);
+  }
+  static TPTexte Board(const char* id, const char* words) {
+    TPTexte board;
+    board.randomNumber = id;
+    board.Text = words;
+    board.PositionX = board.PositionY = board.PositionZ = "1";
+    board.ScaleX = board.ScaleY = board.ScaleZ = "1";
+    return board;
+  }
+};
+
+TEST_F(AgentsTest, WhatAnAgentChangesIsNoChangeOfTheUser) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  space.Move("12", {1, 2, 3});
+  ASSERT_TRUE(Settles(1));
+
+  TP saved = space.Saved();
+  saved.Textes[0].Text = "Quiz corner";
+  saved.Textes[0].PositionX = "8";
+  saved.Textes.push_back(Board("70", "Question 1"));
+  const Json board = Json::parse(Record::Write(saved.Textes.back()));
+  Work(saved, {{{"op", "update"}, {"id", "11"}, {"text", "Quiz corner"}, {"pos", {8, 0, 2}}},
+               {{"op", "spawn"}, {"id", "70"}, {"type", "TPTexte"}, {"kind", "MYTEXT"}, {"data", board}},
+               {{"op", "remove"}, {"id", "13"}},
+               {{"op", "Spawn"}}});
+  space.Delete("13");
+  ASSERT_TRUE(space.Until([&] {
+    return RuntimeMadeObject::WithId("70") && !RuntimeMadeObject::WithId("13") && Words("11") == "Quiz corner";
+  }));
+  EXPECT_TRUE(space.Until([&] { return std::abs(Place("11").x - 8) < 0.01f; }));
+  EXPECT_TRUE(space.Until([&] { return Words("70") == "Question 1"; }));
+  space.Until([] { return false; }, 3);
+  EXPECT_TRUE(Settles(1)) << "only the lamp that she has moved";
+
+  // Her own step is the one that is undone, and what the agent did is still there when all is saved and read again.
+  space.Move("12", {4, 2, 3});
+  ASSERT_TRUE(space.KeepAll());
+  EXPECT_TRUE(Settles(0));
+  const TP now = space.Saved();
+  EXPECT_EQ(now.Textes.size(), 2u);
+  EXPECT_EQ(std::ranges::count(now.Documents, "13", [](const TPDocument& one) { return *one.randomNumber; }), 0);
+  ASSERT_EQ(now.Lumieres.size(), 1u);
+  EXPECT_NE(now.Lumieres[0].PositionX, saved.Lumieres[0].PositionX);
+}
+
+// Its settings come as a whole. What somebody here has set meanwhile, and not saved yet, is none of the agent's.
+TEST_F(AgentsTest, SettingsThatPeopleChangedMeanwhileStay) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  Element("11").SetElementBlob(R"({"locked":true})");
+  ASSERT_TRUE(Settles(1));
+  Tell({{{"op", "update"}, {"id", "11"}, {"props", R"({"reach":4})"}}});
+  ASSERT_TRUE(space.Until([&] { return Element("11").CurrentProps().find("reach") != std::string::npos; }));
+  EXPECT_NE(Element("11").CurrentProps().find("locked"), std::string::npos);
+}
+
+TEST_F(AgentsTest, UndoTakesBackWhatTheAgentDidAndLeavesTheRest) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  const TP before = space.Saved();
+  TP after = before;
+  after.Textes[0].Text = "Changed";
+  after.Textes.push_back(Board("70", "New"));
+  const Json board = Json::parse(Record::Write(after.Textes.back()));
+  Work(after, {{{"op", "update"}, {"id", "11"}, {"text", "Changed"}},
+               {{"op", "spawn"}, {"id", "70"}, {"type", "TPTexte"}, {"kind", 6}, {"data", board}},
+               {{"op", "remove"}, {"id", "13"}}});
+  ASSERT_TRUE(space.Until(
+      [&] { return RuntimeMadeObject::WithId("70") && !RuntimeMadeObject::WithId("13") && Words("11") == "Changed"; }));
+  space.Move("12", {1, 2, 3});
+
+  // The picture was never taken out of what is saved here: it comes back as the service has it.
+  space.Save(before);
+  space.Delete("70");
+  Tell({{{"op", "merge"}}});
+  EXPECT_TRUE(space.Until([&] { return Words("11") == "Welcome"; }, 10));
+  EXPECT_TRUE(space.Until([] { return !RuntimeMadeObject::WithId("70"); }, 10)) << "what it placed goes";
+  EXPECT_TRUE(space.Until([] { return RuntimeMadeObject::WithId("13"); }, 10)) << "what it removed comes back";
+  EXPECT_LT(Distance(Place("12"), {1, 2, 3}), 0.01f);
+  EXPECT_TRUE(Settles(1));
+}
+
+TEST_F(AgentsTest, ABatchWaitsOnceForWhatIsMissing) {
+  ASSERT_TRUE(space.Enter());
+  Json ops = Json::array();
+  for (int i = 0; i < 40; ++i) ops.push_back({{"op", "update"}, {"id", "gone" + std::to_string(i)}, {"name", "x"}});
+  ops.push_back({{"op", "update"}, {"id", "11"}, {"text", "Last"}});
+  Tell(ops);
+  const double begun = Clock::RealTime();
+  ASSERT_TRUE(space.Until([&] { return Words("11") == "Last"; }));
+  EXPECT_LT(Clock::RealTime() - begun, 5);
+}
+
+}  // namespace
+
+// ---- questions that come unasked
+
+TEST(AgentConsentTest, IsNeverGivenByAccident) {
+  Stage stage(StartQuelt);
+  const char* Yes = "QueltPopup/Blocker/Panel/Buttons/ConfirmButton";
+  auto ask = [] { return UnaskedQuestion::Ask({.title = "Open?", .confirm = "Yes", .cancel = "No"}); };
+  Task<Answer> other = QueltPopup::Ask({.title = "Save?", .confirm = "Yes", .cancel = "No"});
+  Task<Answer> asked = ask();
+  stage.Run(0.2);
+  stage.Press(Key::Enter);
+  EXPECT_EQ(other.Result(), Answer::Yes) << "it waits for its turn";
+  stage.Run(0.2);
+  ASSERT_TRUE(QueltPopup::IsOpen());
+  stage.Press(Key::Enter);
+  stage.Press(Key::Escape);
+  stage.Click(Yes);
+  stage.Run(0.2);
+  EXPECT_FALSE(asked.Done());
+  stage.Run(1);
+  stage.Click(Yes);
+  stage.Run(0.1);
+  ASSERT_TRUE(asked.Done());
+  EXPECT_EQ(asked.Result(), Answer::Yes);
+
+  asked = ask();
+  stage.Run(0.2);
+  other = QueltPopup::Ask({.title = "Save?", .confirm = "Yes", .cancel = "No"});
+  stage.Run(0.2);
+  EXPECT_EQ(asked.Result(), Answer::Replaced);
+  stage.Press(Key::Enter);
+  EXPECT_EQ(other.Result(), Answer::Yes) << "others take keys as before";
+}
+
+// ---- what an agent may have fetched
+
+TEST(PublicFileTest, KeepsOutOfTheNetworkHere) {
+  for (const char* good : {"93.184.216.34", "172.32.0.1", "2606:2800:220:1::1"})
+    EXPECT_TRUE(PublicFile::IsPublic(good));
+  for (const char* bad : {"127.0.0.1", "10.1.2.3", "192.168.1.1", "172.16.0.1", "172.31.255.255", "169.254.169.254",
+                          "100.64.0.1", "0.0.0.0", "224.0.0.1", "255.255.255.255", "::1", "fe80::1", "fd00::1",
+                          "::ffff:10.0.0.1", "2002:a00:1::1", "router"})
+    EXPECT_FALSE(PublicFile::IsPublic(bad)) << bad;
+}
