@@ -24,18 +24,27 @@ namespace {
 struct AgentsTest : testing::Test {
   OwnSpace space{ElementsTest::Level()};
   QueltSceneChanges& changes = QueltSceneChanges::Ensure();
+  Own<QueltMcpApplier> applier = Make<QueltMcpApplier>();  // the service here has no line for agents
 
   // As the service does: it saves first, and tells the room then.
   void Work(const TP& saved, Json ops) {
     space.Save(saved);
     Tell(std::move(ops));
   }
-  void Tell(Json ops) { QueltMcpLink::instance->applier().Receive({{"seq", 1}, {"ops", std::move(ops)}}); }
+  void Tell(Json ops) { applier->Receive({{"seq", 1}, {"ops", std::move(ops)}}); }
   RuntimeMadeObject& Element(const char* id) { return OwnSpace::Element(id); }
   std::string Words(const char* id) { return Element(id).node().Below<ElementText>()->label->text(); }
   Vector3 Place(const char* id) { return QueltObjectRecord::AuthoredPose(Element(id)).Position; }
+  bool Until(const std::function<bool()>& holds, double seconds = 30) {
+    return space.Until(
+        [&] {
+          applier->Tick();
+          return holds();
+        },
+        seconds);
+  }
   bool Settles(size_t count) {
-    return space.Until([&] { return changes.Count() == count; }, 20);
+    return Until([&] { return changes.Count() == count; }, 20);
   }
   static TPTexte Board(const char* id, const char* words) {
     TPTexte board;
@@ -63,12 +72,12 @@ TEST_F(AgentsTest, WhatAnAgentChangesIsNoChangeOfTheUser) {
                {{"op", "remove"}, {"id", "13"}},
                {{"op", "Spawn"}}});
   space.Delete("13");
-  ASSERT_TRUE(space.Until([&] {
+  ASSERT_TRUE(Until([&] {
     return RuntimeMadeObject::WithId("70") && !RuntimeMadeObject::WithId("13") && Words("11") == "Quiz corner";
   }));
-  EXPECT_TRUE(space.Until([&] { return std::abs(Place("11").x - 8) < 0.01f; }));
-  EXPECT_TRUE(space.Until([&] { return Words("70") == "Question 1"; }));
-  space.Until([] { return false; }, 3);
+  EXPECT_TRUE(Until([&] { return std::abs(Place("11").x - 8) < 0.01f; }));
+  EXPECT_TRUE(Until([&] { return Words("70") == "Question 1"; }));
+  Until([] { return false; }, 3);
   EXPECT_TRUE(Settles(1)) << "only the lamp that she has moved";
 
   // Her own step is the one that is undone, and what the agent did is still there when all is saved and read again.
@@ -89,7 +98,7 @@ TEST_F(AgentsTest, SettingsThatPeopleChangedMeanwhileStay) {
   Element("11").SetElementBlob(R"({"locked":true})");
   ASSERT_TRUE(Settles(1));
   Tell({{{"op", "update"}, {"id", "11"}, {"props", R"({"reach":4})"}}});
-  ASSERT_TRUE(space.Until([&] { return Element("11").CurrentProps().find("reach") != std::string::npos; }));
+  ASSERT_TRUE(Until([&] { return Element("11").CurrentProps().find("reach") != std::string::npos; }));
   EXPECT_NE(Element("11").CurrentProps().find("locked"), std::string::npos);
 }
 
@@ -104,7 +113,7 @@ TEST_F(AgentsTest, UndoTakesBackWhatTheAgentDidAndLeavesTheRest) {
   Work(after, {{{"op", "update"}, {"id", "11"}, {"text", "Changed"}},
                {{"op", "spawn"}, {"id", "70"}, {"type", "TPTexte"}, {"kind", 6}, {"data", board}},
                {{"op", "remove"}, {"id", "13"}}});
-  ASSERT_TRUE(space.Until(
+  ASSERT_TRUE(Until(
       [&] { return RuntimeMadeObject::WithId("70") && !RuntimeMadeObject::WithId("13") && Words("11") == "Changed"; }));
   space.Move("12", {1, 2, 3});
 
@@ -112,9 +121,9 @@ TEST_F(AgentsTest, UndoTakesBackWhatTheAgentDidAndLeavesTheRest) {
   space.Save(before);
   space.Delete("70");
   Tell({{{"op", "merge"}}});
-  EXPECT_TRUE(space.Until([&] { return Words("11") == "Welcome"; }, 10));
-  EXPECT_TRUE(space.Until([] { return !RuntimeMadeObject::WithId("70"); }, 10)) << "what it placed goes";
-  EXPECT_TRUE(space.Until([] { return RuntimeMadeObject::WithId("13"); }, 10)) << "what it removed comes back";
+  EXPECT_TRUE(Until([&] { return Words("11") == "Welcome"; }, 10));
+  EXPECT_TRUE(Until([] { return !RuntimeMadeObject::WithId("70"); }, 10)) << "what it placed goes";
+  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("13"); }, 10)) << "what it removed comes back";
   EXPECT_LT(Distance(Place("12"), {1, 2, 3}), 0.01f);
   EXPECT_TRUE(Settles(1));
 }
@@ -126,7 +135,7 @@ TEST_F(AgentsTest, ABatchWaitsOnceForWhatIsMissing) {
   ops.push_back({{"op", "update"}, {"id", "11"}, {"text", "Last"}});
   Tell(ops);
   const double begun = Clock::RealTime();
-  ASSERT_TRUE(space.Until([&] { return Words("11") == "Last"; }));
+  ASSERT_TRUE(Until([&] { return Words("11") == "Last"; }));
   EXPECT_LT(Clock::RealTime() - begun, 5);
 }
 
