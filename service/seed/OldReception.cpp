@@ -42,20 +42,18 @@ OldReception OldReception::Furnish(SeedScene& scene) {
   const std::string lantern = scene.Model("Lantern", "floor-lamp", {-3.4, 0, 4.6, 180});
   scene.FixLast();
   const std::string light = scene.Lamp("Lantern light", {-3.4, 1.6, 4.6});
-  scene.HideLast();
-  const std::string thanks = scene.Sign("Somebody is coming!", {0, 1.9, 5.3, 0});
-  scene.HideLast();
 
   OldReception made;
   made.Add("Bell", "Evening", "It rings when it is clicked", "ClickObject", bell, {{"PlayAudio", sound}});
   made.Add("Lantern wakes", "Evening", "For whoever comes near", "EnterCollideWithPlayer", lantern,
            {{"ShowObject", light}});
+  made.events.back()["hideOnStart"] = true;  // it begins dark
   made.Add("Lantern sleeps", "Evening", "When they go away", "ExitColliderWithPlayer", lantern,
            {{"HideObject", light}});
   made.Add("Go to the lantern", "Tasks", "It is dark, but it will wake", "EnterCollideWithPlayer", lantern,
            {{"ShowObject", light}}, 60);
   made.Add("Take the letter", "Tasks", "It lies on the reception", "ClickObject", letter, {{"HideObject", letter}}, 60);
   made.Add("Ring the bell", "Tasks", "Somebody may hear it", "ClickObject", bell,
-           {{"ShowObject", thanks}, {"ShowObject", letter}}, 30);
+           {{"PlayAudio", sound}, {"ShowObject", letter}}, 30);
   return made;
 }

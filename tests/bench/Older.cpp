@@ -1,5 +1,6 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/older/events/LegacyEvents.h"
 #include "app/older/events/OlderRoom.h"
@@ -22,17 +23,17 @@ QueltEventTrigger Hiding(const std::string& thing, const char* trigger) {
   return event;
 }
 
-// How long it takes from the choice until people see the room.
-double Opening(OwnSpace& space) {
-  double least = 1e9;
-  for (int run = 0; run < 5; ++run) {
-    const double begun = NetLoop::Now();
-    if (!space.Enter()) return 1e9;
-    least = std::min(least, NetLoop::Now() - begun);
-    space.GoHome();
-    space.ForgetRooms();
-  }
-  return least * 1000;
+// How long it takes from the choice until people see the room, in milliseconds.
+double Opening(OwnSpace& space, const Json& events) {
+  const Json request{{"sceneId", space.scene["Id"]}, {"events", events}};
+  auto saving = ApiConnection::Instance->ApiPostFormData<Json>("/unityevents/save", request, UserData::Instance->token);
+  if (!space.Until([&] { return saving.Done(); }) || !saving.Result()) return 1e9;
+  const double begun = NetLoop::Now();
+  if (!space.Enter() || LegacyEvents::Enabled() == events.empty()) return 1e9;
+  const double took = (NetLoop::Now() - begun) * 1000;
+  space.GoHome();
+  space.ForgetRooms();
+  return took;
 }
 
 }  // namespace
@@ -40,7 +41,6 @@ double Opening(OwnSpace& space) {
 // What 500 stored events add to opening a scene.
 MEASURE("older.open", "ms") {
   OwnSpace space(OwnSpace::Texts(50));
-  const double without = Opening(space);
   Json events = Json::array();
   for (int i = 0; i < 500; ++i) {
     events.push_back({{"id", "event " + std::to_string(i)},
@@ -49,13 +49,15 @@ MEASURE("older.open", "ms") {
                       {"mainObjectId", std::to_string(10000000 + i % 50)},
                       {"isEvent", {true}},
                       {"isStarted", true},
-                      {"targetObjects", {{{"targetEvent", "HideObject"}, {"targetId", "10000001"}}}}});
+                      {"targetObjects", Json::array({{{"targetEvent", "HideObject"}, {"targetId", "10000001"}}})}});
   }
-  auto saving = ApiConnection::Instance->ApiPostFormData<Json>(
-      "/unityevents/save", Json{{"sceneId", space.scene["Id"]}, {"events", events}}, UserData::Instance->token);
-  if (!space.Until([&] { return saving.Done(); }) || !saving.Result()) return 1e9;
-  const double with = Opening(space);
-  return LegacyEvents::Enabled() || with < 1e9 ? with - without : 1e9;
+  double without = 1e9, with = 1e9;
+  Opening(space, events);  // the first time, much else is new
+  for (int run = 0; run < 6; ++run) {
+    without = std::min(without, Opening(space, Json::array()));
+    with = std::min(with, Opening(space, events));
+  }
+  return with - without;
 }
 
 // One of 20 people clicks, until the thing is gone for all.
@@ -102,10 +104,12 @@ MEASURE("older.frame", "ms") {
     thing.node().Add<Collider>([](Collider& box) { box.SetBox({}, One * 0.5f); });
     things.push_back(thing.objectApiID);
   }
-  return CalmFrame(stage, [&] {
+  const double took = CalmFrame(stage, [&] {
     constexpr const char* Triggers[]{"ClickObject", "EnterCollideWithPlayer", "ExitColliderWithPlayer"};
     OlderRoom::Write({{OlderRoom::ReadKey, "1"}});
     for (size_t i = 0; i < things.size(); ++i)
       QueltTriggerEventManager::Start(QueltTriggerEventManager::Create(Hiding(things[i], Triggers[i % 3])));
   });
+  const auto* listens = RuntimeMadeObject::WithId(things[0])->node().Get<WorldPointerListener>();
+  return listens && listens->HasClick() ? took : 1e9;
 }

@@ -104,6 +104,7 @@ class Maker {
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);
+    if (what == "seen") return element->node().active() ? "yes" : "no";
     if (what == "at") return std::to_string(element->node().position().x);
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();

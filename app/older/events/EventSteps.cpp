@@ -87,11 +87,12 @@ void PlayAudio(RuntimeMadeObject& element) {
 
 }  // namespace
 
+// What is hidden is away: a lamp gives no light, and a door lets people through.
 void EventSteps::Show(std::string_view id, bool visible) {
   constexpr double Echo = 3;  // seconds
   RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
   if (!element) return;
-  element->Play("RPC_SetMeshRenderer", visible);
+  element->Play("RPC_SetActive", visible);
   std::erase_if(*justShown, [&](const Shown& one) { return one.element == id || one.until < Clock::RealTime(); });
   justShown->push_back({std::string(id), visible, Clock::RealTime() + Echo});
 }
@@ -143,7 +144,7 @@ bool EventSteps::Holds(const DoubleTarget& step) {
   if (*kind == QueltConditionType::IsObjectVisible || *kind == QueltConditionType::IsObjectHidden) {
     const auto told = std::ranges::find_if(
         *justShown, [&](const Shown& one) { return one.element == step.target && one.until >= Clock::RealTime(); });
-    const bool visible = told == justShown->end() ? element->isMeshVisible : told->visible;
+    const bool visible = told == justShown->end() ? element->node().active() : told->visible;
     return visible == (*kind == QueltConditionType::IsObjectVisible);
   }
   const auto* counter = element->node().Get<CounterVariable>();

@@ -94,7 +94,7 @@ struct OlderEvents : ElementsTest {
   static void Ask(Guest& guest, const char* what, const std::string& text) {
     guest.client->post.Raise(HubRoom::RequestCode, RoomList{what, text}, Protocol::To::Master);
   }
-  static bool Seen(const std::string& element) { return RuntimeMadeObject::WithId(element)->isMeshVisible; }
+  static bool Seen(const std::string& element) { return RuntimeMadeObject::WithId(element)->node().active(); }
 };
 
 TEST_F(OlderEvents, EachClickOfTenPeopleCountsOnce) {
@@ -153,7 +153,7 @@ TEST_F(OlderEvents, StepsEndAtAConditionThatDoesNotHoldAndPassOverWhatIsGone) {
   EXPECT_EQ(points->Int(), 8);
   CatchUp();
   EXPECT_FALSE(Seen("12"));
-  EXPECT_TRUE(RuntimeMadeObject::WithId("12")->objectData->isMeshVisible) << "what play hides is never saved";
+  EXPECT_TRUE(RuntimeMadeObject::WithId("12")->objectData->isActive) << "what play hides is never saved";
 }
 
 TEST_F(OlderEvents, TwoOnOneThingDontEndEachOther) {

@@ -60,7 +60,7 @@ struct OlderScene : testing::Test {
     QueltEditPresenter::Ensure().Session().SetEditing(false);
     return true;
   }
-  static bool Seen() { return RuntimeMadeObject::WithId("13")->isMeshVisible; }
+  static bool Seen() { return RuntimeMadeObject::WithId("13")->node().active(); }
   std::string There(OtherDevice& other, const std::string& command) {
     other.Tell(command);
     EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
@@ -137,6 +137,9 @@ TEST_F(OlderScene, GoesOnWhenTheDeviceThatDecidesDies) {
   EXPECT_TRUE(space.Until([&] { return There(later, "task").starts_with("wake "); }, 5));
   There(later, "click 12");
   EXPECT_TRUE(space.Until([] { return !Seen(); }, 5));
+  OtherDevice last(space.service.address(), space.scene);
+  EXPECT_EQ(There(last, "enter"), "there") << "what is hidden keeps nobody waiting";
+  EXPECT_EQ(There(last, "seen 13"), "no");
 }
 
 }  // namespace
