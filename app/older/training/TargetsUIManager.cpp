@@ -24,7 +24,7 @@ void TargetsUIManager::closeMenu() { window_ = nullptr; }
 void TargetsUIManager::Build() {
   constexpr float Width = 640, Height = 660;
   savedSteps_.clear();
-  errorAt_ = 0;
+  errorAt_ = -1;
   window_ = CreatorUI::MakeModal("QueltTargets", "targets.title", Width, Height, false);
   window_->Closing.Listen(this, &TargetsUIManager::closeMenu);
   Node& body = *window_->body;
@@ -179,10 +179,10 @@ void TargetsUIManager::showErrorMessage(std::string_view key) {
 }
 
 void TargetsUIManager::OnFrame() {
-  if (errorAt_ == 0 || !window_) return;
+  if (errorAt_ < 0 || !window_) return;
   const double shown = Clock::RealTime() - errorAt_;
   if (shown >= ErrorHolds && !thisGroup_->interactable()) thisGroup_->SetInteractable(true);
   if (shown < ErrorStays) return;
   errorMessage_->SetText("");
-  errorAt_ = 0;
+  errorAt_ = -1;
 }

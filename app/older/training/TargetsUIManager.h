@@ -46,5 +46,5 @@ class TargetsUIManager final : public Component {
   Ref<Label> errorMessage_;
   Ref<Group> thisGroup_;
   std::vector<std::string> savedSteps_;
-  double errorAt_ = 0;  // 0: none is shown
+  double errorAt_ = -1;  // below 0: none is shown
 };

@@ -1,0 +1,271 @@
+#include "app/older/editor/QueltEventsScenariosUiManager.h"
+
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/older/editor/EventsListView.h"
+#include "app/older/editor/QueltTriggerEventsUiManager.h"
+#include "app/older/events/LegacyEvents.h"
+#include "app/older/events/QueltEventsInfoMenu.h"
+#include "app/older/events/QueltEventsScenarios.h"
+#include "app/room/PlayerNotificationManager.h"
+#include "engine/interface/controls/TextField.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Events = QueltTriggerEventManager;
+using QUELT::Notifications::PlayerNotificationManager;
+using UI::QueltPopup, UI::QueltToasts, UI::ToastKind;
+
+namespace {
+
+PerRun<Own<QueltEventsScenariosUiManager>> window;
+
+bool MayEdit() { return ScenePermissionService::Instance().CanEditScenarios(); }
+
+void Warn(std::string_view key) {
+  if (PlayerNotificationManager* notices = PlayerNotificationManager::Instance.Get())
+    notices->ShowLocal(QueltLoc::Get(key), PlayerNotificationManager::Severity::Warn);
+}
+
+}  // namespace
+
+// ---- who may use it, and where
+
+void QueltEventsScenariosUiManager::Boot() {
+  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
+    if (!in && !QueltCreatorNet::Reconnecting.Get()) *window = nullptr;
+  }));
+  QueltLoc::Changed().Listen(Action<>([] {
+    if (!IsOpen()) *window = nullptr;  // its next opening speaks the new language
+  }));
+}
+
+bool QueltEventsScenariosUiManager::IsOffered() { return LegacyEvents::Enabled() && MayEdit(); }
+bool QueltEventsScenariosUiManager::IsOpen() { return *window && (*window)->studio_->IsShown(); }
+
+void QueltEventsScenariosUiManager::Toggle() { IsOpen() ? (*window)->Close() : Ensure().Open(); }
+
+QueltEventsScenariosUiManager& QueltEventsScenariosUiManager::Ensure() {
+  if (!*window) {
+    *window = Make<QueltEventsScenariosUiManager>();
+    (*window)->Build();
+  }
+  return **window;
+}
+
+void QueltEventsScenariosUiManager::Open() {
+  if (!MayEdit()) return Warn("events.older.mayNot");
+  RefreshGlobalButtonsPermissions();
+  list_->Refresh();
+  ShowCounts();
+  RefreshEventsList();
+  ShowSaved();
+  studio_->Show(true);
+}
+
+void QueltEventsScenariosUiManager::Close() { studio_->Show(false); }
+
+void QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions() {
+  const bool may = MayEdit();
+  for (const Ref<QueltButton>& button : {launchAllGroupsBtn_, stopAllGroupsBtn_, startEventsBtn_})
+    button->SetInteractable(may);
+  saveBtn_->node().SetActive(may);
+  if (may || !studio_->IsShown()) return;
+  Warn("events.older.revoked");
+  Close();
+}
+
+// ---- the window
+
+void QueltEventsScenariosUiManager::Build() {
+  studio_ = Studio::Make("QueltOlderEvents", {.list = false, .strip = true, .detailsWidth = 440});
+  studio_->Closing.Listen(this, &QueltEventsScenariosUiManager::Close);
+  studio_->SetName(QueltLoc::Get("events.older.title"));
+  list_ = EventsListView::Build(studio_->stage());
+  Box& nothing = CreatorUI::EmptyState(studio_->stage(), "bolt", "events.older.none", "events.older.none.line");
+  Factory::Stretch(nothing);
+  nothing_ = nothing.node();
+  tasks_ = studio_->Page(720, "Tasks");
+  studio_->details().node().Add<QueltTriggerEventsUiManager>([this](auto& form) { form.Build(*studio_); });
+  BuildStrip();
+  studio_->AddTab("events", "bolt", "events.older.tab.events", {this, [this] { ShowTab("Events"); }});
+  studio_->AddTab("tasks", "checklist", "events.older.tab.tasks", {this, [this] { ShowTab("Tasks"); }});
+  studio_->OpenTab("events");
+  studio_->Let(Studio::Add, Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
+
+  Events::Changed->Listen(this, [this](const std::string&) {
+    ShowCounts();
+    RefreshEventsList();
+  });
+  Events::Refilled->Listen(this, &QueltEventsScenariosUiManager::ShowCounts);
+  QueltEventsScenarios::Changed->Listen(this, &QueltEventsScenariosUiManager::RefreshEventsList);
+  LegacyEvents::Changed->Listen(this, &QueltEventsScenariosUiManager::ShowSaved);
+  ScenePermissionService::Instance().OnPermissionsResolved.Listen(
+      this, &QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions);
+}
+
+void QueltEventsScenariosUiManager::ShowTab(const char* page) {
+  studio_->ShowPage(page);
+  const bool tasks = studio_->tab() == "tasks";
+  for (Node* piece : studio_->strip().node().children()) {
+    const bool ofTasks = piece->name == "StartTasks" || piece->name == "ShowInfo";
+    if (piece->name != "Save" && piece->name != "Spring") piece->SetActive(tasks == ofTasks);
+  }
+  showInfoBtn_->node().SetActive(tasks && QueltEventsScenarios::started());
+  ShowCounts();
+}
+
+// Beside the form there is little room on phones: each tab shows its own pieces alone.
+void QueltEventsScenariosUiManager::BuildStrip() {
+  Node& strip = studio_->strip();
+  totalEventsCountText_ = CreatorUI::Words(strip, "", TextRole::BodyStrong, ColorRole::TextSecondary);
+  totalEventsCountText_->SetWrap(false);
+  tasksSearchField_ =
+      CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 190, 38, 0);
+  launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
+                                              Action<>([] { Run(Events::queltEventsList(), true); }));
+  stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
+                                            Action<>([] { Run(Events::queltEventsList(), false); }));
+  const Action<> run(this, [this] { QueltEventsScenarios::started() ? OnClickStopEvents() : OnClickStartEvents(); });
+  startEventsBtn_ = CreatorUI::Button(strip, "events.older.startTasks", ButtonVariant::Secondary, "play_arrow", run);
+  startEventsBtn_->node().name = "StartTasks";
+  showInfoBtn_ =
+      CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
+                            Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
+  CreatorUI::Spring(strip);
+  CreatorUI::Label(strip, "events.older.time", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+  timeField_ = CreatorUI::Field(strip, "", "", {}, 80);
+  timeField_->SetContent(TextField::Content::Integer);
+  CreatorUI::FieldBoxOf(*timeField_).name = "Time";
+  saveBtn_ = CreatorUI::Button(strip, "common.save", ButtonVariant::Secondary, "save",
+                               {this, &QueltEventsScenariosUiManager::OnClickSaveConfirm});
+  saveBtn_->node().name = "Save";
+  CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
+                    Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
+}
+
+void QueltEventsScenariosUiManager::ShowCounts() {
+  const int count = static_cast<int>(Events::queltEventsList().size());
+  totalEventsCountText_->SetText(QueltLoc::Plural("events.older.count", count, {count}));
+  nothing_->SetActive(count == 0 && studio_->tab() != "tasks");
+}
+
+// ---- events
+
+std::optional<int> QueltEventsScenariosUiManager::CheckTimeField() {
+  const std::optional<int32_t> seconds = Numbers::ParseInt(timeField_->text());
+  if (seconds && *seconds >= 0) return seconds;
+  if (auto* field = CreatorUI::FieldBoxOf(*timeField_).Get<UI::QueltField>()) {
+    field->ShowError("");
+    field->Focus();
+  }
+  QueltToasts::ShowKey("events.older.time.missing", ToastKind::Warning);
+  return {};
+}
+
+void QueltEventsScenariosUiManager::Run(const Events::List& events, bool start) {
+  std::vector<std::string> ids;
+  for (const auto& event : events) {
+    if (event->isStarted != start && !(start && QueltEventsScenarios::ItemExistsById(event->id)))
+      ids.push_back(event->id);
+  }
+  if (ids.empty()) return;
+  start ? Events::Start(ids) : Events::Stop(ids);
+}
+
+// ---- tasks
+
+void QueltEventsScenariosUiManager::OnClickStartEvents() {
+  if (QueltEventsScenarios::queltOrderedEventsList().empty())
+    return QueltToasts::ShowKey("events.older.noTasks", ToastKind::Info);
+  QueltEventsScenarios::StartEvents();
+}
+
+void QueltEventsScenariosUiManager::OnClickStopEvents() { QueltEventsScenarios::StopEvents(); }
+
+// Only another list is built anew: while the clock runs, nothing moves.
+void QueltEventsScenariosUiManager::RefreshEventsList() {
+  const bool runs = QueltEventsScenarios::started();
+  UI::LocalizedText::Say(startEventsBtn_->label.Get(), runs ? "events.older.stopTasks" : "events.older.startTasks");
+  startEventsBtn_->ShowPicture(runs ? "stop" : "play_arrow");
+  showInfoBtn_->node().SetActive(runs && studio_->tab() == "tasks");
+  const std::vector<QueltEventTriggerTimed> tasks = QueltEventsScenarios::queltOrderedEventsList();
+  std::string said = "-";
+  for (const QueltEventTriggerTimed& task : tasks) {
+    const auto event = Events::Find(task.event);
+    said +=
+        task.id + "|" + std::to_string(task.time) + "|" + (event ? event->eventName + event->description : "") + "\n";
+  }
+  if (std::exchange(shownTasks_, said) == said) return;
+  CreatorUI::Clear(*tasks_);
+  if (tasks.empty()) CreatorUI::Hint(*tasks_, "events.older.tasks.none");
+  int number = 0;
+  for (const QueltEventTriggerTimed& task : tasks) AddTaskRow(*tasks_, task.id, task.event, ++number, task.time);
+}
+
+void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const std::string& task, const std::string& id, int number,
+                                               int seconds) {
+  const auto event = Events::Find(id);
+  Box& card = CreatorUI::Card(page, "Task_" + task, ColorRole::SurfaceSunken, 10, 0, 0);
+  DestroyNow(*card.node().Get<ColumnLayout>());
+  Factory::Row(card, 10, {14, 10, 6, 6});
+  Factory::Size(card, -1, TasksListElement::Height, 1);
+  Factory::Size(CreatorUI::Words(card, std::to_string(number), TextRole::BodyStrong, ColorRole::TextSecondary), 26, 22);
+  Box& lines = CreatorUI::Column(card, "Lines", 1);
+  Factory::Size(lines, -1, -1, 1).SetMinWidth(0);
+  const auto line = [&](std::string_view words, TextRole role, ColorRole colour) {
+    CreatorUI::Words(lines, words, role, colour).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  };
+  line(event ? event->eventName : QueltLoc::Get("events.older.gone"), TextRole::BodyStrong, ColorRole::TextPrimary);
+  line(event ? event->description : "", TextRole::Caption, ColorRole::TextSecondary);
+  CreatorUI::Words(
+      card, seconds > 0 ? QueltLoc::Get("events.older.seconds", {seconds}) : QueltLoc::Get("events.older.noLimit"),
+      TextRole::BodySmall, ColorRole::TextSecondary)
+      .SetWrap(false);
+  CreatorUI::IconButton(card, "Up", "keyboard_arrow_up", "events.older.up.tip",
+                        Action<>([task] { QueltEventsScenarios::ChangeOrder(task, true); }));
+  CreatorUI::IconButton(card, "Down", "keyboard_arrow_down", "events.older.down.tip",
+                        Action<>([task] { QueltEventsScenarios::ChangeOrder(task, false); }));
+  CreatorUI::IconButton(card, "Unlist", "close", "events.older.unlist.tip",
+                        Action<>([task] { AskToUnlist(task).Forget(); }));
+}
+
+Task<> QueltEventsScenariosUiManager::AskToUnlist(std::string task) {
+  const std::string title = QueltLoc::Get("events.older.unlist.title"),
+                    text = QueltLoc::Get("events.older.unlist.text"), yes = QueltLoc::Get("events.older.unlist.yes"),
+                    no = QueltLoc::Get("common.cancel");
+  if (co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no}) == UI::Answer::Yes)
+    QueltEventsScenarios::Remove(task);
+}
+
+// ---- saving
+
+void QueltEventsScenariosUiManager::ShowSaved() {
+  if (saving_) return studio_->SetSaved(Studio::Saving);
+  if (LegacyEvents::Unsaved())
+    studio_->SetSaved(Studio::NotSaved, {this, &QueltEventsScenariosUiManager::OnClickSaveConfirm});
+  else
+    studio_->SetSaved(Studio::Saved);
+}
+
+Task<> QueltEventsScenariosUiManager::AskToSave() {
+  if (!MayEdit()) co_return Warn("events.older.mayNotSave");
+  const std::string title = QueltLoc::Get("events.older.save.title"), text = QueltLoc::Get("events.older.save.text"),
+                    yes = QueltLoc::Get("common.save"), no = QueltLoc::Get("common.cancel");
+  const UI::Answer answer = co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no});
+  if (answer != UI::Answer::Yes || saving_) co_return;
+  saving_ = true;
+  if (!Ended()) ShowSaved();
+  const std::string problem = co_await LegacyEvents::Save();
+  saving_ = false;
+  if (!problem.empty()) QueltToasts::Error(problem);
+  if (!Ended()) ShowSaved();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,245 @@
+#include "app/older/editor/QueltTriggerEventsUiManager.h"
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/questions/QueltPrompt.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorPick.h"
+#include "app/older/editor/EventWords.h"
+#include "app/older/editor/QueltEventsScenariosUiManager.h"
+#include "app/older/events/LegacyEvents.h"
+#include "base/Random.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+using Events = QueltTriggerEventManager;
+using Editing::IEditTarget;
+
+namespace {
+
+// The element that is selected for editing, or none.
+std::string Selected() {
+  const IEditTarget* target =
+      QueltEditPresenter::Instance ? QueltEditPresenter::Instance->Session().Selection() : nullptr;
+  const std::string id = target ? target->Id() : "";
+  return EventTargets::NameOf(id).empty() ? "" : id;
+}
+
+}  // namespace
+
+QueltTriggerEventsUiManager& QueltTriggerEventsUiManager::Ensure() {
+  QueltEventsScenariosUiManager& window = QueltEventsScenariosUiManager::Ensure();
+  if (!window.IsOpen()) window.Open();
+  return *window.studio().details().node().Get<QueltTriggerEventsUiManager>();
+}
+
+void QueltTriggerEventsUiManager::Build(Studio& studio) {
+  studio_ = studio;
+  studio.Dropped.Listen(this, &QueltTriggerEventsUiManager::Hide);
+  errorLabel_ = CreatorUI::Words(studio.detailsFoot(), "", TextRole::BodySmall, ColorRole::Danger);
+  errorLabel_->SetWrap(true);
+  errorLabel_->node().name = "Error";
+  addEventBtn_ = CreatorUI::Button(studio.detailsFoot(), "events.older.create", ButtonVariant::Primary, "check",
+                                   {this, &QueltTriggerEventsUiManager::PhotonCreateEvent});
+  Factory::FillWidth(*addEventBtn_);
+  addEventBtn_->node().name = "Send";
+  Hide();
+}
+
+// ---- what it shows
+
+void QueltTriggerEventsUiManager::Begin(QueltEventTrigger event, bool isUpdate) {
+  draft_ = std::move(event);
+  isUpdate_ = isUpdate;
+  errorLabel_->SetText("");
+  UI::LocalizedText::Say(addEventBtn_->label.Get(), isUpdate ? "events.older.update" : "events.older.create");
+  studio_->detailsFoot().node().SetActive(true);
+  studio_->Choose("bolt", QueltLoc::Get(isUpdate ? "events.older.edit" : "events.older.new"));
+  ShowFields();
+}
+
+void QueltTriggerEventsUiManager::Hide() {
+  isUpdate_ = false;
+  CreatorUI::Clear(node());
+  CreatorUI::Hint(node(), "events.older.form.hint");
+  studio_->detailsFoot().node().SetActive(false);
+}
+
+// The group stays the one that was chosen last.
+void QueltTriggerEventsUiManager::ShowEventsUI() {
+  QueltEventTrigger fresh;
+  fresh.groupName = draft_.groupName;
+  fresh.trigger = NameOf(QueltTriggersType::ClickObject);
+  fresh.mainObject = Selected();
+  Begin(std::move(fresh), false);
+}
+
+// Without its element there is nothing to copy it for. The room passes over events that are alike: the name differs.
+void QueltTriggerEventsUiManager::CloneParams(const QueltEventTrigger& source) {
+  QueltEventTrigger copy;
+  copy.eventName = source.eventName + std::to_string(Random::Shared().Whole(100000, 9999998));
+  copy.description = source.description;
+  copy.groupName = draft_.groupName;
+  copy.trigger = source.trigger;
+  copy.mainObject = EventTargets::NameOf(source.mainObject).empty() ? Selected() : source.mainObject;
+  copy.targetObjects = source.targetObjects;
+  Begin(std::move(copy), false);
+}
+
+void QueltTriggerEventsUiManager::Edit(const QueltEventTrigger& event) { Begin(event, true); }
+
+void QueltTriggerEventsUiManager::ShowFields() {
+  Node& page = node();
+  CreatorUI::Clear(page);
+  constexpr float Caption = 110;
+  const auto field = [&](const char* key, std::string QueltEventTrigger::* text) {
+    TextField& typed = CreatorUI::Field(CreatorUI::LabelledRow(page, key, Caption), "", draft_.*text, {});
+    typed.changed.Listen(this, [this, text](const std::string& now) { draft_.*text = now; });
+  };
+  field("events.older.name", &QueltEventTrigger::eventName);
+  field("events.older.description", &QueltEventTrigger::description);
+  groups_ = CreatorUI::LabelledRow(page, "events.older.group", Caption).node();
+  ShowGroups();
+  CreatorPick::Options things;
+  for (const EventTargets::Choice& one : EventTargets::All()) things.push_back({.id = one.id, .words = one.words});
+  Box& thing = CreatorUI::LabelledRow(page, "events.older.thing", Caption);
+  thing.node().name = "Thing";
+  Factory::FillWidth(CreatorPick::Field(thing, std::move(things), draft_.mainObject,
+                                        {this, [this](const std::string& id) { draft_.mainObject = id; }}));
+  const auto triggers = NamesOf<QueltTriggersType>();
+  std::vector<std::string> words;
+  for (const std::string_view name : triggers) words.push_back(EventWords::Trigger(name));
+  const auto now = draft_.queltTrigger();
+  DropDown& when = CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, "events.older.when", Caption), words, now ? static_cast<int>(*now) : -1,
+      {this, [this, triggers](int chosen) { draft_.trigger = triggers[static_cast<size_t>(chosen)]; }});
+  if (!now) when.ShowNone(draft_.trigger);
+  CreatorUI::SwitchRow(page, "events.older.hide", "events.older.hide.hint", draft_.hideOnStart,
+                       {this, [this](bool on) { draft_.hideOnStart = on; }});
+  CreatorUI::Overline(page, "events.older.steps");
+  steps_ = CreatorUI::Column(page, "Steps", 8).node();
+  ShowSteps();
+  Box& buttons = CreatorUI::Row(page, "Add", 8, 40);
+  const auto button = [&](const char* key, void (QueltTriggerEventsUiManager::*press)()) {
+    Factory::FillWidth(
+        CreatorUI::Button(buttons, key, ButtonVariant::Secondary, "add", {this, press}, ControlSize::Small));
+  };
+  button("events.older.addEffect", &QueltTriggerEventsUiManager::AddEventUi);
+  button("events.older.addCondition", &QueltTriggerEventsUiManager::AddConditionUi);
+}
+
+// ---- groups: they are there as long as an event names them
+
+void QueltTriggerEventsUiManager::ShowGroups() {
+  if (Node* old = groups_->Child("Choice")) DestroyNow(*old);
+  std::vector<std::string> names = Events::GetAllGroups();
+  std::erase(names, QueltEventTrigger::Ungrouped);
+  names.insert(names.begin(), QueltEventTrigger::Ungrouped);
+  if (std::ranges::find(names, draft_.Group()) == names.end()) names.push_back(draft_.Group());
+  std::vector<std::string> words = names;
+  words.front() = QueltLoc::Get("events.older.ungrouped");
+  words.push_back(QueltLoc::Get("events.older.newGroup"));
+  const auto chosen = static_cast<int>(std::ranges::find(names, draft_.Group()) - names.begin());
+  DropDown& list = CreatorUI::Dropdown(*groups_, words, chosen, {this, [this, names](int row) {
+                                                                   if (static_cast<size_t>(row) == names.size())
+                                                                     return AskForGroup();
+                                                                   draft_.groupName = names[static_cast<size_t>(row)];
+                                                                 }});
+  list.node().name = "Choice";
+}
+
+void QueltTriggerEventsUiManager::AskForGroup() {
+  ShowGroups();  // the old one stays chosen, unless there will be a new one
+  UI::QueltPrompt::Ask(QueltLoc::Get("events.older.newGroup.title"), "",
+                       {{.labelKey = "events.older.group", .limit = 60}}, "common.ok", {},
+                       {this, [this](const std::vector<std::string>& typed) {
+                          if (Text::IsBlank(typed.front())) return;
+                          draft_.groupName = Text::Trim(typed.front());
+                          ShowGroups();
+                        }});
+}
+
+// ---- steps
+
+void QueltTriggerEventsUiManager::AddStep(bool isEvent) {
+  draft_.targetObjects.push_back({.isEvent = isEvent});
+  ShowSteps();
+}
+
+void QueltTriggerEventsUiManager::ShowSteps() {
+  CreatorUI::Clear(*steps_);
+  for (size_t i = 0; i < draft_.targetObjects.size(); ++i) QueltEventListUI::Build(*steps_, *this, i);
+}
+
+// ---- sending
+
+void QueltTriggerEventsUiManager::SetError(std::string_view key) {
+  errorLabel_->SetText(QueltLoc::Get(key));
+  errorAt_ = Clock::RealTime();
+}
+
+void QueltTriggerEventsUiManager::OnFrame() {
+  if (errorAt_ < 0 || Clock::RealTime() - errorAt_ < ErrorSeconds) return;
+  errorAt_ = -1;
+  errorLabel_->SetText("");
+}
+
+std::string QueltTriggerEventsUiManager::Problem(const DoubleTarget& step) const {
+  const EventTargets::Extra extra = EventTargets::ExtraOf(step.isEvent, step.kind);
+  if (step.isEvent && extra == EventTargets::Extra::Value &&
+      Numbers::ParseInt(step.AdditionalTargetName).value_or(-1) < 0)
+    return "events.older.error.value";
+  if (step.kind.empty()) return "events.older.error.event";
+  if (step.target.empty()) {
+    const bool none = EventTargets::List(step.isEvent, step.kind).empty();
+    return none ? "events.older.error.noTargets" : "events.older.error.target";
+  }
+  if (EventTargets::NameOf(step.target).empty()) return "events.older.error.gone";
+  if (extra == EventTargets::Extra::Value && !Numbers::ParseInt(step.AdditionalTargetName))
+    return "events.older.error.value";
+  if (extra == EventTargets::Extra::Parent && !step.AdditionalTarget.empty() &&
+      EventTargets::NameOf(step.AdditionalTarget).empty())
+    return "events.older.error.gone";
+  if (extra == EventTargets::Extra::Animation && step.AdditionalTargetName.empty())
+    return "events.older.error.animation";
+  return {};
+}
+
+bool QueltTriggerEventsUiManager::CheckFields() {
+  std::string problem;
+  if (Text::Length(draft_.eventName) < ShortestName) {
+    problem = "events.older.error.name";
+  } else if (Text::Length(draft_.description) < ShortestDescription) {
+    problem = "events.older.error.noDescription";
+  } else if (Text::Length(draft_.description) > LongestDescription) {
+    problem = "events.older.error.longDescription";
+  } else if (!draft_.queltTrigger()) {
+    problem = "events.older.error.trigger";
+  } else if (draft_.mainObject.empty()) {
+    problem = "events.older.error.thing";
+  } else if (draft_.targetObjects.empty()) {
+    problem = "events.older.error.noSteps";
+  }
+  for (size_t i = 0; problem.empty() && i < draft_.targetObjects.size(); ++i)
+    problem = Problem(draft_.targetObjects[i]);
+  if (problem.empty()) return true;
+  if (problem == "events.older.error.gone") ShowSteps();  // with what there is now
+  SetError(problem);
+  return false;
+}
+
+void QueltTriggerEventsUiManager::PhotonCreateEvent() {
+  if (!LegacyEvents::Ready()) return SetError("events.older.error.notReady");
+  if (!CheckFields()) return;
+  if (isUpdate_)
+    Events::Update(draft_);
+  else
+    Events::Create(draft_);
+  Hide();
+  studio_->ChooseNothing();
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,58 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+#include "app/older/events/QueltEventTrigger.h"
+
+namespace Quelt::Creator {
+
+class Studio;
+
+// The form of one event: a new one, a copy, or one that is there already. It names the thing that carries the event, so
+// that it doesn't matter what is selected when the form is sent.
+class QueltTriggerEventsUiManager final : public Component {
+ public:
+  static constexpr size_t ShortestName = 3, ShortestDescription = 3, LongestDescription = 40;
+  static constexpr double ErrorSeconds = 3;
+  static QueltTriggerEventsUiManager& Ensure();  // in the window, which it opens
+
+  void Build(Studio& studio);
+  void ShowEventsUI();  // empty, for the thing that is selected
+  void CloneParams(const QueltEventTrigger& source);
+  void Edit(const QueltEventTrigger& event);
+  void Hide();
+  bool isUpdate() const { return isUpdate_; }
+  const QueltEventTrigger& draft() const { return draft_; }
+
+  void AddEventUi() { AddStep(true); }
+  void AddConditionUi() { AddStep(false); }
+  void PhotonCreateEvent();  // sends it, if nothing is missing
+
+  void OnFrame() override;
+
+ private:
+  friend class QueltEventListUI;
+  void Begin(QueltEventTrigger event, bool isUpdate);
+  void ShowFields();
+  void ShowGroups();
+  void AskForGroup();
+  void AddStep(bool isEvent);
+  void ShowSteps();
+  bool CheckFields();
+  std::string Problem(const DoubleTarget& step) const;  // the key of what is wrong with it; empty if nothing is
+  void SetError(std::string_view key);
+
+  Ref<Studio> studio_;
+  QueltEventTrigger draft_;
+  bool isUpdate_ = false;
+  Ref<Node> groups_, steps_;
+  Ref<Label> errorLabel_;
+  Ref<QueltButton> addEventBtn_;
+  double errorAt_ = -1;  // below 0: none is shown
+};
+
+// One step in the form: an effect or a condition, on which thing, and what else it needs.
+class QueltEventListUI {
+ public:
+  static void Build(Node& parent, QueltTriggerEventsUiManager& form, size_t step);
+};
+
+}  // namespace Quelt::Creator
