@@ -61,7 +61,6 @@ QueltEventsScenariosUiManager& QueltEventsScenariosUiManager::Ensure() {
 void QueltEventsScenariosUiManager::Open() {
   if (!MayEdit()) return Warn("events.older.mayNot");
   RefreshGlobalButtonsPermissions();
-  list_->Refresh();
   ShowCounts();
   RefreshEventsList();
   ShowSaved();
@@ -75,6 +74,7 @@ void QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions() {
   for (const Ref<QueltButton>& button : {launchAllGroupsBtn_, stopAllGroupsBtn_, startEventsBtn_})
     button->SetInteractable(may);
   saveBtn_->node().SetActive(may);
+  list_->Refresh();
   if (may || !studio_->IsShown()) return;
   Warn("events.older.revoked");
   Close();

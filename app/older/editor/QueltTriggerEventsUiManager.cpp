@@ -3,6 +3,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/older/editor/EventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
@@ -89,7 +90,12 @@ void QueltTriggerEventsUiManager::CloneParams(const QueltEventTrigger& source) {
   Begin(std::move(copy), false);
 }
 
-void QueltTriggerEventsUiManager::Edit(const QueltEventTrigger& event) { Begin(event, true); }
+void QueltTriggerEventsUiManager::Edit(const QueltEventTrigger& event) {
+  QueltEditTarget* thing = QueltEditTarget::Find(event.mainObject);
+  if (thing && QueltEditPresenter::IsEditing())
+    QueltEditPresenter::Instance->Session().Select(thing, Clock::RealTime());
+  Begin(event, true);
+}
 
 void QueltTriggerEventsUiManager::ShowFields() {
   Node& page = node();
@@ -134,7 +140,11 @@ void QueltTriggerEventsUiManager::ShowFields() {
 // ---- groups: they are there as long as an event names them
 
 void QueltTriggerEventsUiManager::ShowGroups() {
-  if (Node* old = groups_->Child("Choice")) DestroyNow(*old);
+  if (Node* old = groups_->Child("Choice")) {  // it may be the one that is asking
+    old->name = "Old";
+    old->SetActive(false);
+    Destroy(*old);
+  }
   std::vector<std::string> names = Events::GetAllGroups();
   std::erase(names, QueltEventTrigger::Ungrouped);
   names.insert(names.begin(), QueltEventTrigger::Ungrouped);

@@ -6,14 +6,16 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPrompt.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -121,6 +123,25 @@ TEST_F(EventsEditorTest, AnEditKeepsWhatTheFormDoesNotAsk) {
   EXPECT_EQ(copy.targetObjects, changed->targetObjects);
 }
 
+TEST_F(EventsEditorTest, AGroupIsNamedBeforeItIsOne) {
+  auto& form = QueltTriggerEventsUiManager::Ensure();
+  form.Edit(Event("1", "Morning"));
+  const auto choose = [&](int fromTheEnd) {
+    auto* groups = stage.Shown("Details/Fields").Below<DropDown>();
+    groups->SetValue(static_cast<int>(groups->options().size()) - fromTheEnd);
+    stage.Run(0.5);
+  };
+  choose(1);
+  ASSERT_TRUE(Quelt::UI::QueltPrompt::IsOpen());
+  EXPECT_EQ(form.draft().Group(), "Morning");
+  stage.Type("Evening");
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_EQ(form.draft().Group(), "Evening");
+  choose(2);
+  EXPECT_EQ(form.draft().Group(), "Evening") << "it is offered, although no event has it yet";
+}
+
 // A colleague changes something while one is about to click.
 TEST_F(EventsEditorTest, RowsChangeInPlace) {
   for (int i = 0; i < 200; ++i) Events::Create(Event(std::to_string(i), i < 3 ? "Morning" : ""));
@@ -183,6 +204,24 @@ TEST_F(EventsEditorTest, AGroupStartsWithoutItsTasks) {
   EXPECT_EQ(started, "1-3-");
   QueltEventsScenariosUiManager::Run(Events::queltEventsList(), false);
   EXPECT_FALSE(Events::Find("1")->isStarted);
+}
+
+// Without a service nothing can be saved.
+TEST_F(EventsEditorTest, ASaveThatFailedSaysSo) {
+  const auto says = [&](std::string_view text) {
+    return std::ranges::any_of(stage.Find("QueltOlderEvents").AllBelow<Label>(),
+                               [&](Label* label) { return label->node().shown() && label->text() == text; });
+  };
+  auto& window = Open();
+  EXPECT_TRUE(says("Saved"));
+  Events::Create(Event("1"));
+  stage.Run(0.1);
+  EXPECT_TRUE(says("Not saved"));
+  window.OnClickSaveConfirm();
+  stage.Run(0.5);
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return stage.Has("Toast"); })) << "nobody says why";
+  EXPECT_TRUE(says("Not saved"));
 }
 
 TEST_F(EventsEditorTest, WhoMayNoLongerEditLeavesTheWindow) {
