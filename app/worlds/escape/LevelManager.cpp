@@ -50,7 +50,9 @@ void LevelManager::Build(SpaceWalk& walk) {
   OnCreate();  // a world that stood before its scene came is found earlier
   for (const char* name : Names) {
     Node& area = node().AddChild(name);
-    WorldPlan::AddAt(area, "Place", WorldPlan::Place("levels", name));
+    for (const FurnishedSpace::Place& place : WorldPlan::Places("levels")) {
+      if (place.what == name) WorldPlan::AddAt(area, "Place", place);
+    }
     places_.emplace_back(area);
   }
   for (const FurnishedSpace::Place& place : WorldPlan::Places("message")) {

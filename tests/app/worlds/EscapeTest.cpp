@@ -3,6 +3,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/room/places/PlayersPositionChanger.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "tests/support/app/Learners.h"
@@ -37,6 +38,15 @@ struct EscapeTest : testing::Test {
     const Vector3 way = to - Feet();
     PlayerMovement::Instance()->changeMyPosition(to - Vector3{way.x, 0, way.z}.Unit() * 0.7f - Up * (to.y - 0.1f));
     PlayerMovement::Instance()->node().SetRotation(Quaternion::Looking(Vector3{way.x, 0, way.z}));
+  }
+  void Walk(Vector3 from, Vector3 to) {
+    PlayerMovement::Instance()->changeMyPosition(Vector3{from.x, 0.05f, from.z});
+    PlayerMovement::heldByScript = true;
+    PlayerMovement::Instance()->ScriptedWalk((to - from).Unit(), 1.6f);
+  }
+  static void Stop() {
+    PlayerMovement::Instance()->StopScriptedWalk();
+    PlayerMovement::heldByScript = false;
   }
   void SolveCrows() {
     for (int crow = 0; crow < EscapeState::Crows; ++crow) {
@@ -83,19 +93,18 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     // Over the back of the crocodile into the tunnel.
     const Vector3 foot = WorldPlan::Place("crocodile down", "foot").position,
                   nose = WorldPlan::Place("crocodile down", "nose").position;
-    const Vector3 over = (nose - foot).Unit();
     learners.Until([] { return false; }, 3);  // it falls
-    PlayerMovement::Instance()->changeMyPosition(Vector3{foot.x, 0.05f, foot.z} - over * 1.3f);
-    PlayerMovement::heldByScript = true;
-    PlayerMovement::Instance()->ScriptedWalk(over, 1.6f);
+    Walk(foot - (nose - foot).Unit() * 1.3f, nose);
     EXPECT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10)) << Feet().x << " " << Feet().y;
-    PlayerMovement::Instance()->StopScriptedWalk();
-    PlayerMovement::heldByScript = false;
+    Stop();
 
     for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
     ASSERT_TRUE(learners.Until([] { return Game().Game().levers == 0b101010; }));
-    PlayerMovement::Instance()->changeMyPosition(WorldPlan::Place("zones", "tunnel to the end").position - Up * 0.9f);
-    ASSERT_TRUE(learners.Until([] { return Game().Game().outside > 0; }, 10));
+    learners.Until([] { return false; }, 5);  // the gate opens
+    const Vector3 garden = WorldPlan::Place("zones", "tunnel to the end").position;
+    Walk(garden - Forward * 2.5f, garden);
+    ASSERT_TRUE(learners.Until([] { return Game().Game().outside > 0; }, 10)) << Feet().z;
+    Stop();
     mila.stage.Run(1);
     Game().SetCurrentLevel(Levels::notStarted);  // as after half a minute in the garden
     ASSERT_TRUE(learners.Until([] { return NearLevel("not started"); }, 10));
@@ -103,6 +112,20 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     EXPECT_GT(std::abs(Dot(door.rotation(), closed)), 0.999f);
     EXPECT_TRUE(WorldPlan::Piece("snake").active());
     EXPECT_FALSE(WorldPlan::Piece("tunnel").active());
+  }
+}
+
+TEST_F(EscapeTest, TwentyPeopleHaveRoomInEachLevel) {
+  ASSERT_TRUE(Enter());
+  constexpr std::pair<float, float> Rooms[] = {{-16.6f, -9}, {-16.6f, -9}, {-9, 0}, {0, 9}, {9, 17.4f}};  // in the plan
+  const char* names[] = {"not started", "waiting room", "level 1", "level 2", "level 3"};
+  for (size_t level = 0; level < 5; ++level) {
+    const std::vector<Vector3> places = PlayersPositionChanger::Places(*Game().node().Child(names[level]), 20);
+    ASSERT_GE(places.size(), 20u) << names[level];
+    for (size_t i = 0; i < 20; ++i) {
+      EXPECT_TRUE(-places[i].x > Rooms[level].first && -places[i].x < Rooms[level].second) << names[level] << i;
+      for (size_t other = 0; other < i; ++other) EXPECT_GT(Distance(places[i], places[other]), 0.7f) << names[level];
+    }
   }
 }
 
