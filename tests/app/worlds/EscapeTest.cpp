@@ -7,6 +7,7 @@
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "tests/support/app/Learners.h"
+#include "tests/support/app/Wearer.h"
 
 namespace {
 
@@ -113,6 +114,37 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     EXPECT_TRUE(WorldPlan::Piece("snake").active());
     EXPECT_FALSE(WorldPlan::Piece("tunnel").active());
   }
+}
+
+TEST(EscapeInHeadset, TheBellIsRungBySwingingIt) {
+  Wearer mila;
+  ASSERT_TRUE(mila.EnterReadyMade("Escape"));
+  ASSERT_TRUE(mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return LevelManager::Instance && LevelManager::Instance->node().Find("Countdown"); }));
+  LevelManager& game = *LevelManager::Instance;
+  mila.Run(1);
+  game.Say("start");
+  EXPECT_TRUE(
+      mila.Until([&] { return Distance(mila.Rig().Feet(), WorldPlan::Place("levels", "level 1").position) < 1; }, 10));
+  for (int turn = 0; turn < 12 * EscapeState::Crows; ++turn) game.Say("crow", turn % EscapeState::Crows);
+  game.Say("sun");
+  ASSERT_EQ(game.GetCurrentLevel(), Levels::level2);
+
+  const Vector3 bell = WorldPlan::Piece("bell").position() + Up * 0.15f;
+  mila.Rig().TeleportTo({bell.x, 0, bell.z + 0.7f}, 180);
+  mila.Run(1);
+  mila.Reach(Hand::Right, bell, bell - Forward);
+  mila.Run(0.3);
+  mila.headset.hand(Hand::Right).grip = 1;
+  mila.Run(0.3);
+  ASSERT_TRUE(WorldPlan::Piece("bell").Get<QueltSceneProp>()->HeldHere());
+  EXPECT_EQ(game.Game().shakes, 0);
+  for (int frame = 0; frame < 400 && !game.Game().BellRang(); ++frame) {
+    const float aside = 0.2f * std::sin(static_cast<float>(frame) * 0.25f);
+    mila.Reach(Hand::Right, bell + Vector3{aside, 0.4f, 0.2f}, bell + Vector3{aside, 0.4f, -1});
+    mila.stage.Frame();
+  }
+  EXPECT_TRUE(game.Game().BellRang()) << game.Game().shakes;
 }
 
 TEST_F(EscapeTest, TwentyPeopleHaveRoomInEachLevel) {
