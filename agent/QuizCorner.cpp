@@ -52,7 +52,8 @@ Json QuizCorner::At(double right, double up, double ahead) const {
 }
 
 std::string QuizCorner::Model(const char* name) {
-  for (const Json& model : agent_.Use("models", {{"search", name}})["models"]) {
+  const Json found = agent_.Use("models", {{"search", name}});
+  for (const Json& model : PartOf(found, "models")) {
     if (TextOf(model, "name") == name) return TextOf(model, "id");
   }
   throw std::runtime_error(std::string("The catalogue has no \"") + name + "\".");
@@ -85,28 +86,25 @@ std::string QuizCorner::WriteQuiz() {
 
 void QuizCorner::Furnish() {
   const double back = facing_ + 180;  // towards her
-  const Json turned{0, back, 0};
+  const Json turned{0, back, 0}, ahead{0, facing_, 0};
   const std::string chair = Model("Armchair");
+  // A board that stands on the floor, with the button beside what it says.
   const Json things{
       {{"shape", "cube"},
        {"name", "Quiz board"},
        {"color", "#22343C"},
-       {"pos", At(0, 1.5, 4)},
+       {"pos", At(0, 1, 4)},
        {"rot", turned},
-       {"scale", {2.4, 1.2, 0.05}}},
-      {{"text", "Quiz corner"},
-       {"size", 3},
-       {"color", "#F5C542"},
-       {"pos", At(0, 1.75, 3.95)},
-       {"rot", {0, facing_, 0}}},
-      {{"text", "Click the yellow button"}, {"size", 1.3}, {"pos", At(0, 1.25, 3.95)}, {"rot", {0, facing_, 0}}},
+       {"scale", {2.6, 2, 0.06}}},
+      {{"text", "Quiz corner"}, {"size", 3}, {"color", "#F5C542"}, {"pos", At(0, 1.62, 3.95)}, {"rot", ahead}},
+      {{"text", "Three quick questions"}, {"size", 1.3}, {"pos", At(-0.25, 1.2, 3.95)}, {"rot", ahead}},
       {{"shape", "sphere"},
        {"name", "Start the quiz"},
        {"color", "#F5C542"},
-       {"pos", At(0, 0.75, 3.9)},
+       {"pos", At(0.85, 1.2, 3.92)},
        {"scale", {0.2, 0.2, 0.2}}},
-      {{"model", chair}, {"pos", At(-1.6, 0, 2.8)}, {"rot", {0, facing_ - 30, 0}}},
-      {{"model", chair}, {"pos", At(1.6, 0, 2.8)}, {"rot", {0, facing_ + 30, 0}}}};
+      {{"model", chair}, {"pos", At(-1.7, 0, 2.8)}, {"rot", {0, facing_ - 30, 0}}},
+      {{"model", chair}, {"pos", At(1.7, 0, 2.8)}, {"rot", {0, facing_ + 30, 0}}}};
   const Json placed = agent_.Use("spawn", {{"things", things}, {"label", Label}});
   const Json& done = PartOf(placed, "done");
   for (const Json& one : PartOf(placed, "refused")) std::fprintf(stderr, "%s\n", TextOf(one, "why").c_str());
@@ -120,8 +118,9 @@ void QuizCorner::WriteScript(const std::string& quiz) {
   click.update({{"x", 120}, {"y", -120}});
   click["body"].push_back(
       {{"branch",
-        {Block("b2", "quiz_start",
-               {{"quiz", quiz}, {"audience", "User who triggered event"}, {"pacing", "self"}, {"wait", "Don't wait"}})}}});
+        {Block(
+            "b2", "quiz_start",
+            {{"quiz", quiz}, {"audience", "User who triggered event"}, {"pacing", "self"}, {"wait", "Don't wait"}})}}});
   agent_.Use("page",
              {{"name", Label}, {"run", true}, {"label", Label}, {"doc", {{"autoStart", true}, {"roots", {click}}}}});
 }
