@@ -1,5 +1,5 @@
 // One step in the form of an event.
-#include "app/making/panels/CreatorPick.h"
+#include "app/interface/kit/QueltThemed.h"
 #include "app/older/editor/EventWords.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 #include "engine/interface/controls/DropDown.h"
@@ -28,6 +28,16 @@ CreatorPick::Options Choices(const std::vector<EventTargets::Choice>& all) {
 }
 
 }  // namespace
+
+// As high and as light as the drop-downs beside it.
+void QueltEventListUI::Pick(Node& row, CreatorPick::Options options, const std::string& chosen,
+                            const Action<const std::string&>& picked) {
+  QueltButton& field = CreatorPick::Field(row, std::move(options), chosen, picked);
+  Factory::Size(field, -1, 38, 1);
+  auto* words = field.label->node().Get<UI::QueltThemedText>();
+  words->role = TextRole::BodySmall;
+  words->Apply();
+}
 
 // What changes other fields builds all steps anew; a number that one types doesn't.
 void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, size_t at) {
@@ -92,14 +102,14 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
   constexpr float Caption = 90;
   Box& target = CreatorUI::LabelledRow(card, "events.older.step.target", Caption);
   target.node().name = "Target";
-  Factory::FillWidth(CreatorPick::Field(target, Choices(EventTargets::List(step.isEvent, step.kind)), step.target,
-                                        {&form, [change](const std::string& id) {
-                                           change([&](DoubleTarget& now) {
-                                             now.target = id;
-                                             if (EventTargets::ExtraOf(now.isEvent, now.kind) == Extra::Animation)
-                                               now.AdditionalTargetName = FirstAnimation(id);
-                                           });
-                                         }}));
+  Pick(target, Choices(EventTargets::List(step.isEvent, step.kind)), step.target,
+       {&form, [change](const std::string& id) {
+          change([&](DoubleTarget& now) {
+            now.target = id;
+            if (EventTargets::ExtraOf(now.isEvent, now.kind) == Extra::Animation)
+              now.AdditionalTargetName = FirstAnimation(id);
+          });
+        }});
 
   switch (EventTargets::ExtraOf(step.isEvent, step.kind)) {
     case Extra::None: break;
@@ -107,9 +117,8 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
       CreatorPick::Options parents = Choices(EventTargets::All());
       parents.insert(parents.begin(), {.id = "", .words = QueltLoc::Get("events.older.step.noParent"), .here = true});
       Box& row = CreatorUI::LabelledRow(card, "events.older.step.parent", Caption);
-      Factory::FillWidth(CreatorPick::Field(
-          row, std::move(parents), step.AdditionalTarget,
-          {&form, [change](const std::string& id) { change([&](DoubleTarget& now) { now.AdditionalTarget = id; }); }}));
+      Pick(row, std::move(parents), step.AdditionalTarget,
+           {&form, [change](const std::string& id) { change([&](DoubleTarget& now) { now.AdditionalTarget = id; }); }});
       break;
     }
     case Extra::Animation: {

@@ -4,7 +4,6 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/making/panels/CreatorPick.h"
 #include "app/older/editor/EventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/events/LegacyEvents.h"
@@ -47,6 +46,7 @@ void QueltTriggerEventsUiManager::Build(Studio& studio) {
                                    {this, &QueltTriggerEventsUiManager::PhotonCreateEvent});
   Factory::FillWidth(*addEventBtn_);
   addEventBtn_->node().name = "Send";
+  if (Node* head = studio.detailsFoot().node().parent()->Child("Head")) Factory::Size(*head, -1, HeadHeight);
   Hide();
 }
 
@@ -65,6 +65,7 @@ void QueltTriggerEventsUiManager::Begin(QueltEventTrigger event, bool isUpdate) 
 void QueltTriggerEventsUiManager::Hide() {
   isUpdate_ = false;
   CreatorUI::Clear(node());
+  Factory::Size(Factory::Rect(node(), "Air"), -1, 12);
   CreatorUI::Hint(node(), "events.older.form.hint");
   studio_->detailsFoot().node().SetActive(false);
 }
@@ -113,8 +114,8 @@ void QueltTriggerEventsUiManager::ShowFields() {
   for (const EventTargets::Choice& one : EventTargets::All()) things.push_back({.id = one.id, .words = one.words});
   Box& thing = CreatorUI::LabelledRow(page, "events.older.thing", Caption);
   thing.node().name = "Thing";
-  Factory::FillWidth(CreatorPick::Field(thing, std::move(things), draft_.mainObject,
-                                        {this, [this](const std::string& id) { draft_.mainObject = id; }}));
+  QueltEventListUI::Pick(thing, std::move(things), draft_.mainObject,
+                         {this, [this](const std::string& id) { draft_.mainObject = id; }});
   const auto triggers = NamesOf<QueltTriggersType>();
   std::vector<std::string> words;
   for (const std::string_view name : triggers) words.push_back(EventWords::Trigger(name));

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorPick.h"
 #include "app/older/events/QueltEventTrigger.h"
 
 namespace Quelt::Creator {
@@ -12,6 +12,7 @@ class QueltTriggerEventsUiManager final : public Component {
  public:
   static constexpr size_t ShortestName = 3, ShortestDescription = 3, LongestDescription = 40;
   static constexpr double ErrorSeconds = 3;
+  static constexpr float HeadHeight = 74;        // of its column: some air below the bar
   static QueltTriggerEventsUiManager& Ensure();  // in the window, which it opens
 
   void Build(Studio& studio);
@@ -53,6 +54,8 @@ class QueltTriggerEventsUiManager final : public Component {
 class QueltEventListUI {
  public:
   static void Build(Node& parent, QueltTriggerEventsUiManager& form, size_t step);
+  static void Pick(Node& row, CreatorPick::Options options, const std::string& chosen,
+                   const Action<const std::string&>& picked);
 };
 
 }  // namespace Quelt::Creator
