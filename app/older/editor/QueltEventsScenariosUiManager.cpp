@@ -114,7 +114,7 @@ void QueltEventsScenariosUiManager::ShowTab(const char* page) {
   const bool tasks = studio_->tab() == "tasks";
   for (Node* piece : studio_->strip().node().children()) {
     const bool ofTasks = piece->name == "StartTasks" || piece->name == "ShowInfo";
-    if (piece->name != "Save" && piece->name != "Spring") piece->SetActive(tasks == ofTasks);
+    if (piece->name != "Save" && piece->name != "Spring" && piece->name != "Line") piece->SetActive(tasks == ofTasks);
   }
   showInfoBtn_->node().SetActive(tasks && QueltEventsScenarios::started());
   ShowCounts();
@@ -205,14 +205,13 @@ void QueltEventsScenariosUiManager::RefreshEventsList() {
   if (std::exchange(shownTasks_, said) == said) return;
   CreatorUI::Clear(*tasks_);
   if (tasks.empty()) CreatorUI::Hint(*tasks_, "events.older.tasks.none");
-  int number = 0;
-  for (const QueltEventTriggerTimed& task : tasks) AddTaskRow(*tasks_, task.id, task.event, ++number, task.time);
+  for (size_t i = 0; i < tasks.size(); ++i)
+    AddTaskRow(*tasks_, tasks[i], static_cast<int>(i) + 1, i + 1 == tasks.size());
 }
 
-void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const std::string& task, const std::string& id, int number,
-                                               int seconds) {
-  const auto event = Events::Find(id);
-  Box& card = CreatorUI::Card(page, "Task_" + task, ColorRole::SurfaceSunken, 10, 0, 0);
+void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last) {
+  const auto event = Events::Find(task.event);
+  Box& card = CreatorUI::Card(page, "Task_" + task.id, ColorRole::SurfaceSunken, 10, 0, 0);
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 10, {14, 10, 6, 6});
   Factory::Size(card, -1, TasksListElement::Height, 1);
@@ -225,15 +224,17 @@ void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const std::string& ta
   line(event ? event->eventName : QueltLoc::Get("events.older.gone"), TextRole::BodyStrong, ColorRole::TextPrimary);
   line(event ? event->description : "", TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::Words(
-      card, seconds > 0 ? QueltLoc::Get("events.older.seconds", {seconds}) : QueltLoc::Get("events.older.noLimit"),
+      card, task.time > 0 ? QueltLoc::Get("events.older.seconds", {task.time}) : QueltLoc::Get("events.older.noLimit"),
       TextRole::BodySmall, ColorRole::TextSecondary)
       .SetWrap(false);
   CreatorUI::IconButton(card, "Up", "keyboard_arrow_up", "events.older.up.tip",
-                        Action<>([task] { QueltEventsScenarios::ChangeOrder(task, true); }));
+                        Action<>([id = task.id] { QueltEventsScenarios::ChangeOrder(id, true); }))
+      .SetInteractable(number > 1);
   CreatorUI::IconButton(card, "Down", "keyboard_arrow_down", "events.older.down.tip",
-                        Action<>([task] { QueltEventsScenarios::ChangeOrder(task, false); }));
+                        Action<>([id = task.id] { QueltEventsScenarios::ChangeOrder(id, false); }))
+      .SetInteractable(!last);
   CreatorUI::IconButton(card, "Unlist", "close", "events.older.unlist.tip",
-                        Action<>([task] { AskToUnlist(task).Forget(); }));
+                        Action<>([id = task.id] { AskToUnlist(id).Forget(); }));
 }
 
 Task<> QueltEventsScenariosUiManager::AskToUnlist(std::string task) {

@@ -5,6 +5,7 @@
 namespace Quelt::Creator {
 
 class EventsListView;
+struct QueltEventTriggerTimed;
 
 // The window in which one changes events and tasks of a scene from before the scripts: all events by their groups, the
 // tasks in their order, and beside them the form of one event. For those who may edit scenarios.
@@ -36,7 +37,7 @@ class QueltEventsScenariosUiManager final : public Object {
   void RefreshGlobalButtonsPermissions();
   void ShowCounts();
   void RefreshEventsList();
-  void AddTaskRow(Node& page, const std::string& task, const std::string& event, int number, int seconds);
+  void AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last);
   void ShowSaved();
   Task<> AskToSave();
   static Task<> AskToUnlist(std::string task);
