@@ -1,3 +1,4 @@
+#include "app/interface/kit/QueltLoc.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/ProtocolBoard.h"
@@ -67,4 +68,24 @@ PICTURE("practical") {
   save("cycler");
   main.StartTutorial("TutoTubeEssai");
   save("tutorial", 2);
+}
+
+// The same on a phone, in French.
+PICTURE("practical phone") {
+  Visitor mila;
+  Picture::OnDevice(mila.stage, true);
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  if (!mila.EnterReadyMade("Practical")) return;
+  mila.Until(
+      [] { return SDK_Chimie_Main::Instance && SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen(); });
+  SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->FermerMenuOption();
+  SDK_Chimie_Main::Instance->StartTutorial("TutoTubeEssai");
+  mila.Run(1);
+  BenchHand::Here->Click(*SDK_Chimie_Protocol::Current->node().Find("eppendorf20"));
+  mila.Run(1.5);
+  BenchHand::Here->UseHeld();
+  mila.Run(0.5);
+  BenchHand::Here->UseHeld();
+  mila.Run(1.3);
+  Frames::Picture().SavePng(Picture::Path("practical-phone.png"));
 }

@@ -98,11 +98,13 @@ BenchHand::Pose BenchHand::Goal() const {
   const float ahead = eye ? eye->rotation().ToEuler().y : 0;
   const Quaternion heading = Quaternion::Around(Up, ahead);
   Pose goal{{}, over_ ? heading * Quaternion::Around(Forward, 180) : heading};
+  constexpr float TubeHigh = 0.09f;
+  const Vector3 turned = Up * (over_ ? TubeHigh : 0);  // about its middle
   if (visits_) {
     constexpr float AboveBin = 0.16f;
     const auto* pipette = held_->node().Get<SDK_Chimie_PipetteAction>();
     const Vector3 mouth = MouthOf(*visits_)->position();
-    goal.place = pipette ? mouth + (held_->node().position() - pipette->TipEnd()) : mouth + Up * AboveBin;
+    goal.place = pipette ? mouth + (held_->node().position() - pipette->TipEnd()) : mouth + Up * AboveBin + turned;
     return goal;
   }
   // Before one's own eyes, or before the chest of who sees themselves from behind.
@@ -112,6 +114,7 @@ BenchHand::Pose BenchHand::Goal() const {
   goal.place = ownEyes ? eye->position() + eye->rotation() * InView
                : me    ? me->node().position() + heading * AtChest
                        : held_->node().position();
+  goal.place = goal.place + turned;
   return goal;
 }
 

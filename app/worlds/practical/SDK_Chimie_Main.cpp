@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/WalkHint.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "app/worlds/practical/BenchBar.h"
@@ -69,6 +70,8 @@ Task<> SDK_Chimie_Main::Arrive() {
        {"pipette stand", "centrifuge", "oven", "vortex", "cycler", "burner", "bin", "tip box", "rack", "micro tube"}) {
     for (Node* piece : Surroundings::Here->Pieces(name)) piece->SetActive(false);
   }
+  // One needn't walk here, and the board has to be seen.
+  if (auto* hint = PlayerNetworkSetup::Instance->node().Get<WalkHint>()) hint->SetEnabled(false);
   PlayersPositionChanger::Stand(Learner, 0);
   if (CameraOrbit* camera = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current()) {
     camera->SetDesiredDistance(0);

@@ -76,7 +76,7 @@ bool SDK_Chimie_TutoTubeEssai::ReciveEventEtape(Node&, const infoTp::Etape& etap
 void SDK_Chimie_TutoTubeEssai::Demonstrate(bool throwing) {
   constexpr float Scale = 4;
   Node& stage = node().AddChild("Demonstration");
-  stage.SetLocalPose({-0.72f, 1.62f, 2.7f}, {}, One * Scale);
+  stage.SetLocalPose({1.08f, 1.5f, 2.7f}, {}, One * Scale);
   Node& turned = stage.AddChild("Turned");
   Node& tube = MakeModel(turned, "eppendorf20");
   tube.SetLocalPosition(Up * -0.03f);  // about its middle

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/ElementText.h"
 #include "app/worlds/practical/BenchPlace.h"
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/ProtocolBoard.h"
@@ -23,6 +24,7 @@ void SDK_Chimie_TutorielAbstract::GoTo(int step) {
 Node& SDK_Chimie_TutorielAbstract::PutTube(Vector2 place, float amount) {
   Node& rack = *BenchThings::Make(node(), "portoire");
   rack.SetPosition({place.x, BenchThings::Top, place.y});
+  if (amount > 0) rack.Below<ElementText>()->SetText(Solution);
   Node& tube = *BenchThings::Make(node(), "eppendorf20");
   tube.SetPosition(rack.Below<BenchPlace>()->node().position());
   auto& liquid = *tube.Below<SDK_Chimie_Wobble>();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/backend/session/SceneData.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -20,11 +21,13 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
+#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 #include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "base/Assets.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Collider.h"
+#include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
 
 using infoTp::Etape;
@@ -325,6 +328,26 @@ TEST_F(WithMouse, TheTutorialFollowsWhatOneDoes) {
   EXPECT_TRUE(tutorial.Finished());
 }
 
+TEST_F(WithMouse, TheSecondTutorialTeachesThePipette) {
+  main = &stage_.Add("Main").Add<SDK_Chimie_Main>();
+  main->StartTutorial("TutoPipette");
+  stage_.Run(0.5);
+  const auto& tutorial = static_cast<SDK_Chimie_TutoPipette&>(Protocol());
+  Node &full = Vessel("solution"), &empty = Vessel(SDK_Chimie_Wobble::Nothing);
+  Take(Pipette().node());
+  Dip(full);
+  EXPECT_EQ(tutorial.Etape(), 2) << "it still has no tip";
+  HoldPipette();
+  if (!Pipette().Has_Embout()) Dip(Thing("embout0"));
+  Dip(full);
+  EXPECT_EQ(tutorial.Etape(), 3) << "nor the right volume";
+  Set(SDK_Chimie_TutoPipette::Volume);
+  Dip(full);
+  Dip(empty);
+  EXPECT_TRUE(tutorial.Finished());
+  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Getliquide(), SDK_Chimie_TutoPipette::Volume);
+}
+
 // ---- with a headset's hands
 
 struct WithHands : Learner {
@@ -440,5 +463,25 @@ struct WithHands : Learner {
 
 TEST_F(WithHands, DilutesFromTheFirstStepToTheLast) { WorkThrough("Dilution"); }
 TEST_F(WithHands, PurifiesFromTheFirstStepToTheLast) { WorkThrough("Purification"); }
+
+// ---- from the list of ready-made spaces to the bench
+
+TEST(PracticalWorld, IsForOneAndBeginsWithAChoice) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterReadyMade("Practical"));
+  EXPECT_EQ(SceneData::instance->roomMode, SceneData::Solo);
+  EXPECT_NE(SceneData::instance->RoomToJoinName, "Practical") << "others who come have rooms of their own";
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Menu_Principal"); }));
+  mila.Run(0.5);
+  mila.stage.Click("practical.protocols");
+  mila.Run(0.5);
+  mila.stage.Click("practical.protocol.Dilution");
+  mila.Run(0.5);
+  ASSERT_TRUE(SDK_Chimie_Protocol::Current);
+  EXPECT_TRUE(SDK_Chimie_Protocol::Current->Expected());
+  EXPECT_FALSE(SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen());
+  mila.GoHome();
+  EXPECT_FALSE(SDK_Chimie_Main::Instance);
+}
 
 }  // namespace
