@@ -10,8 +10,9 @@
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/Wearer.h"
 
 // The practical, as its learner sees it: the menu, the bench with its board, a pipette at work, and a tutorial.
 PICTURE("practical") {
@@ -88,4 +89,33 @@ PICTURE("practical phone") {
   BenchHand::Here->UseHeld();
   mila.Run(1.3);
   Frames::Picture().SavePng(Picture::Path("practical-phone.png"));
+}
+
+// With a headset: the menu, and the pipette in one's hand over the ink.
+PICTURE("practical headset") {
+  Wearer mila;
+  Screen::Set({1280, 720});
+  if (!mila.EnterReadyMade("Practical")) return;
+  mila.Until(
+      [] { return SDK_Chimie_Main::Instance && SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen(); });
+  const auto save = [&](const char* name) {
+    mila.Run(1.5);
+    mila.headset.ShowEyes(1100, 900);
+    for (int i = 0; i < 3; ++i) mila.stage.Frame();
+    Device::Read(*mila.headset.picture(0)).SavePng(Picture::Path(std::string("practical-headset-") + name + ".png"));
+    mila.headset.ShowEyes(0, 0);
+  };
+  mila.headset.now.head.rotation = Quaternion::Euler({12, 0, 0});
+  save("menu");
+  SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->FermerMenuOption();
+  SDK_Chimie_Main::Instance->StartProtocol("Dilution");
+  mila.Run(1);
+  const Node& pipette = *SDK_Chimie_Protocol::Current->node().Find("Pipette");
+  const Vector3 middle = pipette.position() + Up * 0.12f;
+  mila.Reach(Hand::Right, middle, middle + Forward);
+  mila.Run(0.3);
+  mila.headset.hand(Hand::Right).grip = 1;
+  mila.Run(0.3);
+  mila.Reach(Hand::Right, {0.2f, 1.35f, 1.75f}, {0.1f, 1.3f, 2.6f});
+  save("pipette");
 }

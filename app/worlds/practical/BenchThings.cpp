@@ -96,7 +96,7 @@ void MakePipette(Node& pipette, std::string_view colour) {
   Draw(pipette, "pipette", {{"accent", accent}});
   AddArea(pipette, {0.036f, 0.2f, 0.04f}, 0.02f);
   Node& grip = pipette.AddChild("Grip");
-  grip.SetLocalPose(Up * 0.14f, Quaternion::Around(Right, -60), One);
+  grip.SetLocalPose(Up * 0.14f, Quaternion::Around(Right, 30), One);  // its tip points down before the hand
   ElementText& scale = ElementText::Build(pipette);
   scale.node().SetLocalPosition({0, 0.13f, -0.0165f});
   scale.SetSize(0.065f);

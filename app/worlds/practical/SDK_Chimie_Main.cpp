@@ -15,6 +15,8 @@
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_Posesaver.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_TutoAppareil.h"
+#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
 #include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 #include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
 #include "base/Assets.h"
@@ -27,6 +29,19 @@ using Quelt::UI::QueltLoc;
 namespace {
 
 constexpr Vector3 Learner{0.3f, 0, 1.15f}, Board{0.2f, 1.68f, 2.958f};  // they face each other
+
+template <class T>
+SDK_Chimie_TutorielAbstract& AddTo(Node& bench) {
+  return bench.Add<T>();
+}
+
+constexpr struct Lesson {
+  const char* name;
+  SDK_Chimie_TutorielAbstract& (*add)(Node& bench);
+} Lessons[]{{"TutoTubeEssai", &AddTo<SDK_Chimie_TutoTubeEssai>},
+            {"TutoPipette", &AddTo<SDK_Chimie_TutoPipette>},
+            {"TutoAppareil", &AddTo<SDK_Chimie_TutoAppareil>},
+            {"TutoExtract", &AddTo<SDK_Chimie_TutoExtract>}};
 
 // Behind the bench, at its height.
 ProtocolBoard& HangBoard(Node& bench) {
@@ -47,7 +62,11 @@ const std::vector<std::string>& SDK_Chimie_Main::Protocols() {
 }
 
 const std::vector<std::string>& SDK_Chimie_Main::Tutorials() {
-  static const std::vector<std::string> names{"TutoTubeEssai", "TutoPipette"};
+  static const std::vector<std::string> names = [] {
+    std::vector<std::string> all;
+    for (const Lesson& lesson : Lessons) all.emplace_back(lesson.name);
+    return all;
+  }();
   return names;
 }
 
@@ -110,12 +129,18 @@ void SDK_Chimie_Main::StartProtocol(const std::string& nameProtocol) {
   inTuto = false;
 }
 
+std::string SDK_Chimie_Main::NextTutorial() const {
+  const auto* tutorial = dynamic_cast<const SDK_Chimie_TutorielAbstract*>(SDK_Chimie_Protocol::Current.Get());
+  const auto now = std::ranges::find(Tutorials(), ProtocolRun);
+  const bool next = tutorial && tutorial->Finished() && now != Tutorials().end() && now + 1 != Tutorials().end();
+  return next ? *(now + 1) : "";
+}
+
 void SDK_Chimie_Main::StartTutorial(const std::string& nameTutorial) {
+  const auto* lesson = std::ranges::find(Lessons, nameTutorial, &Lesson::name);
+  if (lesson == std::end(Lessons)) return Log::Error("[Practical] There is no tutorial " + nameTutorial);
   Node& bench = ClearBench();
-  const bool pipette = nameTutorial == "TutoPipette";
-  SDK_Chimie_TutorielAbstract& tutorial =
-      pipette ? static_cast<SDK_Chimie_TutorielAbstract&>(bench.Add<SDK_Chimie_TutoPipette>())
-              : bench.Add<SDK_Chimie_TutoTubeEssai>();
+  SDK_Chimie_TutorielAbstract& tutorial = lesson->add(bench);
   tutorial.Advanced.Listen(this, [this] { Run(OfferNext()); });
   bench.SetActive(true);
   tutorial.board = HangBoard(bench);

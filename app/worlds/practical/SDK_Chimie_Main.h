@@ -17,7 +17,8 @@ class SDK_Chimie_Main final : public Component {
 
   void StartProtocol(const std::string& nameProtocol);
   void StartTutorial(const std::string& nameTutorial);
-  void MenuPrincipal();  // clears the bench
+  std::string NextTutorial() const;  // once this one is finished; empty: there is none
+  void MenuPrincipal();              // clears the bench
   bool isTutoriel() const { return inTuto; }
   const std::string& running() const { return ProtocolRun; }  // empty: nothing
 

@@ -2,7 +2,6 @@
 
 #include "app/interface/panels/CreatorUI.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
-#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
 
 using namespace Quelt::Creator;
 
@@ -55,11 +54,10 @@ void SDK_Chimie_Menu::Liste_Tutoriel() {
 
 void SDK_Chimie_Menu::OuvrirMenuOption() {
   Node& panel = Panel("Menu_Option", "practical.title");
-  const auto* tutorial = dynamic_cast<const SDK_Chimie_TutorielAbstract*>(SDK_Chimie_Protocol::Current.Get());
-  if (tutorial && tutorial->Finished() && tutorial->Next()) {
+  if (const std::string next = Main().NextTutorial(); !next.empty()) {
     Add(panel, "practical.next", "arrow_forward",
         {this,
-         [this, next = std::string(tutorial->Next())] {
+         [this, next] {
            FermerMenuOption();
            Main().StartTutorial(next);
          }},

@@ -1,12 +1,10 @@
 #include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 
-#include "app/worlds/practical/BenchLayout.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 
 void SDK_Chimie_TutoPipette::Begin() {
-  Run(ProtocolFile::Read("\nGenCaracteristiques\nGenObjets\ngenerateurObjet,embout\nPipette,Bleu"));
-  BenchLayout::Build(*this);
+  LayOut("generateurObjet,embout\nPipette,Bleu");
   PutTube({0.58f, 2.45f}, 1000);
   PutTube({0.7f, 2.45f}, 0);
   pipette_ = node().Below<SDK_Chimie_PipetteAction>();

@@ -9,7 +9,6 @@ class SDK_Chimie_TutoPipette final : public SDK_Chimie_TutorielAbstract {
   static constexpr float Volume = 200;  // microlitres
   SDK_Chimie_TutoPipette() : SDK_Chimie_TutorielAbstract("practical.pipette.", 6) {}
   void Begin() override;
-  const char* Next() const override { return nullptr; }
   bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
 
   void OnFrame() override;

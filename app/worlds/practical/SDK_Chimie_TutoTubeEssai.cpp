@@ -34,7 +34,7 @@ Node& MakeModel(Node& parent, const char* name) {
 }  // namespace
 
 void SDK_Chimie_TutoTubeEssai::Begin() {
-  CouleurSolution = ProtocolFile::Read("").colours;
+  LayOut("");
   Node& tube = PutTube({0.23f, 2.2811f}, 1000);
   tube.Get<SDK_Chimie_Tubeessai>()->isOpen = false;
   tube.Get<SDK_ObjectControl>()->onGrabObject.Listen(this, [this](Node&, SDK_ObjectControl::Hand) { taken_ = true; });

@@ -7,7 +7,6 @@ class SDK_Chimie_TutoTubeEssai final : public SDK_Chimie_TutorielAbstract {
  public:
   SDK_Chimie_TutoTubeEssai() : SDK_Chimie_TutorielAbstract("practical.tube.", 5) {}
   void Begin() override;
-  const char* Next() const override { return "TutoPipette"; }
   bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
 
   void OnFrame() override;

@@ -3,6 +3,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/ElementText.h"
+#include "app/worlds/practical/BenchLayout.h"
 #include "app/worlds/practical/BenchPlace.h"
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/ProtocolBoard.h"
@@ -19,6 +20,11 @@ void SDK_Chimie_TutorielAbstract::GoTo(int step) {
   if (QueltLoc::Exists(key + device)) key += device;
   if (board) board->Say(QueltLoc::Get(key));
   if (Finished()) Advanced();
+}
+
+void SDK_Chimie_TutorielAbstract::LayOut(const std::string& objects) {
+  Run(ProtocolFile::Read("\nGenCaracteristiques\nGenObjets\n" + objects));
+  BenchLayout::Build(*this);
 }
 
 Node& SDK_Chimie_TutorielAbstract::PutTube(Vector2 place, float amount) {

@@ -6,7 +6,6 @@ class SDK_Chimie_TutorielAbstract : public SDK_Chimie_Protocol {
  public:
   static constexpr const char* Solution = "solution";
   virtual void Begin() = 0;
-  virtual const char* Next() const = 0;  // the tutorial after this one; none: it is the last
   int Etape() const { return step_; }
   bool Finished() const { return step_ == last_; }
 
@@ -15,6 +14,7 @@ class SDK_Chimie_TutorielAbstract : public SDK_Chimie_Protocol {
   SDK_Chimie_TutorielAbstract(const char* key, int last) : key_(key), last_(last) {}
   void GoTo(int step);
   Node& PutTube(Vector2 place, float amount);  // in a rack of its own
+  void LayOut(const std::string& objects);     // lines as in a protocol
 
  private:
   const char* key_;

@@ -21,6 +21,7 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
+#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
 #include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 #include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
@@ -346,6 +347,32 @@ TEST_F(WithMouse, TheSecondTutorialTeachesThePipette) {
   Dip(empty);
   EXPECT_TRUE(tutorial.Finished());
   EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Getliquide(), SDK_Chimie_TutoPipette::Volume);
+}
+
+TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
+  main = &stage_.Add("Main").Add<SDK_Chimie_Main>();
+  main->StartTutorial("TutoAppareil");
+  stage_.Run(0.5);
+  Use(Thing("source"));
+  for (const char* place : {"source", "Thermocycleur"}) {
+    Take(Vessel("solution"));
+    PutInto(Thing(place));
+  }
+  EXPECT_EQ(main->NextTutorial(), "");
+  Thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->ActivateThermo();
+  EXPECT_EQ(main->NextTutorial(), "TutoExtract");
+
+  main->StartTutorial("TutoExtract");
+  stage_.Run(0.5);
+  Node& empty = Vessel(SDK_Chimie_Wobble::Nothing);
+  HoldPipette();
+  Dip(Vessel("solution"));
+  Dip(empty);
+  EXPECT_TRUE(Pipette().HasLiquide()) << "it goes onto the column first";
+  Dip(Thing("extracteur"));
+  Dip(Thing("extracteur"));
+  Dip(empty);
+  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Get_name(), SDK_Chimie_TutoExtract::Clean);
 }
 
 // ---- with a headset's hands

@@ -1,0 +1,18 @@
+#pragma once
+#include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
+
+class SDK_Chimie_Thermocycleur;
+
+// The third tutorial: working beside the flame, and running a programme of the thermocycler.
+class SDK_Chimie_TutoAppareil final : public SDK_Chimie_TutorielAbstract {
+ public:
+  SDK_Chimie_TutoAppareil() : SDK_Chimie_TutorielAbstract("practical.machines.", 5) {}
+  void Begin() override;
+  bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
+
+  void OnFrame() override;
+
+ private:
+  Ref<Node> tube_;
+  Ref<SDK_Chimie_Thermocycleur> cycler_;
+};

@@ -1,0 +1,29 @@
+#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
+
+#include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
+
+void SDK_Chimie_TutoExtract::Begin() {
+  LayOut("generateurObjet,embout\nextracteur\nPipette,Bleu");
+  CouleurSolution[Solution] = ProtocolFile::Colours().at("Orange");
+  CouleurSolution[Clean] = ProtocolFile::Colours().at("Eau");
+  PutTube({0, 2.2f}, 500);
+  PutTube({0.1f, 2.2f}, 0);
+  pipette_ = node().Below<SDK_Chimie_PipetteAction>();
+  GoTo(1);
+}
+
+// Drawing, onto the column, drawing from it, into the empty tube.
+bool SDK_Chimie_TutoExtract::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
+  const infoTp::TypeAction wanted[]{infoTp::AjoutDansPipette, infoTp::AjoutDansColonne, infoTp::AjoutDansPipette,
+                                    infoTp::AjoutDansTube};
+  const char* from[]{Solution, Solution, Clean, Clean};
+  const int step = Etape() - 1;
+  if (Finished() || etape.type_etape != wanted[step]) return false;
+  const bool draws = etape.type_etape == infoTp::AjoutDansPipette;
+  if (draws && etape.nomDepart.front() != from[step]) return false;
+  infoTp::Etape becomes;
+  becomes.setUpNom(from[step], Clean, "");
+  if (!(draws ? pipette_->applyRemove() : pipette_->applyAjoute(becomes))) return false;
+  GoTo(Etape() + 1);
+  return true;
+}
