@@ -4,7 +4,9 @@ using Net = Quelt::Creator::QueltCreatorNet;
 
 WorldValue::WorldValue(std::string_view name) : key_("wd." + std::string(name)) {
   Net::RoomChanged->Listen(this, &WorldValue::OnRoomChanged);
-  Net::InRoomChanged->Listen(this, [this](bool) { Read(); });
+  Net::InRoomChanged->Listen(this, [this](bool in) {
+    if (in) Read();
+  });
   Net::MasterChanged->Listen(this, &WorldValue::Read);  // what the last one wrote at its end may never have arrived
   text_ = Net::RoomInfo(key_);
 }

@@ -39,6 +39,7 @@ void LevelManager::OnCreate() {
   Instance = this;
   Net::OnRequest(DeedRequest, this, &LevelManager::OnDeed);
   Net::OnNotice(LevelNotice, this, &LevelManager::SetLevelRpc, &Net::IsDecider);
+  Net::NotReady->Add(this, &LevelManager::IsOnItsWay);  // what people do meanwhile waits
   game_.Changed().Listen(this, &LevelManager::Follow);
 }
 
@@ -98,7 +99,6 @@ void LevelManager::Say(const char* what, int thing, int place) const {
 }
 
 void LevelManager::OnDeed(RoomPlayer*, const EscapeDeed& deed) {
-  if (!built_) return;
   const Levels before = GetCurrentLevel();
   bool done = false;
   game_.Change([&](EscapeState& game) { done = rules_.Do(game, deed, QueltObjectivesClock::Now()); });

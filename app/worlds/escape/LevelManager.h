@@ -24,6 +24,7 @@ class LevelManager final : public Component {
   void OnFrame() override;
 
  private:
+  bool IsOnItsWay() const { return !built_; }
   void Build(SpaceWalk& walk);
   void OnDeed(RoomPlayer* by, const EscapeDeed& deed);
   void SetLevelRpc(RoomPlayer* by, const LevelChange& change);

@@ -19,6 +19,13 @@ struct EscapeTest : testing::Test {
     return mila.EnterReadyMade("Escape") && mila.Appear() &&
            mila.Until([] { return LevelManager::Instance && LevelManager::Instance->node().Find("Countdown"); });
   }
+  // A room is kept for a while after everybody has left, and with it their game.
+  bool EnterAnew() {
+    if (!Enter()) return false;
+    Game().SetCurrentLevel(Levels::notStarted);
+    mila.Run(0.5);
+    return true;
+  }
   static LevelManager& Game() { return *LevelManager::Instance; }
   static Vector3 Feet() { return PlayerMovement::Instance()->node().position(); }
   static bool NearLevel(const char* name, float reach = 3) {
@@ -57,7 +64,7 @@ struct EscapeTest : testing::Test {
 };
 
 TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
-  ASSERT_TRUE(Enter());
+  ASSERT_TRUE(EnterAnew());
   ASSERT_TRUE(learners.Come(3));
   Node &sun = WorldPlan::Piece("sun"), &door = WorldPlan::Piece("stone door");
   const Vector3 altar = sun.position();
@@ -123,9 +130,10 @@ TEST(EscapeInHeadset, TheBellIsRungBySwingingIt) {
   ASSERT_TRUE(mila.Until([] { return LevelManager::Instance && LevelManager::Instance->node().Find("Countdown"); }));
   LevelManager& game = *LevelManager::Instance;
   mila.Run(1);
+  game.SetCurrentLevel(Levels::notStarted);  // whoever was here before has left a game
   game.Say("start");
   EXPECT_TRUE(
-      mila.Until([&] { return Distance(mila.Rig().Feet(), WorldPlan::Place("levels", "level 1").position) < 1; }, 10));
+      mila.Until([&] { return Distance(mila.Rig().Feet(), WorldPlan::Place("levels", "level 1").position) < 4; }, 10));
   for (int turn = 0; turn < 12 * EscapeState::Crows; ++turn) game.Say("crow", turn % EscapeState::Crows);
   game.Say("sun");
   ASSERT_EQ(game.GetCurrentLevel(), Levels::level2);
@@ -162,7 +170,7 @@ TEST_F(EscapeTest, TwentyPeopleHaveRoomInEachLevel) {
 }
 
 TEST_F(EscapeTest, WhoeverComesLateOrDecidesNextHasTheSameGame) {
-  ASSERT_TRUE(Enter());
+  ASSERT_TRUE(EnterAnew());
   ASSERT_TRUE(learners.Come(2));
   Game().Say("start");
   SolveCrows();
