@@ -23,6 +23,10 @@ PICTURE("escape") {
   };
   save("start", {-12.2f, 0, 0.3f}, {-9, 0, 0}, 3);
   game.Say("start");
+  mila.Run(1);
+  game.SetCurrentLevel(Levels::notStarted);  // as if time were up
+  save("lost", {-13.6f, 0, 0.4f}, {-9, 0, 0}, 2);
+  game.Say("start");
   mila.Run(2);
   save("crows", {-7.8f, 0, 1.9f}, {-2.2f, 0, -1.6f}, 2);
   game.Say("panels");
