@@ -5,6 +5,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/older/training/DeviceFile.h"
+#include "app/older/training/ScrollField.h"
 #include "app/older/training/TargetsCreator.h"
 #include "app/older/training/TargetsUIManager.h"
 #include "app/older/training/TargetsUiLoader.h"
@@ -132,6 +133,16 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   addStep("Again", "The same.", "1");
   editor.onClickSaveTarget();
   EXPECT_TRUE(Says("QueltTargets", "A target with this name already exists"));
+
+  // One that is kept can be picked, as the beginning of another.
+  auto* list = space.stage.Find("QueltTargets").Below<ScrollField>();
+  list->loadAllTargets();
+  ASSERT_EQ(list->list().options().size(), 1u);
+  list->list().SetValue(0);
+  EXPECT_EQ(list->list().caption->text(), "Light the burner");
+  EXPECT_EQ(space.stage.Find("Target/targets.time").Below<TextField>()->text(), "2.5");
+  editor.onClickSaveTarget();
+  EXPECT_TRUE(Says("QueltTargets", "You have to add at least 1 step")) << "its steps stay with it";
   editor.closeMenu();
 
   SceneData::instance->modeName = "Learning Mode";
@@ -149,6 +160,25 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   TargetsCreator::Instance->SaveTarget(TargetsCreator::makeTarget("Put it out", 1, {}));
   TargetsCreator::Instance->onClickLoadObjects();
   EXPECT_TRUE(space.Until([&] { return Texts("QueltTargetList/Card/Body").size() == rows.size() + 2; }));
+}
+
+// Whatever a program says of its user, the room knows who is an administrator.
+TEST_F(TrainingTest, TheRoomHearsOfTargetsFromAdministratorsAlone) {
+  space.service.letsOnlyPlay = true;
+  Enter("Learning Mode");
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  UserData::Instance->isAdmin = true;
+  TargetsCreator::Instance->SaveTarget(TargetsCreator::makeTarget("Obey", 1, {}));
+  TargetsCreator::Instance->onClickLoadObjects();
+  EXPECT_FALSE(space.Until([] { return TargetsUiLoader::Instance->HasTargets(); }, 2));
+}
+
+TEST(DeviceFile, NamesLeadNowhereElse) {
+  EXPECT_EQ(DeviceFile::SafeName("../a_b.c"), "%2E%2E%2Fa%5Fb%2Ec");
+  EXPECT_EQ(DeviceFile::SafeName("L'été 1-2"), "L%27été 1-2");
+  const std::string longName(500, 'x');
+  EXPECT_LE(DeviceFile::SafeName(longName).size(), 100u);
+  EXPECT_NE(DeviceFile::SafeName(longName), DeviceFile::SafeName(longName + "y"));
 }
 
 }  // namespace
