@@ -81,8 +81,11 @@ constexpr AgentTool Tools[]{
     {"open_scene", Does::Person, "Asks the person whether to take her into another scene.",
      R"({"scene":{"type":"string"}})"},
     {"play", Does::Person,
-     "Asks the person whether you may play the scene through with her avatar, and reports each step. Steps have a `do`:"
-     " tp, use, talk, click, take, put, quiz, dialogue, read, info, examine, wait, look. `shots`: all, fail or none.",
+     "Asks the person whether you may play the scene through with her avatar, and reports each step. Steps have a `do`,"
+     " and what stands in brackets: tp (pos, yaw), use (id), talk (id, pick), click (id), take (id), put (spot, item),"
+     " quiz (wait), dialogue (pick), read (doc, secs), info (id), examine (id), wait (secs), look. `pick` counts "
+     "replies"
+     " from 0. `shots`: all, fail or none.",
      R"({"steps":{"type":"array","maxItems":120,"items":{"type":"object"}},"shots":{"type":"string"}})"},
     {"answer", Does::Wait, "What a call has come to that took longer, by the number in `waiting`.",
      R"({"number":{"type":"string"}})"},

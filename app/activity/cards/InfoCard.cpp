@@ -27,10 +27,7 @@ InfoCard& InfoCard::Window() {
     InfoCard& made = *window.Get();
     made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", Width, 0, true, Order);
     made.modal_->InPlay();
-    made.modal_->Closing.Listen(Action<>(&made, [&made] {
-      made.Hide();
-      made.StopVoice();
-    }));
+    made.modal_->Closing.Listen(Action<>(&InfoCard::Close));
     QueltLoc::Changed().Listen(Action<>(&made, [&made] {
       if (IsOpen()) made.Draw();
     }));
@@ -47,6 +44,12 @@ void InfoCard::Show(QueltInfo& card) {
 }
 
 bool InfoCard::IsOpen() { return *window && (*window)->modal_->IsShown(); }
+
+void InfoCard::Close() {
+  if (!*window) return;
+  (*window)->Hide();
+  (*window)->StopVoice();
+}
 
 void InfoCard::Changed(const QueltInfo& card) {
   if (IsOpen() && (*window)->card_ == &card) (*window)->Draw();

@@ -2,8 +2,11 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/UnaskedQuestion.h"
+#include "app/links/agents/AgentSight.h"
 #include "app/links/agents/QueltMcpLink.h"
+#include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/Multiplayer.h"
 #include "app/room/MainSceneUI.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -30,6 +33,9 @@ Task<> Go(std::string scene) {
   request.preConfirmed = true;
   DeepLinkRouter::Instance().Submit(std::move(request));
 }
+
+// The line is up, and the service lets this person edit here.
+bool MayPlay() { return QueltMcpLink::CanStop() && !QueltMcpLink::Stopped(); }
 
 bool Resting() { return Clock::RealTime() < refusals->until; }
 
@@ -65,6 +71,21 @@ Task<Json> AgentConsent::OpenScene(Json question) {
   if (!agrees || !co_await MainSceneUI::MayLeave()) co_return Json{{"answer", "declined"}};
   Go(scene).Forget();
   co_return Json{{"answer", "opening"}};
+}
+
+Task<Json> AgentConsent::Play(Json question) {
+  const Json steps = PartOf(question, "steps").is_array() ? PartOf(question, "steps") : Json::array();
+  std::string message = QueltLoc::Get("mcp.play.message", {AgentName(question), std::to_string(steps.size())});
+  const JoinedRoom* room = Multiplayer::Client().room();
+  if (const size_t people = room ? room->players.size() : 0; people > 1)
+    message += "\n" + QueltLoc::Get("mcp.play.others", {std::to_string(people - 1)});
+  const bool agrees = co_await Ask({.title = QueltLoc::Get("mcp.play.title"),
+                                    .message = message,
+                                    .confirm = QueltLoc::Get("mcp.play.yes"),
+                                    .cancel = QueltLoc::Get("mcp.play.no")});
+  if (!agrees) co_return Json{{"answer", "declined"}};
+  co_return co_await QueltMcpPlayTest::Run(
+      steps, {.shots = TextOf(question, "shots", "fail"), .picture = &AgentSight::Picture, .mayGoOn = &MayPlay});
 }
 
 }  // namespace Quelt::Mcp

@@ -12,6 +12,7 @@ class AgentConsent {
 
   static Task<bool> Ask(UI::UnaskedQuestion question);
   static Task<Json> OpenScene(Json question);
+  static Task<Json> Play(Json question);
   static std::string AgentName(const Json& question);
 };
 

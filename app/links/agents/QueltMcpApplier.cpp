@@ -114,6 +114,7 @@ QueltMcpApplier::Work QueltMcpApplier::WorkFor(const std::string& what) {
   if (what == "map") return &QueltMcpMapper::Answer;
   if (what == "import_animation") return &QueltMcpAnimationImport::Answer;
   if (what == "open_scene") return &AgentConsent::OpenScene;
+  if (what == "play") return &AgentConsent::Play;
   return nullptr;
 }
 

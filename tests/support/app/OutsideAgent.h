@@ -13,6 +13,7 @@
 struct OutsideAgent {
   Visitor& person;
   std::string key;
+  std::function<void()> meanwhile = [] {};  // done in each frame of a call
 
   explicit OutsideAgent(Visitor& person, const std::string& name = "Helper") : person(person) {
     using Quelt::Mcp::QueltMcpKeysPanel;
@@ -34,7 +35,12 @@ struct OutsideAgent {
                                 {"method", "tools/call"},
                                 {"params", {{"name", tool}, {"arguments", arguments}}}}));
     const Task<> sent = request->Send(Online::Way());
-    person.Until([&] { return sent.Done(); }, 30);
+    person.Until(
+        [&] {
+          meanwhile();
+          return sent.Done();
+        },
+        30);
     const Json answer = ReadJson(request->body).OrDefault();
     const Json& content = PartOf(PartOf(answer, "result"), "content");
     return content.is_array() && !content.empty() ? ReadJson(TextOf(content[0], "text")).OrDefault() : answer;
