@@ -51,11 +51,13 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
     const Json& changes = PartOf(batch, "ops");
     Json results = Json::array();
     double mark = Clock::SinceStart();
+    int done = 0;
     const Own<AgentObjects> objects = Make<AgentObjects>(changes);
     for (const Json& change : changes.is_array() ? changes : Json::array()) {
-      if ((Clock::SinceStart() - mark) * 1000 > FrameBudgetMs) {
+      if (done++ == MostInAFrame || (Clock::SinceStart() - mark) * 1000 > FrameBudgetMs) {
         co_await NextFrame();
         mark = Clock::SinceStart();
+        done = 1;
       }
       if (generation_ != mine) co_return;
       std::string why;
@@ -71,6 +73,7 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
         results.push_back({{"id", PartOf(change, "id")}, {"op", PartOf(change, "op")}, {"why", std::move(why)}});
     }
     QueltMcpLink::Send({{"type", "ack"}, {"seq", PartOf(batch, "seq")}, {"results", std::move(results)}});
+    if (!queue_.empty()) co_await NextFrame();
   }
   if (generation_ == mine) running_ = false;
 }

@@ -13,6 +13,7 @@ class AgentObjects;
 class QueltMcpApplier final : public Object {
  public:
   static constexpr double FrameBudgetMs = 3;
+  static constexpr int MostInAFrame = 8;  // what is changed is drawn anew in the same frame, which takes longer
 
   void Receive(Json batch) { queue_.push_back(std::move(batch)); }
   void Tick();   // each frame

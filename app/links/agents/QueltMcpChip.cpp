@@ -4,6 +4,7 @@
 #include "app/links/agents/QueltMcpLink.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;
@@ -20,8 +21,32 @@ void QueltMcpChip::OnCreate() {
   QueltMcpLink::StoppedChanged->Listen(this, &QueltMcpChip::OnStopped);
 }
 
+namespace {
+
+constexpr float FromTop = 86;
+
+Rect AreaOf(const Box& card) {
+  const std::array<Vector3, 4> corners = card.Corners();
+  const Vector2 screen = Screen::Size();
+  return ScreenPlaces::AreaOfShare({corners[0].x / screen.x, corners[0].y / screen.y,
+                                    (corners[2].x - corners[0].x) / screen.x,
+                                    (corners[2].y - corners[0].y) / screen.y});
+}
+
+}  // namespace
+
+// News stand at the same place, and must not hide the way to stop.
+void QueltMcpChip::FindPlace() {
+  constexpr float Step = 12, Lowest = 360;
+  if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
+  for (float down = FromTop; down <= Lowest; down += Step) {
+    card_->SetAnchoredPosition({0, -down});
+    if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
+  }
+  card_->SetAnchoredPosition({0, -FromTop});
+}
+
 void QueltMcpChip::Build() {
-  constexpr float FromTop = 86;
   Canvas& canvas = CreatorUI::Canvas("QueltMcpChipCanvas", ChipOrder);
   canvas.node().SetParent(&node());
   Box& card = CreatorUI::Card(canvas, "Chip", ColorRole::Surface, 14, 14, 8);
@@ -37,7 +62,6 @@ void QueltMcpChip::Build() {
   };
   stop_ = button("mcp.chip.stop", "stop", &QueltMcpLink::PressStop);
   resume_ = button("mcp.chip.resume", "play_arrow", &QueltMcpLink::PressResume);
-  ScreenPlaces::Avoid(card);
   card.node().SetActive(false);
 }
 
@@ -45,6 +69,7 @@ void QueltMcpChip::Show(const std::string& line) {
   if (!card_) Build();
   words_->SetText(line);
   ShowButtons();
+  if (!card_->node().active()) card_->SetAnchoredPosition({0, -FromTop});
   card_->node().SetActive(true);
 }
 
@@ -69,6 +94,7 @@ void QueltMcpChip::OnStopped(bool stopped) {
 }
 
 void QueltMcpChip::OnFrame() {
+  if (card_ && card_->node().active()) FindPlace();
   if (hideAt_ < 0 || Clock::RealTime() < hideAt_) return;
   hideAt_ = -1;
   if (card_) card_->node().SetActive(false);

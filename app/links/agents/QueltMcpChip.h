@@ -22,6 +22,7 @@ class QueltMcpChip final : public Component {
   void Show(const std::string& line);
   void ShowButtons();
   void Build();
+  void FindPlace();
 
   Ref<Box> card_;
   Ref<Label> words_;

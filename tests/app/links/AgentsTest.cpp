@@ -1,16 +1,17 @@
 // An AI agent changes what is saved of the open space, and the room follows.
+#include "app/backend/client/Online.h"
 #include "app/interface/questions/UnaskedQuestion.h"
-#include "app/links/agents/AgentConsent.h"
+#include "app/links/agents/AgentSight.h"
+#include "app/links/agents/QueltMcpAnimationImport.h"
 #include "app/links/agents/QueltMcpApplier.h"
-#include "app/links/agents/QueltMcpLink.h"
 #include "app/links/agents/QueltMcpMapper.h"
-#include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/saving/QueltSceneChanges.h"
-#include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "rooms/web/PublicFile.h"
 #include "tests/support/app/ElementsTest.h"
@@ -137,6 +138,62 @@ TEST_F(AgentsTest, ABatchWaitsOnceForWhatIsMissing) {
   const double begun = Clock::RealTime();
   ASSERT_TRUE(Until([&] { return Words("11") == "Last"; }));
   EXPECT_LT(Clock::RealTime() - begun, 5);
+}
+
+// A table on a floor, as an agent sees it. Who plays here stands in the middle, and is no obstacle.
+TEST_F(AgentsTest, AnAgentSeesWhereOneCanStand) {
+  ASSERT_TRUE(space.Enter());
+  auto put = [&](const char* name, Vector3 middle, Vector3 size) -> Node& {
+    Node& node = space.stage.Add(name);
+    node.SetPosition(middle);
+    node.SetLocalScale(size);
+    node.Add<MeshRenderer>().SetMesh(Mesh::Box());
+    node.Add<Collider>().SetBox({}, One);
+    return node;
+  };
+  put("Ground", {50, -0.5f, 50}, {9, 1, 9});
+  Node& table = put("Table", {50, 0.7f, 50}, {1, 0.1f, 1});
+  RuntimeMadeObject& element = table.Add<RuntimeMadeObject>();
+  element.objectApiID = "table";
+  space.stage.Run(0.1);
+
+  const Task<Json> map = QueltMcpMapper::Map({});
+  ASSERT_TRUE(Until([&] { return map.Done(); }));
+  const Json drawn = map.Result();
+  ASSERT_FALSE(drawn.contains("error")) << drawn;
+  const std::vector<std::string> cells = Text::Split(drawn["cells"].get<std::string>(), ";");
+  EXPECT_EQ(cells.size(), drawn["cols"].get<size_t>() * drawn["rows"].get<size_t>());
+  const auto cell = [&](float x, float z) {
+    const double size = drawn["cell"], column = std::floor((x - drawn["origin"][0].get<double>()) / size),
+                 row = std::floor((z - drawn["origin"][1].get<double>()) / size);
+    return cells[static_cast<size_t>(row * drawn["cols"].get<double>() + column)];
+  };
+  EXPECT_TRUE(cell(50, 50).starts_with("75,0eb")) << cell(50, 50);
+
+  const Json hits = AgentSight::Probe({{{"from", {50, 5, 50}}}, {{"from", {90, 5, 90}}}})["hits"];
+  EXPECT_EQ(hits[0]["id"], "table");
+  EXPECT_EQ(hits[0]["point"], Json({50.0, 0.75, 50.0}));
+  EXPECT_EQ(hits[0]["distance"], 4.25);
+  EXPECT_TRUE(hits[1].is_null());
+  const Json things = AgentSight::Elements({{"near", {50, 0, 50}}, {"radius", 1}})["objects"];
+  ASSERT_EQ(things.size(), 1u);
+  EXPECT_EQ(things[0]["box"]["max"], Json({0.5, 0.05, 0.5}));
+}
+
+TEST_F(AgentsTest, MotionsAreOnlyFetchedFromPublicPlaces) {
+  const auto import = [&](const std::string& url) {
+    const Task<Json> done = QueltMcpAnimationImport::Run(url, "", "", "");
+    EXPECT_TRUE(Until([&] { return done.Done(); }));
+    return done.Done() ? TextOf(done.Result(), "error") : "";
+  };
+  EXPECT_EQ(import(""), "No file link.");
+  EXPECT_EQ(import("https://example.org/walk.bvh"), "This app reads .fbx, .glb animations, not \".bvh\".");
+  constexpr const char* Refused = "The file could not be downloaded: it is no public https address";
+  EXPECT_EQ(import("http://example.org/walk.glb"), Refused);
+  // Another service on this machine, with whatever certificate.
+  EXPECT_TRUE(import("https://127.0.0.1:1/walk.GLB").starts_with("The file could not be downloaded"));
+  EXPECT_EQ(import(Online::Backend().address + "/outputs/nothing.glb"),
+            "The file could not be downloaded: 404 Not Found");
 }
 
 }  // namespace
