@@ -1,5 +1,6 @@
 #include "app/links/agents/QueltMcpChip.h"
 
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/links/agents/QueltMcpLink.h"
 #include "engine/scene/Clock.h"
@@ -35,15 +36,16 @@ Rect AreaOf(const Box& card) {
 
 }  // namespace
 
-// News stand at the same place, and must not hide the way to stop.
+// Other notices stand at the same place, and must not hide the way to stop.
 void QueltMcpChip::FindPlace() {
-  constexpr float Step = 12, Lowest = 360;
-  if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
-  for (float down = FromTop; down <= Lowest; down += Step) {
+  constexpr float NoticesFrom = 100, Step = 12, Lowest = 400;
+  const float notices = QueltStandingNotice::Reach(), top = notices > 0 ? NoticesFrom + notices : FromTop;
+  if (-card_->anchoredPosition().y >= top && ScreenPlaces::IsFree(AreaOf(*card_))) return;
+  for (float down = top; down <= Lowest; down += Step) {
     card_->SetAnchoredPosition({0, -down});
     if (ScreenPlaces::IsFree(AreaOf(*card_))) return;
   }
-  card_->SetAnchoredPosition({0, -FromTop});
+  card_->SetAnchoredPosition({0, -top});
 }
 
 void QueltMcpChip::Build() {

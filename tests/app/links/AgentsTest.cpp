@@ -170,7 +170,7 @@ TEST_F(AgentsTest, AnAgentSeesWhereOneCanStand) {
   };
   EXPECT_TRUE(cell(50, 50).starts_with("75,0eb")) << cell(50, 50);
 
-  const Json hits = AgentSight::Probe({{{"from", {50, 5, 50}}}, {{"from", {90, 5, 90}}}})["hits"];
+  const Json hits = AgentSight::Probe({{{"from", {50, 5, 50}}}, {{"from", {90, 5, 90}}, {"dir", {0, 1, 0}}}})["hits"];
   EXPECT_EQ(hits[0]["id"], "table");
   EXPECT_EQ(hits[0]["point"], Json({50.0, 0.75, 50.0}));
   EXPECT_EQ(hits[0]["distance"], 4.25);
