@@ -7,6 +7,7 @@
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/Camera.h"
@@ -64,7 +65,11 @@ PICTURE("practical") {
   for (Canvas* one : overlays) one->SetEnabled(false);
   save("cover");
   for (Canvas* one : overlays) one->SetEnabled(true);
-  hand.Click(thing("Thermocycleur"));
+  click(holds("Soap"));
+  click(thing("Thermocycleur"));
+  save("filled");
+  thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->ActivateThermo();
+  save("runs");
   thing("Thermocycleur").Get<QueltInteractable>()->Interacted();
   save("cycler");
   main.StartTutorial("TutoTubeEssai");

@@ -7,7 +7,6 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/worlds/practical/SDK_Chimie_Generateur.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
-#include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 #include "engine/input/Keyboard.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
@@ -85,9 +84,7 @@ void BenchHand::GoTo(Node& thing) {
 }
 
 void BenchHand::UseHeld() {
-  if (!held_) return;
-  if (auto* tube = held_->node().Get<SDK_Chimie_Tubeessai>()) tube->OuvrirOuFermerBouchon();
-  held_->Triggered();
+  if (held_) held_->Used();
 }
 
 // ---- holding them

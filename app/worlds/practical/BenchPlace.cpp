@@ -6,7 +6,7 @@
 bool BenchPlace::Free(const Node& thing) const {
   constexpr float Beside = 0.02f;  // metres
   const SDK_Chimie_Protocol* bench = SDK_Chimie_Protocol::Current.Get();
-  if (!bench) return true;
+  if (!bench || shut) return !shut;
   return std::ranges::none_of(bench->node().AllBelow<SDK_ObjectControl>(false), [&](const SDK_ObjectControl* other) {
     return &other->node() != &thing && Distance(other->Goal(), node().position()) < Beside;
   });

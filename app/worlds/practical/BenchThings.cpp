@@ -109,7 +109,7 @@ void MakePipette(Node& pipette, std::string_view colour) {
     action.ColorPipette = colour;
     action.scale = scale;
   });
-  pipette.Get<SDK_ObjectControl>()->Triggered.Listen(&made, &SDK_Chimie_PipetteAction::Remove_Embout);
+  pipette.Get<SDK_ObjectControl>()->Used.Listen(&made, &SDK_Chimie_PipetteAction::Remove_Embout);
   pipette.Add<SDK_Chimie_Posesaver>();
 }
 
@@ -128,7 +128,7 @@ void MakeCycler(Node& cycler) {
   Draw(hinge, "cycler lid");
   AddArea(cycler, {0.22f, 0.13f, 0.28f});
   for (const float x : {-0.036f, 0.036f}) {
-    for (const float z : {0.02f, 0.08f}) AddPlace(cycler, {x, 0.065f, z});
+    for (const float z : {0.02f, 0.08f}) AddPlace(cycler, {x, 0.085f, z});
   }
   cycler.Add<SDK_Chimie_Thermocycleur>([&](SDK_Chimie_Thermocycleur& made) { made.lid = hinge; });
   BenchMachines::OpenOnUse(*cycler.Get<SDK_Chimie_Thermocycleur>());

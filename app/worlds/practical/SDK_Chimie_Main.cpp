@@ -75,10 +75,6 @@ void SDK_Chimie_Main::OnCreate() {
   Arrive().Forget();
 }
 
-void SDK_Chimie_Main::OnDestroy() {
-  if (bench_) Destroy(*bench_);
-}
-
 // Once the learner is there, they stand before the bench and look at it through their own eyes.
 Task<> SDK_Chimie_Main::Arrive() {
   constexpr float LooksDown = 6;  // degrees
@@ -158,10 +154,6 @@ Routine SDK_Chimie_Main::OfferNext() {
   co_await Seconds(Reading);
   auto* menu = node().Get<SDK_Chimie_Menu>();
   if (bench && bench.Get() == bench_.Get() && menu && !menu->IsOpen()) menu->OuvrirMenuOption();
-}
-
-void SDK_Chimie_Main::SavePos() const {
-  for (SDK_Chimie_Posesaver* thing : node().AllBelow<SDK_Chimie_Posesaver>()) thing->savePos();
 }
 
 void SDK_Chimie_Main::ResetPos() const {

@@ -22,11 +22,9 @@ class SDK_Chimie_Main final : public Component {
   bool isTutoriel() const { return inTuto; }
   const std::string& running() const { return ProtocolRun; }  // empty: nothing
 
-  void SavePos() const;
   void ResetPos() const;  // things and liquids, as they were when the last step was done
 
   void OnCreate() override;
-  void OnDestroy() override;
 
  private:
   Task<> Arrive();

@@ -101,8 +101,15 @@ void SDK_Chimie_Thermocycleur::melangeInThermo(const infoTp::Etape& etape) {
 
 // ---- running
 
+// What is under the lid stays there until it opens.
+void SDK_Chimie_Thermocycleur::Shut(bool shut) {
+  running_ = shut;
+  for (const Node* thing : DansLeThermo()) thing->Get<SDK_ObjectControl>()->locked = shut;
+  for (BenchPlace* hole : node().AllBelow<BenchPlace>(false)) hole->shut = shut;
+}
+
 void SDK_Chimie_Thermocycleur::ActivateThermo() {
-  running_ = true;
+  Shut(true);
   endsAt_ = Clock::Time() + Runs;
   showsReady_ = true;
   Wake();
@@ -126,7 +133,7 @@ void SDK_Chimie_Thermocycleur::SendEventThermoProtocol() {
 void SDK_Chimie_Thermocycleur::OnFrame() {
   constexpr float Speed = 240;  // degrees a second
   if (running_ && Clock::Time() >= endsAt_) {
-    running_ = false;
+    Shut(false);
     Changed();
   }
   const float goal = running_ ? ShutLid : OpenLid, step = Speed * Clock::Delta();

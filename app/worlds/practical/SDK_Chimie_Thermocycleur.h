@@ -39,6 +39,7 @@ class SDK_Chimie_Thermocycleur final : public Component {
     std::vector<std::string> lines;
   };
   void Move(int by);
+  void Shut(bool shut);
   void SendEventThermoProtocol();
   std::vector<Programme> programmes_;
   EtatThermo state_ = SelectionEtape;

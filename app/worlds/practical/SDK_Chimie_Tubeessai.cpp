@@ -1,12 +1,16 @@
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 
-#include "app/people/moving/QueltInput.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
+
+void SDK_Chimie_Tubeessai::OnStart() {
+  ShowCap(!isOpen);
+  node().Get<SDK_ObjectControl>()->Used.Listen(this, &SDK_Chimie_Tubeessai::OuvrirOuFermerBouchon);
+}
 
 // The first child is how it looks closed, the second how it looks open.
 void SDK_Chimie_Tubeessai::ShowCap(bool closed) {
@@ -23,22 +27,14 @@ float SDK_Chimie_Tubeessai::Tilt() const {
 }
 
 void SDK_Chimie_Tubeessai::OnFrame() {
-  const SDK_ObjectControl::Hand by = node().Get<SDK_ObjectControl>()->HeldBy();
-  if (by == SDK_ObjectControl::None) {
+  if (node().Get<SDK_ObjectControl>()->HeldBy() == SDK_ObjectControl::None) {
     turns_ = 0;
     return;
   }
-  if (by != SDK_ObjectControl::PC) ReadButtons();
   if (IsClose())
     GestionEventMix();
   else
     GestionEventJette();
-}
-
-void SDK_Chimie_Tubeessai::ReadButtons() {
-  const bool left = node().Get<SDK_ObjectControl>()->HeldBy() == SDK_ObjectControl::LeftHand;
-  if (QueltInput::ControllerPressed(left ? QueltHand::Left : QueltHand::Right, QueltControllerButton::Primary))
-    OuvrirOuFermerBouchon();
 }
 
 void SDK_Chimie_Tubeessai::GestionEventMix() {

@@ -18,7 +18,7 @@ class SDK_Chimie_Tubeessai final : public Component {
   float Tilt() const;  // 0 upright, 180 upside down
   SDK_Chimie_Wobble& Liquid() const;
 
-  void OnStart() override { ShowCap(!isOpen); }
+  void OnStart() override;
   void OnFrame() override;
 
  private:
@@ -26,7 +26,6 @@ class SDK_Chimie_Tubeessai final : public Component {
   void GestionEventMix();
   void GestionEventJette();
   bool OverBin() const;
-  void ReadButtons();
   int turns_ = 0;  // of the four that mix: over, back, over, back
   double turnUntil_ = 0, throwAgain_ = 0;
 };

@@ -1,11 +1,12 @@
 #include "app/worlds/practical/SDK_ObjectControl.h"
 
+#include "app/people/moving/QueltInput.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 
 bool SDK_ObjectControl::MayTake() {
-  bool may = ActiveAndEnabled();
+  bool may = ActiveAndEnabled() && !locked;
   allowed(may);
   return may;
 }
@@ -17,6 +18,7 @@ void SDK_ObjectControl::Grab(Hand hand) {
   }
   glide_.reset();
   by_ = hand;
+  Wake();
   onGrabObject(node(), hand);
 }
 
@@ -60,6 +62,11 @@ void SDK_ObjectControl::Glide(Vector3 place, Quaternion turn) {
 
 void SDK_ObjectControl::OnFrame() {
   constexpr float Rate = 12, There = 0.0005f;
+  if (by_ == LeftHand || by_ == RightHand) {
+    const QueltHand side = by_ == LeftHand ? QueltHand::Left : QueltHand::Right;
+    if (QueltInput::ControllerPressed(side, QueltControllerButton::Primary)) Used();
+    return;
+  }
   if (!glide_) return Rest();
   const float share = 1 - std::exp(-Rate * Clock::Delta());
   const bool arrives = Distance(node().position(), glide_->place) < There;

@@ -15,7 +15,8 @@ class SDK_ObjectControl final : public Component, public HandHeld {
   BenchPlace::Fits fits = BenchPlace::Tubes;
   Ref<Node> grip;         // the point that comes to a headset's hand
   Action<bool&> allowed;  // whether it may be taken now
-  Event<> Triggered;      // the trigger was pulled, or the button on a flat screen
+  Event<> Used;           // while it is held: the upper button of that hand, or the button on a flat screen
+  bool locked = false;    // it can't be taken for now
 
   Hand HeldBy() const { return by_; }
   static bool AnyHeld() { return *held_ > 0; }
@@ -32,7 +33,6 @@ class SDK_ObjectControl final : public Component, public HandHeld {
   const Node* Grip() override { return grip.Get(); }
   void OnTaken(::Hand hand) override { Grab(hand == ::Hand::Left ? LeftHand : RightHand); }
   void OnLetGo() override { Release(); }
-  void OnTrigger() override { Triggered(); }
 
   void OnFrame() override;
   void OnDisable() override;

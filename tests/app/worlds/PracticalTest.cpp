@@ -361,6 +361,11 @@ TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
   EXPECT_EQ(main->NextTutorial(), "");
   Thing("Thermocycleur").Get<SDK_Chimie_Thermocycleur>()->ActivateThermo();
   EXPECT_EQ(main->NextTutorial(), "TutoExtract");
+  Node& tube = Vessel("solution");
+  ClickOn(tube);
+  EXPECT_FALSE(Holds(tube)) << "the lid is shut";
+  stage_.Run(SDK_Chimie_Thermocycleur::Runs);
+  Take(tube);
 
   main->StartTutorial("TutoExtract");
   stage_.Run(0.5);
