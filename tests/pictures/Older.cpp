@@ -22,12 +22,11 @@ PICTURE("older") {
   save("reception");
   Tasks::StartEvents();
   save("task");
-  Picture::OnDevice(jonas.stage, true);
-  save("task-phone");
-  Picture::OnDevice(jonas.stage, false);
-  Picture::SetSize({1280, 720});
   Stand(jonas, {3.4f, 0, 3.2f}, -20);  // the plan's x runs to the other side
   save("lantern");
   jonas.Run(62);
   save("failed");
+  Tasks::StartEvents();
+  Picture::OnDevice(jonas.stage, true);
+  save("task-phone");
 }

@@ -88,6 +88,7 @@ void EventRunner::HideAllTargets(const QueltEventTrigger& event) {
 void EventRunner::OnFrame() {
   if (!Net::Decides()) return;
   QueltEventsScenarios::LookAtClock();
+  EventSteps::Confirm();
   if ((*runs)->all().empty()) return;
   const auto waiting = (*runs)->all();  // going on changes them
   for (const auto& [id, run] : waiting) {

@@ -23,8 +23,10 @@ struct Shown {
   std::string element;
   bool visible;
   double until;
+  int again = 0;
 };
 PerRun<std::vector<Shown>> justShown;
+constexpr double Echo = 3;  // seconds
 
 // Dice that have come to rest since somebody threw them here.
 class Throw final : public Object {
@@ -89,12 +91,23 @@ void PlayAudio(RuntimeMadeObject& element) {
 
 // What is hidden is away: a lamp gives no light, and a door lets people through.
 void EventSteps::Show(std::string_view id, bool visible) {
-  constexpr double Echo = 3;  // seconds
   RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
   if (!element) return;
   element->Play("RPC_SetActive", visible);
-  std::erase_if(*justShown, [&](const Shown& one) { return one.element == id || one.until < Clock::RealTime(); });
+  std::erase_if(*justShown, [&](const Shown& one) { return one.element == id; });
   justShown->push_back({std::string(id), visible, Clock::RealTime() + Echo});
+}
+
+void EventSteps::Confirm() {
+  constexpr int Tries = 3;
+  std::erase_if(*justShown, [](Shown& one) {
+    if (Clock::RealTime() < one.until) return false;
+    RuntimeMadeObject* element = RuntimeMadeObject::WithId(one.element);
+    if (!element || element->node().active() == one.visible || one.again++ >= Tries) return true;
+    element->Play("RPC_SetActive", one.visible);
+    one.until = Clock::RealTime() + Echo;
+    return false;
+  });
 }
 
 std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {

@@ -14,6 +14,7 @@ struct EventSteps {
   static bool IsOver(const DoubleTarget& step, const Awaited& awaited, double seconds);  // since it began
   static bool Holds(const DoubleTarget& condition);
   static void Show(std::string_view element, bool visible);
+  static void Confirm();  // once a frame: says it again if a thing isn't as it was shown, as when it came anew
 };
 
 }  // namespace Quelt::Creator

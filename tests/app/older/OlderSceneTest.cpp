@@ -2,6 +2,7 @@
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/older/events/LegacyEvents.h"
@@ -9,10 +10,12 @@
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/older/events/StoredEvents.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/space/media/QueltElementTraits.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
 using Manager = QueltTriggerEventManager;
@@ -140,6 +143,33 @@ TEST_F(OlderScene, GoesOnWhenTheDeviceThatDecidesDies) {
   OtherDevice last(space.service.address(), space.scene);
   EXPECT_EQ(There(last, "enter"), "there") << "what is hidden keeps nobody waiting";
   EXPECT_EQ(There(last, "seen 13"), "no");
+}
+
+// The one that comes with the program.
+TEST(OldReception, RingsAndWakes) {
+  Visitor jonas("jonas");
+  jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
+  ASSERT_TRUE(jonas.Arrive() && jonas.Appear());
+  const auto named = [](const std::string& name) -> Node& {
+    for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+      if (element->myName == name) return element->node();
+    }
+    throw std::runtime_error("There is no " + name);
+  };
+  const auto& sound = *named("Ringing").Get<QueltElementTraits>();
+  WorldPointerListener* bell = nullptr;
+  ASSERT_TRUE(jonas.Until([&] { return (bell = named("Bell").Get<WorldPointerListener>()); }, 5));
+  bell->Clicked();
+  ASSERT_TRUE(jonas.Until([&] { return sound.Running() && sound.Position() > 0.5; }, 10));
+  bell->Clicked();
+  EXPECT_TRUE(jonas.Until([&] { return sound.Running() && sound.Position() < 0.4; }, 2)) << "from its beginning";
+
+  const Node& light = named("Lantern light");
+  EXPECT_TRUE(jonas.Until([&] { return !light.active(); }, 10));
+  PlayerMovement::Instance()->changeMyPosition({3.4f, 0, 3.6f});
+  EXPECT_TRUE(jonas.Until([&] { return light.active(); }, 5));
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
+  EXPECT_TRUE(jonas.Until([&] { return !light.active(); }, 5));
 }
 
 }  // namespace
