@@ -16,23 +16,26 @@ class Classroom {
 
   bool Open() {
     if (!mila.EnterStudio()) return false;
+    guests.web.Trust(Visitor::Service().address(), Visitor::Service().Certificate());
+    MakeKey();
+    // Until her program has said where it is.
+    return Until([&] { return !Use("players", Json::object()).contains("error"); });
+  }
+  void MakeKey() {
+    const Json account = Send("POST", "/API/v1/users/connect", {{"Username", "mila"}, {"Password", "hello mila"}});
+    signIn_ = TextOf(account, "token");
+    const Json wanted{{"name", "Bench"}, {"refreshToken", TextOf(account, "refreshToken")}};
+    key_ = TextOf(Send("POST", "/agents/keys", wanted, signIn_), "key");
+  }
+  bool LetOthersIn() {
     ServiceProcess& service = Visitor::Service();
-    guests.web.Trust(service.address(), service.Certificate());
     for (int i = 0; i < Others; ++i) {
       Guest& guest = guests.Add("watcher " + std::to_string(i));
       guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "watcher" + std::to_string(i)));
       if (!guests.Until([&] { return guest.client->ready(); })) return false;
       guest.client->JoinByName(Multiplayer::Client().room()->name);
     }
-    if (!guests.Until([&] { return std::ranges::all_of(guests, [](const auto& guest) { return guest->In(); }); }))
-      return false;
-    const Json account = Send("POST", "/API/v1/users/connect", {{"Username", "mila"}, {"Password", "hello mila"}});
-    signIn_ = TextOf(account, "token");
-    key_ = TextOf(
-        Send("POST", "/agents/keys", {{"name", "Bench"}, {"refreshToken", TextOf(account, "refreshToken")}}, signIn_),
-        "key");
-    // Until her program has said where it is.
-    return !key_.empty() && Until([&] { return !Use("players", Json::object()).contains("error"); });
+    return guests.Until([&] { return std::ranges::all_of(guests, [](const auto& guest) { return guest->In(); }); });
   }
   bool Until(const std::function<bool()>& holds) {
     return mila.Until(
@@ -82,38 +85,48 @@ class Classroom {
 
 }  // namespace
 
-// From the agent's call until all 20 have heard of it: 99 of 100 within so long.
+// From the agent's call until all 20 have heard of it, and the agent its outcome: 99 of 100 within so long.
 MEASURE("agents.edit", "ms") {
   Classroom room;
-  if (!room.Open()) return 1e9;
+  if (!room.Open() || !room.LetOthersIn()) return 1e9;
   const Json placed = room.Use("spawn", {{"things", {{{"text", "0"}, {"pos", {0, 2, 0}}}}}});
   const std::string id = placed["done"][0];
   std::vector<double> took;
   for (int i = 1; i <= 200; ++i) {
-    for (const Own<Guest>& guest : room.guests) guest->heard.clear();
     const double began = NetLoop::Now();
     room.Use("update", {{"things", {{{"id", id}, {"text", std::to_string(i)}}}}});
-    const auto heard = [](const Own<Guest>& guest) { return !guest->heard.empty(); };
-    if (!room.Until([&] { return std::ranges::all_of(room.guests, heard); })) return 1e9;
+    if (!room.AllHaveHeard()) return 1e9;
     took.push_back(NetLoop::Now() - began);
   }
   std::ranges::sort(took);
   return took[took.size() * 99 / 100] * 1000;
 }
 
+// 500 things of which an agent has changed the words.
 MEASURE("agents.undo", "s") {
-  constexpr int Calls = 10, Things = 50;
+  constexpr size_t Calls = 10, Things = 50;
   Classroom room;
   if (!room.Open()) return 1e9;
-  const size_t before = RuntimeMadeObject::All->size();
-  for (int call = 0; call < Calls; ++call) {
-    Json things = Json::array();
-    for (int i = 0; i < Things; ++i) things.push_back({{"text", "Agent"}, {"pos", {i / 5, call / 2, 3}}});
-    if (room.Use("spawn", {{"things", things}})["done"].size() != Things) return 1e9;
+  const auto with = [](const char* words) {
+    return static_cast<size_t>(std::ranges::count_if(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* element) {
+      const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
+      return text && text->Text == words;
+    }));
+  };
+  std::vector<Json> changes;
+  for (size_t call = 0; call < Calls; ++call) {
+    Json things = Json::array(), changed = Json::array();
+    for (size_t i = 0; i < Things; ++i) things.push_back({{"text", "Before"}, {"pos", {i / 5, call / 2, 3}}});
+    const Json placed = room.Use("spawn", {{"things", things}});
+    for (const Json& id : PartOf(placed, "done")) changed.push_back({{"id", id}, {"text", "After"}});
+    changes.push_back({{"things", changed}});
   }
-  if (!room.Until([&] { return RuntimeMadeObject::All->size() == before + Calls * Things; })) return 1e9;
+  if (!room.Until([&] { return with("Before") == Calls * Things; }) || !room.LetOthersIn()) return 1e9;
+  room.MakeKey();  // what another agent does is taken back by itself
+  for (const Json& change : changes) room.Use("update", change);
+  if (!room.Until([&] { return with("After") == Calls * Things; })) return 1e9;
   const double began = NetLoop::Now();
   room.Undo();
-  const bool isBack = room.Until([&] { return RuntimeMadeObject::All->size() == before; }) && room.AllHaveHeard();
+  const bool isBack = room.Until([&] { return with("Before") == Calls * Things; }) && room.AllHaveHeard();
   return isBack ? NetLoop::Now() - began : 1e9;
 }
