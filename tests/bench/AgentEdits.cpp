@@ -53,7 +53,9 @@ class Classroom {
                               {"method", "tools/call"},
                               {"params", {{"name", tool}, {"arguments", arguments}}}},
                              key_);
-    return ReadJson(TextOf(PartOf(PartOf(answer, "result"), "content")[0], "text")).OrDefault();
+    const Json outcome = ReadJson(TextOf(PartOf(PartOf(answer, "result"), "content")[0], "text")).OrDefault();
+    const std::string number = TextOf(outcome, "waiting");
+    return number.empty() ? outcome : Use("answer", {{"number", number}});
   }
   // Takes the last batch back.
   void Undo() {
