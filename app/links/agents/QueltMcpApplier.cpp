@@ -1,5 +1,6 @@
 #include "app/links/agents/QueltMcpApplier.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/links/agents/AgentConsent.h"
 #include "app/links/agents/AgentObjects.h"
 #include "app/links/agents/AgentPages.h"
@@ -31,6 +32,10 @@ std::string Message(const std::exception_ptr& error) {
 }  // namespace
 
 // ---- changes
+
+void QueltMcpApplier::Receive(Json batch) {
+  if (ScenePermissionService::Instance().CanEditScene()) queue_.push_back(std::move(batch));
+}
 
 void QueltMcpApplier::Tick() {
   if (running_ || queue_.empty()) return;
@@ -121,8 +126,15 @@ QueltMcpApplier::Work QueltMcpApplier::WorkFor(const std::string& what) {
   return nullptr;
 }
 
+// A learner's agent must not read what a quiz asks. The service looks at that as well.
+bool QueltMcpApplier::MayAsk(const std::string& what) {
+  constexpr std::string_view Always[] = {"status", "open_scene", "import_animation"};
+  return std::ranges::count(Always, what) || ScenePermissionService::Instance().CanEditScene();
+}
+
 void QueltMcpApplier::Answer(const Json& question) {
   const std::string what = TextOf(question, "what");
+  if (!MayAsk(what)) return SendAnswer(question, {{"error", "The person may not edit this scene."}});
   if (const Work work = WorkFor(what)) return Later(work, question).Forget();
   Json data;
   try {

@@ -15,7 +15,7 @@ class QueltMcpApplier final : public Object {
   static constexpr double FrameBudgetMs = 3;
   static constexpr int MostInAFrame = 8;  // what is changed is drawn anew in the same frame, which takes longer
 
-  void Receive(Json batch) { queue_.push_back(std::move(batch)); }
+  void Receive(Json batch);
   void Tick();   // each frame
   void Reset();  // what still waits is dropped, and what has begun ends before its next change
   void Answer(const Json& question);
@@ -25,6 +25,7 @@ class QueltMcpApplier final : public Object {
   Task<std::string> Apply(Own<AgentObjects> objects, Json change);
   // For answers that take time, or a person's consent.
   using Work = Task<Json> (*)(Json question);
+  static bool MayAsk(const std::string& what);
   static Work WorkFor(const std::string& what);  // none for quick ones
   static Task<> Later(Work work, Json question);
 
