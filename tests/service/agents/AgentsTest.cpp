@@ -193,6 +193,20 @@ TEST_F(AgentsTest, HearOfAnswersThatMakeNoSense) {
   }
 }
 
+TEST_F(AgentsTest, HearOfAPlayThroughWithAllItsPictures) {
+  constexpr size_t Steps = 120, Picture = 80'000;
+  Program& program = Come(ada, 1);
+  program.then = [&](const Json& message) {
+    if (TextOf(message, "type") != "ask") return;
+    Json steps = Json::array();
+    for (size_t i = 0; i < Steps; ++i) steps.push_back({{"i", i}, {"jpg", std::string(Picture, 'A')}});
+    program.Say({{"type", "answer"}, {"id", message["id"]}, {"data", {{"steps", steps}}}});
+  };
+  const Json report = Use(key, "play", {{"shots", "all"}});
+  ASSERT_EQ(PartOf(report, "steps").size(), Steps) << report;
+  EXPECT_EQ(report["steps"][1]["jpg"], "picture 2");  // they stand beside the text
+}
+
 TEST_F(AgentsTest, WritePagesThatNobodyEditsOverTheVersionThatTheyRead) {
   const Json page{{"pageId", "main"}, {"name", "Main"}, {"doc", {{"roots", Json::array()}}}};
   const int64_t version = Use(key, "page", page)["version"];
