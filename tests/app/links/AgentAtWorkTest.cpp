@@ -1,11 +1,17 @@
 // Mila gives a key to an AI agent. It furnishes her studio, she stops it, and takes back what it did.
 #include <gtest/gtest.h>
 
+#include "app/activity/motions/QueltAnimations.h"
+#include "app/backend/client/ApiConnection.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/links/agents/QueltMcpAnimationImport.h"
 #include "app/links/agents/QueltMcpChip.h"
+#include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Files.h"
+#include "tests/support/Fixture.h"
 #include "tests/support/app/OutsideAgent.h"
 
 using namespace Quelt::Mcp;
@@ -68,4 +74,26 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   LogoutManager::SignOut();
   mila.Run(0.5);
   EXPECT_FALSE(QueltMcpKeysPanel::IsOpen()) << "the next person at this device doesn't see it";
+}
+
+// From a file of the service itself: those on this machine's network are out of reach.
+TEST(AgentAtWorkTest, BringsMotionsIntoTheLibrary) {
+  using namespace Quelt::Creator;
+  Visitor mila;
+  const Task<QueltLibraryFiles::Stored> stored =
+      QueltLibraryFiles::Store({.name = "star_jump.glb",
+                                .bytes = Files::Read(Fixture("app/activity/files/star_jump.glb")).value_or(""),
+                                .type = "DATA",
+                                .mime = "application/octet-stream",
+                                .folder = "quelt/animations"});
+  ASSERT_TRUE(mila.Until([&] { return stored.Done(); }, 20) && stored.Result());
+  const std::string link = ApiConnection::Instance->Link(TextOf(*stored.Result(), "fichier"));
+  const Task<Json> done = QueltMcpAnimationImport::Run(link, "../Star jump.GLB", "", "emotions");
+  ASSERT_TRUE(mila.Until([&] { return done.Done(); }, 60));
+  const Json made = done.Result();
+  ASSERT_EQ(PartOf(made, "animations").size(), 1u) << made;
+  EXPECT_EQ(made["animations"][0]["name"], "Star jump");
+  EXPECT_EQ(made["animations"][0]["category"], "emotions");
+  EXPECT_EQ(made["format"], "glb");
+  EXPECT_TRUE(QueltAnimations::Get("lib:" + TextOf(made["animations"][0], "id"))) << "it can be played at once";
 }
