@@ -264,14 +264,18 @@ Json EightPlanets::Pieces() const {
 void EightPlanets::LostBall(SeedScene& scene, SeedPage& page, const Library& items, const std::string& planet,
                             SeedSpot lies, SeedSpot stand, double size, SeedSpot hangs) {
   constexpr double High = 0.62;
+  const SeedSpot stands{stand.x, High / 2, stand.z};
+  const SeedScene::Size block{0.3, High, 0.3};
   const std::string& item = items.at(planet);
   const char* colour = std::ranges::find(planets_, planet, &Planet::id)->colour;
-  const std::string home = scene.Shape("cube", Say("m." + planet), {stand.x, High / 2, stand.z}, {0.3, High, 0.3},
-                                       "#FAF7F1", {{"dropSpot", Takes(item, "i.wrong")}});
+  const std::string home =
+      scene.Shape("cube", Say("m." + planet), stands, block, "#FAF7F1", {{"dropSpot", Takes(item, "i.wrong")}});
   const std::string placed =
       scene.Shape("sphere", Say("i." + planet), lies, Ball(size), colour, {{"item", {{"type", item}}}});
   lost_.push_back({item, placed, home});
-  // If nobody brings it in time, and at last when all hang again.
+  // If nobody brings it in time it stands on a plain block, which counts nothing; at last all hang again.
+  stood_.push_back(scene.Shape("cube", Say("m." + planet), stands, block, "#FAF7F1"));
+  scene.HideLast();
   for (const auto& [list, spot] : {std::pair{&stood_, SeedSpot{stand.x, High + size / 2, stand.z}}, {&hung_, hangs}}) {
     list->push_back(scene.Shape("sphere", Say("m." + planet), spot, Ball(size), colour));
     scene.HideLast();

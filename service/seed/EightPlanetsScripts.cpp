@@ -74,6 +74,7 @@ SeedPage::Blocks EightPlanets::PutAway(SeedPage& page) const {
     blocks.push_back(page.Block("items_take", {{"n", 1}, {"item", ball.item}, {"audience", All}}));
     blocks.push_back(page.Block("items_empty_spot", {{"spot", ball.stand}, {"audience", All}}));
     blocks.push_back(page.Block("items_visibility", {{"action", "Hide"}, {"placed", ball.placed}, {"audience", All}}));
+    blocks.push_back(Show(page, ball.stand, false));
   }
   return blocks;
 }
