@@ -43,7 +43,7 @@ TEST_F(ChatTest, TheServiceSaysWhoWroteAndNobodyTakesItBack) {
   evil->view->ForgetAllCalls();
   for (int i = 0; i < 50; ++i) evil->view->Call(CallTo::EveryoneInOrderKept, Chat::Call, "spam", "Ada");
   hers->view->Call(CallTo::EveryoneInOrderKept, Chat::Call, "enough", "");
-  EXPECT_TRUE(guests_.Until([&] { return !hers->said.empty() && hers->said.back() == "Ada: enough"; }));
+  EXPECT_TRUE(guests_.Until([&] { return std::ranges::count(hers->said, "Ada: enough") == 1; }));
   EXPECT_LE(hers->said.size(), 2 + Chat::Pace::Most + 1);
 
   Guest& late = guests_.Add("Late");

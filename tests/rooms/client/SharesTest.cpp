@@ -41,7 +41,8 @@ TEST_F(SharesTest, ExpensiveWorkOfOneWaitsForTheOthers) {
     ASSERT_TRUE(Echoes(foe));
   }
   // Each looks through all that is kept.
-  for (int i = 0; i < 300; ++i) foe.client->ForgetEvents(77, RoomTable{{"n", -1}});
+  const int searches = Guests::Slower > 1 ? 10 : 300;
+  for (int i = 0; i < searches; ++i) foe.client->ForgetEvents(77, RoomTable{{"n", -1}});
   const int before = foe.echoes;
   Guest::SayEcho(*foe.client);
   guests_.Run(0.05);

@@ -78,14 +78,7 @@ void Guest::Pump() {
 
 Guest& Guests::Add(const std::string& name) { return *all.emplace_back(Make<Guest>(web, name)); }
 
-// With the thread sanitizer everything takes many times as long.
-#if __has_feature(thread_sanitizer)
-static constexpr double Patience = 6;
-#else
-static constexpr double Patience = 1;
-#endif
-
-bool Guests::Until(const std::function<bool()>& holds, double seconds) { return PumpUntil(holds, seconds * Patience); }
+bool Guests::Until(const std::function<bool()>& holds, double seconds) { return PumpUntil(holds, seconds * Slower); }
 
 void Guests::Run(double seconds) {
   PumpUntil([] { return false; }, seconds);

@@ -56,6 +56,11 @@ class Guest final : public Object {
 // Several people on one network, and the patience to wait until something is true for them.
 class Guests {
  public:
+#if __has_feature(thread_sanitizer)
+  static constexpr int Slower = 6;  // at least so many times as long takes everything with it
+#else
+  static constexpr int Slower = 1;
+#endif
   Guest& Add(const std::string& name);
   // Pumps all of them until it holds; false when that takes too long.
   bool Until(const std::function<bool()>& holds, double seconds = 10);
