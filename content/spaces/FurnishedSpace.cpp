@@ -539,6 +539,7 @@ std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
     Wall wall{one["name"].get<std::string>()};
     wall.bounds.Add(ToWorld(Triple(one["from"])));
     wall.bounds.Add(ToWorld(Triple(one["to"])));
+    wall.unseen = one.value("unseen", false);
     if (one.contains("ramp")) wall.rises = one["ramp"] == "x" ? Vector3{-1, 0, 0} : -Forward;
     walls.push_back(wall);
   }

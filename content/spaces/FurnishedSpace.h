@@ -24,6 +24,7 @@ class FurnishedSpace {
     std::string name;
     Bounds bounds;
     Vector3 rises;
+    bool unseen = false;  // it only keeps people from falling off an edge
   };
 
   struct Thing {  // what one bumps into: a box that may be turned, or a round one

@@ -6,6 +6,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -22,7 +23,7 @@ constexpr float DownFrom = 60, Sight = 500, FarthestLook = 40, Ahead = 2;
 // people pass counts where one sees a thing.
 bool Counts(const Physics::Hit& hit) {
   const Node& node = hit.collider->node();
-  if (node.Above<PlayerNetworkSetup>()) return false;
+  if (node.Above<PlayerNetworkSetup>() || node.Get<UnseenWall>()) return false;
   auto* element = node.Above<RuntimeMadeObject>();
   if (hit.collider->trigger() && (!element || !EditBounds::TryMeasureWorld(element->node()))) return false;
   return !element || element->features.empty() || element->mytype != "mytext";

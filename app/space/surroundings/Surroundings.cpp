@@ -39,6 +39,7 @@ void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   constexpr float Thickness = 0.2f;
   Vector3 size = wall.bounds.size(), center = wall.bounds.center();
   Node& node = parent.AddChild(wall.name);
+  if (wall.unseen) node.Add<UnseenWall>();
   if (wall.rises == Vector3{}) {
     node.Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
     return;

@@ -8,6 +8,9 @@
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/scene/Component.h"
 
+// A wall that only keeps people from falling off an edge. Nobody sees it, so nothing can be put on it.
+class UnseenWall final : public Component {};
+
 // The building or landscape in which a world plays. It comes into the room like any other element, so that its makers
 // can take it away again; a ready-made space has its own. Reads what it shows beside the main thread.
 class Surroundings final : public Component {

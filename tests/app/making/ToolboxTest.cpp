@@ -7,6 +7,7 @@
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
@@ -17,6 +18,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/SavedElements.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "engine/physics/Collider.h"
@@ -171,6 +173,19 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
     EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
     EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
   }
+}
+
+TEST_F(ToolboxTest, NothingIsPlacedOnAWallThatNobodySees) {
+  Open();
+  const Vector3 place{3, 0, 3};
+  const auto floor = [&] { return Quelt::Creator::CreatorEdit::Floor(place + Up * 5).y; };
+  const float before = floor();
+  Node& wall = stage.Add("Wall");
+  wall.SetPosition(place);
+  wall.Add<Collider>([](Collider& made) { made.SetBox(Up * 2, {1, 4, 1}); });
+  EXPECT_FLOAT_EQ(floor(), 4);
+  wall.Add<UnseenWall>();
+  EXPECT_FLOAT_EQ(floor(), before);
 }
 
 // On the floor and at a wall, whatever its size and whatever hangs between; and not before it has left the dock.
