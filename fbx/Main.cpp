@@ -1,10 +1,10 @@
 // Reads an FBX file and prints its skeleton and how that moves, thirty times a second, as plain numbers. It is a
 // program of its own because some damaged files end whoever reads them. See MotionFile::FromFbx for the other side.
-#include <assimp/Importer.hpp>
 #include <assimp/config.h>
 #include <assimp/scene.h>
 
 #include <algorithm>
+#include <assimp/Importer.hpp>
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
@@ -57,7 +57,8 @@ void Collect(const aiNode& node, int parent, std::vector<const aiNode*> outer, s
 
 template <class Key>
 size_t Before(const Key* keys, unsigned count, double time) {
-  const Key* after = std::upper_bound(keys, keys + count, time, [](double at, const Key& key) { return at < key.mTime; });
+  const Key* after =
+      std::upper_bound(keys, keys + count, time, [](double at, const Key& key) { return at < key.mTime; });
   return after == keys ? 0 : static_cast<size_t>(after - keys) - 1;
 }
 
