@@ -3,13 +3,13 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabWear.h"
-#include "app/lab/glass/LabHold.h"
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -102,7 +102,7 @@ void LabPour::AddPanel(Node& content) {
   QueltButton& pour = CreatorUI::Button(card, drops ? "lab.pour.drop" : "lab.pour.hold", ButtonVariant::Primary,
                                         drops ? "water_drop" : "water_full", {}, ControlSize::Large);
   UI::QueltUIFactory::Size(pour, -1, 64, 1);
-  pour.node().Add<LabHold>([this](LabHold& hold) {
+  pour.node().Add<UI::HoldPress>([this](UI::HoldPress& hold) {
     hold.down = {this, &LabPour::Press};
     hold.up = {this, &LabPour::Release};
   });

@@ -1,5 +1,6 @@
 #include "app/making/inspector/SkyChoice.h"
 
+#include "app/making/editing/EditTogether.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -14,27 +15,6 @@ namespace Quelt::Creator {
 using namespace Quelt::Editing;
 
 namespace {
-
-// Several changes that were one act.
-class Together final : public IEditCommand {
- public:
-  explicit Together(std::vector<Own<IEditCommand>> parts) : parts_(std::move(parts)) {}
-  std::string Describe() const override { return parts_.front()->Describe(); }
-  bool IsStaleFor(bool undoing) const override { return parts_.front()->IsStaleFor(undoing); }
-  void Undo() override {
-    for (auto part = parts_.rbegin(); part != parts_.rend(); ++part) {
-      if (!(*part)->IsStaleFor(true)) (*part)->Undo();
-    }
-  }
-  void Redo() override {
-    for (const auto& part : parts_) {
-      if (!part->IsStaleFor(false)) part->Redo();
-    }
-  }
-
- private:
-  std::vector<Own<IEditCommand>> parts_;
-};
 
 // The skies that this one replaces, each as it can be brought back.
 std::vector<QueltKeptObject> TakeOthersDown(const RuntimeMadeObject* sky) {
@@ -104,7 +84,7 @@ void SkyChoice::Show(std::vector<RuntimeMadeObject*> objects, const std::string&
       done.push_back(Deleted(std::move(others)));
   }
   EditSession& session = QueltEditPresenter::Ensure().Session();
-  if (!done.empty()) session.Record(Make<Together>(std::move(done)));
+  if (!done.empty()) session.Record(Make<EditTogether>(std::move(done), EditTogether::StaleWith::First));
   // Selected again, they are framed as they look now.
   const EditSession::Selected selected = session.Selections();
   session.Deselect();

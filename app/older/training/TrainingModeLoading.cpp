@@ -5,6 +5,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/SceneData.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditTogether.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/older/training/DeviceFile.h"
@@ -23,33 +24,6 @@ using namespace Quelt::Editing;
 using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
-
-// What was moved and what was added, as one entry.
-class BroughtBack final : public IEditCommand {
- public:
-  explicit BroughtBack(std::vector<Own<IEditCommand>> parts) : parts_(std::move(parts)) {}
-  std::string Describe() const override { return "bring back an arrangement"; }
-  bool IsStaleFor(bool undoing) const override {
-    return std::ranges::all_of(parts_, [&](const auto& part) { return part->IsStaleFor(undoing); });
-  }
-  bool CanWrite() const override {
-    return std::ranges::all_of(parts_, [](const auto& part) { return part->CanWrite(); });
-  }
-  void RequestAuthority() override {
-    for (const auto& part : parts_) part->RequestAuthority();
-  }
-  void Undo() override {
-    for (const auto& part : parts_)
-      if (!part->IsStaleFor(true)) part->Undo();
-  }
-  void Redo() override {
-    for (const auto& part : parts_)
-      if (!part->IsStaleFor(false)) part->Redo();
-  }
-
- private:
-  std::vector<Own<IEditCommand>> parts_;
-};
 
 EditPose PoseOf(const TranningObject& saved) {
   return {
@@ -174,7 +148,7 @@ Task<> TrainingModeLoading::LoadAll() {
     parts.push_back(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(added)));
   const QueltEditRecorder::OutsideEditing recorded;
   if (QueltEditRecorder* recorder = QueltEditRecorder::Instance.Get(); recorder && !parts.empty() && MayAdd())
-    recorder->Push(Make<BroughtBack>(std::move(parts)));
+    recorder->Push(Make<EditTogether>(std::move(parts), EditTogether::StaleWith::All));
   if (failed > 0)
     QueltToasts::Show(Quelt::UI::QueltLoc::Plural("training.load.some", failed, {failed}), ToastKind::Warning);
   else

@@ -4,12 +4,14 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/interface/widgets/HoldPress.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "base/Only.h"
 #include "engine/scene/Clock.h"
 
-using Quelt::Creator::CreatorUI, Quelt::UI::ColorRole, Quelt::UI::QueltUICue, Quelt::UI::QueltUISound;
+using Quelt::Creator::CreatorUI, Quelt::UI::ColorRole, Quelt::UI::HoldPress, Quelt::UI::QueltUICue,
+    Quelt::UI::QueltUISound;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
@@ -36,7 +38,14 @@ void CarryTurnButtons::OnCreate() {
     Image& icon = CreatorUI::Icon(button, "undo", IconSize, ColorRole::TextPrimary);
     icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
     if (steps > 0) icon.node().SetLocalScale({-1, 1, 1});
-    button.node().Add<CarryTurnPress>().steps = steps;
+    button.node().Add<HoldPress>([&](HoldPress& press) {
+      press.down = {this, [this, steps, &press] {
+                      Turn(steps);
+                      press.node().SetLocalScale(One * 0.92f);
+                    }};
+      press.held = {this, [this, steps](double seconds) { Repeat(steps, seconds); }};
+      press.up = {&press, [&press] { press.node().SetLocalScale(One); }};
+    });
   }
 }
 
@@ -50,26 +59,13 @@ void CarryTurnButtons::OnFrame() {
   group_->SetInteractable(shown);
 }
 
-void CarryTurnPress::Turn() const {
+void CarryTurnButtons::Turn(int steps) {
+  turnedAt_ = Clock::RealTime();
   if (QueltFlatGrab* hands = QueltFlatGrab::Instance.Get()) hands->Turn(steps);
   QueltUISound::Play(QueltUICue::Click);
 }
 
-void CarryTurnPress::OnPointerDown(PointerEvent&) {
-  since_ = at_ = Clock::RealTime();
-  Turn();
-  node().SetLocalScale(One * 0.92f);
-}
-
-void CarryTurnPress::LetGo() {
-  since_ = -1;
-  node().SetLocalScale(One);
-}
-
-void CarryTurnPress::OnFrame() {
+void CarryTurnButtons::Repeat(int steps, double seconds) {
   constexpr double HoldFor = 0.4, RepeatEvery = 0.12;
-  const double now = Clock::RealTime();
-  if (since_ < 0 || now - since_ <= HoldFor || now - at_ <= RepeatEvery) return;
-  at_ = now;
-  Turn();
+  if (seconds > HoldFor && Clock::RealTime() - turnedAt_ > RepeatEvery) Turn(steps);
 }

@@ -1,8 +1,7 @@
 #pragma once
-#include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"
 
-// Two buttons on phones that turn what one carries.
+// Two buttons on phones that turn what one carries: once when they are pressed, and again and again while held.
 class CarryTurnButtons final : public Component {
  public:
   static constexpr int Order = 900;
@@ -11,21 +10,8 @@ class CarryTurnButtons final : public Component {
   void OnFrame() override;
 
  private:
+  void Turn(int steps);
+  void Repeat(int steps, double seconds);
   Ref<Group> group_;
-};
-
-// Turns once when it is pressed, and again and again while it is held.
-class CarryTurnPress final : public Component, public DownHandler, public UpHandler, public ExitHandler {
- public:
-  int steps = 1;
-  void OnPointerDown(PointerEvent&) override;
-  void OnPointerUp(PointerEvent&) override { LetGo(); }
-  void OnPointerExit(PointerEvent&) override { LetGo(); }
-  void OnFrame() override;
-  void OnDisable() override { LetGo(); }
-
- private:
-  void Turn() const;
-  void LetGo();
-  double since_ = -1, at_ = 0;
+  double turnedAt_ = 0;
 };

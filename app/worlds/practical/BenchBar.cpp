@@ -2,14 +2,26 @@
 
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/HoldPress.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 #include "engine/input/Keyboard.h"
-#include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
+using Quelt::UI::HoldPress;
 using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+
+constexpr double Short = 0.5;             // seconds: who holds the button longer changes the volume faster
+constexpr float Slight = 0.4f, Full = 1;  // as a stick says it
+
+void ChangeVolume(float way) {
+  if (BenchHand* hand = BenchHand::Here.Get()) hand->SetVolume(way);
+}
+
+}  // namespace
 
 void BenchBar::OnCreate() {
   if (!DeviceManager::IsHeadset()) canvas_ = CreatorUI::Canvas("PracticalBar", Order, false).node();
@@ -59,7 +71,10 @@ void BenchBar::Build() {
       }
       QueltButton& button = CreatorUI::IconButton(plate, way < 0 ? "Less" : "More", way < 0 ? "remove" : "add",
                                                   way < 0 ? "practical.less" : "practical.more", {}, size);
-      button.node().Add<VolumePress>().way = way;
+      button.node().Add<HoldPress>([way](HoldPress& press) {
+        press.held = [way](double seconds) { ChangeVolume(way * (seconds < Short ? Slight : Full)); };
+        press.up = [] { ChangeVolume(0); };
+      });
     }
     add("practical.tipOff", "download", &BenchHand::UseHeld, Keyboard::Label(Key::O));
   } else if (held_->Get<SDK_Chimie_Tubeessai>()) {
@@ -75,17 +90,4 @@ void BenchBar::ShowVolume() {
   const auto* pipette = held_ ? held_->Get<SDK_Chimie_PipetteAction>() : nullptr;
   if (!pipette || !volume_ || std::exchange(shown_, pipette->Capacity()) == pipette->Capacity()) return;
   volume_->SetText(pipette->Shown());
-}
-
-void VolumePress::OnPointerDown(PointerEvent&) { since_ = Clock::RealTime(); }
-
-void VolumePress::OnFrame() {
-  constexpr double Short = 0.5;             // seconds: then it runs
-  constexpr float Slight = 0.4f, Full = 1;  // as a stick says it
-  if (since_ < 0 || !BenchHand::Here) return;
-  BenchHand::Here->SetVolume(way * (Clock::RealTime() - since_ < Short ? Slight : Full));
-}
-
-void VolumePress::LetGo() {
-  if (std::exchange(since_, -1) >= 0 && BenchHand::Here) BenchHand::Here->SetVolume(0);
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/interface/canvas/Events.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Node.h"
 
@@ -19,19 +18,4 @@ class BenchBar final : public Component {
   Ref<Label> volume_;
   float shown_ = -1;  // microlitres
   bool built_ = false;
-};
-
-// Changes the volume of the pipette for as long as it is pressed.
-class VolumePress final : public Component, public DownHandler, public UpHandler, public ExitHandler {
- public:
-  float way = 1;
-  void OnPointerDown(PointerEvent&) override;
-  void OnPointerUp(PointerEvent&) override { LetGo(); }
-  void OnPointerExit(PointerEvent&) override { LetGo(); }
-  void OnFrame() override;
-  void OnDisable() override { LetGo(); }
-
- private:
-  void LetGo();
-  double since_ = -1;
 };
