@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/links/agents/QueltMcpLink.h"
+#include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
@@ -96,7 +97,11 @@ void QueltMcpChip::OnStopped(bool stopped) {
 }
 
 void QueltMcpChip::OnFrame() {
-  if (card_ && card_->node().active()) FindPlace();
+  if (card_ && card_->node().active()) {
+    // A play-through opens windows over the whole screen, and can be stopped there too.
+    card_->node().Above<Canvas>()->SetOrder(QueltMcpPlayTest::Running() ? OverWindows : ChipOrder);
+    FindPlace();
+  }
   if (hideAt_ < 0 || Clock::RealTime() < hideAt_) return;
   hideAt_ = -1;
   if (card_) card_->node().SetActive(false);

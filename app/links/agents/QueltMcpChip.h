@@ -9,7 +9,7 @@ namespace Quelt::Mcp {
 class QueltMcpChip final : public Component {
  public:
   static constexpr double LingerSeconds = 2.5;
-  static constexpr int ChipOrder = 28500;
+  static constexpr int ChipOrder = 28500, OverWindows = 29040;
   static inline Only<QueltMcpChip> instance;
   static void Boot();
 

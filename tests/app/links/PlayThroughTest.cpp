@@ -1,13 +1,14 @@
 // An AI agent has a lesson played through with somebody's avatar, step by step.
 #include <gtest/gtest.h>
 
-#include "app/activity/cards/InfoCard.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/links/agents/play/QueltMcpPlayTest.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Assets.h"
 #include "tests/support/app/OutsideAgent.h"
@@ -95,6 +96,29 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(Notes(quiz), std::vector<std::string>{"+Final round: 6 of 8 right, score 60."});
   EXPECT_FALSE(QuizPlayer::IsOpen());
 
+  // A live quiz goes on when its host says so, and the next question may take a while.
+  const auto live = QueltQuizzes::Launch(QueltQuizzes::Mine().front().id, {.live = true});
+  ASSERT_TRUE(jonas.Until([&] { return live.Done(); }));
+  const Task<Json> followed = QueltMcpPlayTest::Run({{{"do", "quiz"}}}, {});
+  for (int step = 0; step < 60 && !followed.Done(); ++step) {
+    jonas.Run(5);
+    if (!followed.Done()) QueltQuizzes::Advance(live.Result()->run);
+  }
+  ASSERT_TRUE(followed.Done());
+  EXPECT_EQ(Notes(followed.Result()), std::vector<std::string>{"+Final round: 6 of 8 right, score 60."});
+
+  Quelt::Editing::EditSession& editing = QueltEditPresenter::Ensure().Session();
+  const Task<Json> edited = QueltMcpPlayTest::Run({{{"do", "dialogue"}}, {{"do", "wait"}, {"secs", 60}}}, {});
+  jonas.Run(1);
+  editing.SetEditing(true);
+  jonas.Run(0.2);
+  ASSERT_TRUE(edited.Done());
+  EXPECT_EQ(Notes(edited.Result()),
+            (std::vector<std::string>{"+steps of conversation.", "-The person has begun to edit the scene."}));
+  EXPECT_TRUE(TextOf(Play(jonas, Json::array()), "error").starts_with("The person is editing the scene"));
+  editing.SetEditing(false);
+  jonas.Run(0.5);
+
   // Nobody is moved about after they have left.
   const Task<Json> left = QueltMcpPlayTest::Run({{{"do", "wait"}, {"secs", 60}}, {{"do", "look"}}}, {});
   EXPECT_EQ(TextOf(Play(jonas, Json::array()), "error"), "A play-through is already running.");
@@ -112,6 +136,8 @@ TEST(PlayThroughTest, IsNotForLearners) {
   ASSERT_TRUE(jonas.Appear());
   EXPECT_EQ(TextOf(Play(jonas, {{{"do", "look"}}}), "error"),
             "Only someone who may edit the scene can have it played.");
+  const Json asked = OutsideAgent(jonas).Use("play", {{"steps", {{{"do", "look"}}}}});
+  EXPECT_FALSE(TextOf(asked, "error").empty()) << "the service refuses it as well: " << asked;
 }
 
 TEST(PlayThroughTest, AsksFirstAndEndsWithAStop) {
@@ -128,9 +154,7 @@ TEST(PlayThroughTest, AsksFirstAndEndsWithAStop) {
       mila.Run(1.2);
       mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
       ++stage;
-    } else if (stage == 1 && InfoCard::IsOpen()) {
-      ++stage;
-    } else if (stage == 2 && !InfoCard::IsOpen()) {
+    } else if (stage == 1 && DocReader::IsOpen()) {
       mila.Run(1);
       mila.stage.Click("QueltMcpChipCanvas/Chip/Row/mcp.chip.stop");
       ++stage;
@@ -140,12 +164,12 @@ TEST(PlayThroughTest, AsksFirstAndEndsWithAStop) {
                                     {At(PlaceOf(globe) + Vector3{-1, -0.3f, 0}),
                                      {{"do", "click"}, {"id", globe}},
                                      {{"do", "info"}, {"id", globe}},
-                                     {{"do", "wait"}, {"secs", 60}},
+                                     {{"do", "read"}, {"doc", "pdf:1"}, {"secs", 60}},
                                      {{"do", "click"}, {"id", globe}}}}});
   while (answer.contains("waiting")) answer = agent.Use("answer", {{"number", answer["waiting"]}});
-  EXPECT_EQ(Notes(answer), (std::vector<std::string>{"ok", "ok", "ok", "-Somebody has stopped the agents here."}))
-      << answer.dump(1).substr(0, 3000);
-  EXPECT_FALSE(TextOf(answer, "ended").empty());
+  EXPECT_EQ(Notes(answer), (std::vector<std::string>{"ok", "ok", "ok", "+Read 0%."}));
+  EXPECT_EQ(TextOf(answer, "ended"), "Somebody has stopped the agents here.");
+  EXPECT_FALSE(DocReader::IsOpen());
 }
 
 // Those that leave the question open are number, sliders and the like: nothing in their data is an answer.

@@ -106,7 +106,7 @@ Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Use(std::string id) {
   const Ref<QueltInteractable> use = main == uses.end() ? uses[0] : *main;
   Face(use->node().position());
   const double until = Clock::RealTime() + PromptWithin;
-  while (use && !use->IsShowing() && Clock::RealTime() < until) co_await Seconds(0.001);
+  while (use && !use->IsShowing() && Clock::RealTime() < until) co_await Seconds(0);
   if (!use) co_return NotHere(id);
   const bool showed = use->IsShowing();
   if (showed)
@@ -160,7 +160,7 @@ Task<std::string> QueltMcpPlayTest::InFront(Ref<RuntimeMadeObject> element) {
   const double until = Clock::RealTime() + Patience;
   while (element && !QueltSight::Visible(&element->node(), QueltSight::DrawnArea(&element->node()))) {
     if (Clock::RealTime() >= until) co_return FirstBefore(*element);
-    co_await Seconds(0.001);
+    co_await Seconds(0);
   }
   co_return "";
 }

@@ -108,7 +108,7 @@ Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Quiz(double wait) {
       right += quiz->LastAnswer() && quiz->LastAnswer()->right;
       if (quiz->Now() == Step::TryAgain) quiz->Skip();
     }
-    co_await Seconds(0.001);
+    co_await Seconds(0);
   }
 
   const std::string result = quiz->def->Name() + ": " + std::to_string(right) + " of " + std::to_string(asked) +

@@ -74,7 +74,7 @@ Task<Json> QueltMcpPlayTest::Run(Json steps, How how) {
       const Outcome outcome = co_await Try(kind, step);
       Json picture;
       const bool wanted = how.shots == "all" || (how.shots == "fail" && !outcome.ok);
-      if (wanted && how.picture && pictures < MostPictures && WhyOver().empty()) {
+      if (wanted && how.picture && pictures < RoomForPictures && WhyOver().empty()) {
         picture = PartOf(co_await how.picture({{"width", 640}}), "jpg");
         pictures += picture.is_string() ? picture.get_ref<const std::string&>().size() : 0;
       }
@@ -116,11 +116,11 @@ std::string QueltMcpPlayTest::WhyOver() {
 
 Task<bool> QueltMcpPlayTest::Wait(double seconds) {
   const double until = Clock::RealTime() + seconds;
-  while (WhyOver().empty()) {
-    if (Clock::RealTime() >= until) co_return true;
+  do {
     co_await NextFrame();
-  }
-  co_return false;
+    if (!WhyOver().empty()) co_return false;
+  } while (Clock::RealTime() < until);
+  co_return true;
 }
 
 Task<> QueltMcpPlayTest::Seconds(double seconds) {

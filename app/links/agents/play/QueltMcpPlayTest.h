@@ -13,6 +13,7 @@ struct QuizItem;
 
 namespace Quelt::Mcp {
 
+// The play-through that is under way, if any.
 struct PlayThroughNow {
   bool isOn = false;
   std::string room;
@@ -25,12 +26,12 @@ struct PlayThroughNow {
 class QueltMcpPlayTest {
  public:
   static constexpr size_t MostSteps = 120;
-  static constexpr size_t MostPictures = 1'500'000;  // characters: larger answers don't reach the agent
+  static constexpr size_t RoomForPictures = 1'500'000;  // characters: longer answers don't reach the agent
 
+  using Picture = Task<Json> (*)(Json how);  // {"jpg": ...}
   struct How {
-    std::string shots = "fail";      // after "all" steps, those that "fail", or else none
-    Task<Json> (*picture)(Json how)  // answers {"jpg": ...}
-        = nullptr;
+    std::string shots = "fail";  // after "all" steps, those that "fail", or else none
+    Picture picture = nullptr;
     bool (*mayGoOn)() = nullptr;  // asked all the time: a stop takes effect at once
   };
   static Task<Json> Run(Json steps, How how);
@@ -50,7 +51,7 @@ class QueltMcpPlayTest {
   class Guard;
   static std::string WhyOver();  // empty: it may go on
   static Task<Outcome> Try(std::string kind, Json step);
-  static Task<bool> Wait(double seconds);  // of real time; false: it is over
+  static Task<bool> Wait(double seconds);  // of real time, a frame at least; false: it is over
   static Task<> Seconds(double seconds);   // the same, and ends the step then
 
   static void Face(Vector3 point);
