@@ -102,6 +102,7 @@ void MoodyService::AddPerson(const std::string& name) {
                                    {"Username", name},
                                    {"Password", "secret of " + name},
                                    {"Email", name + "@example.org"}})["token"];
+  Ask("/tutorials/edit", {{"tutorial_pc", 1}});  // nobody wants to show them around
 }
 
 Json MoodyService::AddSpace(const std::string& title, const std::string& scene, int files,

@@ -1,7 +1,6 @@
 #include "tests/support/app/Visitor.h"
 
 #include <chrono>
-#include <filesystem>
 #include <thread>
 
 #include "app/backend/client/ApiConnection.h"
@@ -15,21 +14,12 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/together/QueltSocialUi.h"
-#include "base/Files.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 }  // namespace
-
-// To light a furnished space takes seconds of all cores: `./test` names a folder where the first to do it leaves it.
-void Visitor::KeepBuiltSpaces() {
-  const char* folder = std::getenv("QUELT_BUILT_SPACES");
-  std::error_code exists;
-  std::filesystem::create_directories(Files::Data(), exists);
-  if (folder) std::filesystem::create_directory_symlink(folder, Files::Data() + "/spaces", exists);
-}
 
 ServiceProcess& Visitor::Service() {
   static ServiceProcess service{true};
@@ -41,7 +31,6 @@ Visitor::Backend::Backend() {
 }
 
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
-  KeepBuiltSpaces();
   const bool known = name == "mila" || name == "jonas";
   Quelt::Social::QueltSocialUi::Instance->SetEnabled(false);  // no card comes over what is tested
   Task<ApiConnection::Login> login = ApiConnection::Instance->ApiPostLogin(

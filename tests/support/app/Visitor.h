@@ -40,7 +40,6 @@ class Visitor {
   double longestFrame = 0;  // seconds
 
  private:
-  static void KeepBuiltSpaces();
   void Frame();
   double last_ = 0;
 };
