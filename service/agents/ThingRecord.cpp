@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/UsualElement.h"
 
 namespace {
 
@@ -123,20 +124,7 @@ ThingRecord ThingRecord::Make(Call& call, Database& database, int64_t scene, con
       if (!content.contains(std::string(part) + axis)) content[std::string(part) + axis] = *part == 'S' ? "1" : "0";
     }
   }
-  const Json usual{{"properties", ""},
-                   {"haveAnimation", false},
-                   {"mass", 1},
-                   {"grabbable", false},
-                   {"distanceGrabbable", false},
-                   {"gravity", false},
-                   {"kinematic", true},
-                   {"frozenPosition", false},
-                   {"frozenRotation", false},
-                   {"isTrigger", false},
-                   {"isMeshCollider", false},
-                   {"isMeshVisible", true},
-                   {"isActive", true},
-                   {"parent", ""}};
+  const Json usual = UsualElement();
   for (const auto& [member, value] : usual.items()) {
     if (!content.contains(member)) content[member] = value;
   }

@@ -4,6 +4,7 @@
 #include "base/Numbers.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/UsualElement.h"
 
 std::string SeedFiles::Keep(const std::string& name) {
   if (name.empty()) return {};
@@ -27,21 +28,9 @@ std::string SeedScene::Put(std::vector<Json>& list, Json element, SeedSpot spot,
   write("Scale", size.x, size.y, size.z);
   write("Rotation", 0, spot.facing == 0 ? 0 : 360 - spot.facing, 0);
   const std::string id = files_.NextId();
-  element.update({{"randomNumber", id},
-                  {"properties", properties.empty() ? "" : WriteJson(properties)},
-                  {"haveAnimation", false},
-                  {"mass", 1},
-                  {"grabbable", false},
-                  {"distanceGrabbable", false},
-                  {"gravity", false},
-                  {"kinematic", true},
-                  {"frozenPosition", false},
-                  {"frozenRotation", false},
-                  {"isTrigger", false},
-                  {"isMeshCollider", false},
-                  {"isMeshVisible", true},
-                  {"isActive", true},
-                  {"parent", ""}});
+  element.update(UsualElement());
+  element["randomNumber"] = id;
+  if (!properties.empty()) element["properties"] = WriteJson(properties);
   list.push_back(std::move(element));
   last_ = &list;
   return id;
