@@ -1,5 +1,6 @@
 #include "app/activity/documents/DocRecording.h"
 
+#include "app/interface/kit/ClockText.h"
 #include "app/making/library/CreatorSounds.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/scene/Clock.h"
@@ -32,12 +33,6 @@ DocRecording& DocRecording::Build(Node& row, SoundSource& speaker) {
   made.time_ = time;
   strip.node().SetActive(false);
   return made;
-}
-
-std::string DocRecording::Clock(double seconds) {
-  const auto whole = seconds > 0 && seconds < 1e9 ? static_cast<int64_t>(seconds) : 0;
-  const std::string rest = std::to_string(whole % 60);
-  return std::to_string(whole / 60) + (rest.size() < 2 ? ":0" : ":") + rest;
 }
 
 void DocRecording::Set(const std::string& link) {
@@ -92,7 +87,7 @@ void DocRecording::Draw() {
                                                                              : left == leftAt->end() ? 0
                                                                                                      : left->second;
   seek_->SetQuietly(length > 0 ? static_cast<float>(std::clamp(at / length, 0.0, 1.0)) : 0);
-  time_->SetText(Clock(at) + (length > 0 ? " / " + Clock(length) : ""));
+  time_->SetText(ClockText::Minutes(at) + (length > 0 ? " / " + ClockText::Minutes(length) : ""));
 }
 
 void DocRecording::OnFrame() {

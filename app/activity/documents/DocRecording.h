@@ -13,7 +13,6 @@ class DocRecording final : public Component {
   static DocRecording& Build(Node& row, SoundSource& speaker);
   void Set(const std::string& link);  // empty: there is none
   void Pause();
-  static std::string Clock(double seconds);  // 65.7: "1:05"
 
   void OnFrame() override;
 

@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/files/CsvWriter.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -77,12 +78,7 @@ void DocsHost::Open() {
   self.Load().Forget();
 }
 
-std::string DocsHost::Duration(float seconds) {
-  const int64_t whole = std::max<int64_t>(static_cast<int64_t>(seconds), 0), hours = whole / 3600;
-  const std::string minutes = std::to_string(whole / 60 % 60);
-  return (hours ? std::to_string(hours) + (minutes.size() < 2 ? ":0" : ":") : "") + minutes + ":" +
-         Numbers::Format(whole % 60, "00");
-}
+std::string DocsHost::Duration(float seconds) { return ClockText::Hours(seconds); }
 
 void DocsHost::Say(const char* icon, const char* titleKey, const char* lineKey) {
   CreatorUI::Clear(studio_->stage());

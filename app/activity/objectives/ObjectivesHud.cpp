@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -41,10 +42,7 @@ std::string OpenKey() {
 }  // namespace
 
 std::string ObjectivesHud::Duration(int64_t milliseconds) {
-  const int64_t seconds = std::max(milliseconds, int64_t{0}) / 1000, hours = seconds / 3600,
-                minutes = seconds / 60 % 60;
-  const auto two = [](int64_t value) { return (value < 10 ? "0" : "") + std::to_string(value); };
-  return (hours > 0 ? std::to_string(hours) + ":" + two(minutes) : std::to_string(minutes)) + ":" + two(seconds % 60);
+  return ClockText::Hours(static_cast<double>(milliseconds) / 1000);
 }
 
 std::string ObjectivesHud::KeepWords(std::string words) {

@@ -1,6 +1,7 @@
 #include "app/activity/present/CallCard.h"
 
 #include "app/activity/present/QueltPresent.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "base/Text.h"
@@ -205,10 +206,7 @@ void CallCard::Close() {
 void CallCard::Move() {
   const double now = Clock::RealTime();
   if (answeredAt_ >= 0) {
-    const int seconds = static_cast<int>(now - answeredAt_);
-    char clock[16];
-    std::snprintf(clock, sizeof clock, "%02d:%02d", seconds / 60, seconds % 60);
-    const std::string words = QueltLoc::Get("call.onLine", {std::string(clock)});
+    const std::string words = QueltLoc::Get("call.onLine", {ClockText::TwoDigit(now - answeredAt_)});
     if (status_ && status_->text() != words) status_->SetText(words);
     return;
   }

@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizClock.h"
 
+#include "app/interface/kit/ClockText.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 
@@ -36,9 +37,6 @@ std::optional<double> QuizClock::Keep(QuizAttempt& attempt) {
   return std::min(whole, left.value_or(whole));
 }
 
-std::string QuizClock::Say(int seconds) {
-  if (seconds < 60) return std::to_string(seconds);
-  return Numbers::Fill("{0}:{1:00}", {seconds / 60, seconds % 60});
-}
+std::string QuizClock::Say(int seconds) { return seconds < 60 ? std::to_string(seconds) : ClockText::Minutes(seconds); }
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/interface/kit/ClockText.h"
 #include "base/Numbers.h"
 
 namespace Quelt::Creator {
@@ -139,10 +140,6 @@ std::vector<std::pair<std::string, Moment>> QuizHistory::Sessions() const {
   return sessions;
 }
 
-std::string QuizHistory::Duration(int64_t ms) {
-  const int64_t seconds = std::max<int64_t>(ms, 0) / 1000, hours = seconds / 3600;
-  if (hours) return Numbers::Fill("{0}:{1:00}:{2:00}", {hours, seconds / 60 % 60, seconds % 60});
-  return Numbers::Fill("{0}:{1:00}", {seconds / 60, seconds % 60});
-}
+std::string QuizHistory::Duration(int64_t ms) { return ClockText::Hours(static_cast<double>(ms) / 1000); }
 
 }  // namespace Quelt::Creator

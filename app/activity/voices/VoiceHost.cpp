@@ -2,6 +2,7 @@
 
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/files/QueltFilePicker.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "base/Dates.h"
@@ -51,10 +52,7 @@ bool VoiceHost::Has(const IVoiced* said, const std::string& language) {
   return link != said->sound.end() && !link->second.empty();
 }
 
-std::string VoiceHost::Clock(float seconds) {
-  const int whole = std::max(Numbers::RoundToInt(seconds), 0);
-  return std::to_string(whole / 60) + (whole % 60 < 10 ? ":0" : ":") + std::to_string(whole % 60);
-}
+std::string VoiceHost::Clock(float seconds) { return ClockText::Minutes(Numbers::RoundToInt(seconds)); }
 
 // ---- what the editor shows
 

@@ -1,6 +1,7 @@
 #include "app/home/entering/LoadingTimer.h"
 
 #include "app/home/entering/LoadingManager.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Waits.h"
 
@@ -74,8 +75,7 @@ Routine LoadingTimer::OfferSkip() {
 }
 
 void LoadingTimer::Show(int seconds) {
-  char text[16];
-  std::snprintf(text, sizeof text, "%02d:%02d", seconds / 60, seconds % 60);
+  const std::string text = ClockText::TwoDigit(seconds);
   for (Label* label : {timeText.Get(), timeText2.Get()}) {
     if (label) label->SetText(text);
   }

@@ -7,6 +7,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltLoadQueue.h"
 #include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -134,8 +135,7 @@ Own<Sprite> QueltMediaCard::Poster() const {
 std::string QueltMediaCard::Length(float seconds) {
   const float tenths = Numbers::Round(seconds * 10) / 10;
   if (seconds < 60) return Numbers::Format(tenths, "0.#") + " s";
-  const int whole = Numbers::RoundToInt(seconds);
-  return std::to_string(whole / 60) + (whole % 60 < 10 ? ":0" : ":") + std::to_string(whole % 60);
+  return ClockText::Minutes(Numbers::RoundToInt(seconds));
 }
 
 void QueltMediaCard::Say(const std::string& words, std::string_view icon, bool lit) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -49,11 +50,7 @@ void FilmWindow::OnDestroy() {
   QueltMoveLock::Drop(this);
 }
 
-std::string FilmWindow::Said(double seconds) {
-  const auto whole = static_cast<int64_t>(std::isfinite(seconds) ? std::max(seconds, 0.0) : 0);
-  const std::string rest = std::to_string(whole % 60);
-  return std::to_string(whole / 60) + (rest.size() < 2 ? ":0" : ":") + rest;
-}
+std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds); }
 
 // ---- building it
 

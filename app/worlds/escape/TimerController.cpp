@@ -1,6 +1,7 @@
 #include "app/worlds/escape/TimerController.h"
 
 #include "app/activity/scoring/QueltObjectivesClock.h"
+#include "app/interface/kit/ClockText.h"
 #include "app/space/elements/ElementText.h"
 #include "app/worlds/escape/LevelManager.h"
 
@@ -23,12 +24,5 @@ void TimerController::OnFrame() {
   if (left == shown_) return;
   shown_ = left;
   timerText_->SetVisible(left >= 0);
-  if (left >= 0) timerText_->SetText(FormatTime(static_cast<float>(left)));
-}
-
-std::string TimerController::FormatTime(float seconds) {
-  const int whole = static_cast<int>(seconds);
-  char text[16];
-  std::snprintf(text, sizeof text, "%02d:%02d", whole / 60, whole % 60);
-  return text;
+  if (left >= 0) timerText_->SetText(ClockText::TwoDigit(left));
 }

@@ -8,7 +8,6 @@ class ElementText;
 class TimerController final : public Component {
  public:
   Levels level = Levels::level1;
-  static std::string FormatTime(float seconds);  // "01:30"
   void OnCreate() override;
   void OnFrame() override;
 

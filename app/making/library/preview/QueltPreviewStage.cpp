@@ -1,16 +1,13 @@
 #include "app/making/library/preview/QueltPreviewStage.h"
 
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 
 using namespace Quelt::UI;
 
-std::string QueltPreviewStage::Clock(double seconds) {
-  const auto whole = seconds > 0 && std::isfinite(seconds) ? static_cast<int64_t>(seconds) : 0;
-  const std::string rest = std::to_string(whole % 60);
-  return std::to_string(whole / 60) + (rest.size() < 2 ? ":0" : ":") + rest;
-}
+std::string QueltPreviewStage::Clock(double seconds) { return ClockText::Minutes(seconds); }
 
 std::string QueltPreviewStage::Readable(int64_t bytes) { return QueltNumbers::Bytes(static_cast<double>(bytes)); }
 
