@@ -106,7 +106,9 @@ void MainSceneUI::OnStart() {
   if (!chosen) return;
   std::string name = chosen->sceneName.empty() ? chosen->tpName : chosen->sceneName;
   sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
-  modeName->SetText(QueltModeName::Describe(chosen->modeName));
+  const auto showMode = [this, mode = chosen->modeName] { modeName->SetText(QueltModeName::Describe(mode)); };
+  showMode();
+  QueltLoc::Changed().Listen(this, showMode);
   modeName->node().SetActive(!modeName->text().empty());
 }
 

@@ -104,6 +104,9 @@ void QueltCharacter::OnCreate() {
   const auto again = [this] { standsIn_ = std::nullopt; };
   element().ContentBuilt.Listen(this, again);
   element().PropsChanged.Listen(this, again);
+  UI::QueltLoc::Changed().Listen(this, [this] {
+    if (plate_ && *def_) plate_->Show(Name(), (*def_)->role.Get());
+  });
 }
 
 void QueltCharacter::OnEnable() { PresentChanged.Get()(); }

@@ -5,6 +5,7 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/QueltPresentRecord.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -14,6 +15,8 @@ void StartActivityPresent(Start& start) {
   start.Loaded(&QueltCutscene::Boot);
   start.Loaded(&RegisterPresentBlocks);
   start.Loaded(&RegisterFilmBlocks);
+  start.BeforeFirstScene(
+      [] { Quelt::UI::ScreenNews::FilmPlays->Add([] { return !CutscenePlayer::Watching().empty(); }); });
   start.AfterFirstScene(&QueltPresent::Boot);
   start.AfterFirstScene(&QueltCalls::Boot);
   start.AfterFirstScene(&CutscenePlayer::Boot);

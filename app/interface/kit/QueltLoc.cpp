@@ -113,10 +113,11 @@ std::string QueltLoc::Plural(std::string_view key, int count, const Arguments& a
   return Get(PluralKey(key, count), arguments);
 }
 
-// French counts nothing as one thing, English as several.
+// French counts nothing as one thing, English as several. "1 person" would be wrong for nothing, "{0} person" isn't.
 std::string QueltLoc::PluralKey(std::string_view key, int count) {
   std::string one = std::string(key) + ".one";
-  bool single = count == 1 || (count == 0 && Language() == "fr");
+  const std::string* forNothing = count == 0 && Language() == "fr" ? Find("fr", one) : nullptr;
+  const bool single = count == 1 || (forNothing && forNothing->find("{0}") != std::string::npos);
   return single && Exists(one) ? one : std::string(key);
 }
 

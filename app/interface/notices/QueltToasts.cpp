@@ -10,7 +10,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -170,6 +170,7 @@ void QueltToasts::Settle() {
 
 void QueltToasts::OnFrame() {
   Place();
+  stack_->node().SetActive(!(*ScreenNews::FilmPlays)());  // their time stands still meanwhile
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
     if (toast && toast->Finished()) Destroy(toast->node());
     return !toast || toast->Finished();

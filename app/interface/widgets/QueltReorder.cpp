@@ -104,7 +104,8 @@ void QueltReorder::OnDragBegin(PointerEvent& event) {
   drag_->by = event;
   Node* first = event.pressHit.node.Get();
   bool byGrip = grip && first && first->IsBelow(*grip);
-  if (!still && (byGrip || event.kind != PointerEvent::Touch || drag_->held)) return Lift(event);
+  const bool scrolls = event.kind == PointerEvent::Touch && Scroll() && Scroll()->Overflow().y > 0;
+  if (!still && (byGrip || drag_->held || !scrolls)) return Lift(event);
   drag_->scrolling = true;
   drag_->pressedAt = -1;
   if (Scroll()) Scroll()->OnDragBegin(event);

@@ -7,8 +7,8 @@
 
 namespace Quelt::UI {
 
-// Lets the rows of a list be dragged into another order. On a touch screen a row is lifted after it was held for a
-// moment, or by its grip; otherwise the drag scrolls the list.
+// Lets the rows of a list be dragged into another order. On a touch screen, where a drag may mean to scroll a long
+// list, a row is lifted by its grip, or after it was held for a moment.
 class QueltReorder final : public Component,
                            public DownHandler,
                            public UpHandler,

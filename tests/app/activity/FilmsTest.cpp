@@ -5,6 +5,7 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
@@ -207,6 +208,20 @@ TEST_F(Films, PlayForEverybodyAndGiveTheViewBack) {
   EXPECT_EQ(ended, 1);
   EXPECT_EQ(cutShort, 0);
   EXPECT_EQ(endedForAll, 1);
+}
+
+// A notice would lie over the picture, and be gone before one has read it.
+TEST_F(Films, AreNotDisturbedByNotices) {
+  Enter();
+  Open();
+  Quelt::UI::QueltToasts::Show("New clue", Quelt::UI::ToastKind::Success, 2);
+  CutscenePlayer::Play("25");
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  stage.Run(3);
+  EXPECT_FALSE(stage.Find("Toast").shown());
+  ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
+  stage.Run(0.5);
+  EXPECT_TRUE(stage.Has("Toast") && stage.Find("Toast").shown());
 }
 
 TEST_F(Films, ThatBeginFarAheadHoldNobody) {

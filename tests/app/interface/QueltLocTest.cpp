@@ -55,6 +55,14 @@ TEST_F(Tables, WriteNumbersAsTheirReadersDo) {
   EXPECT_TRUE(QueltLoc::GetIn("en", "loading.progress", {1, 12, 32.84}).ends_with("32.8%"));
 }
 
+// French counts nothing as one thing, but must not say "1" or "a" then.
+TEST_F(Tables, CountNothing) {
+  QueltLoc::SetLanguage("fr");
+  EXPECT_EQ(QueltLoc::Plural("players.picker.slotsOpen", 0, {0}), "0 personne");
+  EXPECT_EQ(QueltLoc::Plural("quiz.results.answers", 0, {0}), "0 réponses");
+  EXPECT_EQ(QueltLoc::Plural("quiz.results.answers", 1, {1}), "Une réponse");
+}
+
 TEST_F(Tables, SpeakTheLanguageThatWasChosen) {
   struct Listener : Object {
     int told = 0;

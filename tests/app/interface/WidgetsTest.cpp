@@ -112,6 +112,26 @@ TEST_F(WidgetsTest, RowsAreDraggedIntoAnotherOrder) {
   EXPECT_EQ(list.content()->node().children()[2]->name, "Row0");
 }
 
+// In a list that can't scroll, a finger that drags a row can only mean to carry it.
+TEST_F(WidgetsTest, AFingerCarriesARowUnlessTheListScrolls) {
+  for (const int rows : {4, 40}) {
+    ScrollView& list = Factory::ScrollView(root, "List");
+    Factory::Size(list.node(), 400, 600);
+    Factory::Column(list.content()->node(), 4);
+    for (int i = 0; i < rows; ++i) {
+      Image& row = Factory::Panel(list.content()->node(), "Row" + std::to_string(i), ColorRole::Surface, 8);
+      Factory::Size(row.node(), 380, 40);
+      QueltReorder::On(&row.box(), "rows", {&hearer, &Hearer::Move});
+    }
+    stage.Run(0.2);
+    const Vector2 at = stage.Reach(stage.Find("Row0"));
+    for (const float down : {0.0f, 15.0f, 40.0f, 60.0f}) stage.Touch(at - Vector2{0, down});
+    EXPECT_EQ(stage.Has("Gap"), rows == 4) << rows;
+    stage.LiftFinger();
+    DestroyNow(list.node());
+  }
+}
+
 TEST_F(WidgetsTest, ARowIsCarriedOnWhenTheOthersVanish) {
   std::vector<Node*> rows;
   for (int i = 0; i < 2; ++i) {

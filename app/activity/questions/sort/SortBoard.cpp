@@ -163,6 +163,11 @@ void SortBoard::BuildGroups() {
   for (const QuizWord& card : cards_) {
     if (const QuizWord* group = Group(TextOf(sorted_, card.Id()))) AddChip(card, *group);
   }
+  if (!context_->reveal || !context_->showRight) return;
+  for (const QuizWord& card : cards_) {
+    if (sorted_.contains(card.Id())) continue;  // whose time ran out still sees where the rest belongs
+    if (const QuizWord* home = Group(card.group.value_or(""))) AddChip(card, *home);
+  }
 }
 
 void SortBoard::BuildGroup(Node& row, size_t index, float width) {
@@ -233,8 +238,8 @@ void SortBoard::AddChip(const QuizWord& card, const QuizWord& group) {
     return;
   }
   const std::string should = card.group.value_or("");
-  const bool right = SortGroups::Right(should, group.Id(), similar_);
-  QuizLook::Set(chip, right ? QuizLook::Right : QuizLook::Wrong);
+  const bool right = SortGroups::Right(should, group.Id(), similar_), missed = !sorted_.contains(id);
+  QuizLook::Set(chip, missed ? QuizLook::Missed : right ? QuizLook::Right : QuizLook::Wrong);
   QuestionTypes::Still(chip, true, false);
   const QuizWord* home = Group(should);
   if (right || !context_->showRight || !home) return;
@@ -276,7 +281,7 @@ void SortBoard::Store() {
 
 void SortBoard::Refresh() {
   const std::string& language = context_->language;
-  const int all = static_cast<int>(cards_.size()), left = static_cast<int>(deck_.size());
+  const auto left = static_cast<int>(deck_.size());
   if (deckCard_) {
     const QuizWord* next = deck_.empty() ? nullptr : Card(deck_[0]);
     next_->SetText(next ? Say(*next) : QueltLoc::GetIn(language, "quiz.sort.allSorted")).SetSize(next ? 23 : 18);
@@ -297,7 +302,8 @@ void SortBoard::Refresh() {
     if (!context_->reveal) head.SetInteractable(left > 0);
   }
   for (const Ref<Node>& tone : tones_) tone->SetActive(left > 0);
-  context_->Hint(QueltLoc::GetIn(language, "quiz.sort.sorted", {all - left, all}));
+  context_->Hint(QueltLoc::GetIn(language, "quiz.sort.sorted",
+                                 {static_cast<int>(sorted_.size()), static_cast<int>(cards_.size())}));
   QuestionTypes::Ready(confirm_.Get(), deck_.empty());
   QuestionTypes::Ready(back_.Get(), !undo_.empty());
 }

@@ -180,6 +180,23 @@ TEST_F(PartsOfAnswers, TheLastPlacedCardComesBackWhole) {
   EXPECT_EQ(answers[0], Json::object({{id, "g1"}}));
 }
 
+TEST_F(PartsOfAnswers, WhoseTimeRunsOutSeesWhereTheCardsBelong) {
+  Use("sort", Groups);
+  play->reveal = true;
+  play->given = nullptr;
+  const auto look = [&](const char* card) {
+    return stage.Has(card) ? QuizLook::Of(*stage.Find(card).Get<QueltButton>()) : QuizLook::Rest;
+  };
+  for (const bool showRight : {true, false}) {
+    play->showRight = showRight;
+    Show();
+    for (const char* card : {"Card_a", "Card_b", "Card_c"}) {
+      EXPECT_EQ(stage.Has(card), showRight) << card;
+      EXPECT_EQ(look(card), showRight ? QuizLook::Missed : QuizLook::Rest) << card;
+    }
+  }
+}
+
 TEST_F(PartsOfAnswers, TheDeckStaysInViewWhenItsListScrolls) {
   Use("sort", Groups);
   QuizWords cards;
