@@ -53,6 +53,8 @@ class Planter {
                    files_.Keep("cover-laboratory.png"));
       database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('escape', 'Escape', ?)",
                    files_.Keep("cover-escape.png"));
+      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('museum', 'Museum', ?)",
+                   files_.Keep("cover-museum.png"));
       database.Run("INSERT INTO worlds (identifier, name, image, played) VALUES ('practical', 'Practical', ?, 1)",
                    files_.Keep("cover-practical.png"));
       AddLibrary(database, "mila");

@@ -185,6 +185,18 @@ PICTURE("covers") {
        8,
        {},
        "escape"},
+      {"museum",
+       {-7.9f, 1.95f, 1.15f},
+       {1.6f, 1.32f, -1.75f},
+       64,
+       {{{-5.9f, 0, -3.3f}, 80, "idle"},
+        {{-4, 0, 0.35f}, -72, "wave"},
+        {{0.9f, 0, 2.75f}, -10, "talk"},
+        {{-0.75f, 0, 2.5f}, 20, "idle"},
+        {{2.4f, 0, -0.3f}, -140, "talk"}},
+       12,
+       {},
+       "museum"},
   };
   for (const Cover& cover : covers) {
     Stage stage;

@@ -1,0 +1,65 @@
+#include "app/worlds/museum/Museum.h"
+
+#include "app/space/surroundings/Surroundings.h"
+#include "app/worlds/CarriedPiece.h"
+#include "app/worlds/WorldPlan.h"
+#include "app/worlds/museum/CartelClick.h"
+#include "app/worlds/museum/CutManager.h"
+#include "app/worlds/museum/LaserActivator.h"
+#include "app/worlds/museum/PinsManager.h"
+#include "app/worlds/museum/PoemWindow.h"
+#include "app/worlds/museum/Rotator.h"
+#include "app/worlds/museum/SDK_Poesie_AudioBirds.h"
+#include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
+#include "app/worlds/museum/SDK_Poesie_AudioTriggering.h"
+#include "app/worlds/museum/SDK_Poesie_SpeakerManager.h"
+#include "app/worlds/museum/Scissor.h"
+#include "base/Numbers.h"
+
+void Museum::Find(Node& root, SpaceWalk& walk) {
+  if (auto* museum = root.Get<Museum>(); museum && !museum->built_) museum->Build(walk);
+}
+
+void Museum::Build(SpaceWalk& walk) {
+  Instance = this;
+  built_ = true;
+  node().AddChild("Bowling").Add<PinsManager>().Share(walk);
+  node().AddChild("Ribbon").Add<CutManager>();
+  WorldPlan::Piece("scissors").Add<Scissor>();
+  CarriedPiece::Share(walk);
+  WorldPlan::Piece("laser").Add<LaserActivator>();
+  // What is drawn of the globe turns; what one bumps into stays.
+  WorldPlan::Piece("earth").children().front()->Add<Rotator>([](Rotator& made) { made.rotation = Up * -6; });
+  for (const FurnishedSpace::Place& label : WorldPlan::Places("labels"))
+    WorldPlan::AddAt(node(), "Label", label).Add<CartelClick>([&](CartelClick& made) { made.exhibit = label.what; });
+  AddPoems();
+}
+
+void Museum::AddPoems() {
+  auto& speaker = WorldPlan::AddAt(node(), "Speaker", WorldPlan::Place("speaker")).Add<SDK_Poesie_SpeakerManager>();
+  int number = 0;
+  for (const FurnishedSpace::Place& arch : WorldPlan::Places("poems")) {
+    WorldPlan::AddAt(node(), "Poem", arch).Add<SDK_Poesie_AudioTriggering>([&](SDK_Poesie_AudioTriggering& made) {
+      made.poem = ++number;
+      made.speakerManager = speaker;
+    });
+  }
+  auto& players =
+      node().AddChild("Players").Add<SDK_Poesie_AudioPlayerManager>([&](SDK_Poesie_AudioPlayerManager& made) {
+        made.speakerManager = speaker;
+        // An exercise: the plan says how often one may listen.
+        const std::optional<int32_t> limit =
+            Numbers::ParseInt(Surroundings::Here->Plan()->Said("poem stones", "listens"));
+        made.isLimitedPlayCount = limit.has_value();
+        made.limitNumber = limit.value_or(0);
+      });
+  number = 0;
+  for (const FurnishedSpace::Place& stone : WorldPlan::Places("poem stones")) {
+    WorldPlan::AddAt(node(), "Stone", stone).Add<PoemWindow>([&](PoemWindow& made) {
+      made.poem = ++number;
+      made.players = players;
+    });
+  }
+  for (const FurnishedSpace::Place& house : WorldPlan::Places("sound"))
+    WorldPlan::AddAt(node(), "Birds", house).Add<SDK_Poesie_AudioBirds>();
+}

@@ -1,0 +1,24 @@
+#include "app/worlds/museum/RefractiveSurface.h"
+
+#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltNumbers.h"
+#include "app/space/elements/ElementText.h"
+
+void RefractiveSurface::OnCreate() {
+  constexpr float Above = 0.2f;  // metres over the bench
+  Node& label = node().AddChild("Index");
+  label.SetPosition(node().position() + Up * Above);
+  label.SetRotation(Quaternion::Looking(-Right));  // to be read by those who stand before the bench
+  tmp_ = ElementText::Build(label);
+  tmp_->SetSize(0.45f);
+  tmp_->SetColor({1, 1, 1, 1});
+}
+
+void RefractiveSurface::SetIndex(float index) {
+  refractiveIndex = index;
+  tmp_->SetText(Quelt::UI::QueltLoc::Get("world.refraction", {Quelt::UI::QueltNumbers::Format(index, "0.000")}));
+}
+
+Matrix4 RefractiveSurface::Pose() const {
+  return node().world() * Matrix4::Pose(middle, Quaternion::Around(Up, turned));
+}
