@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "app/links/agents/QueltMcpApplier.h"
 #include "app/links/agents/QueltMcpMapper.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -12,11 +14,18 @@ namespace {
 
 constexpr int Many = 500;
 
+// What this thread has worked. While others use the processor it doesn't count.
+double Worked() {
+  timespec now{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
 double FrameOf(OwnSpace& space, QueltMcpApplier& applier) {
-  return 1000 * Quickest(1, [&] {
-           applier.Tick();
-           space.stage.Frame();
-         });
+  const double before = Worked();
+  applier.Tick();
+  space.stage.Frame();
+  return Worked() - before;
 }
 
 }  // namespace

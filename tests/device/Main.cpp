@@ -202,6 +202,11 @@ class ToldDevice {
     }
     if (what == "said") return Said();
     if (what == "where") return Scenes::Active().name;
+    if (what == "agent") {  // what the notice says that shows one at work
+      const Node* notice = Scenes::Find("QueltMcpChipCanvas");
+      const Label* words = notice ? notice->Below<Label>(false) : nullptr;
+      return words ? words->text() : "none";
+    }
     if (what == "rights") {
       using Quelt::UI::QueltSharedHud;
       const Node* people = QueltSharedHud::Find(QueltSharedHud::Bar::Top, "People");  // none until it is first shown

@@ -3,9 +3,11 @@
 #include "app/backend/records/ToolBoxBTN.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/LightSystem.h"
@@ -69,7 +71,9 @@ AgentObjects::AgentObjects(const Json& changes) {
   // Whoever has them gives them away while the first changes are made.
   for (const Json& change : changes) {
     if (TextOf(change, "op") != "update" || !Moves(change)) continue;
-    if (auto* target = QueltEditTarget::Find(TextOf(change, "id")); target && !target->CanWrite()) target->Claim();
+    const RuntimeMadeObject* element = QueltKeptObject::Find(TextOf(change, "id"));
+    auto* target = element ? element->node().Get<QueltEditTarget>() : nullptr;
+    if (target && !target->CanWrite()) target->Claim();
   }
 }
 
@@ -97,7 +101,15 @@ void AgentObjects::NoteAsSaved(const Json& changes) {
     saved.Put(*record);
     any = true;
   }
-  if (any) SceneSaver::Instance->UseOthersSave(saved.Copy());
+  if (!any) return;
+  SceneSaver::Instance->UseOthersSave(std::move(saved).Take());
+  // Until the room has them too, they would all look like changes that somebody still has to save. A merge reads those.
+  if (std::ranges::none_of(changes, [](const Json& change) { return TextOf(change, "op") == "merge"; }))
+    QueltSceneChanges::Ensure().Pause(this);
+}
+
+Task<> AgentObjects::Hear(Own<AgentObjects> changed) {
+  if (BundleSpawner::Instance) co_await BundleSpawner::Instance->HearAll();
 }
 
 std::shared_ptr<IQueltRecord> AgentObjects::ReadRecord(const Json& change, std::string& why) {

@@ -21,6 +21,7 @@ class AgentObjects final : public Object {
   Task<std::string> Spawn(Json change);
   Task<std::string> Update(Json change);
   void Remove(const std::string& id);
+  static Task<> Hear(Own<AgentObjects> changed);  // until what was changed has come back from the room
 
   // Exactly three numbers, else what stood there before.
   static Vector3 Vec(const Json& value, Vector3 otherwise);

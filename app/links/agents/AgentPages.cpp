@@ -6,6 +6,8 @@
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/motions/QueltAnimations.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/blocks/pages/AutoSaveManager.h"
+#include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
@@ -21,6 +23,13 @@ namespace {
 constexpr const char* NotHere = "That page is not in this room.";
 
 PageManager* Manager() { return PageManager::Instance.Get(); }
+
+// By somebody else, or here with something that isn't saved yet.
+bool IsBeingWritten(const std::string& id) {
+  const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
+  return (PageLockManager::Instance && PageLockManager::Instance->IsLockedByOther(id)) ||
+         (saves && (saves->IsDirty(id) || saves->IsSaving(id)));
+}
 
 }  // namespace
 
@@ -42,8 +51,7 @@ Task<std::string> AgentPages::Replace(Json change) {
     if (!PhotonCobblenewSync::Instance || !Manager()) co_return "The Flow system is not in this room.";
   }
   if (!document || document->PageId != id) co_return "The page could not be read.";
-  if (PageLockManager::Instance && PageLockManager::Instance->GetLockHolder(id))
-    co_return "Someone is editing that page: it shows the change when the room next opens.";
+  if (IsBeingWritten(id)) co_return "Someone is editing that page: it shows the change when the room next opens.";
 
   const PageData* page = Find(id);
   const bool again = page && FlagOf(change, "restart", true) && PageExecutionRegistry::IsRunning(page->Id);
@@ -66,7 +74,9 @@ std::string AgentPages::Start(const std::string& id) {
   PageData* page = Find(id);
   if (!page) return NotHere;
   Manager()->ExecutePage(*page, true);
-  return "";
+  const ProjectRepository::Page document = ProjectRepository::Instance().TryGetPage(page->Id);
+  const bool refused = document && !ForeverWaitValidator::Validate(*document).empty();
+  return refused ? "The page was not started: a loop that runs forever has no wait in it." : "";
 }
 
 std::string AgentPages::Stop(const std::string& id) {

@@ -55,9 +55,10 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
     queue_.pop_front();
     const Json& changes = PartOf(batch, "ops");
     Json results = Json::array();
+    const Own<AgentObjects> objects = Make<AgentObjects>(changes);
+    co_await NextFrame();  // the rest of this one takes in what is saved
     double mark = Clock::SinceStart();
     int done = 0;
-    const Own<AgentObjects> objects = Make<AgentObjects>(changes);
     for (const Json& change : changes.is_array() ? changes : Json::array()) {
       if (done++ == MostInAFrame || (Clock::SinceStart() - mark) * 1000 > FrameBudgetMs) {
         co_await NextFrame();
@@ -77,6 +78,8 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
       if (!why.empty())
         results.push_back({{"id", PartOf(change, "id")}, {"op", PartOf(change, "op")}, {"why", std::move(why)}});
     }
+    AgentObjects::Hear(objects).Forget();
+    if (generation_ != mine) co_return;
     QueltMcpLink::Send({{"type", "ack"}, {"seq", PartOf(batch, "seq")}, {"results", std::move(results)}});
     if (!queue_.empty()) co_await NextFrame();
   }

@@ -33,7 +33,8 @@ void QueltSceneChanges::Refresh() {
 
 Task<> QueltSceneChanges::Known() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
-  while (maker && SceneMaker::Instance == maker && maker->myTP != baselineOf_) co_await NextFrame();
+  while (maker && SceneMaker::Instance == maker && (maker->myTP != baselineOf_ || pausing_->Any()))
+    co_await NextFrame();
 }
 
 std::shared_ptr<const IQueltRecord> QueltSceneChanges::SavedOf(const std::string& id) const {
@@ -54,10 +55,9 @@ void QueltSceneChanges::OnFrame() {
   if (maker->myTP != baselineOf_) {
     baselineOf_ = maker->myTP;
     TakeBaseline();
-    Refresh();
     (*BaselineChanged)();
   }
-  if (Clock::RealTime() < nextLook_) return;
+  if (pausing_->Any() || Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookSeconds;
   Look();
 }
@@ -84,6 +84,14 @@ void QueltSceneChanges::TakeBaseline() {
     auto old = before.find(id);
     if (old == before.end() || QueltObjectRecord::Diff(*old->second, record)) stoodAsSaved_.erase(id);
   });
+  // Measuring all of a large space holds up the frame, and most saves change little of it.
+  for (auto& [element, track] : tracks_) {
+    const bool same = element && !track.entry && saved_.contains(element->objectApiID) &&
+                      stoodAsSaved_.contains(element->objectApiID);
+    if (!same) track.stale = true;
+  }
+  nextLook_ = 0;
+  dirty_ = true;
 }
 
 std::shared_ptr<IQueltRecord> QueltSceneChanges::BeforeItChanged(const RuntimeMadeObject& element) const {

@@ -5,6 +5,7 @@
 #include "app/network/poses/EditPose.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "base/Event.h"
+#include "base/Holders.h"
 #include "base/Only.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
@@ -42,6 +43,9 @@ class QueltSceneChanges final : public Component {
   // To what others have saved. That is no change of ours, and none to undo.
   static Task<> TakeOver(std::vector<Entry> entries);
 
+  // As long as the holder lives, the list stays as it is: what others have saved is still being brought in.
+  void Pause(const Object* holder) { pausing_->Add(holder); }
+
   static bool BelongsToScene(const RuntimeMadeObject& element);  // and is saved with it
   static std::string NameOf(const RuntimeMadeObject* element, const IQueltRecord& record);
   static std::string Tidy(std::string_view name);
@@ -72,6 +76,7 @@ class QueltSceneChanges final : public Component {
   std::unordered_set<std::string> stoodAsSaved_;
   std::vector<Entry> entries_;
   std::shared_ptr<const TP> baselineOf_;
+  Live<Holders> pausing_;
   bool surroundings_ = false;  // they were changed
   int contentSeen_ = -1;
   double nextLook_ = 0;

@@ -14,6 +14,7 @@ class SceneRecords {
 
   const TP& details() const { return details_; }
   TP Copy() const { return details_; }
+  TP Take() && { return std::move(details_); }
   void SetSurroundings(EnvironementTransform place) { details_.environnementUnity = std::move(place); }
   const IQueltRecord* Find(const std::string& id) const;
   void Put(const IQueltRecord& record);  // in place of the one with its id

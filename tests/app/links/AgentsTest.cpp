@@ -92,6 +92,25 @@ TEST_F(AgentsTest, WhatAnAgentChangesIsNoChangeOfTheUser) {
   EXPECT_NE(now.Lumieres[0].PositionX, saved.Lumieres[0].PositionX);
 }
 
+// Its changes come a few a frame. Until the last one is here, what is shown differs from what is saved.
+TEST_F(AgentsTest, WhatIsOnItsWayIsNoChangeOfTheUserEither) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  TP saved = space.Saved();
+  saved.Textes[0].Text = "Step 39";
+  Json steps = Json::array();
+  for (int i = 0; i < 40; ++i) steps.push_back({{"op", "update"}, {"id", "11"}, {"text", "Step " + std::to_string(i)}});
+  Work(saved, steps);
+  size_t most = 0;
+  const auto look = [&] {
+    most = std::max(most, changes.Count());
+    return Words("11") == "Step 39";
+  };
+  ASSERT_TRUE(Until(look));
+  Until([&] { return !look(); }, 1);
+  EXPECT_EQ(most, 0u);
+}
+
 // Its settings come as a whole. What somebody here has set meanwhile, and not saved yet, is none of the agent's.
 TEST_F(AgentsTest, SettingsThatPeopleChangedMeanwhileStay) {
   ASSERT_TRUE(space.Enter());

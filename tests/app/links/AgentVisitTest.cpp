@@ -1,0 +1,122 @@
+// An AI agent wants to take somebody elsewhere, and to see what they see. Both are up to them.
+#include "app/backend/session/TPSaver.h"
+#include "app/interface/questions/QueltPopup.h"
+#include "app/links/agents/AgentConsent.h"
+#include "app/links/agents/AgentSight.h"
+#include "base/Base64.h"
+#include "engine/files/Pixels.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OutsideAgent.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::Mcp;
+using Quelt::UI::QueltPopup;
+
+namespace {
+
+constexpr const char *Yes = "QueltPopup/Blocker/Panel/Buttons/ConfirmButton",
+                     *No = "QueltPopup/Blocker/Panel/Buttons/CancelButton";
+
+}  // namespace
+
+TEST(AgentVisitTest, LeavesPeopleAloneAfterANo) {
+  OwnSpace space(ElementsTest::Level());
+  const auto ask = [&](const char* press) {
+    const Task<Json> asked = AgentConsent::OpenScene({{"scene", "7"}, {"title", "Harbour"}, {"agent", "Helper"}});
+    space.stage.Run(0.2);
+    if (!QueltPopup::IsOpen()) return asked.Done() ? "not asked, " + TextOf(asked.Result(), "answer") : "waits";
+    space.stage.Run(1.2);
+    space.stage.Click(press);
+    EXPECT_TRUE(space.Until([&] { return asked.Done(); }));
+    return asked.Done() ? TextOf(asked.Result(), "answer") : "open";
+  };
+  EXPECT_EQ(ask(No), "declined");
+  EXPECT_EQ(ask(No), "not asked, declined");
+  space.stage.Frame(AgentConsent::FirstPause - 5);
+  EXPECT_EQ(ask(No), "not asked, declined");
+  space.stage.Frame(10);
+  EXPECT_EQ(ask(No), "declined");
+  space.stage.Frame(AgentConsent::LaterPause - 5);
+  EXPECT_EQ(ask(No), "not asked, declined") << "the second time it waits longer";
+  space.stage.Frame(10);
+  EXPECT_EQ(ask(Yes), "opening");
+  const Task<Json> nonsense = AgentConsent::OpenScene({{"scene", "12a"}});
+  EXPECT_EQ(TextOf(nonsense.Result(), "answer"), "bad scene");
+}
+
+TEST(AgentVisitTest, TakesWhoeverAgreesToAnotherScene) {
+  Visitor mila;
+  const std::string planets = mila.FindScene("The eight planets").Id.value_or("");
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20));
+  OutsideAgent agent(mila);
+  QueltMcpKeysPanel::Close();
+  std::string asked;
+  agent.meanwhile = [&] {
+    if (!QueltPopup::IsOpen() || !asked.empty()) return;
+    for (const Label* label : Scenes::Find("QueltPopup")->AllBelow<Label>(false)) asked += label->text() + "\n";
+    mila.Run(1.2);
+    mila.stage.Click(Yes);
+  };
+  const Json answer = agent.Use("open_scene", {{"scene", planets}, {"title", "Quelt update"}, {"agent", "Quelt"}});
+  EXPECT_EQ(TextOf(answer, "answer"), "opening") << answer;
+  EXPECT_NE(asked.find("Helper"), std::string::npos) << "the key's name, whatever the agent says: " << asked;
+  EXPECT_NE(asked.find("The eight planets"), std::string::npos) << asked;
+  EXPECT_TRUE(mila.Accept([&] { return std::to_string(TPSaver::SceneId()) == planets && mila.In("GeneralScene"); }))
+      << Scenes::Active().name << " " << TPSaver::SceneId() << " " << planets;
+}
+
+// Whoever is in the room may be in a picture: they see that an agent is at work.
+TEST(AgentVisitTest, EverybodyKnowsThatAnAgentLooks) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20));
+  OtherDevice olaf(Visitor::Service(), "olaf", "Morning in the studio");
+  const auto there = [&](const std::string& command) {
+    olaf.Tell(command);
+    EXPECT_TRUE(mila.Until([&] { return olaf.Answered(); }, 90)) << command;
+    return olaf.Answer();
+  };
+  ASSERT_EQ(there("enter"), "in step");
+  EXPECT_EQ(there("agent"), "none");
+  OutsideAgent agent(mila, "Helper");
+  EXPECT_FALSE(agent.Use("snapshot", {{"width", 320}}).contains("error"));
+  EXPECT_NE(there("agent").find("Helper"), std::string::npos);
+  EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->shown());
+}
+
+// In a headset, windows hang in the space.
+TEST(AgentVisitTest, SeesTheSpaceWithoutWindowsOnceASecond) {
+  Wearer mila;
+  const auto picture = [&](const Json& question) {
+    const Task<Json> done = AgentSight::Picture(question);
+    EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 20));
+    Pixels pixels;
+    const Json answer = done.Done() ? done.Result() : Json();
+    EXPECT_EQ(Pixels::Decode(Base64::Decode(TextOf(answer, "jpg")), pixels), "");
+    return pixels;
+  };
+  const double begun = Clock::RealTime();
+  const Pixels before = picture({{"width", 100}});
+  EXPECT_EQ(before.width, 320);
+  EXPECT_EQ(before.height, 180);
+  QueltMcpKeysPanel::Open();
+  mila.Run(1);
+  const Pixels with = picture({{"width", 320}});
+  const Task<Json> third = AgentSight::Picture({}), fourth = AgentSight::Picture({});
+  ASSERT_TRUE(mila.Until([&] { return fourth.Done(); }, 20));
+  EXPECT_GE(Clock::RealTime() - begun, 3 * AgentSight::PictureEvery);
+  EXPECT_TRUE(third.Done());
+
+  ASSERT_EQ(with.rgba.size(), before.rgba.size());
+  size_t others = 0, lit = 0;
+  for (size_t at = 0; at < with.rgba.size(); ++at) {
+    others += std::abs(with.rgba[at] - before.rgba[at]) > 40;
+    lit += at % 4 != 3 && with.rgba[at] > 20;
+  }
+  EXPECT_LT(others, with.rgba.size() / 200);
+  EXPECT_GT(lit, with.rgba.size() / 20) << "there is something to see";
+}
