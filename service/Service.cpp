@@ -140,11 +140,10 @@ std::string Service::Begin(const Settings& settings) {
   };
   lines_.Serve(server_);
   presence_ = std::make_unique<Presence>(*backend_, [this] { return lines_.People(); });
-  agents_ = std::make_unique<Agents>(*backend_,
-                                     AgentTools::Rooms{[this](int64_t person) { return rooms_.SeatsOf(person); },
-                                                       [this](int64_t scene, const std::string& page, int64_t but) {
-                                                         return rooms_.WhoEdits(scene, page, but);
-                                                       }});
+  agents_ = std::make_unique<Agents>(
+      *backend_,
+      AgentTools::Rooms{[this](int64_t person) { return rooms_.SeatsOf(person); },
+                        [this](int64_t scene, const std::string& page) { return rooms_.WhoEdits(scene, page) != 0; }});
   agents_->Serve(server_);
   server_.admit = [this](const HttpRequest& head, size_t length) {
     return Agents::Owns(head.path) ? agents_->Admit(head, length) : backend_->Admit(head, length);

@@ -158,6 +158,17 @@ AgentBatches::Undone AgentBatches::Undo(Call& call, Database& database, const Ag
     const size_t colon = one.find(':');
     undone.ops.push_back({{"op", "library"}, {"kind", one.substr(0, colon)}, {"id", one.substr(colon + 1)}});
   }
-  database.Run("UPDATE agentBatches SET undone = ? WHERE id = ?", AgentKeys::Milliseconds(), batch);
+  if (edited.empty()) {
+    database.Run("UPDATE agentBatches SET undone = ? WHERE id = ?", AgentKeys::Milliseconds(), batch);
+    return undone;
+  }
+  // These pages can be taken back later.
+  Json left = Json::array();
+  for (const std::string& page : edited) left.push_back(page);
+  database.Run(
+      "DELETE FROM agentChanges WHERE batch = ? AND NOT (kind = ? AND what IN (SELECT value FROM json_each(?)))", batch,
+      static_cast<int>(Kind::Page), WriteJson(left));
+  database.Run("UPDATE agentBatches SET changes = (SELECT count(*) FROM agentChanges WHERE batch = id) WHERE id = ?",
+               batch);
   return undone;
 }

@@ -214,8 +214,15 @@ void AgentLines::Send(int64_t scene, Json ops, By by, Done done) {
   });
 }
 
+// This line may live on when the one to the room has dropped.
+bool AgentLines::MayCarry(const Line& line, const Room& room) const {
+  return service_.mayEdit(line.person, room.scene) &&
+         std::ranges::any_of(service_.seats(line.person),
+                             [&](const RoomSeat& seat) { return seat.room == line.room && seat.actor == line.actor; });
+}
+
 bool AgentLines::HasCarrier(Room& room) {
-  const auto may = [&](Line* line) { return service_.mayEdit(line->person, room.scene); };
+  const auto may = [&](const Line* line) { return MayCarry(*line, room); };
   if (room.carrier && may(room.carrier)) return true;
   const auto found = std::ranges::find_if(room.lines, may);
   room.carrier = found == room.lines.end() ? nullptr : *found;
@@ -224,9 +231,16 @@ bool AgentLines::HasCarrier(Room& room) {
 
 void AgentLines::Pump(Room& room) {
   if (room.sent || (room.waiting.empty() && !room.isBehind)) return;
-  const bool isStopped = service_.stoppedUntil(room.scene) != 0;
-  const bool mayGo = !isStopped || (!room.waiting.empty() && room.waiting.front().by == By::Person);
-  if (!mayGo || !HasCarrier(room)) return GiveUp(room);
+  std::deque<Message> stopped;  // ends their deliveries once the room is in order
+  if (service_.stoppedUntil(room.scene)) {
+    // What people take back still comes in.
+    const auto agents = std::ranges::stable_partition(room.waiting, [](auto& one) { return one.by == By::Person; });
+    std::ranges::move(agents, std::back_inserter(stopped));
+    room.waiting.erase(agents.begin(), agents.end());
+    if (!stopped.empty()) room.isBehind = true;
+    if (room.waiting.empty()) return;
+  }
+  if (!HasCarrier(room)) return GiveUp(room);
   if (std::exchange(room.isBehind, false)) {
     room.waiting.push_front(
         {Json::array({{{"op", "merge"}}}), By::Person, std::make_shared<Delivery>([](const Json&) {})});
@@ -347,7 +361,9 @@ void AgentLines::Look() {
     }
   }
   for (auto& [name, room] : rooms_) {
-    if (room.sent && now - room.sentAt > AckWithin) Finish(room);
+    // The carrier may be gone before its line here ends. Whoever is slow gets a merge after what it still has to do.
+    if (room.sent && (now - room.sentAt > AckWithin || !MayCarry(*room.carrier, room))) GiveUp(room);
+    if (room.isBehind) Pump(room);
   }
   std::vector<std::pair<std::shared_ptr<Line>, int>> ending;
   for (auto& line : lines_) {

@@ -85,6 +85,7 @@ class AgentLines final {
   void Pump(Room& room);
   void GiveUp(Room& room);  // what waits: it is merged later
   bool HasCarrier(Room& room);
+  bool MayCarry(const Line& line, const Room& room) const;
   void SetStopped(Line& line, int64_t minutes);
   void TellScene(int64_t scene, const Json& message);
   void Look();

@@ -254,9 +254,8 @@ void AgentTools::Change(const Use& asked) {
   Use use = asked;
   // Her library is hers wherever she is. A room hears of it only where she may edit.
   if (isLibrary && use.scene && !MayEdit(use.key.person, use.scene)) use.scene = 0;
-  if (isPage && name != "page_run" && name != "page_stop" && !page.empty() &&
-      rooms_.whoEdits(use.scene, page, use.key.person.id))
-    throw Refusal{409, "locked", "Somebody is editing this page right now."};
+  if (isPage && name != "page_run" && name != "page_stop" && !page.empty() && rooms_.isEdited(use.scene, page))
+    throw Refusal{409, "locked", "Somebody is editing this page right now. Try again in half a minute."};
   Call call{backend_, use.request, use.key.person, {}, {}};
   Json ops, answer;
   backend_.storage.Write([&](Database& database) {
@@ -311,20 +310,22 @@ void AgentTools::Change(const Use& asked) {
 
 Json AgentTools::Undo(const HttpRequest& request, const std::string& id, const std::string& batch) {
   std::set<std::string> edited;
-  int64_t scene = 0, person = 0;
+  int64_t scene = 0;
   backend_.storage.Read([&](Database& database) {
     const AgentKey key = AgentKeys::Own(database, backend_.routes.asker(database, request), id);
-    person = key.person.id;
     scene = AgentBatches::SceneOf(database, key, batch);
     edited = AgentBatches::PagesOf(database, batch);
   });
   // Rooms are asked before the transaction: they may wait for the database themselves.
-  std::erase_if(edited, [&](const std::string& page) { return !rooms_.whoEdits(scene, page, person); });
+  std::erase_if(edited, [&](const std::string& page) { return !rooms_.isEdited(scene, page); });
   Call call{backend_, request, {}, {}, {}};
   AgentBatches::Undone undone = backend_.storage.Write([&](Database& database) {
     call.news.clear();
     call.person = backend_.routes.asker(database, request);
-    return AgentBatches::Undo(call, database, AgentKeys::Own(database, call.person, id), batch, edited);
+    AgentBatches::Undone done =
+        AgentBatches::Undo(call, database, AgentKeys::Own(database, call.person, id), batch, edited);
+    if (!done.changes && !edited.empty()) throw Refusal{409, "locked", "Somebody is editing this page right now."};
+    return done;
   });
   for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
   lines_.Send(undone.scene, std::move(undone.ops), AgentLines::By::Person, [](const Json&) {});
@@ -335,13 +336,6 @@ Json AgentTools::Undo(const HttpRequest& request, const std::string& id, const s
 
 void AgentTools::AskPerson(const Use& use) {
   const int64_t person = use.key.person.id;
-  {
-    std::lock_guard hold(lock_);
-    const auto no = noes_.find(person);
-    const double left = no == noes_.end() ? 0 : no->second.until - NetLoop::Now();
-    if (left > 0)
-      throw Refusal{429, "declined", "The person said no. Ask again in " + std::to_string(1 + int(left)) + " seconds."};
-  }
   Json question = QuestionOf(use.tool.name, use.arguments);
   question["agent"] = use.key.name;
   backend_.storage.Read([&](Database& database) {
@@ -353,10 +347,21 @@ void AgentTools::AskPerson(const Use& use) {
     question["scene"] = std::to_string(scene);
     question["title"] = rows.Text(0);
   });
+  {
+    std::lock_guard hold(lock_);
+    const auto no = noes_.find(person);
+    const double left = no == noes_.end() ? 0 : no->second.until - NetLoop::Now();
+    if (left > 0)
+      throw Refusal{429, "declined", "The person said no. Ask again in " + std::to_string(1 + int(left)) + " seconds."};
+    // Otherwise the next question would come right after a no.
+    if (!asked_.insert(person).second)
+      throw Refusal{409, "refused", "The person still thinks about the question before, or lets an agent play."};
+  }
   Ask(use, question, [this, person](const Json& answer) {
     constexpr double First = 60, Later = 600;
     const bool isNo = TextOf(answer, "answer") == "declined";
     std::lock_guard hold(lock_);
+    asked_.erase(person);
     if (!isNo) {
       if (!answer.contains("error")) noes_.erase(person);
       return;

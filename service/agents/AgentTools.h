@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "service/agents/AgentKeys.h"
 #include "service/agents/AgentLines.h"
 #include "service/agents/AgentToolList.h"
@@ -12,8 +14,7 @@ class AgentTools {
  public:
   struct Rooms {
     std::function<std::vector<RoomSeat>(int64_t person)> seats;
-    // Who but that person edits a page of a scene right now; 0: nobody.
-    std::function<int64_t(int64_t scene, const std::string& page, int64_t but)> whoEdits;
+    std::function<bool(int64_t scene, const std::string& page)> isEdited;  // by anybody, right now
   };
   AgentTools(Backend& backend, AgentLines& lines, Rooms rooms);
   void Close() { work_.Stop(); }  // changes nothing any more
@@ -49,6 +50,7 @@ class AgentTools {
   };
   std::mutex lock_;
   std::map<int64_t, No> noes_;  // by person, under the lock
+  std::set<int64_t> asked_;     // who thinks about a question of an agent, or lets one play; under the lock
   // Each change is written once the one before has reached the rooms: a stop leaves none on the way. By scene, or by
   // person where that is none; under the lock. The first of each is at work.
   std::map<int64_t, std::deque<std::shared_ptr<const Use>>> lanes_;

@@ -1,5 +1,6 @@
 #include "service/agents/SavedThings.h"
 
+#include <ranges>
 #include <set>
 
 #include "base/Random.h"
@@ -89,16 +90,24 @@ void Drop(Database& database, int64_t scene, const Saved& thing) {
   database.Run("DELETE FROM animations WHERE scene = ? AND element = ?", scene, thing.number);
 }
 
-// What hangs under it goes first.
+// With all that hangs under it, which is told first. No recursion: nobody knows how deep that is.
 void RemoveWhole(Database& database, int64_t scene, const std::string& number, SavedThings::Outcome& outcome) {
-  const std::optional<Saved> thing = Find(database, scene, number);
-  if (!thing) return;
-  const Json animation = AnimationOf(database, scene, number);
-  Drop(database, scene, *thing);  // before what hangs under it: nobody knows whether that goes round in a circle
-  for (const std::string& below : HangingUnder(database, scene, number)) RemoveWhole(database, scene, below, outcome);
-  outcome.ops.push_back({{"op", "remove"}, {"id", number}});
-  outcome.changes.push_back({Kind::Thing, number, thing->text, "",
-                             WriteJson({{"id", thing->id}, {"sort", thing->record.sort}, {"animation", animation}})});
+  std::vector<Change> removed;  // what hangs under others comes after them
+  std::vector<std::string> left{number};
+  for (size_t next = 0; next < left.size(); ++next) {
+    const std::string one = left[next];
+    const std::optional<Saved> thing = Find(database, scene, one);
+    if (!thing) continue;
+    const Json animation = AnimationOf(database, scene, one);
+    Drop(database, scene, *thing);  // at once: it may hang under itself
+    for (std::string& below : HangingUnder(database, scene, one)) left.push_back(std::move(below));
+    removed.push_back({Kind::Thing, one, thing->text, "",
+                       WriteJson({{"id", thing->id}, {"sort", thing->record.sort}, {"animation", animation}})});
+  }
+  for (Change& change : std::views::reverse(removed)) {
+    outcome.ops.push_back({{"op", "remove"}, {"id", change.what}});
+    outcome.changes.push_back(std::move(change));
+  }
 }
 
 }  // namespace

@@ -153,11 +153,10 @@ std::vector<RoomSeat> RoomServer::SeatsOf(int64_t person) {
   return seats;
 }
 
-int64_t RoomServer::WhoEdits(int64_t scene, std::string_view page, int64_t but) {
+int64_t RoomServer::WhoEdits(int64_t scene, std::string_view page) {
   int64_t who = 0;
   InEach(RoomsOf(scene), [&](const Room& room) {
-    const int64_t user = Numbers::ParseLong(room.WhoEdits(page)).value_or(0);
-    if (user != but && !who) who = user;
+    if (!who) who = Numbers::ParseLong(room.WhoEdits(page)).value_or(0);
   });
   return who;
 }

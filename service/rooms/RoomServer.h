@@ -41,10 +41,10 @@ class RoomServer final : Peer::Home, Room::Front {
   bool HasDecided(const std::string& room, int64_t person) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);
-  // All places of somebody, the newest room first; and who else edits a page in a room of a scene, by account (0:
-  // nobody). From any thread but those of the rooms.
+  // All places of somebody, the newest room first; and who edits a page in a room of a scene, by account (0: nobody).
+  // From any thread but those of the rooms.
   std::vector<RoomSeat> SeatsOf(int64_t person);
-  int64_t WhoEdits(int64_t scene, std::string_view page, int64_t but);
+  int64_t WhoEdits(int64_t scene, std::string_view page);
   // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
   // the rooms.
   void RightsChanged(int64_t scene);

@@ -11,7 +11,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
-using Quelt::UI::QueltLoc;
+using Quelt::UI::QueltLoc, Quelt::UI::QueltPopup;
 
 namespace Quelt::Mcp {
 
@@ -42,6 +42,11 @@ bool Resting() { return Clock::RealTime() < refusals->until; }
 }  // namespace
 
 Task<bool> AgentConsent::Ask(UI::UnaskedQuestion question) {
+  // Their answer to the question before counts for this one too.
+  while (QueltPopup::IsOpen()) {
+    co_await QueltPopup::Free();
+    co_await NextFrame();
+  }
   if (Resting()) co_return false;
   const UI::Answer answer = co_await UI::UnaskedQuestion::Ask(std::move(question));
   if (QueltMcpLink::Stopped() || !QueltMcpLink::SignedIn()) co_return false;

@@ -1,6 +1,5 @@
 #include "app/links/agents/QueltMcpApplier.h"
 
-#include "app/backend/access/ScenePermissionService.h"
 #include "app/links/agents/AgentConsent.h"
 #include "app/links/agents/AgentObjects.h"
 #include "app/links/agents/AgentPages.h"
@@ -9,6 +8,7 @@
 #include "app/links/agents/QueltMcpAnimationImport.h"
 #include "app/links/agents/QueltMcpLink.h"
 #include "app/links/agents/QueltMcpMapper.h"
+#include "app/links/agents/play/QueltMcpPlayTest.h"
 #include "app/making/saving/SceneSaver.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
@@ -34,7 +34,10 @@ std::string Message(const std::exception_ptr& error) {
 // ---- changes
 
 void QueltMcpApplier::Receive(Json batch) {
-  if (ScenePermissionService::Instance().CanEditScene()) queue_.push_back(std::move(batch));
+  if (QueltMcpPlayTest::MayEdit()) return queue_.push_back(std::move(batch));
+  // The service tries again until it knows these rights as well.
+  const Json refused{{"op", "merge"}, {"why", "The person may not edit this scene."}};
+  QueltMcpLink::Send({{"type", "ack"}, {"seq", PartOf(batch, "seq")}, {"results", {refused}}});
 }
 
 void QueltMcpApplier::Tick() {
@@ -132,7 +135,7 @@ QueltMcpApplier::Work QueltMcpApplier::WorkFor(const std::string& what) {
 // A learner's agent must not read what a quiz asks. The service looks at that as well.
 bool QueltMcpApplier::MayAsk(const std::string& what) {
   constexpr std::string_view Always[] = {"status", "open_scene", "import_animation"};
-  return std::ranges::count(Always, what) || ScenePermissionService::Instance().CanEditScene();
+  return std::ranges::count(Always, what) || QueltMcpPlayTest::MayEdit();
 }
 
 void QueltMcpApplier::Answer(const Json& question) {

@@ -21,11 +21,10 @@ TEST_F(SeatsTest, TheServiceKnowsWhoIsWhereAndWhoEditsAPage) {
   const Json locks{{"main", {{"actorNumber", ben.actor()}, {"heartbeat", ben.client->Milliseconds()}}},
                    {"old", {{"actorNumber", ben.actor()}, {"heartbeat", ben.client->Milliseconds() - 60'000}}}};
   ben.client->SetRoomProperties({{"cobblenew_locks", WriteJson(locks)}});
-  ASSERT_TRUE(guests_.Until([&] { return house_->rooms.WhoEdits(42, "main", 1) == 2; }));
-  EXPECT_EQ(house_->rooms.WhoEdits(42, "main", 2), 0);  // his own agent may
-  EXPECT_EQ(house_->rooms.WhoEdits(42, "old", 1), 0);   // he has gone without giving it back
-  EXPECT_EQ(house_->rooms.WhoEdits(7, "main", 1), 0);
+  ASSERT_TRUE(guests_.Until([&] { return house_->rooms.WhoEdits(42, "main") == 2; }));
+  EXPECT_EQ(house_->rooms.WhoEdits(42, "old"), 0);  // he has gone without giving it back
+  EXPECT_EQ(house_->rooms.WhoEdits(7, "main"), 0);
   ben.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return house_->rooms.SeatsOf(2).empty(); }));
-  EXPECT_EQ(house_->rooms.WhoEdits(42, "main", 1), 0);
+  EXPECT_EQ(house_->rooms.WhoEdits(42, "main"), 0);
 }

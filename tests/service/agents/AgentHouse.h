@@ -55,12 +55,13 @@ struct AgentHouse : AdaAndBob {
   void Open() {
     agents = std::make_unique<Agents>(
         backend, AgentTools::Rooms{[this](int64_t person) {
+                                     std::lock_guard hold(seatsLock);
                                      std::vector<RoomSeat> found;
                                      for (auto [seat, end] = seats.equal_range(person); seat != end; ++seat)
                                        found.push_back(seat->second);
                                      return found;
                                    },
-                                   [this](int64_t, const std::string& page, int64_t) { return page == edited; }});
+                                   [this](int64_t, const std::string& page) { return page == edited; }});
     server = std::make_unique<Server>([this](const HttpRequest& request) { return agents->Answer(request); });
     agents->Serve(*server);
     EXPECT_EQ(server->Open({.folder = place.folder, .plain = true}), "");
@@ -140,6 +141,7 @@ struct AgentHouse : AdaAndBob {
   }
 
   std::string scene, key, edited;
+  std::mutex seatsLock;
   std::multimap<int64_t, RoomSeat> seats;
   std::unique_ptr<Agents> agents;
   std::unique_ptr<Server> server;

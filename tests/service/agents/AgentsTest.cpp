@@ -158,6 +158,47 @@ TEST_F(AgentsTest, WhatALineMissedIsMergedAndNotSentAgain) {
   EXPECT_EQ(next.Ops(), (std::vector<std::string>{"merge"}));
 }
 
+TEST_F(AgentsTest, WhoeverLeftTheRoomBringsNothingInAlthoughTheirLineLives) {
+  seats.insert({ada.id, {"quay", 3, ToNumber(scene)}});
+  Program& gone = Come(ada, 1);
+  gone.acknowledges = false;
+  Start("spawn", Things({"Lost"}));
+  ASSERT_TRUE(Until([&] { return !gone.Ops().empty(); }));
+  Program& next = Come(ada, 3);
+  EXPECT_TRUE(next.Ops().empty());
+  {
+    std::lock_guard hold(seatsLock);
+    std::erase_if(seats, [](const auto& seat) { return seat.second.actor == 1; });
+  }
+  EXPECT_TRUE(Until([&] { return !next.Ops().empty(); }));
+  EXPECT_EQ(next.Ops(), (std::vector<std::string>{"merge"}));
+}
+
+TEST_F(AgentsTest, AThingGoesWithAllThatHangsUnderItHoweverDeep) {
+  constexpr int Deep = 30'000;
+  backend.storage.Write([&](Database& database) {
+    for (int i = 0; i < Deep; ++i) {
+      const Json text{
+          {"Text", "Link"}, {"randomNumber", std::to_string(i)}, {"parent", i ? std::to_string(i - 1) : ""}};
+      database.Run("INSERT INTO elements (scene, kind, number, content) VALUES (?, 3, ?, ?)", scene, std::to_string(i),
+                   WriteJson(text));
+    }
+  });
+  EXPECT_EQ(Use(key, "remove", {{"ids", {"0"}}})["done"].size(), 1u);
+  EXPECT_TRUE(Texts().empty());
+}
+
+TEST_F(AgentsTest, AskOneThingAtATimeSoThatANoIsFollowedByNothing) {
+  Program& program = Come(ada, 1);
+  Start("open_scene", {{"scene", scene}});
+  ASSERT_TRUE(Until([&] { return !program.All("ask").empty(); }));
+  for (const char* tool : {"open_scene", "play"}) EXPECT_TRUE(Use(key, tool, {{"scene", scene}}).contains("error"));
+  EXPECT_EQ(program.All("ask").size(), 1u);
+  program.Say({{"type", "answer"}, {"id", program.All("ask")[0]["id"]}, {"data", {{"answer", "opening"}}}});
+  Start("open_scene", {{"scene", scene}});
+  EXPECT_TRUE(Until([&] { return program.All("ask").size() == 2; }));
+}
+
 TEST_F(AgentsTest, AskThePersonsOwnProgramUnderNamesThatTheServiceWrites) {
   Program &program = Come(ada, 1), &learner = Come(bob, 2);
   // The learner's program says yes in her place, before she has said no.
@@ -221,7 +262,13 @@ TEST_F(AgentsTest, WritePagesThatNobodyEditsOverTheVersionThatTheyRead) {
   EXPECT_EQ(Use(key, "page", next)["version"], version + 1);
   const std::string id = Person(ada, "GET", "")["keys"][0]["id"];
   const Json batch = Person(ada, "GET", "/" + id + "/activity")["changes"][0]["id"];
-  EXPECT_EQ(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}})["undone"], 1);
+  // What somebody edits stays for now, and can be taken back once they have done so.
+  Use(key, "spawn", Things({"Sign"}));
+  edited = "main";
+  EXPECT_EQ(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}}), (Json{{"undone", 1}, {"kept", 1}}));
+  EXPECT_FALSE(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}}).contains("undone"));
+  edited = "";
+  EXPECT_EQ(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}}), (Json{{"undone", 1}, {"kept", 0}}));
   EXPECT_TRUE(Use(key, "read_page", {{"pageId", "main"}}).contains("error"));
 }
 

@@ -29,14 +29,13 @@ std::string RoomName() {
   return room && PlayerMovement::Instance() ? room->name : "";
 }
 
-// On any device, also on one where nobody edits.
-bool MayEdit() {
-  return ScenePermissionService::Instance().canEditScene || ScenePermissionService::IsOwnerOrGlobalAdmin();
-}
-
 Json TextOrNull(const std::string& text) { return text.empty() ? Json() : Json(text); }
 
 }  // namespace
+
+bool QueltMcpPlayTest::MayEdit() {
+  return ScenePermissionService::Instance().canEditScene || ScenePermissionService::IsOwnerOrGlobalAdmin();
+}
 
 // ---- the steps, one after another
 

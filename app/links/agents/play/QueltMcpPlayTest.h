@@ -36,6 +36,7 @@ class QueltMcpPlayTest {
   };
   static Task<Json> Run(Json steps, How how);
   static bool Running() { return run_->isOn; }
+  static bool MayEdit();  // this person the open scene, also on a device where nobody edits
 
   struct Outcome {
     bool ok = true;
