@@ -23,6 +23,17 @@ struct AgentLines::Line final : WebSocket::Listener {
   int32_t actor = 0;
   double heard = NetLoop::Now(), checked = NetLoop::Now();
   int hellos = 0;  // a later one replaces one that still waits
+
+  // For what makes the service ask its rooms and its database: programs say such things rarely.
+  bool SaysMuch() {
+    constexpr double PerSecond = 2, Burst = 40;
+    const double now = NetLoop::Now();
+    said_ = std::max(0.0, said_ - (now - std::exchange(saidAt_, now)) * PerSecond) + 1;
+    return said_ > Burst;
+  }
+
+ private:
+  double said_ = 0, saidAt_ = 0;
 };
 
 // What goes to several rooms, until all have answered.
@@ -68,6 +79,8 @@ void AgentLines::Hear(Line& line, std::string_view text) {
   const Reading<Json> message = ReadJson(Links::Kept(std::string(text), line.own));
   if (!message || !message->is_object()) return;
   const std::string type = TextOf(*message, "type");
+  const bool isWork = type == "auth" || type == "hello" || type == "stop" || type == "resume";
+  if (isWork && line.SaysMuch()) return End(line, TooMany);
   if (type == "auth") return Greet(line, TextOf(*message, "token"));
   if (!line.person) return;
   if (type == "ping") line.Send({{"type", "pong"}});
@@ -261,10 +274,14 @@ void AgentLines::OnAck(Line& line, const Json& ack) {
   if (found == rooms_.end() || found->second.carrier != &line) return;
   Room& room = found->second;
   if (!room.sent || WholeOf(ack, "seq") != room.sent) return;
+  bool isMerged = true;
   for (const Json& result : PartOf(ack, "results")) {
-    if (result.is_object()) room.waiting.front().delivery->refused.push_back(result);
+    if (!result.is_object()) continue;
+    room.waiting.front().delivery->refused.push_back(result);
+    isMerged &= TextOf(result, "op") != "merge";
   }
   Finish(room);
+  if (!isMerged) room.isBehind = true;  // it is tried again in a moment
 }
 
 void AgentLines::Finish(Room& room) {
@@ -282,8 +299,9 @@ void AgentLines::Ask(int64_t person, int64_t scene, Json question, Done done) {
       const auto room = rooms_.find(line->room);
       return line->person == person && room != rooms_.end() && room->second.scene == scene;
     };
-    const auto found = std::ranges::find_if(lines_, isAsked);
-    if (found == lines_.end())
+    // The newest: an older line may be dead, and its program back on this one.
+    const auto found = std::find_if(lines_.rbegin(), lines_.rend(), isAsked);
+    if (found == lines_.rend())
       return done({{"error", "The person's program does not answer right now. Try again in a moment."}});
     const std::string id = std::to_string(++last_);
     question["type"] = "ask";

@@ -34,7 +34,7 @@ PICTURE("agents") {
     (*QueltMcpLink::AgentActivity)(false, "");
     QueltMcpKeysPanel::Open();
     mila.Until([] { return QueltMcpKeysPanel::instance->body().Child("List/Key/Line/Activity"); }, 10);
-    mila.stage.Click("QueltMcpKeys/Card/Body/List/Key/Line/Activity");
+    mila.stage.Click("QueltMcpKeys/Card/Body/Viewport/Content/List/Key/Line/Activity");
     save("agents-activity");
     QueltMcpKeysPanel::Close();
 

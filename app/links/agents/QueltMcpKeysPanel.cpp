@@ -20,6 +20,8 @@ namespace Quelt::Mcp {
 
 namespace {
 
+constexpr float Least = 300, Most = 720;  // its height
+
 std::string When(const Json& milliseconds) {
   const auto at = AsWhole(milliseconds);
   return at ? Dates::ShortLocal(Dates::FromSeconds(static_cast<double>(*at) / 1000), QueltLoc::Language()) : "";
@@ -60,7 +62,7 @@ void QueltMcpKeysPanel::Close() {
 
 void QueltMcpKeysPanel::Build() {
   constexpr float Width = 680;
-  modal_ = CreatorUI::MakeModal("QueltMcpKeys", "mcp.keys.title", Width, 0, true, PanelOrder);
+  modal_ = CreatorUI::MakeModal("QueltMcpKeys", "mcp.keys.title", Width, Least, true, PanelOrder);
   modal_->canvas->node().SetParent(&node());
   modal_->Closing.Listen(Action<>(&QueltMcpKeysPanel::Close));
   Node& body = *modal_->body;
@@ -105,7 +107,10 @@ void QueltMcpKeysPanel::BuildSecret(Node& body) {
 void QueltMcpKeysPanel::Say(std::string_view key) {
   status_->SetText(key.empty() ? "" : QueltLoc::Get(key));
   status_->node().SetActive(!key.empty());
+  Fit();
 }
+
+void QueltMcpKeysPanel::Fit() { modal_->Hug(Least, Most); }
 
 // ---- the service
 
@@ -139,6 +144,7 @@ Routine QueltMcpKeysPanel::LoadKeys() {
   const Json& keys = PartOf(*reply, "keys");
   if (keys.empty()) CreatorUI::Hint(*list_, "mcp.keys.none");
   for (const Json& key : keys) AddRow(key);
+  Fit();
 }
 
 void QueltMcpKeysPanel::AddRow(const Json& key) {
@@ -208,6 +214,7 @@ void QueltMcpKeysPanel::ToggleActivity(const std::string& id, const Ref<Box>& bo
   const bool shown = !box->node().active();
   box->node().SetActive(shown);
   if (shown) Run(LoadActivity(id, box));
+  Fit();
 }
 
 Routine QueltMcpKeysPanel::LoadActivity(std::string id, Ref<Box> box) {
@@ -235,6 +242,7 @@ Routine QueltMcpKeysPanel::LoadActivity(std::string id, Ref<Box> box) {
     CreatorUI::Words(*box, words, TextRole::Caption, good ? ColorRole::TextSecondary : ColorRole::Warning)
         .SetTags(false);
   }
+  Fit();
 }
 
 void QueltMcpKeysPanel::AddChange(const std::string& id, const Ref<Box>& box, const Json& change) {

@@ -21,6 +21,7 @@ class QueltMcpKeysPanel final : public Component {
   void Build();
   void BuildSecret(Node& body);
   void Say(std::string_view key);  // nothing: the line hides
+  void Fit();                      // to what it holds; the rest scrolls
   // None when nobody answered, or with no sense.
   static Task<std::optional<Json>> Call(std::string method, std::string path, std::optional<Json> body = {});
 

@@ -34,7 +34,7 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20)) << "she may edit, and the line is there";
   OutsideAgent agent(mila);
   ASSERT_FALSE(agent.key.empty());
-  const std::string address = "QueltMcpKeys/Card/Body/";
+  const std::string address = "QueltMcpKeys/Card/Body/Viewport/Content/";
   const auto has = [](const char* part) { return QueltMcpKeysPanel::instance->body().Child(part); };
   QueltMcpKeysPanel::Close();
   mila.Run(0.5);

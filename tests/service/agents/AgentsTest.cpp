@@ -158,6 +158,20 @@ TEST_F(AgentsTest, WhatALineMissedIsMergedAndNotSentAgain) {
   EXPECT_EQ(next.Ops(), (std::vector<std::string>{"merge"}));
 }
 
+TEST_F(AgentsTest, WhatCouldNotBeMergedIsTriedAgain) {
+  Program& program = Come(ada, 1);
+  Use(key, "spawn", Things({"Sign"}));
+  program.acknowledges = false;
+  const std::string id = Person(ada, "GET", "")["keys"][0]["id"];
+  const Json batch = Person(ada, "GET", "/" + id + "/activity")["changes"][0]["id"];
+  Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}});
+  ASSERT_TRUE(Until([&] { return program.Ops().size() == 2; }));
+  const Json failed{{"op", "merge"}, {"why", "What is saved could not be read."}};
+  program.Say({{"type", "ack"}, {"seq", program.All("ops").back()["seq"]}, {"results", {failed}}});
+  EXPECT_TRUE(Until([&] { return program.Ops().size() == 3; }));
+  EXPECT_EQ(program.Ops().back(), "merge");
+}
+
 TEST_F(AgentsTest, WhoeverLeftTheRoomBringsNothingInAlthoughTheirLineLives) {
   seats.insert({ada.id, {"quay", 3, ToNumber(scene)}});
   Program& gone = Come(ada, 1);
@@ -166,6 +180,8 @@ TEST_F(AgentsTest, WhoeverLeftTheRoomBringsNothingInAlthoughTheirLineLives) {
   ASSERT_TRUE(Until([&] { return !gone.Ops().empty(); }));
   Program& next = Come(ada, 3);
   EXPECT_TRUE(next.Ops().empty());
+  Start("players", {});
+  EXPECT_TRUE(Until([&] { return !next.All("ask").empty(); }));
   {
     std::lock_guard hold(seatsLock);
     std::erase_if(seats, [](const auto& seat) { return seat.second.actor == 1; });
@@ -221,6 +237,14 @@ TEST_F(AgentsTest, AskThePersonsOwnProgramUnderNamesThatTheServiceWrites) {
   EXPECT_TRUE(Use(key, "open_scene", {{"scene", scene}}).contains("error"));
   EXPECT_EQ(program.All("ask").size(), 1u);
   EXPECT_TRUE(learner.All("ask").empty());
+}
+
+TEST_F(AgentsTest, AProgramThatGreetsWithoutEndLosesItsLine) {
+  Program& program = Come(bob, 2);
+  int code = 0;
+  program.channel->Closed.Listen(&program, [&](int with) { code = with; });
+  for (int i = 0; i < 100; ++i) program.Say({{"type", "hello"}, {"room", "quay"}, {"actor", 2}});
+  EXPECT_TRUE(Until([&] { return code == AgentLines::TooMany; }));
 }
 
 TEST_F(AgentsTest, HearOfAnswersThatMakeNoSense) {

@@ -19,8 +19,8 @@ struct OutsideAgent {
     using Quelt::Mcp::QueltMcpKeysPanel;
     QueltMcpKeysPanel::Open();
     person.Run(0.5);
-    person.stage.TypeInto("QueltMcpKeys/Card/Body/New/Field", name);
-    person.stage.Click("QueltMcpKeys/Card/Body/New/mcp.keys.create");
+    person.stage.TypeInto("QueltMcpKeys/Card/Body/Viewport/Content/New/Field", name);
+    person.stage.Click("QueltMcpKeys/Card/Body/Viewport/Content/New/mcp.keys.create");
     Label* shown = QueltMcpKeysPanel::instance->body().Child("Secret")->AllBelow<Label>(true)[1];
     person.Until([&] { return !shown->text().empty(); }, 10);
     key = shown->text();
