@@ -90,20 +90,32 @@ void Drop(Database& database, int64_t scene, const Saved& thing) {
   database.Run("DELETE FROM animations WHERE scene = ? AND element = ?", scene, thing.number);
 }
 
-// With all that hangs under it, which is told first. No recursion: nobody knows how deep that is.
+// With all that hangs under it, which is told first. Groups may be deep, or hang under themselves.
 void RemoveWhole(Database& database, int64_t scene, const std::string& number, SavedThings::Outcome& outcome) {
-  std::vector<Change> removed;  // what hangs under others comes after them
-  std::vector<std::string> left{number};
-  for (size_t next = 0; next < left.size(); ++next) {
-    const std::string one = left[next];
-    const std::optional<Saved> thing = Find(database, scene, one);
-    if (!thing) continue;
-    const Json animation = AnimationOf(database, scene, one);
-    Drop(database, scene, *thing);  // at once: it may hang under itself
-    for (std::string& below : HangingUnder(database, scene, one)) left.push_back(std::move(below));
-    removed.push_back({Kind::Thing, one, thing->text, "",
-                       WriteJson({{"id", thing->id}, {"sort", thing->record.sort}, {"animation", animation}})});
+  std::vector<Change> removed;
+  Json numbers = Json::array();
+  {
+    Rows rows = database.Ask(
+        "WITH RECURSIVE whole (number) AS (SELECT ?2 UNION SELECT elements.number FROM whole CROSS JOIN elements"
+        " ON scene = ?1 AND content ->> 'parent' = whole.number AND content ->> 'parent' <> ''"
+        " AND elements.number <> '')"
+        " SELECT id, kind, whole.number, elements.content, type, animations.content FROM whole"
+        " CROSS JOIN elements ON elements.scene = ?1 AND kind IN (0, 1, 2, 3, 4, 5) AND elements.number = whole.number"
+        " AND elements.number <> '' LEFT JOIN animations ON animations.scene = ?1 AND element = whole.number",
+        scene, number);
+    while (rows.Next()) {
+      const Json animation = rows.Empty(4) ? Json() : Json{{"type", rows.Text(4)}, {"content", rows.Text(5)}};
+      removed.push_back({Kind::Thing, std::string(rows.Text(2)), std::string(rows.Text(3)), "",
+                         WriteJson({{"id", rows.Number(0)}, {"sort", rows.Number(1)}, {"animation", animation}})});
+      numbers.push_back(rows.Text(2));
+    }
   }
+  const std::string all = WriteJson(numbers);
+  database.Run(
+      "DELETE FROM elements WHERE scene = ? AND kind IN (0, 1, 2, 3, 4, 5) AND number <> ''"
+      " AND number IN (SELECT value FROM json_each(?))",
+      scene, all);
+  database.Run("DELETE FROM animations WHERE scene = ? AND element IN (SELECT value FROM json_each(?))", scene, all);
   for (Change& change : std::views::reverse(removed)) {
     outcome.ops.push_back({{"op", "remove"}, {"id", change.what}});
     outcome.changes.push_back(std::move(change));
