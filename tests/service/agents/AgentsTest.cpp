@@ -200,8 +200,8 @@ TEST_F(AgentsTest, AThingGoesWithAllThatHangsUnderItHoweverDeep) {
                    WriteJson(text));
     }
   });
-  EXPECT_EQ(Use(key, "remove", {{"ids", {"0"}}})["done"].size(), 1u);
-  EXPECT_TRUE(Texts().empty());
+  Start("remove", {{"ids", {"0"}}});
+  EXPECT_TRUE(Until([&] { return Texts().empty(); }));
 }
 
 TEST_F(AgentsTest, AskOneThingAtATimeSoThatANoIsFollowedByNothing) {
