@@ -12,7 +12,6 @@ constexpr char Usage[] =
     "./run --agent               the tools that an AI agent has\n"
     "./run --agent TOOL [JSON]   calls one: ./run --agent models '{\"search\":\"chair\"}'\n"
     "./run --agent demo          builds a small quiz corner in the scene that mila has open\n"
-    "  --profile NAME            her program was started with the same\n"
     "QUELT_AGENT_KEY holds a key made under \"Settings\". Without one, a key is made for mila, and ends with the "
     "call.\n";
 
@@ -33,11 +32,6 @@ void List(AgentClient& agent) {
 
 int main(int count, char** values) {
   std::vector<std::string> words(values + 1, values + count);
-  if (const auto profile = std::ranges::find(words, "--profile"); profile != words.end()) {
-    if (profile + 1 == words.end()) return Complain(Usage);
-    Files::UseProfile(*(profile + 1));
-    words.erase(profile, profile + 2);
-  }
   if (words.size() > 2 || (!words.empty() && words[0].starts_with("-"))) return Complain(Usage);
   try {
     const char* key = std::getenv("QUELT_AGENT_KEY");

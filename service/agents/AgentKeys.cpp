@@ -60,7 +60,7 @@ Json AgentKeys::List(Database& database, const Person& person) {
   Json keys = Json::array();
   Rows rows = database.Ask(
       "SELECT id, name, hint, used, EXISTS (SELECT 1 FROM keys WHERE keys.hash = agentKeys.hash) FROM agentKeys"
-      " WHERE person = ? ORDER BY made DESC",
+      " WHERE person = ? ORDER BY 5 DESC, made DESC",
       person.id);
   while (rows.Next()) {
     const bool works = rows.Number(4) != 0;

@@ -13,7 +13,7 @@ namespace AgentKeys {
 void AddTables(Storage& storage);
 std::string Make(Database& database, const Person& person, const std::string& name);  // the key: it is kept as a hash
 AgentKey Holder(Database& database, const HttpRequest& request, bool localAccounts);  // a Refusal of 401 when wrong
-// Ended ones stay listed while something that was done with them can be undone.
+// Ended ones stay listed, as the last, while something that was done with them can be undone.
 Json List(Database& database, const Person& person);
 AgentKey Own(Database& database, const Person& person, std::string_view id);  // a Refusal of 404 when it isn't theirs
 void End(Database& database, const AgentKey& key);

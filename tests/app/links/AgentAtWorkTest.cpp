@@ -65,8 +65,10 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   QueltMcpKeysPanel::Open();
   ASSERT_TRUE(mila.Until([&] { return has("List/Key/Line/Activity"); }, 10));
   EXPECT_FALSE(QueltMcpKeysPanel::instance->body().Child("Secret")->active()) << "a key is shown once";
+  mila.Run(1);  // the window grows with what it shows
   mila.stage.Click(address + "List/Key/Line/Activity");
   ASSERT_TRUE(mila.Until([&] { return has("List/Key/Activity/Change/mcp.keys.undo"); }, 10));
+  mila.Run(1);  // the window grows with what it shows
   mila.stage.Click(address + "List/Key/Activity/Change/mcp.keys.undo");
   EXPECT_TRUE(mila.Until([&] { return RuntimeMadeObject::All->size() == things; }, 20));
   EXPECT_FALSE(Text("Question 2"));

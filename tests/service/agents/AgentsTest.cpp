@@ -57,7 +57,7 @@ TEST_F(AgentsTest, ARemovedThingComesBackWithWhatHungOnItAndItsAnimation) {
   Person(ada, "DELETE", "/" + id);
   Use(other, "models");
   EXPECT_EQ(status, 401);
-  EXPECT_EQ(Person(ada, "GET", "")["keys"][0]["deleted"], true);
+  EXPECT_EQ(Person(ada, "GET", "")["keys"][1]["deleted"], true);
   Person(ada, "POST", "/" + id + "/undo", {{"batch", batch["id"]}});
   EXPECT_EQ(Texts(), before);
   EXPECT_EQ(ada.Post("/animations/get", {{"SceneId", scene}, {"objectid", hanging}})["animations"][0]["name"], "spin");
