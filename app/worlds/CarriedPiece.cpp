@@ -2,13 +2,30 @@
 
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/classroom/props/QueltSpaceInteractions.h"
+#include "app/space/surroundings/Surroundings.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Scene.h"
+
+namespace {
+
+// Unseen walls keep people out of the water. A piece that is let go above it falls in.
+void PassUnseenWalls(const Node& piece) {
+  if (!Surroundings::Here) return;
+  for (const UnseenWall* wall : Surroundings::Here->node().AllBelow<UnseenWall>()) {
+    for (Collider* area : wall->node().AllBelow<Collider>()) {
+      for (Collider* own : piece.AllBelow<Collider>()) own->Ignore(*area);
+    }
+  }
+}
+
+}  // namespace
 
 CarriedPiece& CarriedPiece::Make(Node& piece) {
   piece.Add<Body>([](Body& body) {
     body.SetMass(0.5f);
     body.SetLocks(Body::Rotation);  // it stays upright when it is put down
   });
+  PassUnseenWalls(piece);
   auto& made = piece.Add<CarriedPiece>();
   made.originalPosition_ = piece.position();
   made.originalRotation_ = piece.rotation();

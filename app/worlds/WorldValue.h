@@ -23,6 +23,9 @@ class WorldValue final : public Object {
 //   WorldState<BowlingState> game_{"bowling"};
 //   game_.Changed().Listen(this, &BowlingLane::Refresh);  // then also call Refresh once
 //   game_.Change([&](BowlingState& state) { ++state.thrown; });  // does nothing where another device decides
+//
+// Any learner's device may decide, also one with a changed program. If the record has lists or numbers that something
+// is looked up with, give it `void Bound()`: it is called after each reading, and brings them into their limits.
 template <class State>
 class WorldState {
  public:
@@ -33,6 +36,7 @@ class WorldState {
       read_ = value_->text();
       Reading<State> state = read_.empty() ? Reading<State>(State{}) : Record::Read<State>(read_, Record::Blocks);
       state_ = state ? std::move(*state) : State{};
+      if constexpr (requires { state_.Bound(); }) state_.Bound();
     }
     return state_;
   }

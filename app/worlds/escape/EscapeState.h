@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
@@ -25,6 +26,11 @@ struct EscapeState {
   Levels Level() const { return static_cast<Levels>(level); }
   bool AllCrows() const { return crowsRight == (1 << Crows) - 1; }
   bool BellRang() const { return shakes >= BellRings; }
+  void Bound() {
+    level = std::clamp(level, 0, static_cast<int32_t>(Levels::level3));
+    crows.resize(Crows);
+    lamps.resize(Lamps);
+  }
   FIELDS(level, previous, since, panelsUp, crows, crowsRight, shakes, lamps, lampsFull, levers, outside)
 };
 

@@ -12,6 +12,7 @@ void SDK_Chimie_Generateur::invokeItem() {
 
 void SDK_Chimie_Generateur::OnFrame() {
   constexpr float Taken = 0.1f;  // metres from where it stood
-  if (!linkItem_ || handedOut_ >= limite) return Rest();
-  if (Distance(linkItem_->position(), node().world().Point(positionLocalItem)) > Taken) invokeItem();
+  if (handedOut_ >= limite) return Rest();
+  // A tip that was thrown off right above its box is gone without having been taken far.
+  if (!linkItem_ || Distance(linkItem_->position(), node().world().Point(positionLocalItem)) > Taken) invokeItem();
 }

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
@@ -31,7 +32,7 @@ void SDK_Chimie_PipetteAction::SetCapacity(float microlitres) {
 std::string SDK_Chimie_PipetteAction::Shown() const { return Quelt::UI::QueltNumbers::Format(capacity_) + " µl"; }
 
 void SDK_Chimie_PipetteAction::Change(float value) {
-  constexpr double Between = 0.5, AtRound = 0.4;  // seconds between single steps, and of rest
+  constexpr double Between = 0.5, AtRound = 0.8;  // seconds between single steps, and of rest
   constexpr float StepsASecond = 60;
   if (value == 0) nextStep_ = part_ = 0;
   if (value == 0 || HasLiquide() || Clock::Time() < nextStep_) return;
@@ -182,4 +183,20 @@ bool SDK_Chimie_PipetteAction::applyAjoute(const Etape& expected) {
   if (SDK_Chimie_Protocol::Current)
     potentialWobble_->SetColor(SDK_Chimie_Protocol::Current->AskCarateristique(becomes));
   return tip->RemoveLiquide(tip->Getliquide());
+}
+
+void SDK_Chimie_PipetteAction::saveLiquide() {
+  const SDK_Chimie_Wobble* tip = Inside();
+  saved_.amount = ulAmount();
+  saved_.name = Get_name();
+  if (tip) saved_.color = tip->color();
+}
+
+void SDK_Chimie_PipetteAction::ResetLiquide() {
+  if (HasLiquide()) Inside()->RemoveLiquide(ulAmount());
+  if (saved_.amount <= 0) return;
+  if (!Has_Embout()) Set_Embout(*BenchThings::Make(*node().parent(), "embout"));
+  Inside()->AddLiquide(saved_.amount);
+  Inside()->Set_name(saved_.name);
+  Inside()->SetColor(saved_.color);
 }

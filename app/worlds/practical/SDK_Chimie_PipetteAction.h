@@ -37,6 +37,8 @@ class SDK_Chimie_PipetteAction final : public Component {
   std::string Get_name() const;
   bool applyRemove();                               // from the vessel in which it is
   bool applyAjoute(const infoTp::Etape& expected);  // to that vessel
+  void saveLiquide();                               // what is in the tip
+  void ResetLiquide();                              // the same again, in a new tip if that one is gone
 
   void OnStart() override;
   void OnFrame() override;
@@ -52,6 +54,11 @@ class SDK_Chimie_PipetteAction final : public Component {
 
   float capacity_ = 0, part_ = 0;  // part: of a microlitre, while it runs quickly
   double pauseUntil_ = 0, nextStep_ = 0;
+  struct {
+    float amount = 0;
+    std::string name;
+    Color color;
+  } saved_;
   Ref<Node> embout_, in_;  // in: what the tip is still in, and has dealt with
   Ref<SDK_Chimie_Wobble> potentialWobble_;
 };

@@ -83,8 +83,10 @@ void SDK_Chimie_Protocol::SendMessage(const std::string& mess) const {
 void SDK_Chimie_Protocol::OnLateFrame() {
   if (!std::exchange(unsaved_, false)) return;
   for (SDK_Chimie_Wobble* liquid : node().AllBelow<SDK_Chimie_Wobble>()) liquid->saveLiquide();
+  for (auto* pipette : node().AllBelow<SDK_Chimie_PipetteAction>()) pipette->saveLiquide();
 }
 
 void SDK_Chimie_Protocol::ResetLiquide() {
   for (SDK_Chimie_Wobble* liquid : node().AllBelow<SDK_Chimie_Wobble>()) liquid->ResetLiquide();
+  for (auto* pipette : node().AllBelow<SDK_Chimie_PipetteAction>()) pipette->ResetLiquide();
 }

@@ -72,11 +72,11 @@ bool SDK_Chimie_TutoTubeEssai::ReciveEventEtape(Node&, const infoTp::Etape& etap
   return false;
 }
 
-// Large, beside the board.
+// Large, beside the board, where neither map nor tools cover it.
 void SDK_Chimie_TutoTubeEssai::Demonstrate(bool throwing) {
   constexpr float Scale = 4;
   Node& stage = node().AddChild("Demonstration");
-  stage.SetLocalPose({1.08f, 1.5f, 2.7f}, {}, One * Scale);
+  stage.SetLocalPose({-0.68f, 1.5f, 2.7f}, {}, One * Scale);
   Node& turned = stage.AddChild("Turned");
   Node& tube = MakeModel(turned, "eppendorf20");
   tube.SetLocalPosition(Up * -0.03f);  // about its middle

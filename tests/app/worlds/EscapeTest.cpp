@@ -196,4 +196,29 @@ TEST_F(EscapeTest, WhoeverComesLateOrDecidesNextHasTheSameGame) {
   EXPECT_EQ(Game().GetCurrentLevel(), Levels::level2);
 }
 
+TEST_F(EscapeTest, WhatFallsIntoTheWaterLiesInItAndNotAboveIt) {
+  ASSERT_TRUE(EnterAnew());
+  Game().Say("start");
+  SolveCrows();
+  Game().Say("sun");
+  for (int shake = 0; shake < EscapeState::BellMoves; ++shake) Game().Say("shake");
+  ASSERT_TRUE(mila.Until([] { return WorldPlan::Pieces("oil jar").front()->Get<QueltSceneProp>()->Offered(); }));
+  Node& jar = *WorldPlan::Pieces("oil jar").front();
+  Carry(jar, WorldPlan::Place("crocodile down", "foot").position + Vector3{0.8f, 1, 2});
+  mila.Run(1);
+  jar.Get<QueltSceneProp>()->Pressed();
+  mila.Run(2);
+  EXPECT_LT(jar.position().y, 0.2f);
+}
+
+TEST_F(EscapeTest, ADecidingDeviceWithAChangedProgramCrashesNobody) {
+  ASSERT_TRUE(EnterAnew());
+  for (const char* state :
+       {R"({"level":99})", R"({"level":-5,"crows":[],"lamps":[]})", R"({"level":3,"lamps":[1,2,3,4,5,6,6,6]})"}) {
+    Quelt::Creator::QueltCreatorNet::SetRoomInfo("wd.escape", state);
+    mila.Run(1);
+    EXPECT_EQ(Game().Game().crows.size(), size_t{EscapeState::Crows}) << state;
+  }
+}
+
 }  // namespace

@@ -15,6 +15,7 @@
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
+#include "app/worlds/practical/SDK_Chimie_Generateur.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
@@ -295,6 +296,24 @@ TEST_F(WithMouse, AWrongThrowIsRefusedAndEverythingCanBePutBack) {
   main->ResetPos();
   EXPECT_EQ(Vessel("Ink").Below<SDK_Chimie_Wobble>()->Getliquide(), 900);
   EXPECT_EQ(Pipette().ulAmount(), 100) << "as after the last step";
+}
+
+TEST_F(WithMouse, AFullTipThatWasTakenOffComesBackAndTheBoxHasMore) {
+  Begin("Dilution");
+  Do(*Protocol().Expected());
+  Cap();  // takes the tip off, with the ink in it
+  stage_.Run(0.1);
+  ASSERT_FALSE(Pipette().Has_Embout());
+  main->ResetPos();
+  EXPECT_EQ(Pipette().ulAmount(), 100);
+  EXPECT_EQ(Pipette().Get_name(), "Ink");
+  Do(*Protocol().Expected());
+  EXPECT_EQ(Protocol().getEtapeInter(), 3);
+
+  Node& box = Thing("generateurObjet");
+  Destroy(*box.Get<SDK_Chimie_Generateur>()->linkItem());
+  stage_.Run(0.1);
+  EXPECT_TRUE(box.Get<SDK_Chimie_Generateur>()->linkItem());
 }
 
 TEST_F(WithMouse, WhatDoesNotFitChangesNothingAndWarnsForAWhile) {
