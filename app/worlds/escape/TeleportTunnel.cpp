@@ -15,8 +15,12 @@ void TeleportTunnel::OnCreate() {
         PlayersPositionChanger::BringMe(Ref<Node>(target)).Forget();
     });
   });
-  WorldPlan::AddAt(node(), "Garden", WorldPlan::Place("zones", "tunnel to the end")).Add<OwnZone>([&](OwnZone& zone) {
-    zone.reach = 1.4f;
+  // As wide as the gate, and all of it outside: whoever waits at the closed gate isn't in it yet.
+  constexpr float Garden = 4, FromGate = 0.3f;
+  FurnishedSpace::Place out = WorldPlan::Place("zones", "tunnel to the end");
+  out.position += Forward * (Garden - FromGate);
+  WorldPlan::AddAt(node(), "Garden", out).Add<OwnZone>([&](OwnZone& zone) {
+    zone.reach = Garden;
     zone.Entered.Listen(this, [] {
       if (LevelManager::Instance->GetCurrentLevel() == Levels::level3) LevelManager::Instance->Say("out");
     });

@@ -106,11 +106,16 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     EXPECT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10)) << Feet().x << " " << Feet().y;
     Stop();
 
+    // She waits at the gate, and walks out at its side.
+    const Vector3 garden = WorldPlan::Place("zones", "tunnel to the end").position;
+    const Vector3 waits = garden + Vector3{1.3f, 0, -1.2f};
+    PlayerMovement::Instance()->changeMyPosition(Vector3{waits.x, 0.05f, waits.z});
+    learners.Until([] { return false; }, 1);
     for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
     ASSERT_TRUE(learners.Until([] { return Game().Game().levers == 0b101010; }));
     learners.Until([] { return false; }, 5);  // the gate opens
-    const Vector3 garden = WorldPlan::Place("zones", "tunnel to the end").position;
-    Walk(garden - Forward * 2.5f, garden);
+    EXPECT_FALSE(Game().Game().outside);
+    Walk(waits, waits + Forward);
     ASSERT_TRUE(learners.Until([] { return Game().Game().outside > 0; }, 10)) << Feet().z;
     Stop();
     mila.stage.Run(1);

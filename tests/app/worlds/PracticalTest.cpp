@@ -307,6 +307,8 @@ TEST_F(WithMouse, AFullTipThatWasTakenOffComesBackAndTheBoxHasMore) {
   main->ResetPos();
   EXPECT_EQ(Pipette().ulAmount(), 100);
   EXPECT_EQ(Pipette().Get_name(), "Ink");
+  stage_.Run(0.5);
+  HoldPipette();
   Do(*Protocol().Expected());
   EXPECT_EQ(Protocol().getEtapeInter(), 3);
 
