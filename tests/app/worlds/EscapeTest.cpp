@@ -106,9 +106,9 @@ TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
     EXPECT_TRUE(learners.Until([] { return NearLevel("level 3"); }, 10)) << Feet().x << " " << Feet().y;
     Stop();
 
-    // She waits at the gate, and walks out at its side.
+    // She waits right at the gate until it opens.
     const Vector3 garden = WorldPlan::Place("zones", "tunnel to the end").position;
-    const Vector3 waits = garden + Vector3{1.3f, 0, -1.2f};
+    const Vector3 waits = garden + Vector3{0.3f, 0, -1.2f};
     PlayerMovement::Instance()->changeMyPosition(Vector3{waits.x, 0.05f, waits.z});
     learners.Until([] { return false; }, 1);
     for (const int lever : {0, 1, 3, 5}) Ask(*learners.guests.all[2], "lever", lever);
