@@ -9,6 +9,7 @@
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Light.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/engine/PressDigits.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -53,10 +54,6 @@ TEST(DialRules, ValuesStandOnTheGrid) {
 // "13" is a picture that people use, "12" a lamp.
 struct ControlsTest : ElementsTest {
   // Keys alone: while no text field has the keyboard, they print nothing.
-  void PressDigits(std::string_view digits) {
-    for (const char digit : digits)
-      stage.Press(static_cast<Key>(static_cast<int>(Key::Digit1) + (digit - '0' + 9) % 10));
-  }
   void Open(const std::string& block) {
     TP level = Level();
     level.Documents[0].properties = R"({"control":)" + block + "}";
@@ -111,15 +108,15 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
     ASSERT_TRUE(ControlPanels::Showing());
     for (int time = 0; time < 3; ++time) {
       EXPECT_EQ(wait, 0);
-      PressDigits("12");
+      PressDigits(stage, "12");
       EXPECT_EQ(Shown("QueltControlPanel/Card/Body/Display"), "1 2 _");
-      PressDigits("39");  // a fourth has no place
+      PressDigits(stage, "39");  // a fourth has no place
       stage.Press(Key::Enter);
       CatchUp();
     }
     EXPECT_EQ(wait, 10);
     stage.Run(10.5);
-    PressDigits("458");
+    PressDigits(stage, "458");
     stage.Press(Key::Enter);
     CatchUp();
     EXPECT_TRUE(It().IsOpen()) << opens;

@@ -10,6 +10,7 @@
 #include "base/Text.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/engine/PressDigits.h"
 
 using namespace Quelt::Creator;
 using Ready = QueltReadyScripts;
@@ -157,12 +158,12 @@ TEST_F(ReadyScriptsPlay, DoorsOpenByButtonAndByCode) {
   QueltControl::Find("15")->Pressed();
   CatchUp();
   stage.Run(0.3);
-  stage.Type("123");
+  PressDigits(stage, "123");
   stage.Press(Key::Enter);
   CatchUp();
   stage.Run(0.5);
   EXPECT_FALSE(QueltGates::Get("31").IsOpenFor());
-  stage.Type("458");
+  PressDigits(stage, "458");
   stage.Press(Key::Enter);
   EXPECT_TRUE(Opens());
 }
