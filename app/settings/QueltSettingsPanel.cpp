@@ -26,7 +26,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 PerRun<Own<QueltSettingsPanel>> open;
-PerRun<std::vector<QueltSettingsPanel::Tour>> tours, windows;
+PerRun<std::vector<QueltSettingsPanel::Offer>> tours, windows;
 
 constexpr std::array<std::pair<QueltAudioBus, std::string_view>, 4> Volumes{
     {{QueltAudioBus::Master, "settings.volume.master"},
@@ -47,14 +47,24 @@ std::vector<QueltButton*> Choice(Node& body, std::string_view key, const Creator
   return buttons;
 }
 
-// A line with a button that starts something.
-void AddStart(Node& section, const QueltSettingsPanel::Tour& it, std::string_view key, std::string_view icon) {
-  Box& row = Factory::Rect(section, it.name);
-  Factory::Row(row, 12);
-  Factory::Size(row, -1, 40, 1);
-  QueltIconSprites::Make(row, "Icon", it.icon, 20, CreatorUI::C(ColorRole::Accent));
-  Factory::Size(Factory::Text(row, "Label", TextRole::Body, it.key, "", Align::MiddleLeft), -1, -1, 1);
-  CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, it.start, ControlSize::Small).node().name = "Start";
+struct Offers {
+  const char *name, *title, *button, *icon;
+};
+
+// A line for each, with a button that starts it.
+void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPanel::Offer>& all) {
+  if (all.empty()) return;
+  Box& section = CreatorUI::Column(body, how.name, 10);
+  Factory::Size(CreatorUI::Overline(section, how.title).SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
+  for (const QueltSettingsPanel::Offer& one : all) {
+    Box& row = Factory::Rect(section, one.name);
+    Factory::Row(row, 12);
+    Factory::Size(row, -1, 40, 1);
+    QueltIconSprites::Make(row, "Icon", one.icon, 20, CreatorUI::C(ColorRole::Accent));
+    Factory::Size(Factory::Text(row, "Label", TextRole::Body, one.key, "", Align::MiddleLeft), -1, -1, 1);
+    CreatorUI::Button(row, how.button, ButtonVariant::Secondary, how.icon, one.start, ControlSize::Small).node().name =
+        "Start";
+  }
 }
 
 }  // namespace
@@ -91,29 +101,12 @@ void QueltSettingsPanel::Fill() {
   AddGeneral(body);
   if (DeviceManager::IsDesktop()) AddMouse(body);
   if (DeviceManager::IsHeadset()) AddComfort(body);
-  AddTours(body);
-  AddWindows(body);
+  AddOffers(body, {"Tours", "settings.tab.tours", "settings.tours.start", "play_arrow"}, *tours);
+  AddOffers(body, {"Windows", "settings.tab.more", "settings.open", "open_in_new"}, *windows);
 }
 
-// ---- tours
-
-void QueltSettingsPanel::AddTour(Tour tour) { tours->push_back(std::move(tour)); }
-
-void QueltSettingsPanel::AddTours(Node& body) {
-  if (tours->empty()) return;
-  Box& section = CreatorUI::Column(body, "Tours", 10);
-  Factory::Size(CreatorUI::Overline(section, "settings.tab.tours").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
-  for (const Tour& tour : *tours) AddStart(section, tour, "settings.tours.start", "play_arrow");
-}
-
-void QueltSettingsPanel::AddWindow(Tour window) { windows->push_back(std::move(window)); }
-
-void QueltSettingsPanel::AddWindows(Node& body) {
-  if (windows->empty()) return;
-  Box& section = CreatorUI::Column(body, "Windows", 10);
-  Factory::Size(CreatorUI::Overline(section, "settings.tab.more").SetAlign(AlignX::Left, AlignY::Bottom), -1, 30);
-  for (const Tour& window : *windows) AddStart(section, window, "settings.open", "open_in_new");
-}
+void QueltSettingsPanel::AddTour(Offer tour) { tours->push_back(std::move(tour)); }
+void QueltSettingsPanel::AddWindow(Offer window) { windows->push_back(std::move(window)); }
 
 // ---- sound
 

@@ -10,14 +10,14 @@ class QueltSettingsPanel final : public Object {
   static constexpr float Width = 640, LabelWidth = 170;
   static constexpr int Order = 30200;
 
-  // Something that people can start from here: `AddTour({"WorldTour", "view_in_ar", "settings.tours.world",
-  // {&Start}})`.
-  struct Tour {
+  // Something that people can start from here, with its icon and the key of its words:
+  // `AddTour({"WorldTour", "view_in_ar", "settings.tours.world", {&Start}})`.
+  struct Offer {
     std::string name, icon, key;
     Action<> start;
   };
-  static void AddTour(Tour tour);
-  static void AddWindow(Tour window);  // another window, for what needs one of its own
+  static void AddTour(Offer tour);
+  static void AddWindow(Offer window);  // for what needs a window of its own
 
   static void Open();
   static void Close();
@@ -34,8 +34,6 @@ class QueltSettingsPanel final : public Object {
   void AddGeneral(Node& body);
   void AddGraphics(Node& body);
   void AddMouse(Node& body);
-  void AddTours(Node& body);
-  void AddWindows(Node& body);
   void AddComfort(Node& body);
   void SelectMicrophone(int index);
   void ResetAudio();

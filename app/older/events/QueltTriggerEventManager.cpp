@@ -86,12 +86,6 @@ void Arm(RoomPlayer*, const Arming& wanted) {
   OlderRoom::Write(changes);
 }
 
-std::vector<std::string> IdsOf(const Manager::List& events) {
-  std::vector<std::string> ids;
-  for (const Shared& event : events) ids.push_back(event->id);
-  return ids;
-}
-
 }  // namespace
 
 void Manager::Boot() {
@@ -130,7 +124,5 @@ void Manager::Update(const QueltEventTrigger& event) { Net::Request(OlderRoom::A
 void Manager::Delete(std::string_view id) { Net::Request(OlderRoom::AskDelete, id); }
 void Manager::Start(const std::vector<std::string>& ids) { Net::Request(OlderRoom::AskArm, Arming{ids, true}); }
 void Manager::Stop(const std::vector<std::string>& ids) { Net::Request(OlderRoom::AskArm, Arming{ids, false}); }
-void Manager::StartGroup(std::string_view name) { Start(IdsOf(GetEventsByGroup(name))); }
-void Manager::StopGroup(std::string_view name) { Stop(IdsOf(GetEventsByGroup(name))); }
 
 }  // namespace Quelt::Creator

@@ -33,8 +33,6 @@ class QueltTriggerEventManager {
   static void Stop(std::string_view id) { Stop(std::vector<std::string>{std::string(id)}); }
   static void Start(const std::vector<std::string>& ids);  // from now on they begin whenever their trigger happens
   static void Stop(const std::vector<std::string>& ids);
-  static void StartGroup(std::string_view name);
-  static void StopGroup(std::string_view name);
 
   static void Boot();
 };
