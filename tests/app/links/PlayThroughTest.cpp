@@ -89,6 +89,19 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(answer["steps"][11]["i"], 12) << "what is no step is passed over";
   EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.ada", "t.mars"})) << "it counts";
 
+  // The hand is free again, and Ada's note lies open.
+  const std::string large = IdOf("Large ball"), blue = IdOf("Blue ball"), note = DocReader::Showing();
+  const Json more = Play(jonas, {{{"do", "read"}, {"doc", note}, {"secs", 60}},
+                                 {{"do", "take"}, {"id", large}},
+                                 {{"do", "take"}, {"id", blue}},
+                                 {{"do", "take"}, {"id", large}},
+                                 {{"do", "use"}, {"id", IdOf("Lock")}}});
+  EXPECT_EQ(Notes(more),
+            (std::vector<std::string>{
+                "+Read 100%.", "ok", "ok", "+Taken out of the bag.",
+                "+Its prompt did not show from where the step stood, turned toward it (too far, hidden, or "
+                "not allowed for this person); it was used directly."}));
+
   QueltQuizzes::LoadMine().Forget();
   ASSERT_TRUE(jonas.Until(&QueltQuizzes::MineRead));
   const auto launched = QueltQuizzes::Launch(QueltQuizzes::Mine().front().id);
