@@ -58,7 +58,7 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
     queue_.pop_front();
     const Json& changes = PartOf(batch, "ops");
     Json results = Json::array();
-    const Own<AgentObjects> objects = Make<AgentObjects>(changes);
+    Own<AgentObjects> objects = Make<AgentObjects>(changes);
     co_await NextFrame();  // the rest of this one takes in what is saved
     double mark = Clock::SinceStart();
     int done = 0;
@@ -81,10 +81,11 @@ Task<> QueltMcpApplier::ApplyAll(int mine) {
       if (!why.empty())
         results.push_back({{"id", PartOf(change, "id")}, {"op", PartOf(change, "op")}, {"why", std::move(why)}});
     }
-    AgentObjects::Hear(objects).Forget();
     if (generation_ != mine) co_return;
     QueltMcpLink::Send({{"type", "ack"}, {"seq", PartOf(batch, "seq")}, {"results", std::move(results)}});
-    if (!queue_.empty()) co_await NextFrame();
+    // Then they are compared with what is saved, before more of them come.
+    co_await AgentObjects::Hear(std::exchange(objects, nullptr));
+    co_await NextFrame();
   }
   if (generation_ == mine) running_ = false;
 }

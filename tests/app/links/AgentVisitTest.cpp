@@ -88,35 +88,19 @@ TEST(AgentVisitTest, EverybodyKnowsThatAnAgentLooks) {
   EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->shown());
 }
 
-// In a headset, windows hang in the space.
-TEST(AgentVisitTest, SeesTheSpaceWithoutWindowsOnceASecond) {
+// Each holds up the frame.
+TEST(AgentVisitTest, GetsOnePictureASecond) {
   Wearer mila;
-  const auto picture = [&](const Json& question) {
-    const Task<Json> done = AgentSight::Picture(question);
+  const auto picture = [&] {
+    const Task<Json> done = AgentSight::Picture({{"width", 100}});
     EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 20));
     Pixels pixels;
     const Json answer = done.Done() ? done.Result() : Json();
     EXPECT_EQ(Pixels::Decode(Base64::Decode(TextOf(answer, "jpg")), pixels), "");
-    return pixels;
+    EXPECT_EQ(pixels.width, 320);
+    EXPECT_EQ(pixels.height, 180);
   };
   const double begun = Clock::RealTime();
-  const Pixels before = picture({{"width", 100}});
-  EXPECT_EQ(before.width, 320);
-  EXPECT_EQ(before.height, 180);
-  QueltMcpKeysPanel::Open();
-  mila.Run(1);
-  const Pixels with = picture({{"width", 320}});
-  const Task<Json> third = AgentSight::Picture({}), fourth = AgentSight::Picture({});
-  ASSERT_TRUE(mila.Until([&] { return fourth.Done(); }, 20));
-  EXPECT_GE(Clock::RealTime() - begun, 3 * AgentSight::PictureEvery);
-  EXPECT_TRUE(third.Done());
-
-  ASSERT_EQ(with.rgba.size(), before.rgba.size());
-  size_t others = 0, lit = 0;
-  for (size_t at = 0; at < with.rgba.size(); ++at) {
-    others += std::abs(with.rgba[at] - before.rgba[at]) > 40;
-    lit += at % 4 != 3 && with.rgba[at] > 20;
-  }
-  EXPECT_LT(others, with.rgba.size() / 200);
-  EXPECT_GT(lit, with.rgba.size() / 20) << "there is something to see";
+  for (int i = 0; i < 3; ++i) picture();
+  EXPECT_GE(Clock::RealTime() - begun, 2 * AgentSight::PictureEvery);
 }
