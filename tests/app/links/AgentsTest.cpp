@@ -1,5 +1,7 @@
 // An AI agent changes what is saved of the open space, and the room follows.
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/questions/UnaskedQuestion.h"
 #include "app/links/agents/AgentSight.h"
 #include "app/links/agents/QueltMcpAnimationImport.h"
@@ -13,6 +15,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
 #include "rooms/web/PublicFile.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -120,6 +123,16 @@ TEST_F(AgentsTest, SettingsThatPeopleChangedMeanwhileStay) {
   Tell({{{"op", "update"}, {"id", "11"}, {"props", R"({"reach":4})"}}});
   ASSERT_TRUE(Until([&] { return Element("11").CurrentProps().find("reach") != std::string::npos; }));
   EXPECT_NE(Element("11").CurrentProps().find("locked"), std::string::npos);
+}
+
+TEST_F(AgentsTest, HelpThoseWhoseDeviceHasNoToolsForEditing) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  Scenes::Kept().Add("Device").Add<DeviceManager>(
+      [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  ASSERT_FALSE(ScenePermissionService::Instance().CanEditScene());
+  Tell({{{"op", "update"}, {"id", "11"}, {"text", "From afar"}}});
+  EXPECT_TRUE(Until([&] { return Words("11") == "From afar"; }));
 }
 
 TEST_F(AgentsTest, UndoTakesBackWhatTheAgentDidAndLeavesTheRest) {
