@@ -38,7 +38,8 @@ QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
                    .leaderboard = options.leaderboard && !quiz.Anonymous(),
                    .speed = options.speed,
                    .percentages = options.percentages,
-                   .sounds = options.sounds};
+                   .sounds = options.sounds,
+                   .goesOn = options.goesOn};
   if (!run.live) return run;
   run.order = QuizAttempt::Plan(quiz, Random::Shared());
   for (const std::string& id : *run.order) {

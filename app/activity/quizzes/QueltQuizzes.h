@@ -9,6 +9,7 @@ struct LaunchOptions {
   std::optional<std::vector<int32_t>> to;  // for whom, by number in the room; none: for everyone
   std::optional<std::string> role;         // or for this role
   bool live = false;                       // all answer the same question at the same time
+  bool goesOn = false;                     // live: it moves on by itself until somebody leads it
   std::optional<std::string> board;
   bool lateJoin = true, record = true, showScore = true, leaderboard = true, speed = false, percentages = true,
        sounds = true;

@@ -102,6 +102,7 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
                  std::optional<Choice> wait) {
   LaunchOptions options;
   options.live = Text::Lower(Text::Trim(pacing ? std::string(*pacing) : std::string())).starts_with("live");
+  options.goesOn = true;  // the script gave it to everybody; a host who plays, too, may not know that they lead it
   const bool everyone = !audience || ScriptAuthority::ParseAudience(*audience) == Audience::Everyone;
   if (!everyone && Net::Online()) {
     options.to.emplace();

@@ -143,7 +143,10 @@ void QuizDesk::HearStep(RoomPlayer* by, const Step& step) {
   const QuizRunState* run = QuizRuns::Find(step.run);
   if (!run || !run->live || run->Over() || !MayMove(by, *run)) return;
   // Two people pressed the same button: it was meant once.
-  if (run->phase == step.phase && run->index == step.index) Go(*run, step.to);
+  if (run->phase != step.phase || run->index != step.index) return;
+  QuizRunState led = *run;
+  led.goesOn = false;
+  Go(std::move(led), step.to);
 }
 
 void QuizDesk::Go(QuizRunState run, const std::string& to) {
@@ -302,7 +305,7 @@ void QuizDesk::OnFrame() {
     const int64_t since = QuizRunState::ServerMs() - run.startedAt;
     const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;
     // Learners whom a script gave the quiz needn't know that somebody has to press a button.
-    const bool goesOn = run.live && !open && !run.Over() && !run.IsLed();
+    const bool goesOn = run.live && !open && !run.Over() && (run.goesOn || !run.IsLed());
     waits = waits || open || goesOn || run.Over();
     if (open && since > run.durationMs + QuizRunState::LastAnswersMs) {
       Go(run, QuizRunState::Reveal);

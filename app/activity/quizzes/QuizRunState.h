@@ -24,6 +24,7 @@ struct QuizRunState {
   bool lateJoin = true, record = true, showScore = true;
   bool leaderboard = false, speed = false, percentages = false;  // speed: who answers fast gets more points
   bool sounds = true;
+  bool goesOn = false;  // live: it moves on by itself, until a button or a script has moved it
   std::string phase = SelfPaced;
   int index = 0;          // live: the question now, in `order`
   int64_t startedAt = 0;  // when the phase began, by the room's clock in milliseconds
@@ -35,8 +36,9 @@ struct QuizRunState {
   bool allDone = false;             // everybody has finished; scripts have heard so
   FIELDS(run, quiz, Named("ver", version), runner, UnlessNull(to), UnlessNull(role), live, UnlessNull(board),
          Named("late", lateJoin), Named("rec", record), Named("score", showScore), Named("lb", leaderboard), speed,
-         Named("pct", percentages), Named("snd", sounds), phase, Named("i", index), Named("at", startedAt),
-         Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people), Named("all", allDone))
+         Named("pct", percentages), Named("snd", sounds), Named("auto", goesOn), phase, Named("i", index),
+         Named("at", startedAt), Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people),
+         Named("all", allDone))
 
   bool Over() const { return phase == Ended; }
   std::string Reference() const { return quiz + "@" + std::to_string(version); }  // the quiz that is played

@@ -85,6 +85,20 @@ TEST_F(QuizRoomTest, GoesOnByItselfWhereNobodyLeads) {
   EXPECT_TRUE(Until([&] { return Now(run).index == 1 && Now(run).phase == QuizRunState::Question; }, 20));
 }
 
+// A host who plays along may not know that the others wait for them. Who presses a button leads from then on.
+TEST_F(QuizRoomTest, GoesOnByItselfAfterAScriptUntilAHostLeads) {
+  Open(1);
+  const QuizRunState run = Launch({.live = true, .goesOn = true});
+  const auto nextCame = [&] {
+    Net::SetInfo(Net::Me(), "hs", "True");  // a host, until the service takes it back
+    return Now(run).index == 1;
+  };
+  EXPECT_TRUE(Until(nextCame, 20));
+  QueltQuizzes::Advance(run.run, QuizRunState::Reveal);
+  CatchUp();
+  EXPECT_FALSE(Now(run).goesOn);
+}
+
 TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
   Open();
   const QuizRunState run = Launch({.live = true});
