@@ -48,7 +48,7 @@ PICTURE("museum") {
   mila.Until([&] { return lane.Fallen() > 1; }, 6);
   Frames::Picture().SavePng(Picture::Path("museum-strike.png"));
   save("pins", {4.9f, 0, -2.9f}, {6.9f, 0, -4.25f}, 2, 20, 0);
-  save("marks", {-5.2f, 0, -2.4f}, {-6.4f, 0, -5.2f}, 4, -4);
+  save("marks", {-5.2f, 0, -2.4f}, {-6.4f, 0, -5.2f}, 4, -4, 0);
   save("ribbon", {0.6f, 0, 1.2f}, {0, 0, 5}, 1, 10, 0);
   CutManager::Instance->OnCut();
   for (const char* name : {"cut-1", "cut-2", "cut-3"}) {
@@ -60,8 +60,8 @@ PICTURE("museum") {
   for (Node* root : Scenes::Active().roots()) {
     if (auto* laser = root->Below<LaserActivator>()) laser->Toggle();
   }
-  save("laser", {6.6f, 0, 1.5f}, {7.9f, 0, 1.5f}, 1, 35, 0);
-  save("block", {7.1f, 0, 2.2f}, {7.9f, 0, 1.9f}, 1, 42, 0);
+  save("laser", {6.6f, 0, 1.5f}, {7.9f, 0, 1.5f}, 1, 50, 0);
+  save("block", {7.1f, 0, 2.2f}, {7.9f, 0, 1.9f}, 1, 58, 0);
   save("garden", {0.4f, -0.36f, 9.5f}, {-2, 0, 14}, 1);
   save("arch", {-3.4f, -0.36f, 12.3f}, {-5.6f, 0, 12}, 1);
 }

@@ -2,6 +2,14 @@
 
 #include <numeric>
 
+void BowlingState::Bound() {
+  constexpr size_t Longest = 4;  // "10 -"
+  throws.resize(std::min(throws.size(), static_cast<size_t>(ThrowsPerFrame - 1)));
+  for (int& felled : throws) felled = std::clamp(felled, 0, Pins);
+  marks.resize(std::min(marks.size(), static_cast<size_t>(Shown)));
+  for (std::string& mark : marks) mark.resize(std::min(mark.size(), Longest));
+}
+
 int BowlingState::Down() const { return std::accumulate(throws.begin(), throws.end(), 0); }
 
 void BowlingState::Count(int fallen) { throws.push_back(std::clamp(fallen, Down(), Pins) - Down()); }

@@ -11,6 +11,7 @@ struct BowlingState {
   std::vector<std::string> marks;  // of the last frames, the newest at the end: "X", "7 /", "5 3"
   FIELDS(frame, returns, throws, marks)
 
+  void Bound();  // whoever wrote it
   int Down() const;
   void ThrowOver(int fallen);  // with so many pins down; after the last throw of a frame they are stood up
   void AllDown();              // for a while, though the ball may still be rolling

@@ -5,12 +5,12 @@
 #include "app/space/elements/ElementText.h"
 
 void RefractiveSurface::OnCreate() {
-  constexpr float Above = 0.2f;  // metres over the bench
+  constexpr float Above = 0.18f;  // metres over the bench
   Node& label = node().AddChild("Index");
   label.SetPosition(node().position() + Up * Above);
   label.SetRotation(Quaternion::Looking(-Right));  // to be read by those who stand before the bench
   tmp_ = ElementText::Build(label);
-  tmp_->SetSize(0.45f);
+  tmp_->SetSize(0.3f);
   tmp_->SetColor({1, 1, 1, 1});
 }
 

@@ -26,6 +26,17 @@ TEST(BowlingState, MarksEachFrameAndStandsThePinsUpWhenItIsOver) {
   EXPECT_EQ(std::ssize(game.marks), BowlingState::Shown);
 }
 
+TEST(BowlingState, WhatAChangedProgramWroteStaysWithinItsLimits) {
+  BowlingState game;
+  game.throws = {-2000000000, 2000000000, 7};
+  game.marks.assign(500, std::string(5000, 'X'));
+  game.Bound();
+  game.ThrowOver(4);
+  EXPECT_EQ(game.marks.back(), "- 4");
+  EXPECT_EQ(std::ssize(game.marks), BowlingState::Shown);
+  EXPECT_LT(game.marks.front().size(), 10u);
+}
+
 TEST(BowlingBall, AHandThrowIsFasterAlongTheLaneAndNeverUpwards) {
   EXPECT_EQ(BowlingBall::HandThrow({1, 2, 3}, 2.5f), (Vector3{2.5f, 0, 7.5f}));
   EXPECT_EQ(BowlingBall::HandThrow({1, -1, 0}, 2.5f), (Vector3{2.5f, -1, 0}));
