@@ -7,7 +7,7 @@
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 
-// A strike: what the ball and ten pins add to a frame, on average until they lie.
+// A strike: what the ball and ten pins add to a frame, until they lie.
 MEASURE("bowling.frame", "ms") {
   constexpr int Frames = 240;
   Visitor mila;
@@ -16,15 +16,17 @@ MEASURE("bowling.frame", "ms") {
   auto& lane = *Museum::Instance->node().Below<PinsManager>();
   PlayersPositionChanger::Stand(lane.Ball().startPos + Vector3{0.4f, -0.1f, 0}, -90);
   mila.Run(4);
-  const auto frames = [&] {
-    const auto began = std::chrono::steady_clock::now();
-    for (int i = 0; i < Frames; ++i) mila.stage.Frame();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - began).count() / Frames;
+  // The one in the middle: what else the machine does counts in neither.
+  const auto frame = [&] {
+    std::vector<double> took;
+    for (int i = 0; i < Frames; ++i) took.push_back(Quickest(1, [&] { mila.stage.Frame(); }) * 1000);
+    std::ranges::nth_element(took, took.begin() + Frames / 2);
+    return took[Frames / 2];
   };
-  const double calm = std::min({frames(), frames(), frames()});
+  const double calm = frame();
   lane.Ball().Prop().TakeInFront();
   mila.Run(0.6);
   lane.Ball().Prop().Pressed();
-  const double strike = frames();
+  const double strike = frame();
   return lane.Fallen() > 0 ? strike - calm : 1e9;
 }

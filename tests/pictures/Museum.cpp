@@ -28,6 +28,7 @@ PICTURE("museum") {
                         float behind = 2) {
     const Vector3 way{from.x - to.x, 0, to.z - from.z};  // the plan's axes are the other way round
     PlayersPositionChanger::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
+    wait(0.2);
     if (CameraOrbit* camera = CameraOrbit::Current()) {
       camera->RotateBehindTarget();
       camera->yDeg = down;

@@ -11,7 +11,7 @@ void RefractiveSurface::OnCreate() {
   label.SetRotation(Quaternion::Looking(-Right));  // to be read by those who stand before the bench
   tmp_ = ElementText::Build(label);
   tmp_->SetSize(0.3f);
-  tmp_->SetColor({1, 1, 1, 1});
+  tmp_->SetColor(Color::Hex(0xD9632F));  // seen before the white bench and before the dark board
 }
 
 void RefractiveSurface::SetIndex(float index) {
