@@ -7,9 +7,9 @@
 #include "tests/bench/Bench.h"
 #include "tests/support/app/Visitor.h"
 
-// A strike: what the ball and ten pins add to a frame, until they lie.
+// A strike: what the ball and ten pins add to a frame while these fall.
 MEASURE("bowling.frame", "ms") {
-  constexpr int Frames = 240;
+  constexpr int Frames = 61;  // a second: so long they fall
   Visitor mila;
   if (!mila.EnterReadyMade("Museum") || !mila.Appear() || !mila.Until([] { return Museum::Instance.Get(); }))
     return 1e9;
@@ -27,6 +27,7 @@ MEASURE("bowling.frame", "ms") {
   lane.Ball().Prop().TakeInFront();
   mila.Run(0.6);
   lane.Ball().Prop().Pressed();
+  if (!mila.Until([&] { return lane.Fallen() > 0; }, 20)) return 1e9;
   const double strike = frame();
-  return lane.Fallen() > 0 ? strike - calm : 1e9;
+  return strike - calm;
 }
