@@ -22,7 +22,7 @@ PICTURE("museum") {
   Visitor mila;
   Picture::OnDevice(mila.stage, false);
   if (!mila.EnterReadyMade("Museum") || !mila.Appear() || !mila.Until([] { return Museum::Instance.Get(); })) return;
-  const auto wait = [&](double seconds) { mila.Until([] { return false; }, seconds); };
+  const auto wait = [&](double seconds) { mila.Run(seconds); };
   // From a place of the plan, towards another.
   const auto save = [&](const std::string& name, Vector3 from, Vector3 to, double seconds, float down = 6,
                         float behind = 2) {

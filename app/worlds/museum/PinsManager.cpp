@@ -38,7 +38,7 @@ void PinsManager::OnCreate() {
 
   Node& board = WorldPlan::AddAt(node(), "Score", WorldPlan::Place("bowling", "score"));
   score_ = AddLine(board, 0.22f, 1.3f, 0xFFFFFF);
-  marks_ = AddLine(board, -0.2f, 1.9f, 0xF2B93F);
+  marks_ = AddLine(board, -0.2f, 1.4f, 0xF2B93F);
   heard_.resize(pins_.size());
   stoodFor_ = game_->frame;
   returns_ = game_->returns;
