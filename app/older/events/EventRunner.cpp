@@ -71,7 +71,9 @@ bool EventRunner::MayBegin(const QueltEventTrigger& event) {
 
 void EventRunner::PlayEvents(const std::string& id) {
   const auto event = Manager::Find(id);
-  if (event && OlderRoom::Ready() && MayBegin(*event) && !IsRunning(id)) GoOn(id, 0);
+  if (!event || !OlderRoom::Ready() || !MayBegin(*event) || IsRunning(id)) return;
+  // Two people may have clicked what only one of them can take.
+  if (EventSteps::IsThere(event->mainObject)) GoOn(id, 0);
 }
 
 void EventRunner::End(std::string_view id) {

@@ -6,7 +6,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/space/elements/DeviceLink.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/models/ModelClips.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
@@ -23,10 +23,22 @@ struct Shown {
   std::string element;
   bool visible;
   double until;
+  bool deleted = false;
   int again = 0;
 };
 PerRun<std::vector<Shown>> justShown;
 constexpr double Echo = 3;  // seconds
+
+void Note(std::string_view element, bool visible, bool deleted = false) {
+  std::erase_if(*justShown, [&](const Shown& one) { return one.element == element; });
+  justShown->push_back({std::string(element), visible, Clock::RealTime() + Echo, deleted});
+}
+
+const Shown* JustShown(std::string_view element) {
+  const auto told = std::ranges::find_if(
+      *justShown, [&](const Shown& one) { return one.element == element && one.until >= Clock::RealTime(); });
+  return told == justShown->end() ? nullptr : &*told;
+}
 
 // Dice that have come to rest since somebody threw them here.
 class Throw final : public Object {
@@ -80,9 +92,14 @@ std::optional<Awaited> Roll(const RuntimeMadeObject& element) {
   return Awaited{};
 }
 
-// From its beginning, also while it plays.
+// Once, from its beginning, also while it plays.
 void PlayAudio(RuntimeMadeObject& element) {
   if (element.mytype != "myaudio") return;
+  auto* player = element.node().Below<AudioAndVideoPlayer>();
+  if (AudioAndVideoPlayer::Sound sound = player ? player->HowItSounds() : AudioAndVideoPlayer::Sound(); sound.loop) {
+    sound.loop = false;
+    player->SetSound(sound);
+  }
   element.SetMediaTimeForRoom(0);
   element.SetMediaPlayingForRoom(true);
 }
@@ -94,8 +111,7 @@ void EventSteps::Show(std::string_view id, bool visible) {
   RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
   if (!element) return;
   element->Play("RPC_SetActive", visible);
-  std::erase_if(*justShown, [&](const Shown& one) { return one.element == id; });
-  justShown->push_back({std::string(id), visible, Clock::RealTime() + Echo});
+  Note(id, visible);
 }
 
 void EventSteps::Confirm() {
@@ -103,11 +119,18 @@ void EventSteps::Confirm() {
   std::erase_if(*justShown, [](Shown& one) {
     if (Clock::RealTime() < one.until) return false;
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(one.element);
-    if (!element || element->node().active() == one.visible || one.again++ >= Tries) return true;
+    if (one.deleted || !element || element->node().active() == one.visible || one.again++ >= Tries) return true;
     element->Play("RPC_SetActive", one.visible);
     one.until = Clock::RealTime() + Echo;
     return false;
   });
+}
+
+// Others may still click it on their screens.
+bool EventSteps::IsThere(std::string_view id) {
+  const RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
+  const Shown* told = JustShown(id);
+  return element && !element->beingDeleted && (!told || told->visible);
 }
 
 std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {
@@ -122,7 +145,10 @@ std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {
     case Kind::ResumeAnimation: return Animate(*element, *kind, step.AdditionalTargetName);
     case Kind::ShowObject:
     case Kind::HideObject: Show(step.target, *kind == Kind::ShowObject); break;
-    case Kind::DeleteObject: SceneTargets::DeleteAsync(element->node(), {}).Forget(); break;
+    case Kind::DeleteObject:
+      Note(step.target, false, true);
+      SceneTargets::DeleteAsync(element->node(), {}).Forget();
+      break;
     case Kind::ChangeParent: ChangeParent(*element, step.AdditionalTarget); break;
     case Kind::PlayAudio: PlayAudio(*element); break;
     case Kind::PlayIntegratedAnimation:
@@ -155,9 +181,8 @@ bool EventSteps::Holds(const DoubleTarget& step) {
   const RuntimeMadeObject* element = RuntimeMadeObject::WithId(step.target);
   if (!element) return false;
   if (*kind == QueltConditionType::IsObjectVisible || *kind == QueltConditionType::IsObjectHidden) {
-    const auto told = std::ranges::find_if(
-        *justShown, [&](const Shown& one) { return one.element == step.target && one.until >= Clock::RealTime(); });
-    const bool visible = told == justShown->end() ? element->node().active() : told->visible;
+    const Shown* told = JustShown(step.target);
+    const bool visible = told ? told->visible : element->node().active();
     return visible == (*kind == QueltConditionType::IsObjectVisible);
   }
   const auto* counter = element->node().Get<CounterVariable>();

@@ -15,6 +15,7 @@ struct EventSteps {
   static bool Holds(const DoubleTarget& condition);
   static void Show(std::string_view element, bool visible);
   static void Confirm();  // once a frame: says it again if a thing isn't as it was shown, as when it came anew
+  static bool IsThere(std::string_view element);  // false as soon as a step has hidden or deleted it
 };
 
 }  // namespace Quelt::Creator

@@ -97,17 +97,24 @@ void EventTriggers::OnFrame() {
     syncAt_ = now + Rest;
     Sync();
   }
-  if (armed_.empty() || CreatorEdit::Editing() || *UI::QueltLoadingCover::IsShowing) return;
+  if (armed_.empty() || *UI::QueltLoadingCover::IsShowing) return;
+  const bool edits = CreatorEdit::Editing();  // then one isn't there for events, but what others play goes on
   // Some in each frame, so that each has its turn in time.
   const auto share = static_cast<size_t>(std::ceil(static_cast<double>(armed_.size()) * Clock::Delta() / Every));
   for (size_t left = std::min(share, armed_.size()); left > 0; --left) {
     next_ = next_ + 1 < armed_.size() ? next_ + 1 : 0;
-    if (armed_[next_]->kind != Kind::ClickObject) Look(*armed_[next_], now);
+    Armed& armed = *armed_[next_];
+    if (armed.kind != Kind::ClickObject && (!edits || armed.IsOfThings())) Look(armed, now);
   }
 }
 
 void EventTriggers::Look(Armed& armed, double now) {
-  if (!armed.thing || (armed.IsOfThings() && (!armed.other || !Net::Decides()))) return;
+  if (!armed.thing || (armed.IsOfThings() && !armed.other)) return;
+  // What is hidden meets nobody.
+  if (!armed.thing->shown() || (armed.other && !armed.other->shown())) {
+    armed.inside = false;
+    return;
+  }
   const auto body = armed.IsOfThings() ? std::nullopt : LocalPlayerProbe::TryGetBody();
   if (!armed.IsOfThings() && !body) return;
   const Vector3 from = body ? body->Centre() : armed.other->position();
@@ -124,7 +131,8 @@ void EventTriggers::Look(Armed& armed, double now) {
     const Vector3 nearest = area.Empty() ? armed.thing->position() : Max(area.min, Min(area.max, from));
     inside = Distance(nearest, from) <= Near;
   }
-  if (std::exchange(armed.inside, inside) == inside) return;
+  // Every device keeps track of things: the next one to decide knows which had met before.
+  if (std::exchange(armed.inside, inside) == inside || (armed.IsOfThings() && !Net::Decides())) return;
   const bool enters = armed.kind == Kind::EnterCollideWithPlayer || armed.kind == Kind::EnterCollideWithTarget;
   if (inside != enters || now < armed.last + Pause) return;
   armed.last = now;

@@ -61,7 +61,11 @@ PerRun<Own<Known>> known;
 
 TaskList& Now() { return (*known)->list; }
 
-void Write(const TaskList& list, bool byMakers = false) {
+// Once all are done and nothing runs, they can all be done again.
+void Write(TaskList list, bool byMakers = false) {
+  if (list.phase != Phase::Waits && list.phase != Phase::Runs && !list.Next()) {
+    for (Timed& task : list.tasks) task.done = false;
+  }
   RoomTable changes{{OlderRoom::TasksKey, ::Record::Write(list, ::Record::Blocks)}};
   if (byMakers) changes[OlderRoom::TurnKey] = OlderRoom::NextTurn();
   OlderRoom::Write(changes);
@@ -89,9 +93,8 @@ void Arm(TaskList list) {
     list.at = OlderRoom::Now();
   } else {
     list = {.tasks = std::move(list.tasks)};
-    for (Timed& task : list.tasks) task.done = false;
   }
-  Write(list);
+  Write(std::move(list));
 }
 
 // ---- decided for all

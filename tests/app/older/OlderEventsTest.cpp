@@ -3,9 +3,13 @@
 #include "app/activity/counters/CounterVariable.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/cover/RoomOpening.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/older/events/EventRunner.h"
+#include "app/older/events/LegacyEvents.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
@@ -175,6 +179,58 @@ TEST_F(OlderEvents, TwoOnOneThingDontEndEachOther) {
   EXPECT_FALSE(fixed());
 }
 
+TEST_F(OlderEvents, OnlyOneOfTwoPeopleTakesWhatBothClick) {
+  Open();
+  Guest &lena = Meet("lena"), &ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return People() == 3; }));
+  int taken = 0;
+  for (const auto& [thing, way] : {std::pair{"11", "HideObject"}, {"13", "DeleteObject"}}) {
+    const std::string id = Add(thing, {{true, way, thing}, Count(1)});
+    for (Guest* one : {&lena, &ben, &lena}) Ask(*one, OlderRoom::AskFire, id);
+    CatchUp();
+    EXPECT_EQ(points->Int(), ++taken) << way;
+  }
+}
+
+// A ball in a goal. The deciding person builds something else meanwhile, then another device decides for a while.
+TEST_F(OlderEvents, ThingsMeetOnceWhoeverDecides) {
+  Open();
+  Node &goal = RuntimeMadeObject::WithId("13")->node(), &ball = RuntimeMadeObject::WithId("12")->node();
+  const auto roll = [&](bool in) {
+    ball.SetPosition(goal.position() + (in ? Vector3() : Vector3{20, 0, 0}));
+    stage.Run(1.2);
+  };
+  QueltEventTrigger event{.eventName = "Goal", .trigger = "EnterCollideWithTarget", .mainObject = "13"};
+  event.targetObjects = {Show(true, "12"), Count(1)};
+  roll(false);
+  Manager::Start(Manager::Create(event));
+  stage.Run(0.5);
+  EXPECT_EQ(points->Int(), 0);
+  QueltPointerMode::editing->Add([] { return true; });
+  roll(true);
+  EXPECT_EQ(points->Int(), 1);
+
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  Multiplayer::Client().line()->Break();
+  ASSERT_TRUE(Until([&] { return lena.client->IsMaster(); }));
+  ASSERT_TRUE(Until([] { return Multiplayer::InRoom(); }));
+  roll(false);
+  roll(true);
+  lena.client->Leave();
+  ASSERT_TRUE(Until([] { return Multiplayer::Client().IsMaster(); }));
+  stage.Run(1.2);
+  EXPECT_EQ(points->Int(), 1) << "they had met before";
+
+  ball.SetActive(false);
+  roll(false);
+  roll(true);
+  EXPECT_EQ(points->Int(), 1) << "it is hidden";
+  ball.SetActive(true);
+  stage.Run(0.5);
+  EXPECT_EQ(points->Int(), 2);
+}
+
 TEST_F(OlderEvents, WaitForAnAnimationAndGoOnWhenItIsGone) {
   Open();
   auto& lamp = RuntimeMadeObject::WithId("12")->node().Need<AnimationSystem>();
@@ -201,6 +257,20 @@ TEST_F(OlderEvents, WaitForAnAnimationAndGoOnWhenItIsGone) {
   Manager::Stop(id);
   Pass(1.5);
   EXPECT_EQ(points->Int(), 2) << "what was stopped doesn't go on";
+}
+
+TEST_F(OlderEvents, AFirstDeviceThatBringsNoneKeepsNobodyOut) {
+  Guest& first = Meet("first");
+  ASSERT_TRUE(Until([&] { return first.In(); }));
+  Enter();
+  OpenWorld();
+  stage.Add("Events").Add<LegacyEvents>();
+  TP level = Level();
+  level.OlderEvents = true;
+  maker->UseDetails(std::move(level));
+  ASSERT_TRUE(Until([] { return RoomOpening::Missing().find("the events") != std::string::npos; }));
+  EXPECT_FALSE(Until([] { return RoomOpening::Ready(); }, 5));
+  EXPECT_TRUE(Until([] { return RoomOpening::Ready(); }, 60)) << RoomOpening::Missing();
 }
 
 struct OlderTasks : OlderEvents {
@@ -251,6 +321,21 @@ TEST_F(OlderTasks, StopWhenTimeRunsOutAndNotAfterwards) {
   EXPECT_EQ(Tasks::queltOrderedEventsList().size(), 2u);
   EventRunner::PlayEvents(first);
   EXPECT_EQ(points->Int(), 0);
+}
+
+// What is done is out of the list. When nothing else is left, nobody could start it again.
+TEST_F(OlderTasks, AreBackWhenTheListStopsWithAllOfThemDone) {
+  OpenTasks();
+  Tasks::StartEvents();
+  EventRunner::PlayEvents(first);
+  Tasks::StopEvents();
+  ASSERT_EQ(Tasks::queltOrderedEventsList().size(), 1u);
+  Tasks::Remove(Tasks::queltOrderedEventsList()[0].id);
+  EXPECT_EQ(Tasks::queltOrderedEventsList().size(), 1u) << "its last one is removed";
+  Tasks::StartEvents();
+  EventRunner::PlayEvents(first);
+  Tasks::StopEvents();
+  EXPECT_EQ(Tasks::queltOrderedEventsList().size(), 1u) << "stopped before the clock has ended it";
 }
 
 TEST_F(OlderTasks, GoOnWhenWhatTheyNeedIsDeleted) {
