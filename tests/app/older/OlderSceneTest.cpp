@@ -10,6 +10,7 @@
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/older/events/StoredEvents.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
@@ -161,8 +162,14 @@ TEST(OldReception, RingsAndWakes) {
   ASSERT_TRUE(jonas.Until([&] { return (bell = named("Bell").Get<WorldPointerListener>()); }, 5));
   bell->Clicked();
   ASSERT_TRUE(jonas.Until([&] { return sound.Running() && sound.Position() > 0.5; }, 10));
+  auto& speaker = *named("Ringing").Below<AudioAndVideoPlayer>();
+  AudioAndVideoPlayer::Sound repeats = speaker.HowItSounds();
+  repeats.loop = true;  // somebody has chosen that at the speaker
+  speaker.SetSound(repeats);
+  ASSERT_TRUE(jonas.Until([&] { return speaker.HowItSounds().loop; }, 2));
   bell->Clicked();
   EXPECT_TRUE(jonas.Until([&] { return sound.Running() && sound.Position() < 0.4; }, 2)) << "from its beginning";
+  EXPECT_TRUE(jonas.Until([&] { return !speaker.HowItSounds().loop; }, 2)) << "and once";
 
   const Node& light = named("Lantern light");
   EXPECT_TRUE(jonas.Until([&] { return !light.active(); }, 10));
