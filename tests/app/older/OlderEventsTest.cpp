@@ -269,7 +269,8 @@ TEST_F(OlderEvents, AFirstDeviceThatBringsNoneKeepsNobodyOut) {
   level.OlderEvents = true;
   maker->UseDetails(std::move(level));
   ASSERT_TRUE(Until([] { return RoomOpening::Missing().find("the events") != std::string::npos; }));
-  EXPECT_FALSE(Until([] { return RoomOpening::Ready(); }, 5));
+  stage.Run(5);
+  EXPECT_FALSE(RoomOpening::Ready());
   EXPECT_TRUE(Until([] { return RoomOpening::Ready(); }, 60)) << RoomOpening::Missing();
 }
 
