@@ -14,6 +14,13 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
+// Milliseconds after which nothing more is expected; with the thread sanitizer everything takes many times as long.
+#if __has_feature(thread_sanitizer)
+constexpr int Silence = 30000;
+#else
+constexpr int Silence = 3000;
+#endif
+
 // Speaks to the server byte by byte, as no decent client would.
 class Raw {
  public:
@@ -32,7 +39,7 @@ class Raw {
     std::string all;
     char part[65536];
     pollfd ready{socket_, POLLIN, 0};
-    while ((until.empty() || all.find(until) == std::string::npos) && poll(&ready, 1, 3000) > 0) {
+    while ((until.empty() || all.find(until) == std::string::npos) && poll(&ready, 1, Silence) > 0) {
       ssize_t count = recv(socket_, part, sizeof part, 0);
       if (count <= 0) {
         ended = true;
