@@ -103,6 +103,21 @@ TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
   }
 }
 
+// One arrives before it, and goes out by the garden.
+TEST(FurnishedSpace, NobodyWalksThroughAClosedEntrance) {
+  Stage stage;
+  for (const char* name : {"studio", "laboratory", "museum", "escape"}) {
+    FurnishedSpace space;
+    ASSERT_EQ(FurnishedSpace::Read(name, space), "");
+    const Vector3 from = space.Places("spawn")[0].position + Up;
+    const auto bars = [&](const FurnishedSpace::Wall& wall) {
+      const Bounds& box = wall.bounds;
+      return box.max.x > from.x && box.min.y < from.y && box.max.y > from.y && box.min.z < from.z && box.max.z > from.z;
+    };
+    EXPECT_TRUE(std::ranges::any_of(space.Walls(), bars)) << name;
+  }
+}
+
 TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
   Stage stage;
   const std::string folder = Files::Data() + "/spaces/";
