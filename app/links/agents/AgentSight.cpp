@@ -4,6 +4,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/links/agents/AgentObjects.h"
 #include "app/making/topview/QueltTopView.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
@@ -80,7 +81,12 @@ Task<Json> AgentSight::Picture(Json question) {
     }
     shot.SetEnabled(false);  // it draws only this once
   });
+  // The screen that shows all flat windows hangs there, too.
+  const QueltVirtualScreen* screen = QueltVirtualScreen::Instance.Get();
+  Node* panel = screen && screen->Panel() ? &screen->Panel()->node() : nullptr;
+  const uint8_t layer = panel ? std::exchange(panel->layer, static_cast<uint8_t>(Layers::Number("UI"))) : 0;
   place.Get<Camera>()->Render();
+  if (panel) panel->layer = layer;
   DestroyNow(place);
   const std::shared_ptr<Pixels> pixels = co_await ReadBack(target);
   if (!pixels) co_return Json{{"jpg", nullptr}};

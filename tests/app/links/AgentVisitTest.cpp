@@ -5,7 +5,10 @@
 #include "app/links/agents/AgentSight.h"
 #include "base/Base64.h"
 #include "engine/files/Pixels.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OutsideAgent.h"
@@ -88,8 +91,8 @@ TEST(AgentVisitTest, EverybodyKnowsThatAnAgentLooks) {
   EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->shown());
 }
 
-// Each holds up the frame.
-TEST(AgentVisitTest, GetsOnePictureASecond) {
+// In a headset, windows hang in the space.
+TEST(AgentVisitTest, SeesTheSpaceWithoutWindowsOnceASecond) {
   Wearer mila;
   const auto picture = [&] {
     const Task<Json> done = AgentSight::Picture({{"width", 100}});
@@ -99,8 +102,30 @@ TEST(AgentVisitTest, GetsOnePictureASecond) {
     EXPECT_EQ(Pixels::Decode(Base64::Decode(TextOf(answer, "jpg")), pixels), "");
     EXPECT_EQ(pixels.width, 320);
     EXPECT_EQ(pixels.height, 180);
+    return pixels;
+  };
+  const auto hang = [&](const char* layer) {
+    const Node& eyes = Camera::Main()->node();
+    Node& board = mila.stage.Add("Board");
+    board.layer = static_cast<uint8_t>(Layers::Number(layer));
+    board.SetPosition(eyes.position() + eyes.forward() * 2);
+    board.Add<MeshRenderer>([](MeshRenderer& shown) {
+      shown.SetMesh(Mesh::Box());
+      shown.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+  };
+  const auto changed = [](const Pixels& a, const Pixels& b) {
+    size_t others = 0;
+    for (size_t at = 0; at < a.rgba.size() && at < b.rgba.size(); ++at)
+      others += std::abs(a.rgba[at] - b.rgba[at]) > 30;
+    return others > a.rgba.size() / 100;
   };
   const double begun = Clock::RealTime();
-  for (int i = 0; i < 3; ++i) picture();
+  const Pixels before = picture();
+  hang("UI");
+  const Pixels with = picture();
+  EXPECT_FALSE(changed(before, with));
+  hang("Default");
+  EXPECT_TRUE(changed(with, picture())) << "it is seen, and no screen hangs before it";
   EXPECT_GE(Clock::RealTime() - begun, 2 * AgentSight::PictureEvery);
 }
