@@ -68,7 +68,9 @@ MEASURE("older.run", "ms") {
   Learners learners(jonas);
   if (!learners.Come(19) || !jonas.Until([] { return LegacyEvents::Ready(); })) return 1e9;
   const RuntimeMadeObject& thing = *(*RuntimeMadeObject::All)[0];
-  const std::string id = QueltTriggerEventManager::Create(Hiding(thing.objectApiID, "ClickObject"));
+  QueltEventTrigger event = Hiding(thing.objectApiID, "ClickObject");
+  event.mainObject = (*RuntimeMadeObject::All)[1]->objectApiID;  // nobody clicks what is gone
+  const std::string id = QueltTriggerEventManager::Create(event);
   QueltTriggerEventManager::Start(id);
   const int32_t view = thing.node().Get<NetView>()->id();
   int heard = 0;
