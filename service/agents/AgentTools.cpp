@@ -14,7 +14,7 @@
 namespace {
 
 constexpr const char* Stopped =
-    "People in the room have stopped agents for now. Ask the person you work for; she can let you go on.";
+    "People in the room have stopped agents. Ask the person you work for; she can let you go on.";
 
 // What is asked of the person's program: the tool's name and its arguments, but none that the service writes.
 Json QuestionOf(const std::string& name, const Json& arguments) {

@@ -72,25 +72,6 @@ ThingRecord Shape(const std::string& shape) {
   return {ThingRecord::Document, Document(shape, "3D", file + ".glb", file + ".png")};
 }
 
-ThingRecord LampOf(const std::string& type) {
-  Json light{{"Nom", "Light"}, {"Type", type}};
-  constexpr Member Usual[] = {{"Fov", "50"},
-                              {"Near", "1"},
-                              {"Far", "20"},
-                              {"Color", "#FFFFFF"},
-                              {"Intensity", "1"},
-                              {"SkyColor", "#ffffff"},
-                              {"GroundColor", "#ffffff"},
-                              {"Distance", "5"},
-                              {"Decay", "0"},
-                              {"Width", "0"},
-                              {"Height", "0"},
-                              {"Angle", "1"},
-                              {"Penumbra", "1"}};
-  for (const Member& member : Usual) light[member.name] = member.saved;
-  return {ThingRecord::Light, std::move(light)};
-}
-
 // A record that the agent writes itself, as `saved_things` shows them.
 ThingRecord Written(const std::string& type, const Json& data) {
   const auto found = std::ranges::find(ThingRecord::Types, type, [](const char* one) { return std::string_view(one); });
@@ -108,7 +89,7 @@ ThingRecord Basis(Call& call, Database& database, const Json& wanted) {
   if (has("model")) return OfCatalogue(database, WholeOf(wanted, "model"));
   if (has("file")) return OfLibrary(call, database, WholeOf(wanted, "file"));
   if (has("shape")) return Shape(TextOf(wanted, "shape"));
-  if (has("light")) return LampOf("PointLight");
+  if (has("light")) return {ThingRecord::Light, UsualLamp()};
   if (has("text")) return {ThingRecord::Text, {{"Text", ""}, {"Couleur", "#EDE9DA"}, {"Taille", "2"}}};
   Refuse("Say what it is: model, file, shape, text, light, or type and data.");
 }

@@ -125,23 +125,9 @@ std::string SeedScene::Shape(const char* shape, const std::string& name, SeedSpo
 std::string SeedScene::Lamp(const char* name, SeedSpot spot) {
   constexpr double FootOfLamp = 3.572;  // documents say where the foot of such a lamp stands
   spot.y -= FootOfLamp;
-  return Put(lights_,
-             {{"Nom", name},
-              {"Type", "PointLight"},
-              {"Fov", "50"},
-              {"Near", "1"},
-              {"Far", "20"},
-              {"Color", "#FFD9A0"},
-              {"Intensity", "1.2"},
-              {"SkyColor", "#ffffff"},
-              {"GroundColor", "#ffffff"},
-              {"Distance", "5"},
-              {"Decay", "0"},
-              {"Width", "0"},
-              {"Height", "0"},
-              {"Angle", "1"},
-              {"Penumbra", "1"}},
-             spot, {1, 1, 1}, Json::object());
+  Json lamp = UsualLamp();
+  lamp.update(Json{{"Nom", name}, {"Color", "#FFD9A0"}, {"Intensity", "1.2"}});
+  return Put(lights_, std::move(lamp), spot, {1, 1, 1}, Json::object());
 }
 
 std::string SeedScene::Template(const std::string& address, const std::string& name, SeedSpot spot,

@@ -16,3 +16,11 @@ Json UsualElement() {
           {"isActive", true},
           {"parent", ""}};
 }
+
+Json UsualLamp() {
+  return {{"Nom", "Light"},   {"Type", "PointLight"},  {"Fov", "50"},
+          {"Near", "1"},      {"Far", "20"},           {"Color", "#FFFFFF"},
+          {"Intensity", "1"}, {"SkyColor", "#ffffff"}, {"GroundColor", "#ffffff"},
+          {"Distance", "5"},  {"Decay", "0"},          {"Width", "0"},
+          {"Height", "0"},    {"Angle", "1"},          {"Penumbra", "1"}};
+}

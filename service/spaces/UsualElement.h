@@ -3,3 +3,4 @@
 
 // The members that every element of a saved scene has, with their usual values.
 Json UsualElement();
+Json UsualLamp();  // what only lamps have

@@ -6,7 +6,7 @@ class BenchPlace final : public Component {
  public:
   enum Fits : uint8_t { Tubes, Pipettes };
   Fits fits = Tubes;
-  bool shut = false;  // nothing can be put there for now
+  bool shut = false;  // nothing can be put there, as under a closed lid
 
   bool Free(const Node& thing) const;  // for this one
   // The nearest free one below a node, or none.

@@ -16,7 +16,7 @@ class SDK_ObjectControl final : public Component, public HandHeld {
   Ref<Node> grip;         // the point that comes to a headset's hand
   Action<bool&> allowed;  // whether it may be taken now
   Event<> Used;           // while it is held: the upper button of that hand, or the button on a flat screen
-  bool locked = false;    // it can't be taken for now
+  bool locked = false;    // it can't be taken, as while its machine runs
 
   Hand HeldBy() const { return by_; }
   static bool AnyHeld() { return *held_ > 0; }

@@ -288,7 +288,7 @@ TEST_F(AgentsTest, WritePagesThatNobodyEditsOverTheVersionThatTheyRead) {
   EXPECT_EQ(Use(key, "page", next)["version"], version + 1);
   const std::string id = Person(ada, "GET", "")["keys"][0]["id"];
   const Json batch = Person(ada, "GET", "/" + id + "/activity")["changes"][0]["id"];
-  // What somebody edits stays for now, and can be taken back once they have done so.
+  // What somebody is editing stays. Once they have finished, it can be taken back.
   Use(key, "spawn", Things({"Sign"}));
   edited = "main";
   EXPECT_EQ(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}}), (Json{{"undone", 1}, {"kept", 1}}));
