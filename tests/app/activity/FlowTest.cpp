@@ -12,10 +12,6 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-UnifiedBlock Count(const char* variable) {
-  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
-}
-
 // Somebody crosses a line, and everybody hears who.
 PerRun<Event<bool>> crossed;
 PerRun<Event<const std::vector<RoomPlayer*>&>> rang;
@@ -61,7 +57,7 @@ struct FlowTest : ElementsTest {
 };
 
 TEST_F(FlowTest, WhoPacesAtAnEdgeIsHeardAtLast) {
-  page.Run({Script("test_leaves", {}, {Count("counted")})});
+  page.Run({Script("test_leaves", {}, {CountUp("counted")})});
   for (int i = 0; i < 4; ++i) {
     Cross(true);
     Cross(false);
@@ -84,7 +80,7 @@ TEST_F(FlowTest, WhatATeamDidIsForTheTeam) {
   page.Run({Script("test_bell", {},
                    {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}}),
                     Block("control_if", {{"condition", Block("reporter_i_have_role", {{"target", "pilot"}})}},
-                          {{Count("counted")}})})});
+                          {{CountUp("counted")}})})});
   const auto roles = [&] {
     CatchUp();
     return std::string(QueltPlayers::RoleOf()) + "/" + std::string(QueltPlayers::RoleOf(&lena)) + "/" +
@@ -103,7 +99,7 @@ TEST_F(FlowTest, WhatATeamDidIsForTheTeam) {
   QueltPlayers::Assign(&ben, "pilot", std::nullopt, true);
   page.Run({Script("test_bell", {},
                    {Block("control_if", {{"condition", Block("reporter_i_have_role", {{"target", "pilot"}})}},
-                          {{Count("counted")}})})});
+                          {{CountUp("counted")}})})});
   CatchUp();
   (*rang)({&lena});
   EXPECT_EQ(counted.Int(), 0);
@@ -114,8 +110,8 @@ TEST_F(FlowTest, WhatATeamDidIsForTheTeam) {
 TEST_F(FlowTest, WhoComesBackHasHadTheirRole) {
   Open();
   const Blocks roots{Script("events_when_condition",
-                            {{"condition", Block("reporter_i_have_role", {{"target", "cook"}})}}, {Count("counted")}),
-                     Script("trigger_player_gets_role", {{"role", "cook"}}, {Count("counted")})};
+                            {{"condition", Block("reporter_i_have_role", {{"target", "cook"}})}}, {CountUp("counted")}),
+                     Script("trigger_player_gets_role", {{"role", "cook"}}, {CountUp("counted")})};
   page.Run(roots);
   QueltPlayers::Assign(Net::Me(), "cook", std::nullopt, true);
   EXPECT_TRUE(Until([&] { return counted.Int() == 2; }));

@@ -20,15 +20,15 @@ using State = ObjectiveView::State;
 
 namespace {
 
-ObjectiveBlock Block(const char* text) { return *Record::Read<ObjectiveBlock>(text, Record::Blocks); }
+ObjectiveBlock ReadBlock(const char* text) { return *Record::Read<ObjectiveBlock>(text, Record::Blocks); }
 
 TEST(ObjectiveBlock, ReadsWhatIsStored) {
-  const ObjectiveBlock plain = Block(R"({"show":null,"tasks":[{"id":"t1","done":{"tasks":null}}]})");
+  const ObjectiveBlock plain = ReadBlock(R"({"show":null,"tasks":[{"id":"t1","done":{"tasks":null}}]})");
   EXPECT_TRUE(plain.IsOneAtATime());
   EXPECT_FALSE(plain.IsShared());
   EXPECT_EQ(plain.tasks[0].done.kind, "script");
   EXPECT_TRUE(plain.tasks[0].guide.ByCondition());
-  const ObjectiveBlock steps = Block(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"}]})");
+  const ObjectiveBlock steps = ReadBlock(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"}]})");
   EXPECT_EQ(steps.All().size(), 4u);
   EXPECT_EQ(steps.ParentOf("c")->id, "a");
   EXPECT_EQ(steps.ParentOf("a"), nullptr);
@@ -65,7 +65,7 @@ TEST(ObjectiveProgress, ATaskIsClosedOnce) {
 
 TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
   const ObjectiveBlock block =
-      Block(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"},{"id":"e","optional":true}]})");
+      ReadBlock(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},{"id":"d"},{"id":"e","optional":true}]})");
   ObjectiveProgress progress;
   EXPECT_EQ(ObjectiveView(block, progress).Current(), nullptr) << "it hasn't started";
   progress.started = 1;

@@ -16,7 +16,7 @@ using testing::ElementsAre;
 
 namespace {
 
-SheetBlock Block(std::string_view type, std::string_view words = {}) {
+SheetBlock SheetPart(std::string_view type, std::string_view words = {}) {
   SheetBlock block;
   block.t = type;
   if (!words.empty()) block.text.Set("en", words);
@@ -84,21 +84,21 @@ TEST(SheetMarkup, IsReadAsItIsMeant) {
 }
 
 TEST_F(SheetsTest, AreReadInSectionsAndStandOnPages) {
-  const SheetBlock text = Block(SheetBlock::Text, "Go."), rest = Block(SheetBlock::PageBreak);
+  const SheetBlock text = SheetPart(SheetBlock::Text, "Go."), rest = SheetPart(SheetBlock::PageBreak);
   const struct {
     std::vector<SheetBlock> blocks;
     const char* pages;
   } cases[]{{{}, ""},
             {{text, text}, "1 2"},
             {{rest, text, rest, rest, text, rest}, "2|5"},
-            {{text, Block("film"), text}, "1|3"},
-            {{text, Block(SheetBlock::Text, Long(900)), text}, "1|2|3"}};
+            {{text, SheetPart("film"), text}, "1|3"},
+            {{text, SheetPart(SheetBlock::Text, Long(900)), text}, "1|2|3"}};
   for (const auto& [blocks, pages] : cases) EXPECT_EQ(Pages(DocPages::Layout(Sheet(blocks), "en")), pages);
-  const DocPages::View tall = DocPages::Layout(Sheet({Block(SheetBlock::Text, Long(900)), text}), "en");
+  const DocPages::View tall = DocPages::Layout(Sheet({SheetPart(SheetBlock::Text, Long(900)), text}), "en");
   EXPECT_GT(tall->PageHeight(1), DocPages::PageHeight(false)) << "the paper is as long as its text";
   EXPECT_EQ(tall->PageHeight(2), DocPages::PageHeight(false));
 
-  DocDef sheet = Sheet({text, Block(SheetBlock::Heading, "Fire"), text, text});
+  DocDef sheet = Sheet({text, SheetPart(SheetBlock::Heading, "Fire"), text, text});
   sheet.blocks[0].countsAsRead = false;
   sheet.blocks[2].clue = "the gate";
   sheet.blocks[3].clue = "the key";
@@ -111,9 +111,9 @@ TEST_F(SheetsTest, AreReadInSectionsAndStandOnPages) {
 }
 
 TEST_F(SheetsTest, WhatWasMeasuredOnceKeepsItsHeight) {
-  DocDef sheet = Sheet({Block(SheetBlock::Text, Long(30)), Block(SheetBlock::Heading, "Fire")});
+  DocDef sheet = Sheet({SheetPart(SheetBlock::Text, Long(30)), SheetPart(SheetBlock::Heading, "Fire")});
   const DocPages::View before = DocPages::Layout(sheet, "en");
-  sheet.blocks.insert(sheet.blocks.begin(), Block(SheetBlock::Text, Long(300)));
+  sheet.blocks.insert(sheet.blocks.begin(), SheetPart(SheetBlock::Text, Long(300)));
   sheet.blocks[0].id = "b9";
   sheet.blocks[2].text.Set("en", Long(40));
   const DocPages::View after = DocPages::Layout(sheet, "en", before), fresh = DocPages::Layout(sheet, "en");
@@ -153,10 +153,10 @@ TEST_F(SheetsTest, AreWrittenFromATemplateAndKept) {
 }
 
 TEST_F(SheetsTest, AWordIsFoundWhereItStands) {
-  const SheetBlock rest = Block(SheetBlock::PageBreak), gate = Block(SheetBlock::Text, "Leave by the Gate.");
+  const SheetBlock rest = SheetPart(SheetBlock::PageBreak), gate = SheetPart(SheetBlock::Text, "Leave by the Gate.");
   std::vector<SheetBlock> blocks;
   for (int page = 1; page <= 5; ++page) {
-    blocks.push_back(Block(SheetBlock::Heading, "Part " + std::to_string(page)));
+    blocks.push_back(SheetPart(SheetBlock::Heading, "Part " + std::to_string(page)));
     if (page == 2 || page == 4) blocks.push_back(gate);
     blocks.push_back(rest);
   }
@@ -194,7 +194,7 @@ TEST_F(SheetsTest, AWordIsFoundWhereItStands) {
 }
 
 TEST_F(SheetsTest, WhatOneWritesIsLookedAtWithoutBeingRead) {
-  DocReader::Preview(DocPages::Layout(Sheet({Block(SheetBlock::Text, "Go.")}), "en"), 9);
+  DocReader::Preview(DocPages::Layout(Sheet({SheetPart(SheetBlock::Text, "Go.")}), "en"), 9);
   stage->Run(5);
   EXPECT_TRUE(DocReader::IsOpen());
   EXPECT_EQ(QueltDocs::ReadShare("sheet:doc_plan"), 0);

@@ -15,12 +15,6 @@
 
 namespace {
 
-UnifiedBlock Wait(std::string guid) {
-  UnifiedBlock block = Block("control_wait_seconds", {{"seconds", 1}});
-  block.Guid = std::move(guid);
-  return block;
-}
-
 struct Authors : ScriptsTest {
   Authors() {
     for (const char* name : {"Door", "Lamp"}) {
@@ -29,7 +23,7 @@ struct Authors : ScriptsTest {
       page.SceneId = SceneNumber;
       page.Version = 2;
       page.AutoStart = false;
-      page.Roots = {Script("events_when_page_starts", {}, {Wait("a")})};
+      page.Roots = {Script("events_when_page_starts", {}, {WaitSecond("a")})};
       page.Roots[0].Guid = "hat";
       Keep(page);
     }
@@ -50,7 +44,7 @@ struct Authors : ScriptsTest {
     ASSERT_TRUE(Workspace::Instance && Workspace::Instance->Find("a"));
   }
   static void Put(const char* guid, const char* below) {
-    Workspace::Instance->Do({{.kind = BlockEdit::Create, .spot = {.below = below}, .script = Wait(guid)}});
+    Workspace::Instance->Do({{.kind = BlockEdit::Create, .spot = {.below = below}, .script = WaitSecond(guid)}});
   }
   static std::string Shape() {  // as it is seen
     UnifiedPageDocument page;
@@ -116,7 +110,7 @@ TEST_F(TwoAuthors, SeeWhatTheOthersDo) {
 // As tools and templates do, which write a page and start it.
 TEST_F(TwoAuthors, HaveThePagesThatToolsAdd) {
   using Writer = Quelt::Creator::QueltFlowWriter;
-  UnifiedBlock step = Wait("a");
+  UnifiedBlock step = WaitSecond("a");
   ASSERT_TRUE(Writer::AddPage("Drill", {Writer::WhenPageStarts({step})}, false));
   const std::string id = PageManager::Instance->GetPageByName("Drill")->Id;
   EXPECT_TRUE(Until([&] { return There(nora, "shape " + id).ends_with("[a]"); })) << There(nora, "shape " + id);

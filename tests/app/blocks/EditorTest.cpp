@@ -74,18 +74,12 @@ struct Editor : testing::Test {
   }
 };
 
-UnifiedBlock Wait(std::string guid) {
-  UnifiedBlock block = Block("control_wait_seconds", {{"seconds", 1}});
-  block.Guid = std::move(guid);
-  return block;
-}
-
 TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   auto start = [&] {
-    UnifiedBlock loop = Named(Block("control_repeat", {{"count", 3}}, {{Wait("in")}}), "loop");
+    UnifiedBlock loop = Named(Block("control_repeat", {{"count", 3}}, {{WaitSecond("in")}}), "loop");
     UnifiedBlock sum = Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "sum");
-    Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b"), loop}), "hat"),
-          Script(Wait("x"), {Wait("y")}), sum});
+    Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), WaitSecond("b"), loop}), "hat"),
+          Script(WaitSecond("x"), {WaitSecond("y")}), sum});
     return "hat[a b loop[in]] | x[y] | sum";
   };
   struct Case {
@@ -117,7 +111,7 @@ TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
 }
 
 TEST_F(Editor, NothingTakesABlockOutOfTheHandThatHoldsIt) {
-  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b")}), "hat"), Wait("x")});
+  Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), WaitSecond("b")}), "hat"), WaitSecond("x")});
   Drag(At("b"), {900, 300});
   const std::string apart = Shape();
   const auto glide = [&](Vector2 from, Vector2 to, int finger) {
@@ -140,7 +134,7 @@ TEST_F(Editor, NothingTakesABlockOutOfTheHandThatHoldsIt) {
 
 // Fingers that have only just come down zoom the page, also when each is on a block.
 TEST_F(Editor, TwoFingersOnBlocksZoom) {
-  Show({Wait("a"), Wait("b")});
+  Show({WaitSecond("a"), WaitSecond("b")});
   const Vector2 upper = At("a"), lower = At("b"), place = workspace->PlaceOf(*workspace->Find("a"));
   for (int i = 0; i <= 10; ++i) {
     const Vector2 apart{0, static_cast<float>(i) * 5};
@@ -158,9 +152,10 @@ TEST_F(Editor, TwoFingersOnBlocksZoom) {
 TEST_F(Editor, WhatAFoldedBlockHidesIsOutOfReach) {
   UnifiedBlock sum = Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "sum");
   sum.Comment = "Why three";
-  UnifiedBlock last = Wait("c");
+  UnifiedBlock last = WaitSecond("c");
   last.Comment = "Hidden";
-  Show({Named(Block("control_repeat", {{"count", sum}}, {{Wait("a"), Wait("b"), last}}), "loop"), Wait("x")});
+  Show({Named(Block("control_repeat", {{"count", sum}}, {{WaitSecond("a"), WaitSecond("b"), last}}), "loop"),
+        WaitSecond("x")});
   const Vector2 below = At("c", {16, -82});
   const BlockView &value = *workspace->Find("sum"), &inner = *workspace->Find("c");
   EXPECT_GT(value.stack->CommentArea(value).width, 0) << "values have comments too";
@@ -225,10 +220,12 @@ TEST_F(Editor, HoweverPeopleRearrangeAPageEachStepComesBack) {
   auto loop = [&](const char* guid, Blocks inside) {
     return Named(Block("control_repeat", {}, {std::move(inside)}), guid);
   };
-  Show(
-      {Named(Script("events_when_page_starts", {}, {Wait("a"), loop("b", {Wait("c"), loop("d", {})}), Wait("e")}), "f"),
-       Script(Wait("g"), {loop("h", {Wait("i")})}), Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "j"),
-       Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
+  Show({Named(Script("events_when_page_starts", {},
+                     {WaitSecond("a"), loop("b", {WaitSecond("c"), loop("d", {})}), WaitSecond("e")}),
+              "f"),
+        Script(WaitSecond("g"), {loop("h", {WaitSecond("i")})}),
+        Named(Block("operators_sum", {{"left", 1}, {"right", 2}}), "j"),
+        Named(Block("operators_sum", {{"left", 3}, {"right", Named(Block("operators_sum"), "k")}}), "l")});
   workspace->board().Fit();
   std::vector<std::string> pages{page()};
   UnifiedPageDocument first;
@@ -273,7 +270,7 @@ TEST_F(Editor, WhatIsDraggedWhileAnotherTakesThePageGoesBack) {
   static bool taken;
   taken = false;
   PageHolds::Add([]() -> std::optional<PageHold> { return taken ? std::optional(PageHold{}) : std::nullopt; });
-  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Wait("b")}), "hat"), Wait("x")});
+  Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), WaitSecond("b")}), "hat"), WaitSecond("x")});
   for (const char* block : {"a", "x"}) {
     stage.MoveMouse(At(block));
     stage.HoldMouse(true);
@@ -289,7 +286,7 @@ TEST_F(Editor, WhatIsDraggedWhileAnotherTakesThePageGoesBack) {
   stage.HoldMouse(true);
   stage.MoveMouse(At("a", {300, -300}));
   EXPECT_TRUE(stage.Find("Trash").shown());
-  Show({Wait("y")});  // as others have written it
+  Show({WaitSecond("y")});  // as others have written it
   stage.HoldMouse(false);
   EXPECT_EQ(Shape(), "y");
   stage.Run(0.5);
@@ -332,7 +329,8 @@ TEST_F(Editor, ValuesChangePlaces) {
 
 // What one has typed or folded is the same after others have written the page.
 TEST_F(Editor, APageThatComesAgainLooksAsItDid) {
-  Show({Named(Script("events_when_page_starts", {}, {Wait("a"), Named(Block("control_forever"), "loop")}), "hat")});
+  Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), Named(Block("control_forever"), "loop")}),
+              "hat")});
   workspace->SetValue(*workspace->Find("a"), *workspace->Find("a")->Input("seconds"), "7");
   UnifiedBlock sum = Named(Block("operators_sum"), "sum");
   workspace->Do({{.kind = BlockEdit::Create, .spot = {.parent = "a", .socket = "seconds"}, .script = sum}});
@@ -356,7 +354,7 @@ TEST(BlockWords, LongOnesInArabicBeginAboveAtTheRight) {
 }
 
 TEST_F(Editor, FieldsAreTypedIntoAndPickedFrom) {
-  Show({Named(Script("events_when_page_starts", {}, {Wait("a")}), "hat"),
+  Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a")}), "hat"),
         Named(Block("events_when_page_starts"), "other")});
   auto field = [&] {
     Rect area = workspace->Find("a")->Input("seconds")->area;
@@ -390,7 +388,7 @@ TEST_F(Editor, NewBlocksBeginWithWhatWasChosenLast) {
 }
 
 TEST_F(Editor, BlocksThatNobodyKnowsStayInThePage) {
-  Show({Named(Block("from_another_time", {{"how", "well"}}), "odd"), Wait("a")});
+  Show({Named(Block("from_another_time", {{"how", "well"}}), "odd"), WaitSecond("a")});
   EXPECT_EQ(Shape(), "a | odd");
 }
 
@@ -398,7 +396,7 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   BlockPalette& palette = BlockPalette::Build(root);
   palette.node().Need<Box>().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({300, 0});
   root.Child("Over")->SetIndex(5);
-  Show({Wait("a")});
+  Show({WaitSecond("a")});
   stage.Click("Category (Control)");
   stage.Run(0.1);
   Vector3 shown = stage.Find("control_repeat").position();

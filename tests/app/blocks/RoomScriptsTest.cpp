@@ -9,10 +9,6 @@
 
 namespace {
 
-UnifiedBlock Count(const char* variable) {
-  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
-}
-
 struct RoomScripts : ScriptsTest {
   // A set-up that happens once, and something that goes on for ever.
   static UnifiedPageDocument Clockwork() {
@@ -22,8 +18,8 @@ struct RoomScripts : ScriptsTest {
     page.Version = 2;
     page.Variables = {{"setups", "int", "0"}, {"ticks", "int", "0"}, {"clicks", "int", "0"}};
     page.Roots = {
-        AtStart({Count("setups"),
-                 Block("control_forever", {}, {{Block("control_wait_seconds", {{"seconds", 0.1}}), Count("ticks")}})})};
+        AtStart({CountUp("setups"), Block("control_forever", {},
+                                          {{Block("control_wait_seconds", {{"seconds", 0.1}}), CountUp("ticks")}})})};
     return page;
   }
   Variable& Here(const char* key) {
@@ -68,7 +64,7 @@ TEST_F(RoomScripts, GoOnWhenTheMasterIsKilled) {
 TEST_F(RoomScripts, RunOnceForTheRoomAlsoIfTheMasterDiesBefore) {
   UnifiedPageDocument page = Clockwork();
   const UnifiedBlock full = Block("operators_greater_than", {{"left", VariableBlock("clicks")}, {"right", 0}});
-  page.Roots = {Script("events_when_condition", {{"condition", full}}, {Count("setups")})};
+  page.Roots = {Script("events_when_condition", {{"condition", full}}, {CountUp("setups")})};
   Keep(page);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
@@ -91,7 +87,7 @@ TEST_F(RoomScripts, WatchWhatIsAboutAPersonOnEachDevice) {
   UnifiedPageDocument page = Clockwork();
   const UnifiedBlock here =
       Block("operators_greater_than", {{"left", Block("reporter_player_position_y")}, {"right", -1000}});
-  page.Roots = {Script("events_when_condition", {{"condition", here}}, {Count("setups")})};
+  page.Roots = {Script("events_when_condition", {{"condition", here}}, {CountUp("setups")})};
   Keep(page);
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");

@@ -416,10 +416,6 @@ TEST_F(WorldScripts, SpeakToPeople) {
   EXPECT_FALSE(FreezePlayer::Frozen());
 }
 
-UnifiedBlock Count(const char* variable) {
-  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
-}
-
 // What the player of this device does with a thing starts scripts, once each time.
 TEST_F(WorldScripts, StartByWhereThePlayerIs) {
   Node& player = stage.Add("Player");
@@ -438,7 +434,7 @@ TEST_F(WorldScripts, StartByWhereThePlayerIs) {
   for (const auto& [type, action] : triggers) {
     std::string name = "t" + std::to_string(roots.size());
     page.Add(name, VariableType::Int);
-    roots.push_back(Script(type, {{"target", "Box"}, {"action", action}, {"distance", 2}}, {Count(name.c_str())}));
+    roots.push_back(Script(type, {{"target", "Box"}, {"action", action}, {"distance", 2}}, {CountUp(name.c_str())}));
   }
   page.Run(roots);
   struct Case {
@@ -477,10 +473,10 @@ TEST_F(WorldScripts, StartWhenThingsTouch) {
   const char* names[] = {"enters", "exits", "pair"};
   for (const char* name : names) page.Add(name, VariableType::Int);
   page.Run(
-      {Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "Enter"}}, {Count("enters")}),
-       Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "exits"}}, {Count("exits")}),
+      {Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "Enter"}}, {CountUp("enters")}),
+       Script("trigger_collision_on_object_collision", {{"target", "Gate"}, {"action", "exits"}}, {CountUp("exits")}),
        Script("trigger_collision_on_pair_collision", {{"target1", "Gate"}, {"target2", "Cup"}, {"action", "Enter"}},
-              {Count("pair")})});
+              {CountUp("pair")})});
   auto fired = [&] {
     std::vector<int> all;
     for (const char* name : names) all.push_back(page.context->PageVariables->GetVariableByKey(name)->Int());
@@ -505,7 +501,7 @@ TEST_F(WorldScripts, CopyThings) {
     return std::ranges::count_if(*RuntimeMadeObject::All, [](auto* element) { return element->MadeByPlay(); });
   };
   Open(
-      {Script("events_when_start_as_clone", {}, {Count("turns")}),
+      {Script("events_when_start_as_clone", {}, {CountUp("turns")}),
        AtStart({Block("control_repeat", {{"count", 60}},
                       {{Block("control_create_clone", {{"target", "11"}, {"mode", "Relative offset"}, {"y", 2}})}})})});
   PageManager& pages = *PageManager::Instance;
@@ -522,7 +518,7 @@ TEST_F(WorldScripts, CopyThings) {
 
 TEST_F(WorldScripts, LeaveNoTraceOfCopiesThatAreGone) {
   Enter();
-  Open({Script("events_when_start_as_clone", {}, {Count("turns"), Block("control_delete_clone", {{"target", ""}})}),
+  Open({Script("events_when_start_as_clone", {}, {CountUp("turns"), Block("control_delete_clone", {{"target", ""}})}),
         AtStart({Block("control_repeat", {{"count", 6}},
                        {{Block("control_create_clone", {{"target", "11"}}),
                          Block("control_wait_seconds", {{"seconds", 0.4}})}})})});
@@ -542,7 +538,7 @@ TEST_F(WorldScripts, GoOnWithCopiesOfWhoLeaves) {
   lena.client->SetRoomProperties(
       {{PhotonCobblenewSync::AutoStartedProperty, true}, {"cn_copy_Page_" + std::to_string(hers), true}});
   Enter();
-  Open({Script("events_when_start_as_clone", {}, {Count("turns")})});
+  Open({Script("events_when_start_as_clone", {}, {CountUp("turns")})});
   Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
   stage.Run(0.5);
   EXPECT_EQ(turns.Int(), 0) << "hers runs at her place";

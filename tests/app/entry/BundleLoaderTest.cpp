@@ -12,9 +12,9 @@
 namespace {
 
 // Notes what the log says with one of the tags.
-struct Listener : Object {
+struct LogListener : Object {
   std::string tag, heard;
-  explicit Listener(std::string tag) : tag(std::move(tag)) { Log::heard().Listen(this, &Listener::Hear); }
+  explicit LogListener(std::string tag) : tag(std::move(tag)) { Log::heard().Listen(this, &LogListener::Hear); }
   void Hear(Log::Level, std::string_view line) {
     if (line.starts_with(tag)) heard += std::string(line.substr(tag.size())) + "\n";
   }
@@ -43,7 +43,7 @@ void AddScenes(Start& start) {
 }
 
 // Content elsewhere, whose bundle arrives byte by byte as the test wishes.
-struct FarAway final : Catalogue {
+struct SlowContent final : Catalogue {
   TaskSource<> arrival;
   Action<int64_t> came;
   int requests = 0;
@@ -67,7 +67,7 @@ struct FarAway final : Catalogue {
 
 TEST(BundleLoader, OpensOneSceneAtATimeUnderTheCover) {
   Stage stage(AddScenes, "StartScene");
-  Listener log("[BundleLoader] ");
+  LogListener log("[BundleLoader] ");
   auto loads = Make<Loads>();
   BundleLoader& loader = *BundleLoader::Instance.Get();
   Node& visitor = Scenes::Active().Add("Old");
@@ -126,9 +126,9 @@ TEST(PersistentLoadingCamera, WaitsForACameraButNotForEver) {
 
 TEST(BundleLoader, BringsWhatIsMissingAndTriesAgain) {
   Stage stage(AddScenes, "StartScene");
-  auto far = Make<FarAway>();
+  auto far = Make<SlowContent>();
   Contents::Add(far);
-  Listener log("[BundleLoader] ");
+  LogListener log("[BundleLoader] ");
   auto loads = Make<Loads>();
   BundleLoader& loader = *BundleLoader::Instance.Get();
   auto bring = [&] {
@@ -182,7 +182,7 @@ TEST(BundleLoader, SaysFailuresInAFewWords) {
 
 TEST(QueltEntryClock, WritesTheStepsOfAnEntry) {
   Stage stage;
-  Listener log("[Entry] ");
+  LogListener log("[Entry] ");
   QueltEntryClock::Mark("too early");
   QueltEntryClock::Note("by the way");
   QueltEntryClock::Continue("entering");
@@ -201,7 +201,7 @@ TEST(QueltEntryClock, WritesTheStepsOfAnEntry) {
 
 TEST(QueltHitchRecorder, SaysWhatHappenedInLongFrames) {
   Stage stage;
-  Listener log("[Hitch] ");
+  LogListener log("[Hitch] ");
   QueltHitchRecorder::Begin("the list");
   stage.Frame(0.05);
   QueltHitchRecorder::Mark("search");
@@ -219,7 +219,7 @@ TEST(QueltHitchRecorder, SaysWhatHappenedInLongFrames) {
 
 TEST(QueltLoadTrace, AddsUpStepsAndScenes) {
   Stage stage(AddScenes, "StartScene");
-  Listener log("[TRACE] ");
+  LogListener log("[TRACE] ");
   QueltLoadTrace::Add("early", 5000);
   QueltLoadTrace::Report("Nothing yet");
   QueltLoadTrace::Begin();

@@ -119,7 +119,7 @@ TEST_F(FaultsTest, TheVersionIsAskedAgainAndTheWayGoesOn) {
 namespace {
 
 // Content that isn't here yet, on a line that breaks at first.
-struct FarAway final : Catalogue {
+struct BrokenContent final : Catalogue {
   bool broken = true, here = false;
   bool Has(std::string_view key) const override { return key == "Effects/BlackHole"; }
   std::vector<std::string> Labelled(std::string_view) const override { return {}; }
@@ -138,7 +138,7 @@ struct FarAway final : Catalogue {
 
 TEST_F(FaultsTest, TheFirstContentIsAskedForAndFetchedAgain) {
   Settings::SetInt("AgreedTerms", 1);
-  auto far = Make<FarAway>();
+  auto far = Make<BrokenContent>();
   Contents::Add(far);
   Scenes::Load("StartScene");
   auto asked = [&] { return stage.Has("Download") && stage.Find("Download").shown(); };

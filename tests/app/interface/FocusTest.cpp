@@ -19,6 +19,8 @@ using Factory = QueltUIFactory;
 namespace {
 
 struct FocusTest : testing::Test {
+  static constexpr Key Tab = Key::Tab, Left = Key::Left, Right = Key::Right, Up = Key::Up, Down = Key::Down,
+                       Enter = Key::Enter;
   Stage stage{StartQuelt};
   Node& root = stage.Add("Screen");
   std::string told;
@@ -45,8 +47,6 @@ struct FocusTest : testing::Test {
     return names;
   }
 };
-
-constexpr Key Tab = Key::Tab, Left = Key::Left, Right = Key::Right, Up = Key::Up, Down = Key::Down, Enter = Key::Enter;
 
 TEST_F(FocusTest, TabGoesThroughAllThatCanBePressed) {
   Add("First");

@@ -19,7 +19,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-struct Owner : Component, MessageHandler {
+struct MessageOwner : Component, MessageHandler {
   std::string told;
   bool OnMessage(std::string_view name) override {
     told += name;
@@ -97,7 +97,7 @@ TEST_F(SmallWidgets, ASheetClosesByAPressBesideIt) {
   Node& sheet = Place("Sheet", {400, 400}).node();
   Box& friendly = Place("Friend", {100, 100}, {-500, 0});
   sheet.SetActive(false);
-  auto& owner = root.Add<Owner>();
+  auto& owner = root.Add<MessageOwner>();
   sheet.Add<QueltSheetDismiss>([&](QueltSheetDismiss& made) {
     made.friends = {Ref<Box>(friendly)};
     made.owner = Ref<Component>(owner);

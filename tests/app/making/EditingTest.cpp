@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-struct Thing final : IEditTarget {
+struct EditedThing final : IEditTarget {
   std::string Id() const override { return node().name; }
   bool IsAlive() const override { return !Ended() && alive; }
   std::optional<Bounds> RestBounds() const override { return {}; }
@@ -47,13 +47,13 @@ struct EditingTest : testing::Test {
     authority->Announced.Listen(authority.Get(), [this](const char* key) { said.emplace_back(key); });
     session->Announced.Listen(session.Get(), [this](const char* key, const auto&) { said.emplace_back(key); });
   }
-  Thing& Add(const char* name, bool shared = false, bool ours = false) {
-    auto& thing = stage.Add(name).Add<Thing>();
+  EditedThing& Add(const char* name, bool shared = false, bool ours = false) {
+    auto& thing = stage.Add(name).Add<EditedThing>();
     thing.shared = shared;
     thing.ours = ours;
     return thing;
   }
-  void Move(Thing& thing, Vector3 to) {
+  void Move(EditedThing& thing, Vector3 to) {
     EditTransformWriter writer;
     writer.Begin(&thing);
     writer.Apply({to, {}, One});
@@ -63,7 +63,7 @@ struct EditingTest : testing::Test {
 };
 
 TEST_F(EditingTest, TheLastSelectedLeadsAndWhatGoesIsNoLongerSelected) {
-  Thing &chair = Add("chair"), &table = Add("table"), &vase = Add("vase");
+  EditedThing &chair = Add("chair"), &table = Add("table"), &vase = Add("vase");
   std::vector<std::string> leading;
   session->SelectionChanged.Listen(session.Get(),
                                    [&](IEditTarget* one) { leading.push_back(one ? one->Id() : "nothing"); });
@@ -88,7 +88,7 @@ TEST_F(EditingTest, TheLastSelectedLeadsAndWhatGoesIsNoLongerSelected) {
 }
 
 TEST_F(EditingTest, AThingIsAskedForThreeTimesAndThenGivenUp) {
-  Thing& chair = Add("chair", true);
+  EditedThing& chair = Add("chair", true);
   session->Select(&chair, 10);
   std::vector<double> asked{10};
   for (double now = 10; now < 14; now += 0.25) {
@@ -110,7 +110,7 @@ TEST_F(EditingTest, AThingIsAskedForThreeTimesAndThenGivenUp) {
 }
 
 TEST_F(EditingTest, UndoPassesOverWhatOthersHaveChangedSince) {
-  Thing &chair = Add("chair"), &table = Add("table");
+  EditedThing &chair = Add("chair"), &table = Add("table");
   Move(chair, {1, 0, 0});
   Move(table, {2, 0, 0});
   Move(chair, {3, 0, 0});
@@ -139,7 +139,7 @@ TEST_F(EditingTest, UndoPassesOverWhatOthersHaveChangedSince) {
 }
 
 TEST_F(EditingTest, WhatIsOfferedTooEarlyIsWrittenOnceItIsOurs) {
-  Thing& chair = Add("chair", true);
+  EditedThing& chair = Add("chair", true);
   EditTransformWriter writer;
   writer.Begin(&chair);
   EXPECT_FALSE(writer.Apply({{1, 0, 0}, {}, One}));
@@ -150,8 +150,8 @@ TEST_F(EditingTest, WhatIsOfferedTooEarlyIsWrittenOnceItIsOurs) {
 }
 
 TEST_F(EditingTest, AChangeGoesToAllThatAreSelectedAndOurs) {
-  Thing &chair = Add("chair"), &table = Add("table", true), &vase = Add("vase");
-  for (Thing* thing : {&chair, &table, &vase}) session->ToggleSelect(thing, 0);
+  EditedThing &chair = Add("chair"), &table = Add("table", true), &vase = Add("vase");
+  for (EditedThing* thing : {&chair, &table, &vase}) session->ToggleSelect(thing, 0);
   EXPECT_EQ(session->SharedBlocks(), EditStateBlocks::All);
   EditObjectState next = vase.state;
   next.Identity.Name = "Vase";

@@ -19,7 +19,7 @@
 
 using namespace Quelt::Library;
 using namespace Quelt::UI;
-using Kind = QueltLibrary::Kind;
+using FileKind = QueltLibrary::Kind;
 
 namespace {
 
@@ -81,19 +81,19 @@ TEST(LibraryNamesTest, KindsAndFolders) {
            {"Trips/2024", "trips", true}, {"Trips2", "Trips", false}, {"Trips", "", true}, {"", "Trips", false}}) {
     EXPECT_EQ(QueltLibrary::Within(path, folder), within) << path << " in " << folder;
   }
-  for (auto [name, kind, mime] :
-       std::initializer_list<std::tuple<const char*, Kind, const char*>>{{"a.b.JPEG", Kind::Image, "image/jpeg"},
-                                                                         {"a.jpg", Kind::Image, "image/jpeg"},
-                                                                         {"a.mov", Kind::Video, "video/quicktime"},
-                                                                         {"a.mp3", Kind::Audio, "audio/mpeg"},
-                                                                         {"a.gltf", Kind::Other, "application/pdf"},
-                                                                         {"صورة.glb", Kind::Model, "model/gltf-binary"},
-                                                                         {"png", Kind::Other, "application/pdf"}}) {
+  for (auto [name, kind, mime] : std::initializer_list<std::tuple<const char*, FileKind, const char*>>{
+           {"a.b.JPEG", FileKind::Image, "image/jpeg"},
+           {"a.jpg", FileKind::Image, "image/jpeg"},
+           {"a.mov", FileKind::Video, "video/quicktime"},
+           {"a.mp3", FileKind::Audio, "audio/mpeg"},
+           {"a.gltf", FileKind::Other, "application/pdf"},
+           {"صورة.glb", FileKind::Model, "model/gltf-binary"},
+           {"png", FileKind::Other, "application/pdf"}}) {
     EXPECT_EQ(QueltLibrary::Guess(name), kind) << name;
     EXPECT_EQ(QueltLibrary::Mime(kind, name), mime) << name;
   }
-  EXPECT_EQ(QueltLibrary::KindOf(" son "), Kind::Audio);
-  EXPECT_EQ(QueltLibrary::KindOf("DATA"), Kind::Other);
+  EXPECT_EQ(QueltLibrary::KindOf(" son "), FileKind::Audio);
+  EXPECT_EQ(QueltLibrary::KindOf("DATA"), FileKind::Other);
 }
 
 TEST_F(LibraryTest, AnUploadWhoseAnswerWasLostIsStoredOnce) {
@@ -121,7 +121,7 @@ TEST_F(LibraryTest, TheNextPersonSeesNothingOfTheOneBefore) {
   auto sending = QueltLibrary::Add(late, "", "");
   QueltLibrary::Refresh(true);
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return service.Asked("/libraries") >= 3; }));
-  QueltModelPreview::Open({.title = "hers", .kind = Kind::Light});
+  QueltModelPreview::Open({.title = "hers", .kind = FileKind::Light});
   Quelt::Creator::CreatorMediaPicker::Pick("IMG", {});
   ASSERT_TRUE(stage.Has("QueltModelPreview") && stage.Has("QueltMediaPicker"));
   SignOut();
@@ -159,7 +159,7 @@ TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
 
   // A folder that was taken apart is gone; one that its last file leaves stays.
   EXPECT_EQ(Get(QueltLibrary::MoveFolder("Old", std::nullopt)), 0);
-  EXPECT_EQ(QueltLibrary::CountLoose(Kind::Image), 3);
+  EXPECT_EQ(QueltLibrary::CountLoose(FileKind::Image), 3);
   ASSERT_TRUE(Get(QueltLibrary::Delete(QueltLibrary::Index().back())));
   EXPECT_EQ(QueltLibrary::Folders().size(), 1u);
   EXPECT_EQ(QueltLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
@@ -295,7 +295,7 @@ TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
   stage.Click("Path/More");
   stage.Frame();
   EXPECT_TRUE(stage.Has("QueltContextMenu"));
-  page.Go(AssetPlace::TypeOf(Kind::Audio));
+  page.Go(AssetPlace::TypeOf(FileKind::Audio));
   Settle();
   EXPECT_TRUE(Shows("loose (On this device)")) << Cards();
 }
@@ -304,7 +304,7 @@ TEST_F(MyFilesTest, ASearchStartsOnceTypingPausesAndStaysAmongItsKind) {
   Add("école.png", "A");
   Add("école.mp3", "A");
   QueltMyAssets& page = Open();
-  page.Go(AssetPlace::TypeOf(Kind::Image));
+  page.Go(AssetPlace::TypeOf(FileKind::Image));
   EXPECT_TRUE(Shows("")) << Cards();
   const int asked = service.Asked("/libraries");
   stage.TypeInto("Head/Search", "ECO");
@@ -362,7 +362,7 @@ TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   Add("b.png");
   Add("c.mp3", "Old");
   QueltMyAssets& page = Open();
-  page.Filter(Kind::Image);
+  page.Filter(FileKind::Image);
   Settle();
   EXPECT_TRUE(Shows("b (Pictures), a (Trips)")) << Cards();
 
@@ -387,9 +387,9 @@ TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   EXPECT_TRUE(Shows("c (On this device)")) << Cards();
   QueltAssetDrop& pictures = page.node().AddChild("Pictures").Add<QueltAssetDrop>();
   pictures.typeFolder = true;
-  pictures.kind = static_cast<int32_t>(Kind::Image);
+  pictures.kind = static_cast<int32_t>(FileKind::Image);
   EXPECT_FALSE(AssetCarry::Accepts(page.entries().at(0), pictures));
-  pictures.kind = static_cast<int32_t>(Kind::Audio);
+  pictures.kind = static_cast<int32_t>(FileKind::Audio);
   EXPECT_TRUE(AssetCarry::Accepts(page.entries().at(0), pictures));
 }
 

@@ -11,9 +11,9 @@ using testing::Pair;
 
 namespace {
 
-using Kind = OrganizerData::Kind;
+using OrganizerKind = OrganizerData::Kind;
 
-Kind Merged(const Kind& common, const Kind& here, const Kind& there) {
+OrganizerKind Merged(const OrganizerKind& common, const OrganizerKind& here, const OrganizerKind& there) {
   return OrganizerData::Merge({.kinds = {{"quizzes", common}}}, {.stamp = 2, .kinds = {{"quizzes", here}}},
                               {.stamp = 1, .kinds = {{"quizzes", there}}})
       .kinds["quizzes"];
@@ -22,12 +22,12 @@ Kind Merged(const Kind& common, const Kind& here, const Kind& there) {
 }  // namespace
 
 TEST(OrganizerMerge, KeepsWhatBothSidesDid) {
-  const Kind common{.folders = {"Old", "Safety"},
-                    .at = {{"a", "Safety"}, {"b", "Old"}, {"c", "Old"}},
-                    .fav = {"a", "b"},
-                    .used = {{"a", 5}},
-                    .scenes = {{"a", {1}}}};
-  Kind here = common, there = common;
+  const OrganizerKind common{.folders = {"Old", "Safety"},
+                             .at = {{"a", "Safety"}, {"b", "Old"}, {"c", "Old"}},
+                             .fav = {"a", "b"},
+                             .used = {{"a", 5}},
+                             .scenes = {{"a", {1}}}};
+  OrganizerKind here = common, there = common;
   // Here "Old" is renamed, a favourite goes, and something is opened. There somebody files into "Old".
   here.folders = {"New", "safety rules", "Safety"};
   here.at = {{"a", "Safety"}, {"b", "New"}, {"c", "New"}};
@@ -39,15 +39,15 @@ TEST(OrganizerMerge, KeepsWhatBothSidesDid) {
   there.fav = {"d", "a", "b"};
   there.used = {{"a", 7}, {"d", 1}};
   there.scenes = {{"a", {1, 3}}};
-  const Kind merged = Merged(common, here, there);
+  const OrganizerKind merged = Merged(common, here, there);
   EXPECT_THAT(merged.folders, ElementsAre("New", "Old", "Safety", "Safety Rules"));
   EXPECT_THAT(merged.at, ElementsAre(Pair("a", "Safety Rules"), Pair("b", "New"), Pair("c", "New"), Pair("d", "Old")));
   EXPECT_THAT(merged.fav, ElementsAre("d", "a", "c"));
   EXPECT_THAT(merged.used, ElementsAre(Pair("a", 9), Pair("d", 1)));
   EXPECT_THAT(merged.scenes.at("a"), ElementsAre(1, 3, 2));
   // What is gone on one side and unchanged on the other is gone.
-  EXPECT_EQ(Merged(common, {}, common), Kind());
-  EXPECT_EQ(Merged(common, common, {}), Kind());
+  EXPECT_EQ(Merged(common, {}, common), OrganizerKind());
+  EXPECT_EQ(Merged(common, common, {}), OrganizerKind());
   EXPECT_EQ(Merged({}, common, {}), common);
 }
 

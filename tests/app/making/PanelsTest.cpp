@@ -16,7 +16,7 @@ using testing::ElementsAre;
 
 namespace {
 
-struct Ear final : Component {
+struct Ears final : Component {
   std::vector<std::string> heard;
   void Number(int value) { heard.push_back(std::to_string(value)); }
   void Words(const std::string& words) { heard.push_back(words); }
@@ -28,18 +28,18 @@ struct PanelsTest : testing::Test {
   Stage stage{StartQuelt};
   Node& panel = CreatorUI::Canvas("Panel").node();
   Box& card = CreatorUI::Card(panel, "Card");
-  Ear& ear = stage.Add("Ear").Add<Ear>();
+  Ears& ear = stage.Add("Ear").Add<Ears>();
   PanelsTest() { card.SetSize({420, 900}); }
 };
 
 }  // namespace
 
 TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
-  CreatorUI::SwitchRow(card, "Fast", "", true, {&ear, &Ear::Flag});
-  CreatorUI::Choice(card, "Size", {"Small", "Large"}, 0, {&ear, &Ear::Number});
-  DropDown& list = CreatorUI::Dropdown(card, {"one", "two", "three"}, 7, {&ear, &Ear::Number});
-  CreatorUI::Field(card, "Name", "old", {&ear, &Ear::Words});
-  CreatorUI::Swatches(card, {"none", "#22D3EE"}, "#22d3ee", {&ear, &Ear::Words});
+  CreatorUI::SwitchRow(card, "Fast", "", true, {&ear, &Ears::Flag});
+  CreatorUI::Choice(card, "Size", {"Small", "Large"}, 0, {&ear, &Ears::Number});
+  DropDown& list = CreatorUI::Dropdown(card, {"one", "two", "three"}, 7, {&ear, &Ears::Number});
+  CreatorUI::Field(card, "Name", "old", {&ear, &Ears::Words});
+  CreatorUI::Swatches(card, {"none", "#22D3EE"}, "#22d3ee", {&ear, &Ears::Words});
   EXPECT_EQ(list.value(), 2);
   stage.Run(0.5);
   EXPECT_THAT(ear.heard, ElementsAre());
@@ -88,7 +88,7 @@ TEST_F(PanelsTest, BadgesShowTheLettersOfAName) {
 
 TEST_F(PanelsTest, ADialogHoldsThePlayerUntilItIsGoneOnWhateverWay) {
   Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Dialog", "Title", 500, 400);
-  modal->Closing.Listen(&ear, &Ear::Close);
+  modal->Closing.Listen(&ear, &Ears::Close);
   EXPECT_FALSE(QueltMoveLock::Held());
   modal->Show(true);
   stage.Run(0.5);
@@ -123,7 +123,7 @@ TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
 
 TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {
   CreatorPick::Options options{{"1", "Red fox", true}, {"2", "Blue whale"}, {"3", "Green frog", true}};
-  CreatorPick::Field(card, options, "2", {&ear, &Ear::Words});
+  CreatorPick::Field(card, options, "2", {&ear, &Ears::Words});
   stage.Run(0.5);
   stage.Click("PickField");
   stage.Run(0.5);

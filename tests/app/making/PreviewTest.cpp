@@ -16,7 +16,7 @@
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
-using Kind = QueltPreviewRequest::Kind;
+using PreviewKind = QueltPreviewRequest::Kind;
 
 namespace {
 
@@ -61,7 +61,7 @@ struct PreviewTest : testing::Test {
 TEST_F(PreviewTest, HoldsThePlayerAndClosesBeforeItDoesAnything) {
   int used = 0;
   QueltModelPreview::Open({.title = "Hills",
-                           .kind = Kind::Image,
+                           .kind = PreviewKind::Image,
                            .poster = Poster(),
                            .act = Action<>([&] { used += QueltModelPreview::live ? 100 : 1; }),
                            .actKey = "toolbox.title"});
@@ -74,7 +74,7 @@ TEST_F(PreviewTest, HoldsThePlayerAndClosesBeforeItDoesAnything) {
   EXPECT_EQ(used, 1);
   EXPECT_FALSE(QueltModelPreview::live || QueltMoveLock::Held());
 
-  QueltModelPreview::Open({.kind = Kind::Light});
+  QueltModelPreview::Open({.kind = PreviewKind::Light});
   stage.Run(0.5);
   EXPECT_EQ(TextOf("QueltModelPreview/Card/Head/Title"), QueltLoc::Get("preview.title"));
   stage.ClickAt({20, 20});
@@ -84,15 +84,15 @@ TEST_F(PreviewTest, HoldsThePlayerAndClosesBeforeItDoesAnything) {
 TEST_F(PreviewTest, OnlyWhatIsHereCanBeShown) {
   const std::string here = Keep("floor.glb", Floor(1));
   const struct {
-    Kind kind;
+    PreviewKind kind;
     std::string link;
     bool can;
-  } cases[] = {{Kind::Model, here, true},
-               {Kind::Model, "https://files.invalid/other.glb", false},
-               {Kind::Environment, "", false},
-               {Kind::Image, "", false},
-               {Kind::Audio, "https://files.invalid/a.mp3", true},
-               {Kind::Character, "", true}};
+  } cases[] = {{PreviewKind::Model, here, true},
+               {PreviewKind::Model, "https://files.invalid/other.glb", false},
+               {PreviewKind::Environment, "", false},
+               {PreviewKind::Image, "", false},
+               {PreviewKind::Audio, "https://files.invalid/a.mp3", true},
+               {PreviewKind::Character, "", true}};
   for (const auto& one : cases) {
     EXPECT_EQ(QueltModelPreview::CanPreview(one.kind, one.link), one.can) << one.link;
     QueltModelPreview::Open({.link = one.link, .kind = one.kind});
@@ -114,7 +114,7 @@ TEST_F(PreviewTest, APlaceWithViewsIsWalkedThrough) {
   ASSERT_TRUE(arrival);
   EXPECT_NEAR(arrival->position.x, -2, 1e-5f);  // our axes are left-handed
 
-  QueltModelPreview::Open({.link = link, .title = "Hall", .kind = Kind::Environment});
+  QueltModelPreview::Open({.link = link, .title = "Hall", .kind = PreviewKind::Environment});
   ASSERT_TRUE(Until([&] { return Model()->Tour(); }));
   EXPECT_EQ(Model()->ViewNames(),
             (std::vector<std::string>{"1. " + QueltLoc::Get("tour.name.entrance"), "2. Reading room"}));

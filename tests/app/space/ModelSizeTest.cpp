@@ -12,7 +12,7 @@ using Bytes = GlbHeaderRewriter::Bytes;
 
 namespace {
 
-constexpr const char* Box = R"({"asset":{"version":"2.0"},"scene":1,"scenes":[{"nodes":[0]},{"nodes":[0,1]}],
+constexpr const char* BoxFile = R"({"asset":{"version":"2.0"},"scene":1,"scenes":[{"nodes":[0]},{"nodes":[0,1]}],
   "nodes":[{"mesh":0,"translation":[1,0,0]},{"children":[2]},{"mesh":0,"scale":[2,2,2]}],
   "meshes":[{"primitives":[{"attributes":{"POSITION":0}},{"attributes":{}}]}],
   "accessors":[{"componentType":5126,"min":[-1,-1,-1],"max":[1,1,1]}]})";
@@ -49,7 +49,7 @@ std::string Changed(std::string text, const std::string& from, const std::string
 TEST(ModelSize, TheHeaderGetsANewRootAndTheRestStays) {
   std::string why;
   const std::string binary = "0123456789";  // ten bytes, which need two more
-  const Bytes made = GlbHeaderRewriter::Normalize(File(Box, binary, '\0'), 3, why);
+  const Bytes made = GlbHeaderRewriter::Normalize(File(BoxFile, binary, '\0'), 3, why);
   ASSERT_EQ(why, "");
   const Json document = Document(made);
   EXPECT_EQ(WriteJson(document["scenes"]), R"([{"nodes":[0]},{"nodes":[3]}])");
@@ -74,7 +74,7 @@ TEST(ModelSize, WhatTheHeaderCantTellIsRefusedWithAReason) {
     Bytes file;
     const char* reason;
   };
-  const std::string box = Box;
+  const std::string box = BoxFile;
   Bytes cut = File(box), longer = File(box), old = File(box);
   cut.resize(cut.size() - 8);
   longer[12] = longer[13] = 255;

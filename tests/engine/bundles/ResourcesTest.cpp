@@ -16,7 +16,7 @@ Resources::Finish ReadWords(std::string, std::string bytes) {
   return [bytes]() -> Own<Object> { return Make<Words>(bytes); };
 }
 
-struct Theme final : Object {
+struct Style final : Object {
   int radius = 8;
 };
 
@@ -50,13 +50,13 @@ TEST(Resources, AreMadeOnceAndShared) {
 
 TEST(Resources, AreFilesOrMadeInCode) {
   Stage stage;
-  Resources::Add("text/en/zz", [] { return Own<Object>(new Theme); });
-  EXPECT_EQ(Resources::Get<Theme>("text/en/zz")->radius, 8);
+  Resources::Add("text/en/zz", [] { return Own<Object>(new Style); });
+  EXPECT_EQ(Resources::Get<Style>("text/en/zz")->radius, 8);
   EXPECT_FALSE(Resources::Get<Words>("text/en/zz")) << "of another sort";
   auto paths = Resources::Paths("text/en");
   EXPECT_TRUE(std::is_sorted(paths.begin(), paths.end()));
   EXPECT_EQ(paths.back(), "text/en/zz");
-  EXPECT_EQ(Resources::All<Theme>("text/en").size(), 1u);
+  EXPECT_EQ(Resources::All<Style>("text/en").size(), 1u);
   EXPECT_EQ(Resources::ReadRecord<Texts>("text/en/common")->kilobytes, "KB");
 }
 

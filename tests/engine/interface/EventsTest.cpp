@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Shape : Visual {};
+struct Touchable : Visual {};
 
 std::string heard;
 
@@ -66,7 +66,7 @@ struct EventsTest : testing::Test {
 
   static Node& Add(Node& parent, const char* name, Vector2 at, Vector2 size) {
     Node& node = parent.AddChild(name);
-    node.Add<Shape>();
+    node.Add<Touchable>();
     Box& box = *node.Get<Box>();
     if (parent.Get<Canvas>()) box.SetAnchors({0, 0});
     box.SetSize(size).SetAnchoredPosition(at);
@@ -225,7 +225,7 @@ struct Window : Component, HitFilter {
 TEST_F(EventsTest, TheTopmostIsHitFirst) {
   stage.Frame();
   EXPECT_EQ(Under({500, 500}), "Label Button Card ");
-  label.Get<Shape>()->pointerTarget = false;
+  label.Get<Touchable>()->pointerTarget = false;
   EXPECT_EQ(Under({500, 500}), "Button Card ");
   button.Add<Group>().SetAlpha(0);
   EXPECT_EQ(Under({500, 500}), "Button Card ");

@@ -26,7 +26,7 @@ struct Words : Component, Sizer {
   }
 };
 
-struct Listener : Component, SizeHandler {
+struct SizeListener : Component, SizeHandler {
   std::vector<Vector2> told;
   void OnResized() override { told.push_back(node().Get<Box>()->size()); }
 };
@@ -114,7 +114,7 @@ TEST_F(LayoutTest, HeightsFollowFromWidths) {
   panel.Add<Box>().SetSize({100, 500});
   panel.Add<ColumnLayout>().SetSpacing(4).SetPadding({10, 10, 3, 3});
   panel.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  auto& listener = panel.Add<Listener>();
+  auto& listener = panel.Add<SizeListener>();
   Node& row = panel.AddChild("Row");
   row.Add<RowLayout>();
   Words& words = AddWords(row, 200);

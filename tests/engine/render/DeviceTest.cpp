@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Corner {
+struct Vertex {
   float x, y;
   Color color;
 };
@@ -30,15 +30,15 @@ void main() { color = tint * texture(picture, vec2(0.5)); }
 // Draws rectangles from -1 to 1, y up.
 struct Painter {
   GpuProgram program = GpuProgram::FromSource("test", Source, {});
-  VertexStream stream{{{0, 2}, {1, 4, VertexField::Float, 8}}, sizeof(Corner)};
+  VertexStream stream{{{0, 2}, {1, 4, VertexField::Float, 8}}, sizeof(Vertex)};
 
   void Draw(Rect area, Color color) {
-    const Corner corners[] = {{area.x, area.y, color},
+    const Vertex corners[] = {{area.x, area.y, color},
                               {area.x, area.top(), color},
                               {area.right(), area.top(), color},
                               {area.right(), area.y, color}};
     const uint32_t indices[] = {0, 1, 2, 0, 2, 3};
-    stream.Fill<Corner>(corners, indices);
+    stream.Fill<Vertex>(corners, indices);
     Device::Use(program);
     Device::Bind(0, nullptr);
     stream.Draw();
@@ -101,7 +101,7 @@ TEST(Device, PutsTheTargetBefore) {
 }
 
 namespace {
-struct Waiter : Object {
+struct ColorReader : Object {
   int answers = 0;
   Pixels pixels;
   void Answer(Pixels& read, bool good) {
@@ -113,18 +113,18 @@ struct Waiter : Object {
 }  // namespace
 
 TEST(Device, ReadsLaterWhatWasThereWhenAsked) {
-  Waiter waiter;
+  ColorReader reader;
   {
     auto target = Make<RenderTarget>(2, 2);
     TargetScope scope(*target);
     Device::Clear(Color{0, 0, 1, 1});
-    Device::ReadLater(*target, {&waiter, &Waiter::Answer});
+    Device::ReadLater(*target, {&reader, &ColorReader::Answer});
     Device::Clear(Color{1, 0, 0, 1});
   }
-  EXPECT_EQ(waiter.answers, 0);
-  for (int i = 0; i < 10000 && !waiter.answers; ++i) Device::DeliverReads();
-  ASSERT_EQ(waiter.answers, 1);
-  ExpectColor(At(waiter.pixels, 0, 0), {0, 0, 1});
+  EXPECT_EQ(reader.answers, 0);
+  for (int i = 0; i < 10000 && !reader.answers; ++i) Device::DeliverReads();
+  ASSERT_EQ(reader.answers, 1);
+  ExpectColor(At(reader.pixels, 0, 0), {0, 0, 1});
 }
 
 TEST(Device, ABrokenShaderDrawsNothing) {

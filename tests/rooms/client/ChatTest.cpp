@@ -5,9 +5,9 @@
 
 namespace {
 
-struct Listener final : Object {
-  explicit Listener(RoomClient& client) : view(Make<RoomView>(client)) {
-    view->calls.Add(std::string(Chat::Call), this, &Listener::Hear);
+struct ChatListener final : Object {
+  explicit ChatListener(RoomClient& client) : view(Make<RoomView>(client)) {
+    view->calls.Add(std::string(Chat::Call), this, &ChatListener::Hear);
     view->SetId(Chat::View);
   }
   void Hear(const std::string& text, const std::string& name) { said.push_back(name + ": " + text); }
@@ -29,7 +29,7 @@ struct ChatTest : HouseTest {
 
 TEST_F(ChatTest, TheServiceSaysWhoWroteAndNobodyTakesItBack) {
   Guest &ada = Come("Ada"), &eve = Come("Eve");
-  auto hers = Make<Listener>(*ada.client), evil = Make<Listener>(*eve.client);
+  auto hers = Make<ChatListener>(*ada.client), evil = Make<ChatListener>(*eve.client);
   evil->view->Call(CallTo::EveryoneInOrderKept, Chat::Call, "I resign", "Ada");
   EXPECT_TRUE(guests_.Until([&] { return hers->said.size() == 1; }));
   EXPECT_EQ(hers->said[0], "Eve: I resign");
@@ -47,8 +47,8 @@ TEST_F(ChatTest, TheServiceSaysWhoWroteAndNobodyTakesItBack) {
   EXPECT_LE(hers->said.size(), 2 + Chat::Pace::Most + 1);
 
   Guest& late = guests_.Add("Late");
-  Own<Listener> his;
-  late.client->RoomJoined.Listen(&late, [&] { his = Make<Listener>(*late.client); });
+  Own<ChatListener> his;
+  late.client->RoomJoined.Listen(&late, [&] { his = Make<ChatListener>(*late.client); });
   late.Meet("scene:42", "room");
   late.Connect(house_->url(), "for 7");
   EXPECT_TRUE(guests_.Until([&] { return his && his->said.size() == hers->said.size(); }));

@@ -24,6 +24,16 @@ inline UnifiedBlock Block(std::string type, BlockInputValues inputs = {}, std::v
   return block;
 }
 
+// Adds one to a variable.
+inline UnifiedBlock CountUp(std::string_view variable) {
+  return Block("variables_change_variable", {{"variable", variable}, {"amount", 1}});
+}
+inline UnifiedBlock WaitSecond(std::string guid) {
+  UnifiedBlock block = Block("control_wait_seconds", {{"seconds", 1}});
+  block.Guid = std::move(guid);
+  return block;
+}
+
 inline UnifiedBlock VariableBlock(std::string key) {
   UnifiedBlock block = Block("variables_custom_float");
   block.VariableKey = std::move(key);

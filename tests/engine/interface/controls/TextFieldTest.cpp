@@ -8,7 +8,7 @@
 
 namespace {
 
-struct Ears : Component {
+struct Listener : Component {
   std::string heard;
 };
 
@@ -16,16 +16,16 @@ struct TextFieldTest : testing::Test {
   Stage stage;
   Plain plain;
   Canvas& canvas = Plain::AddCanvas();
-  Ears& ears = stage.Add("Ears").Add<Ears>();
+  Listener& listener = stage.Add("Listener").Add<Listener>();
   TextField& field = plain.AddField(canvas.node(), "Name", "Your name");
 
   TextFieldTest() { field.node().Get<Box>()->SetSize({300, 40}); }
   void Listen(Event<const std::string&>& event, const char* name) {
-    event.Listen(Action<const std::string&>(&ears, [this, name](const std::string& text) {
-      ears.heard += std::string(ears.heard.empty() ? "" : ", ") + name + " " + text;
+    event.Listen(Action<const std::string&>(&listener, [this, name](const std::string& text) {
+      listener.heard += std::string(listener.heard.empty() ? "" : ", ") + name + " " + text;
     }));
   }
-  std::string Heard() { return std::exchange(ears.heard, {}); }
+  std::string Heard() { return std::exchange(listener.heard, {}); }
   // Keys by name, "^" for Control and "+" for Shift; everything else is typed.
   void Strike(std::initializer_list<const char*> strokes) {
     for (std::string_view stroke : strokes) {
@@ -144,7 +144,7 @@ TEST_F(TextFieldTest, TakesOnlyWhatItMay) {
   field.SetContent(Standard);
   field.SetQuietly("ab");
   std::vector<size_t> places;
-  field.check = {&ears, [&places](const std::string& text, size_t place, char32_t& typed) {
+  field.check = {&listener, [&places](const std::string& text, size_t place, char32_t& typed) {
                    places.push_back(place);
                    typed = typed == U'x' ? 0 : Text::Upper(typed);
                  }};
