@@ -11,15 +11,38 @@
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
 
-Vector2 SizeOf(const Node& node) {
-  const Box* box = node.Get<Box>();
-  return box ? box->rect().size() : Vector2{};
-}
 }  // namespace
+
+PointerModule::Look PointerModule::Look::Of(const Node& node) {
+  const Box* box = node.Get<Box>();
+  if (!box) return {.name = node.name};
+  const Canvas* canvas = Canvas::Of(node);
+  const Vector3 place = canvas ? canvas->node().world().Inverse().Point(node.position()) : node.position();
+  return {.name = node.name, .size = box->size(), .place = {place.x, place.y}};
+}
+
+// Its neighbours are at least its own size away.
+bool PointerModule::Look::LiesAt(const Look& other) const {
+  const Vector2 away = place - other.place;
+  return std::abs(away.x) * 2 < size.x && std::abs(away.y) * 2 < size.y;
+}
 
 PointerEvent* PointerModule::Pointer(int id) const {
   auto found = pointers_->find(id);
   return found == pointers_->end() ? nullptr : found->second.Get();
+}
+
+bool PointerModule::Holds(const Node& under) {
+  const EventSystem* system = EventSystem::Current();
+  if (!system) return false;
+  for (const Own<Component>& component : system->node().components()) {
+    const auto* module = As<PointerModule>(*component);
+    if (!module) continue;
+    for (const auto& [id, held] : *module->held_) {
+      if (held.node && held.node->IsBelow(under)) return true;
+    }
+  }
+  return false;
 }
 
 PointerEvent& PointerModule::Need(int id, PointerEvent::Kind kind, PointerEvent::Button button) {
@@ -149,7 +172,21 @@ bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& even
   if (Clock::RealTime() - last.time >= ClickPause || (event.position - last.at).Length() >= system.dragThreshold)
     return false;
   // A button that was made anew in its place is still the same one.
-  return target->name != last.name || SizeOf(*target) != last.size;
+  return !Look::Of(*target).IsLike(last.thing);
+}
+
+// What was pressed is gone, perhaps because the press itself ended the typing in a field and its page was built anew.
+void PointerModule::FindAgain(PointerEvent& event) {
+  const auto held = held_->find(event.id);
+  if (held == held_->end() || !held->second.clicks || (event.clickable && event.clickable->shown())) return;
+  Layout::Update();
+  Hit hit = event.ray ? Hits::FirstAlong(*event.ray) : Hits::First(event.position);
+  Node* there = Events::Find<ClickHandler>(hit.node.Get());
+  if (!there) return;
+  const Look look = Look::Of(*there);
+  if (!look.IsLike(*held->second.clicks) || !look.LiesAt(*held->second.clicks)) return;
+  event.clickable = there;
+  event.hit = std::move(hit);
 }
 
 void PointerModule::Press(EventSystem& system, PointerEvent& event) {
@@ -164,11 +201,17 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   event.delta = {};
   event.dragging = false;
   event.useThreshold = true;
-  const bool keeps = over && over->Above<KeepsSelection>();
-  if (!keeps && Events::Find<SelectHandler>(over) != system.selected()) system.Select(nullptr);
-
-  Ref<Node> last = event.clickable;
+  const Ref<Node> last = event.clickable;
   event.clickable = Events::Find<ClickHandler>(over);
+  Held& held = (*held_)[event.id] = {.node = over};
+  if (event.clickable) held.clicks = Look::Of(*event.clickable);
+  const bool keeps = over && over->Above<KeepsSelection>();
+  if (!keeps && Events::Find<SelectHandler>(over) != system.selected()) {
+    system.Select(nullptr);
+    FindAgain(event);
+    over = event.over();
+  }
+
   bool again = near && last && last == event.clickable && Clock::RealTime() - event.pressedAt < ClickPause;
   event.clicks = again ? event.clicks + 1 : 1;
   event.pressedAt = Clock::RealTime();
@@ -195,6 +238,7 @@ void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
   if (event.pressed != event.dragged) {
     Ref<Node> pressed = std::exchange(event.pressed, nullptr);
     event.clickable = nullptr;
+    if (const auto held = held_->find(event.id); held != held_->end()) held->second.clicks.reset();
     Events::Send<UpHandler>(pressed.Get(), &UpHandler::OnPointerUp, event);
   }
   Events::Send<DragHandler>(event.dragged.Get(), &DragHandler::OnDrag, event);
@@ -202,10 +246,12 @@ void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
 
 void PointerModule::Release(PointerEvent& event) {
   Events::Send<UpHandler>(event.pressed.Get(), &UpHandler::OnPointerUp, event);
+  FindAgain(event);
+  held_->erase(event.id);
   Node* over = event.over();
   // Whoever takes both hears of the click while the event still says that it was dragged.
   if (event.clickable && Events::Find<ClickHandler>(over) == event.clickable.Get()) {
-    (*clicked_)[event.id] = {event.pressPosition, SizeOf(*event.clickable), event.clickable->name, event.pressedAt};
+    (*clicked_)[event.id] = {Look::Of(*event.clickable), event.pressPosition, event.pressedAt};
     Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);
   } else {
     event.clickable = nullptr;
@@ -221,6 +267,7 @@ void PointerModule::Release(PointerEvent& event) {
 void PointerModule::Cancel(PointerEvent& event) {
   Ref<Node> pressed = std::exchange(event.pressed, nullptr), dragged = std::exchange(event.dragged, nullptr);
   event.clickable = nullptr;
+  held_->erase(event.id);
   Events::Send<UpHandler>(pressed.Get(), &UpHandler::OnPointerUp, event);
   if (event.dragging) Events::Send<DragEndHandler>(dragged.Get(), &DragEndHandler::OnDragEnd, event);
   event.dragging = false;

@@ -200,6 +200,63 @@ TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
   EXPECT_EQ(Heard(), "Button down, Card ready");
 }
 
+// Pages are built anew while somebody presses a button there, often because of that press.
+TEST_F(EventsTest, WhatWasMadeAnewInItsPlaceGetsTheClick) {
+  const struct {
+    const char* name;
+    Vector2 at, size;
+    bool clicked;
+  } cases[] = {{"Button", {0, 0}, {100, 40}, true},
+               {"Button", {0, 12}, {100, 40}, true},
+               {"Button", {0, 25}, {100, 40}, false},  // its neighbour moved up
+               {"Button", {0, 0}, {110, 40}, false},
+               {"Delete", {0, 0}, {100, 40}, false}};
+  stage.ClickAt({1, 1});
+  Node* now = &button;
+  for (const auto& [name, at, size, clicked] : cases) {
+    SCOPED_TRACE(std::string(name) + " " + std::to_string(at.y) + " " + std::to_string(size.x));
+    DestroyNow(*now);
+    now = &Add(card, "Button", {0, 0}, {100, 40});
+    now->Add<Pressed>();
+    stage.Run(0.5);
+    stage.MoveMouse({500, 515});
+    stage.HoldMouse(true);
+    Heard();
+    DestroyNow(*now);
+    now = &Add(card, name, at, size);
+    now->Add<Pressed>();
+    stage.HoldMouse(false);
+    EXPECT_EQ(Heard(), clicked ? "Button click" : "");
+  }
+}
+
+// In a slow frame, the button is let go before the new page was ever drawn.
+TEST_F(EventsTest, APressThatBuildsItsPageAnewIsAClickThere) {
+  struct Rebuilt : Selectable {
+    EventsTest* test = nullptr;
+    void OnDeselect() override {
+      DestroyNow(*test->card.Child("Button"));
+      Add(test->card, "Button", {0, 0}, {100, 40}).Add<Pressed>();
+    }
+  };
+  button.Add<Pressed>();
+  other.Add<Rebuilt>().test = this;
+  for (const bool slow : {false, true}) {
+    stage.Run(0.5);
+    stage.Click("Other");
+    stage.MoveMouse({500, 500});
+    Heard();
+    if (slow) {
+      Input::Queue(MouseEvent{nullptr, {.position = {500, 500}, .buttons = 1}});
+      Input::Queue(MouseEvent{nullptr, {.position = {500, 500}}});
+      stage.Frame();
+    } else {
+      stage.ClickAt({500, 500});
+    }
+    EXPECT_EQ(Heard(), "Button down, Button up, Button click") << slow;
+  }
+}
+
 TEST_F(EventsTest, OneObjectIsSelected) {
   button.Add<Selectable>();
   other.Add<Selectable>();
