@@ -70,7 +70,7 @@ Options DialoguesMine() {
 struct Rows {
   Node& page;
   TaskCondition& condition;
-  const Action<>& changed;
+  Action<> changed;  // what one chooses calls it long after the page was built
 
   void Pick(std::string_view key, const Options& options, std::optional<std::string> TaskCondition::* field,
             std::string_view noneKey = {}) const {

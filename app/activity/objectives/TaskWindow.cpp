@@ -69,11 +69,11 @@ void TaskWindow::Change(F change, bool refill) {
 }
 
 void TaskWindow::Fill() {
+  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
+  CreatorUI::Clear(*modal_->footer);
   const TaskDef* task = list_ ? list_->block().Find(task_) : nullptr;
   if (!task) return Close();
   const TaskDef* parent = list_->block().ParentOf(task_);
-  CreatorUI::Clear(*modal_->body);
-  CreatorUI::Clear(*modal_->footer);
   modal_->title->SetText(QueltLoc::Get(parent ? "objectives.window.step" : "objectives.window.task"));
   modal_->Kicker(list_->Name() + (parent ? "  ·  " + parent->Title() : ""));
 

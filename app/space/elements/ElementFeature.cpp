@@ -3,6 +3,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
+#include "engine/scene/Loop.h"
 
 // A feature of a hidden element is created when that is shown. This stands behind it, and so is created next.
 class FeatureWaker final : public Component {
@@ -17,6 +18,15 @@ class FeatureWaker final : public Component {
 RuntimeMadeObject& ElementFeatureBase::element() const { return *node().Get<RuntimeMadeObject>(); }
 
 void ElementFeatureBase::Tell(Json block) { QueltRecords::Write(element(), kind_, std::move(block)); }
+
+void ElementFeatureBase::KeepForThisFrame(std::shared_ptr<const void> block) {
+  struct Kept final : Object {
+    std::shared_ptr<const void> block;
+  };
+  Own<Kept> kept = Make<Kept>();
+  kept->block = std::move(block);
+  Graveyard::Bury(std::move(kept));
+}
 
 void ElementFeatureBase::Take(const Json& block) {
   tree_ = block;

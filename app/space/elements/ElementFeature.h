@@ -23,6 +23,8 @@ class ElementFeatureBase : public Component {
     if (auto* view = node().Get<NetView>()) view->view().calls.Add(std::move(name), static_cast<T*>(this), method);
   }
   void Tell(Json block);
+  // A block that was replaced. Whoever is reading it may go on until the frame ends.
+  static void KeepForThisFrame(std::shared_ptr<const void> block);
 
  private:
   friend class QueltRecords;
@@ -45,7 +47,7 @@ class ElementFeatureBase : public Component {
 template <class Block>
 class ElementFeature : public ElementFeatureBase {
  public:
-  const Block& block() const { return block_; }
+  const Block& block() const { return *block_; }  // holds until the frame ends, also when somebody changes it
   // For everybody, and here at once.
   void Write(const Block& changed) { Tell(Record::ToTree(changed, Record::Blocks)); }
 
@@ -53,8 +55,8 @@ class ElementFeature : public ElementFeatureBase {
   std::string Read(const Json& tree) final {
     Reading<Block> read = Record::Read<Block>(tree, Record::Blocks);
     std::string why = read ? "" : std::move(read.why);
-    block_ = std::move(read).OrDefault();
+    KeepForThisFrame(std::exchange(block_, std::make_shared<const Block>(std::move(read).OrDefault())));
     return why;
   }
-  Block block_;
+  std::shared_ptr<const Block> block_ = std::make_shared<const Block>();
 };

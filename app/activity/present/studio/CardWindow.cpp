@@ -68,10 +68,11 @@ void CardWindow::Change(const std::function<void(CardDef&)>& change) {
 }
 
 void CardWindow::Build() {
-  const CardDef* card = modal_ ? Card() : nullptr;
-  if (!card) return Close();
-  CreatorUI::Clear(*modal_->body);
+  if (!modal_) return;
+  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
   CreatorUI::Clear(*modal_->footer);
+  const CardDef* card = Card();
+  if (!card) return Close();
   Box& two = CreatorUI::Row(*modal_->body, "Two", 24, -1, Align::UpperLeft);
   Box& settings = CreatorUI::Column(two, "Settings", 12);
   Factory::Size(settings, 470, -1, 0);

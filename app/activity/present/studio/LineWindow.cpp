@@ -75,11 +75,11 @@ void LineWindow::Change(const std::string& id, const std::function<void(Narratio
 
 void LineWindow::Build() {
   if (!modal_) return;
+  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
+  CreatorUI::Clear(*modal_->footer);
   const NarrationLine* line = Find(id_);
   if (!line) return Close();
   Node& page = *modal_->body;
-  CreatorUI::Clear(page);
-  CreatorUI::Clear(*modal_->footer);
   AddSpeaker(page, *line);
   AddWords(page, *line);
   CreatorUI::Overline(page, "present.line.voice");
