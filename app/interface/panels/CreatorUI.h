@@ -31,6 +31,10 @@ class CreatorUI {
   static void Arrive(const Node* canvas);           // lets the card of a panel come in
   static Box* FindCard(const Node& under);
   static void Clear(Node& container);
+  // Clears a page and has it built anew: `CreatorUI::Refill(*page_, {this, &Panel::Fill})`. While somebody types there,
+  // holds something or has a list open, it waits. How far its lists are scrolled stays, and what the keys are for.
+  static void Refill(Node& page, const Action<>& build);
+  static bool InUse(const Node& page);
   // Hidden at first. With a height its body scrolls, without one the card is as high as what it holds.
   static Own<Modal> MakeModal(std::string name, std::string_view titleKey, float width, float height = 0,
                               bool dismissOnScrim = true, int order = ModalOrder);
