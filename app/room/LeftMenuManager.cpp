@@ -7,6 +7,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/space/surroundings/DayNightManager.h"
 
 using namespace Quelt::UI;
@@ -25,13 +26,30 @@ void SwitchCamera() {
 }  // namespace
 
 void LeftMenuManager::AddTools() {
-  QueltToolsPanel::Add({"ZoomIn", "zoom_in", "tools.zoomIn", Action<>([] { Zoom(true); })});
-  QueltToolsPanel::Add({"Zoomout", "zoom_out", "tools.zoomOut", Action<>([] { Zoom(false); })});
-  QueltToolsPanel::Add({"SwitchCamera", "visibility", "tools.view", Action<>(&SwitchCamera)});
-  QueltToolsPanel::Add({"DayNight", "dark_mode", "tools.night", Action<>(&DayNightManager::ChangeTime), [] {
-                          const auto& rights = ScenePermissionService::Instance();
-                          return rights.CanHost() || rights.CanEditScene();
-                        }});
+  constexpr RoomTool::OnWrist::Row None = RoomTool::OnWrist::Row::None;  // who wears a headset has their own eyes
+  RoomTools::Add({.id = "ZoomIn",
+                  .icon = "zoom_in",
+                  .label = "tools.zoomIn",
+                  .press = [] { Zoom(true); },
+                  .wrist = {.row = None}});
+  RoomTools::Add({.id = "Zoomout",
+                  .icon = "zoom_out",
+                  .label = "tools.zoomOut",
+                  .press = [] { Zoom(false); },
+                  .wrist = {.row = None}});
+  RoomTools::Add({.id = "SwitchCamera",
+                  .icon = "visibility",
+                  .label = "tools.view",
+                  .press = &SwitchCamera,
+                  .wrist = {.row = None}});
+  RoomTools::Add({.id = "DayNight",
+                  .icon = "dark_mode",
+                  .label = "tools.night",
+                  .press = &DayNightManager::ChangeTime,
+                  .shown = [] {
+                    const auto& rights = ScenePermissionService::Instance();
+                    return rights.CanHost() || rights.CanEditScene();
+                  }});
 }
 
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {

@@ -1,5 +1,7 @@
 #include "app/room/QueltSharedHud.h"
 
+#include <ranges>
+
 #include "app/backend/session/SceneData.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
@@ -15,24 +17,12 @@ using Factory = QueltUIFactory;
 
 namespace {
 constexpr double Every = 0.25;
-struct Added {
-  QueltSharedHud::Bar bar;
-  QueltSharedHud::Item item;
-};
-PerRun<std::vector<Added>> items;
-}  // namespace
 
-void QueltSharedHud::Add(Bar bar, Item item) {
-  auto same = std::ranges::find_if(
-      *items, [&](const Added& added) { return added.bar == bar && added.item.name == item.name; });
-  if (same == items->end()) {
-    items->push_back({bar, std::move(item)});
-  } else {
-    if (Node* button = Find(bar, item.name)) DestroyNow(*button);
-    same->item = std::move(item);
-  }
-  Refresh();
+RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
+  return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
 }
+
+}  // namespace
 
 void QueltSharedHud::Refresh() {
   if (Current) Current->nextLook_ = 0;
@@ -93,31 +83,42 @@ void QueltSharedHud::ShowBars() {
 }
 
 void QueltSharedHud::OnLateFrame() {
-  if (Clock::RealTime() < nextLook_) return;
+  const bool anew = version_ != RoomTools::Version();
+  if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;
-  ShowItems();
+  version_ = RoomTools::Version();
+  for (const Bar bar : {Bar::Top, Bar::Rail}) ShowTools(bar, anew);
   ShowBars();
 }
 
-void QueltSharedHud::ShowItems() {
-  for (const auto& [bar, item] : std::vector<Added>(*items)) {
-    const bool shown = !item.shown || item.shown();
-    Node& panel = Panel(bar);
-    Node* node = panel.Child(item.name);
-    if (!node && !shown) continue;
-    if (!node) {
-      QueltButton& made = Factory::IconButton(panel, item.name, 0xE5CD, item.tipKey);
-      made.ShowPicture(item.icon);
-      made.clicked.Listen(item.press);
-      node = &made.node();
-      if (item.first) node->SetIndex(0);
-    }
-    node->SetActive(shown);
-    auto& button = *node->Get<QueltButton>();
-    if (const bool lit = item.lit && item.lit(); button.selected() != lit) button.SetSelected(lit);
-    if (item.number || item.badge)
-      QueltCounts::Show(button, item.number ? item.number() : 0, item.badge ? item.badge() : 0);
+// From the last to the first: one that is shown later comes before those that follow it.
+void QueltSharedHud::ShowTools(Bar bar, bool anew) {
+  Node& panel = Panel(bar);
+  Node* next = nullptr;
+  for (const KeptTool& tool : std::views::reverse(ToolsOf(bar))) {
+    if (Node* old = anew ? panel.Child(tool->id) : nullptr) DestroyNow(*old);
+    Node* node = ShowTool(panel, tool, next);
+    if (node && tool->order >= 0) next = node;
   }
+}
+
+Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* next) {
+  const bool shown = tool->IsShown();
+  Node* node = panel.Child(tool->id);
+  if (!node && !shown) return nullptr;
+  if (!node) {
+    QueltButton& made = Factory::IconButton(panel, tool->id, 0xE5CD, tool->tip.empty() ? tool->label : tool->tip);
+    made.ShowPicture(tool->icon);
+    made.clicked.Listen(Action<>([tool] { RoomTools::Press(tool); }));
+    node = &made.node();
+    if (tool->order < 0 || next) node->SetIndex(tool->order < 0 ? 0 : next->index());
+  }
+  node->SetActive(shown);
+  auto& button = *node->Get<QueltButton>();
+  if (const bool lit = tool->IsLit(); button.selected() != lit) button.SetSelected(lit);
+  if (tool->number || tool->badge)
+    QueltCounts::Show(button, tool->number ? tool->number() : 0, tool->badge ? tool->badge() : 0);
+  return node;
 }
 
 // ---- alone

@@ -1,31 +1,19 @@
 #pragma once
-#include <functional>
-
 #include "app/interface/widgets/QueltButton.h"
+#include "app/room/RoomTool.h"
 #include "base/Only.h"
 
 namespace Quelt::UI {
 
-// The bars over a room: a rail of tools at the left, and the top bar at the right. Features add buttons to them:
-//
-//   QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "Events", .icon = "bolt", .tipKey = "events.tip",
-//                                                   .press = {&EventsPanel::Toggle}, .lit = &EventsPanel::IsOpen});
+// The bars over a room: a rail of tools at the left, and the top bar at the right. Features add buttons to them with
+// `RoomTools::Add`.
 class QueltSharedHud final : public Component {
  public:
   enum class Bar : uint8_t { Top, Rail };
-  struct Item {
-    std::string name, icon, tipKey;
-    Action<> press;
-    std::function<bool()> shown, lit;    // asked four times a second; without them always shown, and never lit
-    std::function<int()> number, badge;  // how many there are, and how many wait; asked as often
-    bool first = false;                  // before all others, so that it stays in place when they come and go
-  };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;
 
-  // In this room and all that follow. One of the same name takes the place of the first.
-  static void Add(Bar bar, Item item);
-  static void Refresh();  // at once, when what an item answers has changed
+  static void Refresh();  // at once, when what a tool answers has changed
   static Node* Find(Bar bar, std::string_view name);
 
   static QueltSharedHud& Build(Node& screen);
@@ -42,10 +30,12 @@ class QueltSharedHud final : public Component {
 
  private:
   Box& BuildBar(std::string name, Bar bar);
-  void ShowItems();
+  void ShowTools(Bar bar, bool anew);
+  Node* ShowTool(Node& panel, const KeptTool& tool, const Node* next);
   void ShowBars();
   bool shown_ = true;
   Ref<Box> top_, rail_;
+  int version_ = 0;  // of the tools that have buttons
   double nextLook_ = 0;
 };
 

@@ -4,16 +4,9 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
-#include "base/NamedList.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
-
-namespace {
-PerRun<NamedList<QueltToolsPanel::Tool>> tools;
-}
-
-void QueltToolsPanel::Add(Tool tool) { tools->Put(std::move(tool)); }
 
 QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   constexpr char32_t CloseGlyph = 0xE5CD, NothingGlyph = 0xE429;
@@ -69,25 +62,25 @@ void QueltToolsPanel::Open(bool open) {
   OnFrame();
 }
 
-void QueltToolsPanel::AddRow(const Tool& tool) {
-  QueltButton& row = Factory::Button(*list_, tool.name, tool.key, ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
-  row.ShowPicture(tool.icon);
+void QueltToolsPanel::AddRow(const KeptTool& tool) {
+  QueltButton& row = Factory::Button(*list_, tool->id, tool->label, ButtonVariant::Ghost, ControlSize::Medium, 0xE429);
+  row.ShowPicture(tool->icon);
   Factory::FillWidth(row.node());
   row.label->SetAlign(AlignX::Left, AlignY::Middle);
   Factory::FillWidth(row.label->node());
-  row.clicked.Listen(Action<>(this, [this, press = tool.press] {
+  row.clicked.Listen(Action<>(this, [this, tool] {
     Open(false);
-    press();
+    RoomTools::Press(tool);
   }));
 }
 
 void QueltToolsPanel::OnFrame() {
   if (!IsOpen()) return;
   bool any = false;
-  for (const Tool& tool : *tools) {
-    const bool shown = !tool.shown || tool.shown();
+  for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Card)) {
+    const bool shown = tool->IsShown();
     any = any || shown;
-    Node* row = list_->node().Child(tool.name);
+    Node* row = list_->node().Child(tool->id);
     if (!row && shown) AddRow(tool);
     if (row && row->active() != shown) row->SetActive(shown);
   }

@@ -5,7 +5,6 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/room/QueltToolsPanel.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Waits.h"
 
@@ -38,20 +37,26 @@ Routine RaiseHand::Wave() {
 }
 
 void RaiseHand::AddTools() {
-  QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "RaiseHand",
-                                                  .icon = "front_hand",
-                                                  .tipKey = "hand.raise.tip",
-                                                  .press = Action<>([] {
-                                                    if (Instance) Instance->RaiseHandOnce();
-                                                  }),
-                                                  .shown = [] { return Allowed() && !QueltPointerMode::IsEditing(); },
-                                                  .lit = [] { return Instance && Instance->isWaving; }});
+  RoomTools::Add({.id = "RaiseHand",
+                  .group = RoomTool::Group::Rail,
+                  .icon = "front_hand",
+                  .label = "hand.raise.tip",
+                  .press =
+                      [] {
+                        if (Instance) Instance->RaiseHandOnce();
+                      },
+                  .shown = [] { return Allowed() && !QueltPointerMode::IsEditing(); },
+                  .lit = [] { return Instance && Instance->isWaving; },
+                  .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 4}});
   for (const bool allow : {false, true}) {
-    QueltToolsPanel::Add({allow ? "AllowHands" : "NoHands", allow ? "front_hand" : "block",
-                          allow ? "hand.allow" : "hand.forbid", Action<>([allow] {
-                            if (Instance) Instance->AllowHandRaising(allow);
-                          }),
-                          [allow] { return Instance && Allowed() != allow && Leading::May(); }});
+    RoomTools::Add({.id = allow ? "AllowHands" : "NoHands",
+                    .icon = allow ? "front_hand" : "block",
+                    .label = allow ? "hand.allow" : "hand.forbid",
+                    .press =
+                        [allow] {
+                          if (Instance) Instance->AllowHandRaising(allow);
+                        },
+                    .shown = [allow] { return Instance && Allowed() != allow && Leading::May(); }});
   }
 }
 

@@ -1,5 +1,5 @@
 #include "app/home/lists/HomePanels.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/scene/Program.h"
@@ -14,27 +14,28 @@ void AddToHome(Node&, Node& topBar) {
   opener.node().SetIndex(topBar.Child("Language")->index() + 1);
 }
 
+void OpenOnWrist() {
+  QueltSettingsPanel::Open();
+  QueltWristMenu::Instance->OpenPage(
+      LentPanel::OfModal("settings.title", &QueltSettingsPanel::Modal, Action<>(&QueltSettingsPanel::Close), 0.46f));
+}
+
 }  // namespace
 
 void StartSettings(Start& start) {
   start.BeforeFirstScene([] {
     HomeBuilt->Listen(Action<Node&, Node&>(&AddToHome));
-    QueltSharedHud::Add(QueltSharedHud::Bar::Top, {.name = "Settings",
-                                                   .icon = "settings",
-                                                   .tipKey = "settings.title",
-                                                   .press = Action<>(&QueltSettingsPanel::Toggle),
-                                                   .lit = &QueltSettingsPanel::IsOpen});
-    QueltWristMenu::AddTile({.id = "settings",
-                             .icon = "settings",
-                             .label = "wrist.settings",
-                             .press = Action<>([] {
-                               QueltSettingsPanel::Open();
-                               QueltWristMenu::Instance->OpenPage(
-                                   LentPanel::OfModal("settings.title", &QueltSettingsPanel::Modal,
-                                                      Action<>(&QueltSettingsPanel::Close), 0.46f));
-                             }),
-                             .roomOnly = false,
-                             .staysOpen = true,
-                             .row = QueltWristMenu::Row::Menu});
+    RoomTools::Add({.id = "Settings",
+                    .group = RoomTool::Group::Top,
+                    .order = 10,
+                    .icon = "settings",
+                    .label = "settings.title",
+                    .press = &QueltSettingsPanel::Toggle,
+                    .lit = &QueltSettingsPanel::IsOpen,
+                    .wrist = {.row = RoomTool::OnWrist::Row::Menu,
+                              .order = 1,
+                              .press = &OpenOnWrist,
+                              .atHome = true,
+                              .staysOpen = true}});
   });
 }

@@ -61,7 +61,6 @@ PICTURE("headset") {
       .Forget();
   SaveEyes(mila, "question");
   QueltPopup::Close();
-  QueltWristMenu::AddStatus("people", "group", [] { return std::string("3 people"); });
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
   SaveEyes(mila, "menu");
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Closed);

@@ -36,13 +36,11 @@ PICTURE("tools") {
       QueltPointerMode::editing->Add([] { return true; });
     else
       mila.stage.Click("ToolRail/Edit");
-    QueltEditRail::Add<Sample>("zones", "grid_view", "gallery.lists");
-    for (const char* id : {"quizzes", "objectives", "players", "characters", "documents"}) {
-      QueltEditRail::Add(
-          {.id = id, .icon = "flag", .labelKey = "gallery.quiz", .lineKey = "gallery.modal.about", .count = [] {
-             return 3;
-           }});
-    }
+    QueltEditRail::Add<Sample>({.id = "zones",
+                                .group = RoomTool::Group::Places,
+                                .order = 2,
+                                .icon = "grid_view",
+                                .label = "zones.panel.title"});
     const std::string name = phone ? "tools-phone" : "tools";
     mila.Until([] { return false; }, 1);
     mila.stage.Click("ToolRail/Creator_tools");

@@ -8,6 +8,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -52,6 +53,10 @@ void StartActivityCharacters(Start& start) {
     QueltNavMesh::Boot();
     QueltClues::Register(LibraryClues<CharacterDef>::In(QueltCharacters::Library(), &CluesOf));
     CharactersSection::Boot();
-    QueltEditRail::Add<QueltCharactersPanel>("characters", "person", "characters.panel.title");
+    QueltEditRail::Add<QueltCharactersPanel>({.id = "characters",
+                                              .group = RoomTool::Group::People,
+                                              .order = 2,
+                                              .icon = "person",
+                                              .label = "characters.panel.title"});
   });
 }

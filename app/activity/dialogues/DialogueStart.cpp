@@ -10,7 +10,7 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/making/panels/QueltEditRail.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -28,12 +28,14 @@ int32_t ActorIn(const std::string& text) { return Numbers::ParseInt(text).value_
 }  // namespace
 
 void DialogueStart::Boot() {
-  QueltCreatorHud::Add({.id = "dialogues",
-                        .icon = "forum",
-                        .labelKey = "dialogues.start.wrist",
-                        .lineKey = "room.tools.dialogues.line",
-                        .press = Action<>(&DialogueStart::Open),
-                        .shown = [] { return QueltPlayers::HostsHere(); }});
+  RoomTools::Add({.id = "dialogues",
+                  .group = RoomTool::Group::Leading,
+                  .order = 4,
+                  .icon = "forum",
+                  .label = "dialogues.start.wrist",
+                  .tip = "room.tools.dialogues.line",
+                  .press = &DialogueStart::Open,
+                  .shown = [] { return QueltPlayers::HostsHere(); }});
 }
 
 DialogueStart& DialogueStart::Ensure() {

@@ -5,8 +5,8 @@
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/RoomTool.h"
 #include "base/Dates.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -51,13 +51,15 @@ std::vector<std::string> MissedIn(const Json& events) {
 }  // namespace
 
 void DocsHost::Boot() {
-  QueltCreatorHud::Add({.id = "reading",
-                        .icon = "description",
-                        .labelKey = "docs.host.button",
-                        .lineKey = "docs.host.button.line",
-                        .press = Action<>(&DocsHost::Open),
-                        .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
-                        .isOpen = &DocsHost::IsOpen});
+  RoomTools::Add({.id = "reading",
+                  .group = RoomTool::Group::Leading,
+                  .order = 6,
+                  .icon = "description",
+                  .label = "docs.host.button",
+                  .tip = "docs.host.button.line",
+                  .press = &DocsHost::Open,
+                  .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
+                  .lit = &DocsHost::IsOpen});
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (!in && IsOpen()) (*host)->studio_->Show(false);
   }));

@@ -16,7 +16,11 @@ void StartActivityDocuments(Start& start) {
     QueltRecords::Add<SceneDocs>(SceneDocsBlock::Block);
     QueltRecords::Add<QueltDocBoard>(DocBoardBlock::Block);
     RegisterDocScripts();
-    QueltEditRail::Add<QueltDocsPanel>("documents", "description", "docs.panel.title");
+    QueltEditRail::Add<QueltDocsPanel>({.id = "documents",
+                                        .group = RoomTool::Group::Content,
+                                        .order = 3,
+                                        .icon = "description",
+                                        .label = "docs.panel.title"});
   });
   start.AfterFirstScene(&QueltDocs::Boot);
   start.AfterFirstScene(&DocsSection::Boot);

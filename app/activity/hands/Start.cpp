@@ -5,6 +5,7 @@
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/HuntCard.h"
 #include "app/activity/seats/QueltSitting.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -23,11 +24,12 @@ void StartActivityHands(Start& start) {
     ApiObjectGrabbable::Fixed->Add([](const Node& thing) { return thing.Get<QueltItem>() != nullptr; });
   });
   start.AfterFirstScene([] {
-    QueltWristMenu::AddTile({.id = "items_bag",
-                             .icon = "inventory_2",
-                             .label = "items.bag.title",
-                             .offered = &ItemBagHud::Wanted,
-                             .press = Action<>(&ItemBagHud::OpenSheet)});
+    RoomTools::Add({.id = "items_bag",
+                    .group = RoomTool::Group::Wrist,
+                    .icon = "inventory_2",
+                    .label = "items.bag.title",
+                    .press = &ItemBagHud::OpenSheet,
+                    .shown = &ItemBagHud::Wanted});
     QueltWristMenu::AddStatus("items.hunt", "search", &HuntCard::OnWrist);
   });
   start.AfterFirstScene([] {

@@ -1,6 +1,7 @@
 #include "app/activity/hunts/HuntCard.h"
 #include "app/activity/hunts/HuntTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -30,7 +31,11 @@ void StartActivityHunts(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltHunt>(QueltHunt::Kind);
     QueltInspectorTabs::Register<HuntTab>();
-    QueltEditRail::Add<QueltHuntsPanel>("hunts", "search", "items.hunt.panel.title");
+    QueltEditRail::Add<QueltHuntsPanel>({.id = "hunts",
+                                         .group = RoomTool::Group::Activities,
+                                         .order = 3,
+                                         .icon = "search",
+                                         .label = "items.hunt.panel.title"});
     QueltSceneCheck::Add({"search", "check.hunt.single", &ThingsForOneAlone});
     QueltSceneCheck::Add({"search", "check.hunt.empty", &HuntsForNothing});
   });

@@ -6,6 +6,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -26,7 +27,7 @@ void ItemsSection::Boot() {
     if (!QueltLibrary::IsOpenOn(ItemDef::Kind)) return;
     if (!section->browser_ || !section->browser_->Renew()) QueltLibrary::Refresh();
   });
-  QueltLibrary::AddTool(*section);
+  QueltLibrary::AddTool(*section, RoomTool::Group::Content, 2);
 }
 
 int ItemsSection::Count() const {

@@ -10,7 +10,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorPicture.h"
-#include "app/making/panels/QueltEditRail.h"
+#include "app/room/RoomTool.h"
 #include "base/Dates.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -48,17 +48,19 @@ std::string FileName(const std::string& whose) {
 
 void KitHost::Register() {
   Scenes::Kept().Add("QueltKitHosting").Add<KitHost>();
-  QueltCreatorHud::Add({.id = "notebooks",
-                        .icon = "badge",
-                        .labelKey = "kit.host.button",
-                        .lineKey = "kit.host.button.line",
-                        .press = Action<>(&KitHost::Open),
-                        .shown =
-                            [] {
-                              const KitSettings* kit = KitSettings::Now();
-                              return Net::Online() && QueltPlayers::MayHost() && kit && kit->Has(KitSettings::Notebook);
-                            },
-                        .isOpen = &KitHost::IsOpen});
+  RoomTools::Add({.id = "notebooks",
+                  .group = RoomTool::Group::Leading,
+                  .order = 5,
+                  .icon = "badge",
+                  .label = "kit.host.button",
+                  .tip = "kit.host.button.line",
+                  .press = &KitHost::Open,
+                  .shown =
+                      [] {
+                        const KitSettings* kit = KitSettings::Now();
+                        return Net::Online() && QueltPlayers::MayHost() && kit && kit->Has(KitSettings::Notebook);
+                      },
+                  .lit = &KitHost::IsOpen});
 }
 
 void KitHost::OnCreate() {

@@ -16,7 +16,6 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/room/wrist/QueltWristMenu.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -96,18 +95,18 @@ void KitParts::AddHud() {
     KitWindow::Close();
   }));
   Scenes::Kept().Add("QueltKitHud").Add<KitHud>();
-  QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = ButtonName,
-                                                  .icon = "description",
-                                                  .tipKey = "kit.button.tip",
-                                                  .press = Action<>(&KitWindow::Toggle),
-                                                  .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
-                                                  .lit = [] { return KitWindow::IsOpen(); }});
-  QueltWristMenu::AddTile({.id = "kit",
-                           .icon = "folder_open",
-                           .label = "kit.tab.notebook",
-                           .offered = &Offered,
-                           .press = Action<>(&ToggleOnDocuments),
-                           .first = true});
+  RoomTools::Add(
+      {.id = ButtonName,
+       .group = RoomTool::Group::Rail,
+       .icon = "description",
+       .tip = "kit.button.tip",
+       .press = &KitWindow::Toggle,
+       .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
+       .lit = [] { return KitWindow::IsOpen(); },
+       .wrist = {.row = RoomTool::OnWrist::Row::Talk, .shown = &Offered, .press = &ToggleOnDocuments, .face = [] {
+                   return KitWindow::HasDocuments() ? RoomTool::Face{"folder_open", "kit.tab.documents"}
+                                                    : RoomTool::Face{"description", "kit.tab.notebook"};
+                 }}});
   QuizPlayer::ToolRow->Listen(Action<QuizAttempt&, Node&>([](QuizAttempt&, Node& row) {
     if (!KitWindow::CanOpen()) return;
     CreatorUI::Button(row, "quiz.play.tablet", ButtonVariant::Secondary, "description",

@@ -27,12 +27,13 @@ constexpr int FewPhotos = 20, ManyPhotos = 50;
 
 void KitSettingsPanel::Register() {
   QueltEditRail::Add({.id = "kit",
+                      .group = RoomTool::Group::Content,
+                      .order = 5,
                       .icon = "badge",
-                      .labelKey = "kit.settings.title",
-                      .lineKey = "creator.tools.kit.line",
-                      .press = Action<>(&KitSettingsPanel::Toggle),
-                      .close = Action<>(&KitSettingsPanel::Close),
-                      .isOpen = &KitSettingsPanel::IsOpen});
+                      .label = "kit.settings.title",
+                      .press = &KitSettingsPanel::Toggle,
+                      .close = &KitSettingsPanel::Close,
+                      .lit = &KitSettingsPanel::IsOpen});
 }
 
 void KitSettingsPanel::Toggle() {

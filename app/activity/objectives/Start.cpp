@@ -6,6 +6,7 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -69,7 +70,11 @@ void StartActivityObjectives(Start& start) {
     BuiltInConditions::Register();
     RegisterObjectiveBlocks();
     QueltInspectorTabs::Register<ObjectivesTab>();
-    QueltEditRail::Add<QueltObjectivesPanel>("objectives", "flag", "objectives.panel.title");
+    QueltEditRail::Add<QueltObjectivesPanel>({.id = "objectives",
+                                              .group = RoomTool::Group::Activities,
+                                              .order = 2,
+                                              .icon = "flag",
+                                              .label = "objectives.panel.title"});
     QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist); });

@@ -6,7 +6,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -105,12 +105,12 @@ void QueltPlaces::Teleport(const QueltPoint& point) {
 }
 
 void QueltPlaces::Boot() {
-  UI::QueltSharedHud::Add(UI::QueltSharedHud::Bar::Rail,
-                          {.name = "Places",
-                           .icon = "location_on",
-                           .tipKey = "paths.places.title",
-                           .press = Action<>(&QueltPlaces::Open),
-                           .shown = [] { return !CreatorMarkers::Editing() && !QueltPoints::TeleportList().empty(); }});
+  RoomTools::Add({.id = "Places",
+                  .group = RoomTool::Group::Rail,
+                  .icon = "location_on",
+                  .label = "paths.places.title",
+                  .press = &QueltPlaces::Open,
+                  .shown = [] { return !CreatorMarkers::Editing() && !QueltPoints::TeleportList().empty(); }});
   // Scripts that take people to a point let them look the way it looks.
   TeleportPlayer::placed->Add([](Node& thing) {
     const auto* point = thing.Get<QueltPoint>();

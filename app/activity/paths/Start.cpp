@@ -9,6 +9,7 @@
 #include "app/activity/paths/QueltPointsPanel.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/toolbox/ToolboxTiles.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
 
@@ -42,7 +43,8 @@ void StartActivityPaths(Start& start) {
     Templates::Extend("PC/Player", [](Node& player) { player.Add<QueltArrival>(); });
   });
   start.AfterFirstScene([] {
-    QueltEditRail::Add<QueltPointsPanel>("points", "route", "paths.panel.title");
+    QueltEditRail::Add<QueltPointsPanel>(
+        {.id = "points", .group = RoomTool::Group::Places, .order = 1, .icon = "route", .label = "paths.panel.title"});
     QueltPlaces::Boot();
   });
 }

@@ -9,7 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
-#include "app/making/panels/QueltEditRail.h"
+#include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -32,13 +32,15 @@ void Write(const Ref<::Label>& label, const std::string& words) {
 }  // namespace
 
 void QuizHost::Boot() {
-  QueltCreatorHud::Add({.id = "quizzes",
-                        .icon = "quiz",
-                        .labelKey = "quiz.host.button",
-                        .lineKey = "quiz.host.button.line",
-                        .press = Action<>(&QuizHost::Open),
-                        .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
-                        .isOpen = &QuizHost::IsOpen});
+  RoomTools::Add({.id = "quizzes",
+                  .group = RoomTool::Group::Leading,
+                  .order = 3,
+                  .icon = "quiz",
+                  .label = "quiz.host.button",
+                  .tip = "quiz.host.button.line",
+                  .press = &QuizHost::Open,
+                  .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
+                  .lit = &QuizHost::IsOpen});
   QueltQuizReview::Arrived->Listen(Action<const QuizReviewEntry&>([](const QuizReviewEntry& entry) {
     UI::QueltToasts::ShowAction(QueltLoc::Get("quiz.review.arrived", {entry.who}), "keyboard",
                                 QueltLoc::Get("quiz.review.see"), Action<>(&QuizHost::Open), 10);

@@ -7,7 +7,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/QueltEditRail.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Scene.h"
 
@@ -19,13 +19,15 @@ using Net = QueltCreatorNet;
 void ScoreHost::Boot() {
   Scenes::Kept().Add("ScoreHost").Add<ScoreHost>();
   HostHelp::Boot();
-  QueltCreatorHud::Add({.id = "results",
-                        .icon = "timeline",
-                        .labelKey = "score.host.button",
-                        .lineKey = "score.host.button.line",
-                        .press = Action<>([] { Open(); }),
-                        .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
-                        .isOpen = &ScoreHost::IsOpen});
+  RoomTools::Add({.id = "results",
+                  .group = RoomTool::Group::Leading,
+                  .order = 2,
+                  .icon = "timeline",
+                  .label = "score.host.button",
+                  .tip = "score.host.button.line",
+                  .press = [] { Open(); },
+                  .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
+                  .lit = &ScoreHost::IsOpen});
 }
 
 void ScoreHost::OnCreate() {

@@ -49,12 +49,13 @@ std::string NumberShown(float value) { return Numbers::Format(value, "0.##", Que
 
 void ScoreSetupPanel::Boot() {
   QueltEditRail::Add({.id = "scoring",
+                      .group = RoomTool::Group::Activities,
+                      .order = 4,
                       .icon = "celebration",
-                      .labelKey = "score.setup.title",
-                      .lineKey = "creator.tools.scoring.line",
-                      .press = Action<>(&ScoreSetupPanel::Toggle),
-                      .close = Action<>(&ScoreSetupPanel::Close),
-                      .isOpen = &ScoreSetupPanel::IsOpen});
+                      .label = "score.setup.title",
+                      .press = &ScoreSetupPanel::Toggle,
+                      .close = &ScoreSetupPanel::Close,
+                      .lit = &ScoreSetupPanel::IsOpen});
 }
 
 ScoreSetupPanel& ScoreSetupPanel::Ensure() {

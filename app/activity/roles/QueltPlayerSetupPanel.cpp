@@ -97,13 +97,14 @@ void InEveryLanguage(LocText& text, std::string_view key,
 
 void QueltPlayerSetupPanel::Boot() {
   QueltEditRail::Add({.id = "players",
+                      .group = RoomTool::Group::People,
+                      .order = 1,
                       .icon = "groups",
-                      .labelKey = "players.setup.title",
-                      .lineKey = "creator.tools.players.line",
-                      .press = Action<>(&QueltPlayerSetupPanel::Toggle),
-                      .close = Action<>(&QueltPlayerSetupPanel::Close),
-                      .isOpen = &QueltPlayerSetupPanel::IsOpen,
-                      .count = [] { return static_cast<int>(People::Setup().roles.size()); }});
+                      .label = "players.setup.title",
+                      .press = &QueltPlayerSetupPanel::Toggle,
+                      .close = &QueltPlayerSetupPanel::Close,
+                      .lit = &QueltPlayerSetupPanel::IsOpen,
+                      .number = [] { return static_cast<int>(People::Setup().roles.size()); }});
 }
 
 QueltPlayerSetupPanel& QueltPlayerSetupPanel::Ensure() {

@@ -9,7 +9,7 @@
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/roles/RoleBlocks.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/making/panels/QueltEditRail.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -20,22 +20,21 @@ bool OpensBoard() { return QueltPlayers::HostsHere() && !DeviceManager::IsHeadse
 
 // A host's board of the people; everybody else's way to another role, where the scene allows it.
 void AddTool() {
-  QueltCreatorHud::Add({.id = "players",
-                        .icon = "groups",
-                        .labelKey = "players.hud.tip",
-                        .lineKey = "room.tools.players.line",
-                        .press = Action<>([] {
-                          if (OpensBoard())
-                            QueltHostView::Open();
-                          else
-                            QueltRolePicker::OpenToChange();
-                        }),
-                        .shown = [] {
-                          const PlayersSetup& setup = QueltPlayers::Setup();
-                          return (setup.HasRoles() || setup.HasTeams()) &&
-                                 (OpensBoard() ||
-                                  (setup.HasRoles() && setup.assign.change == AssignRules::ChangeFromMenu));
-                        }});
+  RoomTools::Add({.id = "players",
+                  .group = RoomTool::Group::Leading,
+                  .order = 1,
+                  .icon = "groups",
+                  .label = "players.hud.tip",
+                  .tip = "room.tools.players.line",
+                  .press = [] { OpensBoard() ? QueltHostView::Open() : QueltRolePicker::OpenToChange(); },
+                  .shown =
+                      [] {
+                        const PlayersSetup& setup = QueltPlayers::Setup();
+                        return (setup.HasRoles() || setup.HasTeams()) &&
+                               (OpensBoard() ||
+                                (setup.HasRoles() && setup.assign.change == AssignRules::ChangeFromMenu));
+                      },
+                  .wrist = {.row = RoomTool::OnWrist::Row::Extras, .label = "players.setup.roles"}});
 }
 
 }  // namespace

@@ -10,11 +10,12 @@ void StartActivityTalkers(Start& start) {
   start.Loaded([] { Templates::Add(NPC_Creator::Template, &NPC_Creator::Build); });
   start.AfterFirstScene([] {
     QueltEditRail::Add({.id = "talkers",
+                        .group = RoomTool::Group::People,
+                        .order = 4,
                         .icon = "record_voice_over",
-                        .labelKey = "npc.title",
-                        .lineKey = "creator.tools.talkers.line",
-                        .press = Action<>(&NPC_UI_Manager::OnOpenMenu),
-                        .close = Action<>(&NPC_UI_Manager::OnCloseMenu),
-                        .isOpen = &NPC_UI_Manager::IsOpen});
+                        .label = "npc.title",
+                        .press = &NPC_UI_Manager::OnOpenMenu,
+                        .close = &NPC_UI_Manager::OnCloseMenu,
+                        .lit = &NPC_UI_Manager::IsOpen});
   });
 }

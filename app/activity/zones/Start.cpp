@@ -7,6 +7,7 @@
 #include "app/activity/zones/ZoneTab.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/toolbox/ToolboxTiles.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
@@ -31,5 +32,11 @@ void StartActivityZones(Start& start) {
   start.AfterFirstScene(&QueltZonePresence::Boot);
   start.AfterFirstScene(&QueltZoneEffects::Boot);
   start.AfterFirstScene(&ZoneHandles::Boot);
-  start.AfterFirstScene([] { QueltEditRail::Add<QueltZonesPanel>("zones", "grid_view", "zones.panel.title"); });
+  start.AfterFirstScene([] {
+    QueltEditRail::Add<QueltZonesPanel>({.id = "zones",
+                                         .group = RoomTool::Group::Places,
+                                         .order = 2,
+                                         .icon = "grid_view",
+                                         .label = "zones.panel.title"});
+  });
 }

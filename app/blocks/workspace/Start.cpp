@@ -24,11 +24,13 @@ void StartBlocksWorkspace(Start& start) {
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });
   });
   start.BeforeFirstScene([] {
-    QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "Events",
-                                                    .icon = "extension",
-                                                    .tipKey = "flow.open.tip",
-                                                    .press = {&CommandsManager::Toggle},
-                                                    .shown = &CommandsManager::MayOpen,
-                                                    .lit = &CommandsManager::EditorShown});
+    RoomTools::Add({.id = "Events",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "extension",
+                    .tip = "flow.open.tip",
+                    .press = &CommandsManager::Toggle,
+                    .shown = &CommandsManager::MayOpen,
+                    .lit = &CommandsManager::EditorShown,
+                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
   });
 }

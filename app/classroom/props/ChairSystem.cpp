@@ -3,7 +3,7 @@
 #include "app/activity/seats/QueltSitting.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
-#include "app/room/QueltToolsPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Random.h"
 #include "engine/scene/Waits.h"
@@ -132,10 +132,14 @@ int ChairSystem::Draw(uint64_t order) const {
 
 void ChairSystem::AddTools() {
   const auto add = [](const char* name, const char* icon, const char* key, bool sit) {
-    QueltToolsPanel::Add({name, icon, key, Action<>([sit] {
-                            if (Here) Here->MakeEveryoneSit(sit);
-                          }),
-                          [] { return Here.Get() && !Here->chairs.empty() && Leading::May(); }});
+    RoomTools::Add({.id = name,
+                    .icon = icon,
+                    .label = key,
+                    .press =
+                        [sit] {
+                          if (Here) Here->MakeEveryoneSit(sit);
+                        },
+                    .shown = [] { return Here.Get() && !Here->chairs.empty() && Leading::May(); }});
   };
   add("EverybodySits", "event_seat", "chairs.sit", true);
   add("EverybodyStands", "directions_walk", "chairs.stand", false);

@@ -10,7 +10,7 @@
 #include "app/classroom/props/SpeakerSystem.h"
 #include "app/classroom/props/StatisticsManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
-#include "app/room/QueltToolsPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -56,9 +56,13 @@ void StartClassroomProps(Start& start) {
     });
   });
   start.Loaded([] {
-    QueltToolsPanel::Add({"WebPage", "language", "web.tool", Action<>([] {
-                            if (auto* pages = webViewPhotonReciever::Instance.Get()) pages->ShowCurrentWebView();
-                          }),
-                          [] { return webViewPhotonReciever::Instance.Get() != nullptr; }});
+    RoomTools::Add({.id = "WebPage",
+                    .icon = "language",
+                    .label = "web.tool",
+                    .press =
+                        [] {
+                          if (auto* pages = webViewPhotonReciever::Instance.Get()) pages->ShowCurrentWebView();
+                        },
+                    .shown = [] { return webViewPhotonReciever::Instance.Get() != nullptr; }});
   });
 }

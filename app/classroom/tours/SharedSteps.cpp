@@ -57,7 +57,7 @@ TourStep SharedSteps::MicrophonePick(TourLearner& learner, std::string line) {
                 QueltSettingsPanel::Close();
               },
           .tick = [&learner](float) { WatchMicrophones(learner); },
-          .tiles = {"settings"}};
+          .tiles = {"Settings"}};
 }
 
 // Once the wheel of reactions is open, the card leaves the first one in sight.

@@ -66,25 +66,27 @@ void QueltLibrary::CloseGap(Node& head) { Factory::Size(Factory::Rect(head, "Clo
 
 void QueltLibrary::Boot() {
   QueltEditRail::Add({.id = "library",
+                      .group = RoomTool::Group::Content,
+                      .order = 1,
                       .icon = "folder_open",
-                      .labelKey = "library.title",
-                      .lineKey = "creator.tools.library.line",
-                      .press = Action<>([] { Open(); }),
-                      .close = Action<>(&QueltLibrary::Close),
-                      .isOpen = [] { return IsOpen() && !withTool->contains(window->current_); }});
+                      .label = "library.title",
+                      .press = [] { Open(); },
+                      .close = &QueltLibrary::Close,
+                      .lit = [] { return IsOpen() && !withTool->contains(window->current_); }});
 }
 
 // The window counts as one tool at a time: of two that are open, the rail closes one.
-void QueltLibrary::AddTool(const ILibrarySection& section) {
+void QueltLibrary::AddTool(const ILibrarySection& section, RoomTool::Group group, int order) {
   const std::string id(section.Id());
   withTool->insert(id);
   QueltEditRail::Add({.id = id,
+                      .group = group,
+                      .order = order,
                       .icon = std::string(section.Icon()),
-                      .labelKey = std::string(section.TitleKey()),
-                      .lineKey = "creator.tools." + id + ".line",
-                      .press = Action<>([id] { Open(id); }),
-                      .close = Action<>(&QueltLibrary::Close),
-                      .isOpen = [id] { return IsOpenOn(id); }});
+                      .label = std::string(section.TitleKey()),
+                      .press = [id] { Open(id); },
+                      .close = &QueltLibrary::Close,
+                      .lit = [id] { return IsOpenOn(id); }});
 }
 
 void QueltLibrary::OnDestroy() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "app/room/RoomTool.h"
 
 namespace Quelt::Creator {
 
@@ -27,7 +28,7 @@ class QueltLibrary final : public Component {
   static size_t Place(std::string_view id);
   static ILibrarySection* Find(std::string_view id);
   // Gives a section a tool of its own among those for makers, beside that of the whole library.
-  static void AddTool(const ILibrarySection& section);
+  static void AddTool(const ILibrarySection& section, RoomTool::Group group, int order);
 
   static void Open(std::string_view section = {});  // without one: where the creator left it
   static void Close();

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/EditActions.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
@@ -18,8 +19,7 @@ constexpr double Every = 0.25;
 constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
 constexpr float OnePanel = 1600;                            // units: below, the right edge has room for one
 
-// Those of a group stand together, in the order in which they were added.
-PerRun<std::vector<EditBar::Item>> items;
+RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
 
 Label& WordsOf(Node& chip, float width) {
   Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
@@ -47,13 +47,6 @@ Label& BadgeOf(Node& chip, float size) {
 }  // namespace
 
 // ---- what stands on it
-
-void EditBar::Add(Item item) {
-  std::erase_if(*items, [&](const Item& other) { return other.name == item.name; });
-  items->insert(std::ranges::upper_bound(*items, item.group, {}, &Item::group), std::move(item));
-  if (Instance) Instance->form_.reset();
-  Refresh();
-}
 
 void EditBar::Refresh() {
   if (Instance) Instance->nextLook_ = 0;
@@ -114,11 +107,11 @@ EditBar::Form EditBar::Fitting() const {
 
 float EditBar::WidthOf(const Form& form) const {
   int chips = 0, lines = -1;
-  std::optional<Group> group;
-  for (const Item& item : *items) {
-    if (item.shown && !item.shown()) continue;
+  std::optional<RoomTool::Group> group;
+  for (const KeptTool& tool : Tools()) {
+    if (!tool->IsShown()) continue;
     ++chips;
-    if (std::exchange(group, item.group) != item.group) ++lines;
+    if (std::exchange(group, tool->group) != tool->group) ++lines;
   }
   lines = std::max(lines, 0);
   return 2 * form.margin + static_cast<float>(chips) * (form.chip.x + form.between) +
@@ -129,35 +122,34 @@ void EditBar::Shape() {
   while (plate_->node().children().size() > 1) DestroyNow(*plate_->node().children().back());  // but for the edge
   plate_->SetAnchoredPosition({0, form_->bottom}).SetSize({plate_->width(), form_->height});
   Factory::Row(*plate_, form_->between, {form_->margin, form_->margin, 0, 0}, Align::MiddleCenter);
-  std::optional<Group> group;
-  for (const Item& item : *items) {
-    if (std::exchange(group, item.group) != item.group) {
-      Image& line = Factory::Divider(*plate_, "Rule" + std::to_string(static_cast<int>(item.group)), true);
+  std::optional<RoomTool::Group> group;
+  for (const KeptTool& tool : Tools()) {
+    if (std::exchange(group, tool->group) != tool->group) {
+      Image& line = Factory::Divider(*plate_, "Rule" + std::to_string(static_cast<int>(tool->group)), true);
       Factory::Size(line, Line, form_->words ? 48 : 32, 0, 0);
     }
-    AddChip(item);
+    AddChip(tool);
   }
 }
 
-void EditBar::AddChip(const Item& item) {
+void EditBar::AddChip(const KeptTool& tool) {
   const Vector2 size = form_->chip;
-  Image& plate = Factory::Panel(*plate_, item.name, ColorRole::None, 10);
+  Image& plate = Factory::Panel(*plate_, tool->id, ColorRole::None, 10);
   DestroyNow(*plate.node().Get<QueltThemedImage>());
   Factory::Size(plate, size.x, size.y);
-  Image& icon = QueltIconSprites::Make(plate, "Icon", item.icon, form_->icon, {1, 1, 1, 1});
+  Image& icon = QueltIconSprites::Make(plate, "Icon", tool->icon, form_->icon, {1, 1, 1, 1});
   icon.pointerTarget = false;
   const float top = form_->words ? 1.0f : 0.5f;
   icon.box().SetAnchors({0.5f, top}).SetPivot({0.5f, top}).SetAnchoredPosition({0, form_->words ? -13.0f : 0});
   Label* words = form_->words ? &WordsOf(plate, size.x) : nullptr;
-  Label* count = item.count ? &BadgeOf(plate, form_->words ? 24 : 20) : nullptr;
+  Label* count = tool->badge ? &BadgeOf(plate, form_->words ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
-    chip.look = item.look;
+    chip.look = tool->look;
     chip.plate = plate;
     chip.icon = icon;
     if (words) chip.words = *words;
     if (count) chip.count = *count;
-    chip.clicked.Listen(
-        Action<>(&chip, [name = item.name, press = item.press] { EditActions::Run(name, [&press] { press(); }); }));
+    chip.clicked.Listen(Action<>(&chip, [tool] { EditActions::Run(tool->id, [&tool] { RoomTools::Press(tool); }); }));
   });
 }
 
@@ -166,10 +158,11 @@ void EditBar::AddChip(const Item& item) {
 void EditBar::OnLateFrame() {
   if (!plate_->node().active()) return;
   const float width = node().Get<Box>()->width();
-  if (Clock::RealTime() < nextLook_ && width == width_) return;
+  if (Clock::RealTime() < nextLook_ && width == width_ && version_ == RoomTools::Version()) return;
   nextLook_ = Clock::RealTime() + Every;
   width_ = width;
-  if (const Form form = Fitting(); form_ != form) {
+  if (const Form form = Fitting(); form_ != form || version_ != RoomTools::Version()) {
+    version_ = RoomTools::Version();
     form_ = form;
     Shape();
   }
@@ -182,28 +175,28 @@ void EditBar::OnLateFrame() {
 void EditBar::Look() {
   Node* line = nullptr;
   bool any = false;
-  for (const Item& item : *items) {
-    Node& node = *plate_->node().Child(item.name);
+  for (const KeptTool& tool : Tools()) {
+    Node& node = *plate_->node().Child(tool->id);
     Node* before = plate_->node().children()[node.index() - 1];
     if (!before->Get<EditChip>()) {
       line = before;
       line->SetActive(false);
     }
-    const bool shown = !item.shown || item.shown();
+    const bool shown = tool->IsShown();
     node.SetActive(shown);
     if (!shown) continue;
     if (line) std::exchange(line, nullptr)->SetActive(any);
     any = true;
     EditChip& chip = *node.Get<EditChip>();
-    const Face face = item.face ? item.face() : Face{item.icon, item.key};
-    chip.Say(face.icon, face.key);
+    const RoomTool::Face face = tool->face ? tool->face() : RoomTool::Face{tool->icon, tool->label};
+    chip.Say(face.icon, face.label);
     // Where there are no words, the name comes before the explanation.
     auto& tip = node.Need<QueltTooltipTarget>();
-    if (const std::string key = form_->words ? face.key + ".hint" : face.key; tip.key != key) tip.SetKey(key);
-    chip.SetOn(item.lit && item.lit());
-    if (const bool usable = !item.usable || item.usable(); chip.interactable() != usable) chip.SetInteractable(usable);
+    if (const std::string key = form_->words ? face.label + ".hint" : face.label; tip.key != key) tip.SetKey(key);
+    chip.SetOn(tool->IsLit());
+    if (const bool usable = tool->IsUsable(); chip.interactable() != usable) chip.SetInteractable(usable);
     chip.Repaint();  // also where its state changed while it was hidden
-    if (item.count) chip.ShowCount(item.count());
+    if (tool->badge) chip.ShowCount(tool->badge());
   }
 }
 

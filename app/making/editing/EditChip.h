@@ -1,4 +1,5 @@
 #pragma once
+#include "app/room/RoomTool.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -8,7 +9,7 @@ namespace Quelt::Editing {
 // A chip of the bar of tools: an icon over a word, painted by whether it is on, pointed at and usable.
 class EditChip final : public Button {
  public:
-  enum class Look : uint8_t { Plain, Grave, Exit };
+  using Look = RoomTool::Look;
   Look look = Look::Plain;
   Ref<Image> plate, icon;
   Ref<Label> words, count;  // `count` stands in the badge

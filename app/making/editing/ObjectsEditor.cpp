@@ -28,15 +28,15 @@ void ToggleEditing() {
                        ToastKind::Warning);
 }
 
-EditBar::Item ToolChip(std::string name, std::string icon, std::string key, EditTool tool, const char* feedback) {
+RoomTool ToolChip(std::string name, std::string icon, std::string key, EditTool tool, const char* feedback) {
   auto choose = [tool, icon, feedback] {
     Session().SetTool(tool);
     if (AnySelected()) QueltToasts::ShowQuiet(QueltLoc::Get(feedback), icon, 2);
   };
-  return {.name = std::move(name),
-          .group = EditBar::Group::Tools,
+  return {.id = std::move(name),
+          .group = RoomTool::Group::Tools,
           .icon = std::move(icon),
-          .key = std::move(key),
+          .label = std::move(key),
           .press = Action<>(choose),
           .lit = [tool] { return Session().Tool() == tool; }};
 }
@@ -44,15 +44,14 @@ EditBar::Item ToolChip(std::string name, std::string icon, std::string key, Edit
 bool Flies() { return Edit().CameraDriver().Mode() == EditCameraMode::Fly; }
 
 // Whether the camera flies or the person walks.
-EditBar::Item ViewChip(std::string name, std::string icon, std::string key, std::function<bool()> shown = {}) {
-  return {
-      .name = std::move(name),
-      .group = EditBar::Group::View,
-      .icon = std::move(icon),
-      .key = std::move(key),
-      .press = Action<>([] { Edit().CameraDriver().SetMode(Flies() ? EditCameraMode::Walk : EditCameraMode::Fly); }),
-      .shown = std::move(shown),
-      .lit = &Flies};
+RoomTool ViewChip(std::string name, std::string icon, std::string key, std::function<bool()> shown = {}) {
+  return {.id = std::move(name),
+          .group = RoomTool::Group::View,
+          .icon = std::move(icon),
+          .label = std::move(key),
+          .press = [] { Edit().CameraDriver().SetMode(Flies() ? EditCameraMode::Walk : EditCameraMode::Fly); },
+          .shown = std::move(shown),
+          .lit = &Flies};
 }
 
 }  // namespace
@@ -96,89 +95,89 @@ void ObjectsEditor::ShowMay() {
 }
 
 void ObjectsEditor::AddButton() {
-  QueltSharedHud::Add(QueltSharedHud::Bar::Rail,
-                      {.name = "Edit",
-                       .icon = "edit",
-                       .tipKey = "edit.begin.tip",
-                       .press = Action<>(&ToggleEditing),
-                       .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
-                       .lit = &QueltEditPresenter::IsEditing,
-                       .first = true});
+  RoomTools::Add({.id = "Edit",
+                  .group = RoomTool::Group::Rail,
+                  .order = -1,
+                  .icon = "edit",
+                  .tip = "edit.begin.tip",
+                  .press = &ToggleEditing,
+                  .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
+                  .lit = &QueltEditPresenter::IsEditing,
+                  .wrist = {.row = RoomTool::OnWrist::Row::None}});
 }
 
 // ---- the chips
 
 void ObjectsEditor::AddChips() {
-  using enum EditBar::Group;
-  EditBar::Add(
-      {.name = "Focus", .group = View, .icon = "center_focus_strong", .key = "edit.focus", .press = Action<>([] {
-                                                                                             Session().Focus();
-                                                                                           })});
-  EditBar::Add(ViewChip("ViewTool", "pan_tool", "edit.view"));
-  EditBar::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit", [] { return !DeviceManager::IsDesktop(); }));
-  EditBar::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
-  EditBar::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));
-  EditBar::Add(ToolChip("ScaleTool", "open_in_full", "edit.size", EditTool::Scale, "feedback.axisScale"));
-  EditBar::Add(ToolChip("AllAxis", "control_camera", "edit.allAxis", EditTool::All, "feedback.axisAll"));
-  EditBar::Add({.name = "PivotMode",
-                .group = Frame,
-                .icon = "filter_center_focus",
-                .key = "edit.centre",
-                .press = Action<>([] { Edit().SetGizmoAtCentre(!Edit().GizmoAtCentre()); }),
-                .lit = [] { return Edit().GizmoAtCentre(); },
-                .usable = &AnySelected,
-                .face =
-                    [] {
-                      return Edit().GizmoAtCentre() ? EditBar::Face{"filter_center_focus", "edit.centre"}
-                                                    : EditBar::Face{"filter_center_focus", "edit.pivot"};
-                    }});
-  EditBar::Add({.name = "GlobalMode",
-                .group = Frame,
-                .icon = "public",
-                .key = "edit.world",
-                .press = Action<>([] { Session().ToggleSpace(); }),
-                .lit = [] { return Session().Space() == EditSpace::Global; },
-                .usable = [] { return EditSpacePolicy::AppliesTo(Session().Tool()); },
-                .face =
-                    [] {
-                      return Session().Space() == EditSpace::Global ? EditBar::Face{"public", "edit.world"}
-                                                                    : EditBar::Face{"view_in_ar", "edit.local"};
-                    }});
-  EditBar::Add({.name = "SnapMode",
-                .group = Frame,
-                .icon = "straighten",
-                .key = "edit.snap",
-                .press = Action<>([] { EditSurfaceSnap::SetEnabled(!EditSurfaceSnap::Enabled()); }),
-                .lit = &EditSurfaceSnap::Enabled});
-  EditBar::Add({.name = "Clone",
-                .group = Things,
-                .icon = "content_copy",
-                .key = "edit.clone",
-                .press = Action<>([] { Edit().Actions().Duplicate(); }),
-                .usable = &AnySelected});
-  EditBar::Add({.name = "Undo",
-                .group = Things,
-                .icon = "undo",
-                .key = "edit.undo",
-                .press = Action<>([] { Edit().UndoOnce(); }),
-                .usable = [] { return Edit().History().CanUndo(); }});
-  EditBar::Add({.name = "Redo",
-                .group = Things,
-                .icon = "redo",
-                .key = "edit.redo",
-                .press = Action<>([] { Edit().RedoOnce(); }),
-                .usable = [] { return Edit().History().CanRedo(); }});
-  EditBar::Add({.name = "Delete",
-                .group = Things,
-                .icon = "delete",
-                .key = "edit.delete",
-                .press = Action<>([] { Edit().Actions().Delete(); }),
-                .usable = &AnySelected,
-                .look = EditChip::Look::Grave});
-  EditBar::Add({.name = "GameMode",
-                .group = Exit,
-                .icon = "logout",
-                .key = "edit.exit",
-                .press = Action<>([] { Session().SetEditing(false); }),
-                .look = EditChip::Look::Exit});
+  using enum RoomTool::Group;
+  RoomTools::Add({.id = "Focus", .group = View, .icon = "center_focus_strong", .label = "edit.focus", .press = [] {
+                    Session().Focus();
+                  }});
+  RoomTools::Add(ViewChip("ViewTool", "pan_tool", "edit.view"));
+  RoomTools::Add(ViewChip("RotateCamera", "cameraswitch", "edit.orbit", [] { return !DeviceManager::IsDesktop(); }));
+  RoomTools::Add(ToolChip("MoveTool", "open_with", "edit.move", EditTool::Move, "feedback.axisMove"));
+  RoomTools::Add(ToolChip("RotateTool", "rotate_right", "edit.turn", EditTool::Rotate, "feedback.axisRotate"));
+  RoomTools::Add(ToolChip("ScaleTool", "open_in_full", "edit.size", EditTool::Scale, "feedback.axisScale"));
+  RoomTools::Add(ToolChip("AllAxis", "control_camera", "edit.allAxis", EditTool::All, "feedback.axisAll"));
+  RoomTools::Add({.id = "PivotMode",
+                  .group = Frame,
+                  .icon = "filter_center_focus",
+                  .label = "edit.centre",
+                  .press = [] { Edit().SetGizmoAtCentre(!Edit().GizmoAtCentre()); },
+                  .lit = [] { return Edit().GizmoAtCentre(); },
+                  .usable = &AnySelected,
+                  .face =
+                      [] {
+                        return Edit().GizmoAtCentre() ? RoomTool::Face{"filter_center_focus", "edit.centre"}
+                                                      : RoomTool::Face{"filter_center_focus", "edit.pivot"};
+                      }});
+  RoomTools::Add({.id = "GlobalMode",
+                  .group = Frame,
+                  .icon = "public",
+                  .label = "edit.world",
+                  .press = [] { Session().ToggleSpace(); },
+                  .lit = [] { return Session().Space() == EditSpace::Global; },
+                  .usable = [] { return EditSpacePolicy::AppliesTo(Session().Tool()); },
+                  .face =
+                      [] {
+                        return Session().Space() == EditSpace::Global ? RoomTool::Face{"public", "edit.world"}
+                                                                      : RoomTool::Face{"view_in_ar", "edit.local"};
+                      }});
+  RoomTools::Add({.id = "SnapMode",
+                  .group = Frame,
+                  .icon = "straighten",
+                  .label = "edit.snap",
+                  .press = [] { EditSurfaceSnap::SetEnabled(!EditSurfaceSnap::Enabled()); },
+                  .lit = &EditSurfaceSnap::Enabled});
+  RoomTools::Add({.id = "Clone",
+                  .group = Things,
+                  .icon = "content_copy",
+                  .label = "edit.clone",
+                  .press = [] { Edit().Actions().Duplicate(); },
+                  .usable = &AnySelected});
+  RoomTools::Add({.id = "Undo",
+                  .group = Things,
+                  .icon = "undo",
+                  .label = "edit.undo",
+                  .press = [] { Edit().UndoOnce(); },
+                  .usable = [] { return Edit().History().CanUndo(); }});
+  RoomTools::Add({.id = "Redo",
+                  .group = Things,
+                  .icon = "redo",
+                  .label = "edit.redo",
+                  .press = [] { Edit().RedoOnce(); },
+                  .usable = [] { return Edit().History().CanRedo(); }});
+  RoomTools::Add({.id = "Delete",
+                  .group = Things,
+                  .icon = "delete",
+                  .label = "edit.delete",
+                  .press = [] { Edit().Actions().Delete(); },
+                  .usable = &AnySelected,
+                  .look = RoomTool::Look::Grave});
+  RoomTools::Add({.id = "GameMode",
+                  .group = Exit,
+                  .icon = "logout",
+                  .label = "edit.exit",
+                  .press = [] { Session().SetEditing(false); },
+                  .look = RoomTool::Look::Exit});
 }

@@ -8,7 +8,9 @@ using namespace Quelt::Creator;
 void StartMakingGuidance(Start& start) {
   start.Loaded(&QueltSceneCheck::Boot);
   start.Loaded([] {
-    QueltEditRail::Opened->Listen(Action<const std::string&>(&QueltToolTour::FirstOpen));
+    RoomTools::Opened->Listen(Action<const RoomTool&>([](const RoomTool& tool) {
+      if (QueltEditRail::IsOne(tool)) QueltToolTour::FirstOpen(tool.id);
+    }));
     CreatorModal::Hidden->Listen(Action<>(&QueltToolTour::Hide));
   });
 }

@@ -3,9 +3,9 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/making/editing/EditBar.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/EditBounds.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Scene.h"
@@ -23,13 +23,13 @@ EditSession& Session() { return QueltEditPresenter::Ensure().Session(); }
 }  // namespace
 
 void EnvEditor::AddChip() {
-  EditBar::Add({.name = "Around",
-                .group = EditBar::Group::View,
-                .icon = "cached",
-                .key = "edit.around",
-                .press = Action<>(&EnvEditor::Toggle),
-                .lit = &EnvEditor::IsOn,
-                .usable = [] { return Session().SelectionCount() > 0; }});
+  RoomTools::Add({.id = "Around",
+                  .group = RoomTool::Group::View,
+                  .icon = "cached",
+                  .label = "edit.around",
+                  .press = &EnvEditor::Toggle,
+                  .lit = &EnvEditor::IsOn,
+                  .usable = [] { return Session().SelectionCount() > 0; }});
 }
 
 bool EnvEditor::IsOn() { return bool(now); }

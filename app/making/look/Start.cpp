@@ -4,6 +4,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/look/GroundRole.h"
 #include "app/making/look/QueltSceneLookPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/space/surroundings/QueltGround.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -32,8 +33,13 @@ void HearTap(const Ray& ray) {
 void StartMakingLook(Start& start) {
   start.Loaded([] {
     GroundRole::Register();
-    QueltEditRail::Add<QueltGroundPanel>("ground", "landscape", "look.title");
-    QueltEditRail::Add<QueltAtmospherePanel>("atmosphere", "wb_twilight", "look.title");
+    QueltEditRail::Add<QueltGroundPanel>(
+        {.id = "ground", .group = RoomTool::Group::Places, .order = 3, .icon = "landscape", .label = "look.ground"});
+    QueltEditRail::Add<QueltAtmospherePanel>({.id = "atmosphere",
+                                              .group = RoomTool::Group::Places,
+                                              .order = 4,
+                                              .icon = "wb_twilight",
+                                              .label = "look.atmosphere"});
   });
   start.BeforeFirstScene([] {
     QueltEditPresenter::Made->Listen(Action<QueltEditPresenter&>([](QueltEditPresenter& made) {

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -17,6 +18,20 @@ namespace {
 constexpr int CanvasOrder = 2550;
 constexpr float ColumnWidth = 246, ColumnGap = 14, Margin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr double Every = 0.25;
+
+// Those for makers stand below headings.
+std::string_view HeadingOf(const RoomTool& tool) {
+  switch (tool.group) {
+    case RoomTool::Group::Activities: return "creator.tools.group.activities";
+    case RoomTool::Group::People: return "creator.tools.group.people";
+    case RoomTool::Group::Places: return "creator.tools.group.places";
+    case RoomTool::Group::Content: return "creator.tools.group.content";
+    default: return {};
+  }
+}
+
+int CountOf(const RoomTool& tool) { return tool.number ? tool.number() : 0; }
+
 }  // namespace
 
 // Tells its launcher what the pointer rests on.
@@ -27,22 +42,6 @@ class CreatorLauncherRow final : public Component, public EnterHandler, public E
   void OnPointerEnter(PointerEvent&) override { launcher->Say(lineKey); }
   void OnPointerExit(PointerEvent&) override { launcher->Say(""); }
 };
-
-bool CreatorLauncher::Item::Open() const {
-  try {
-    return isOpen && isOpen();
-  } catch (...) {
-    return false;
-  }
-}
-
-int CreatorLauncher::Item::Count() const {
-  try {
-    return count ? count() : 0;
-  } catch (...) {
-    return 0;
-  }
-}
 
 CreatorLauncher& CreatorLauncher::Make(std::string name, std::string_view titleKey) {
   auto& launcher = CreatorUI::Canvas(std::move(name), CanvasOrder).node().Add<CreatorLauncher>();
@@ -130,15 +129,15 @@ void CreatorLauncher::OnDisable() { QueltPointerMode::Drop(this); }
 // ---- what it lists
 
 void CreatorLauncher::Fill() {
-  const std::vector<Item> items = *items_ ? (*items_)() : std::vector<Item>();
+  const RoomTools::List tools = *items_ ? (*items_)() : RoomTools::List();
   std::string said = QueltLoc::Language();
-  for (const Item& item : items)
+  for (const KeptTool& tool : tools)
     said +=
-        "|" + item.id + "/" + item.labelKey + "/" + std::to_string(item.Open()) + "/" + std::to_string(item.Count());
+        "|" + tool->id + "/" + tool->label + "/" + std::to_string(tool->IsLit()) + "/" + std::to_string(CountOf(*tool));
   if (*said_ == said) return;
   *said_ = said;
   CreatorUI::Clear(*list_);
-  FillGroups(items);
+  FillGroups(tools);
   Say("");
   Layout::Rebuild(*card_);
   arriving_ = false;
@@ -146,18 +145,18 @@ void CreatorLauncher::Fill() {
 
 // Groups stand beside one another, with small rows: a sentence at the foot says what each does. On a phone, and where
 // there are no groups, rows are larger and say it themselves; many of them stand in two columns.
-void CreatorLauncher::FillGroups(const std::vector<Item>& items) {
+void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
   constexpr size_t Many = 8;
-  const bool grouped = std::ranges::any_of(items, [](const Item& item) { return !item.groupKey.empty(); });
-  const bool small = grouped && !DeviceManager::IsMobile(), two = !small && items.size() >= Many;
+  const bool grouped = std::ranges::any_of(tools, [](const KeptTool& tool) { return !HeadingOf(*tool).empty(); });
+  const bool small = grouped && !DeviceManager::IsMobile(), two = !small && tools.size() >= Many;
   foot_->node().SetActive(small);
   Box* groups = small ? &CreatorUI::Row(*list_, "Groups", ColumnGap, -1, Align::UpperLeft) : list_.Get();
   const float width = two ? TwoWidth : OneWidth;
   Node* rows = nullptr;
   int columns = 0;
-  for (size_t i = 0; i < items.size(); ++i) {
-    const std::string& group = items[i].groupKey;
-    if (i == 0 || group != items[i - 1].groupKey) {
+  for (size_t i = 0; i < tools.size(); ++i) {
+    if (i == 0 || tools[i]->group != tools[i - 1]->group) {
+      const std::string group(HeadingOf(*tools[i]));
       Box& column = CreatorUI::Column(*groups, group.empty() ? "Group" : group, small ? 4 : 6);
       if (small) Factory::Size(column, ColumnWidth);
       if (!group.empty()) Factory::Size(CreatorUI::Overline(column, group), -1, 24);
@@ -169,7 +168,7 @@ void CreatorLauncher::FillGroups(const std::vector<Item>& items) {
       }
       ++columns;
     }
-    AddRow(*rows, items[i], small);
+    AddRow(*rows, tools[i], small);
   }
   const auto count = static_cast<float>(std::max(columns, 1));
   card_->SetSize(0, small ? count * ColumnWidth + (count - 1) * ColumnGap + 36 : width);
@@ -177,36 +176,36 @@ void CreatorLauncher::FillGroups(const std::vector<Item>& items) {
   for (Node* child : groups->node().children()) UI::QueltStagger::Play(child, 8, 0.02f);
 }
 
-void CreatorLauncher::AddRow(Node& parent, const Item& item, bool small) {
+void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   Box& row =
-      CreatorUI::Card(parent, "Tool_" + item.id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
+      CreatorUI::Card(parent, "Tool_" + tool->id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
   DestroyNow(*row.node().Get<ColumnLayout>());
   Factory::Row(row, 10, small ? Padding{6, 8, 4, 4} : Padding{8, 12, 8, 8});
   Factory::Size(row, -1, small ? 44 : 56, 1);
   Image& plate = Factory::Panel(row, "IconPlate", ColorRole::SurfaceRaised, 10);
   const float side = small ? 34 : 40;
   Factory::Size(plate, side, side);
-  Image& icon = CreatorUI::Icon(plate, item.icon, small ? 20 : 22, ColorRole::Accent);
+  Image& icon = CreatorUI::Icon(plate, tool->icon, small ? 20 : 22, ColorRole::Accent);
   icon.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
 
   Box& words = CreatorUI::Column(row, "Words", 1);
   auto line = [&](std::string_view key, TextRole role, ColorRole colour) {
     CreatorUI::Label(words, key, role, colour).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   };
-  line(item.labelKey, TextRole::BodyStrong, ColorRole::TextPrimary);
-  if (!small && !item.lineKey.empty()) line(item.lineKey, TextRole::Caption, ColorRole::TextSecondary);
+  line(tool->label, TextRole::BodyStrong, ColorRole::TextPrimary);
+  if (!small && !tool->tip.empty()) line(tool->tip, TextRole::Caption, ColorRole::TextSecondary);
   if (small) {
     row.node().Add<CreatorLauncherRow>([&](CreatorLauncherRow& made) {
       made.launcher = this;
-      made.lineKey = item.lineKey;
+      made.lineKey = tool->tip;
     });
   }
-  if (int count = item.Count(); small && count > 0) {
+  if (int count = CountOf(*tool); small && count > 0) {
     Label& figure = CreatorUI::Words(row, std::to_string(count), TextRole::Caption, ColorRole::TextMuted);
     figure.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
     Factory::Size(figure, 26, 24, 0);
   }
-  const bool open = item.Open();
+  const bool open = tool->IsLit();
   row.node().Child("Edge")->SetActive(!small || open);
   if (open) CreatorUI::Edge(row, CreatorUI::C(ColorRole::Accent));
 
@@ -217,9 +216,9 @@ void CreatorLauncher::AddRow(Node& parent, const Item& item, bool small) {
         button.target = face;
         button.tinted = false;
       })
-      .clicked.Listen(Action<>(this, [this, press = item.press] {
+      .clicked.Listen(Action<>(this, [this, tool] {
         Hide();
-        press();
+        RoomTools::Press(tool);
       }));
 }
 

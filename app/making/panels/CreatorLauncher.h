@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "app/room/RoomTool.h"
 
 namespace Quelt::Creator {
 
@@ -7,16 +8,7 @@ namespace Quelt::Creator {
 class CreatorLauncher final : public Component {
  public:
   enum class Side : uint8_t { Right, Below };  // of its button
-  struct Item {
-    std::string id, icon, groupKey, labelKey, lineKey;  // the last one: a sentence about it
-    Action<> press;
-    std::function<bool()> isOpen;
-    std::function<int()> count;
-
-    bool Open() const;
-    int Count() const;
-  };
-  using Items = std::function<std::vector<Item>()>;
+  using Items = std::function<RoomTools::List()>;
 
   static CreatorLauncher& Make(std::string name, std::string_view titleKey);
   void Show(Box& from, Side side, Items items);
@@ -32,8 +24,8 @@ class CreatorLauncher final : public Component {
   friend class CreatorLauncherRow;
   void Build(std::string_view titleKey);
   void Fill();
-  void FillGroups(const std::vector<Item>& items);
-  void AddRow(Node& parent, const Item& item, bool small);
+  void FillGroups(const RoomTools::List& tools);
+  void AddRow(Node& parent, const KeptTool& tool, bool small);
   void Place();
   void Say(std::string_view lineKey);
 

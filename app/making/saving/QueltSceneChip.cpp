@@ -6,6 +6,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/room/RoomTool.h"
 #include "engine/input/Keyboard.h"
 
 using Quelt::Editing::EditBar;
@@ -16,22 +17,22 @@ namespace {
 bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
 
-EditBar::Face FaceNow() {
+RoomTool::Face FaceNow() {
   if (Saving()) return {"cloud_upload", "scene.saving"};
-  return Count() ? EditBar::Face{"save", "scene.unsaved"} : EditBar::Face{"check_circle", "scene.saved"};
+  return Count() ? RoomTool::Face{"save", "scene.unsaved"} : RoomTool::Face{"check_circle", "scene.saved"};
 }
 
 }  // namespace
 
 void QueltSceneChip::AddToBar() {
-  EditBar::Add({.name = "SceneState",
-                .group = EditBar::Group::Saving,
-                .icon = "check_circle",
-                .key = "scene.saved",
-                .press = &QueltSceneChangesPanel::Toggle,
-                .lit = &QueltSceneChangesPanel::IsOpen,
-                .count = [] { return Saving() ? 0 : Count(); },
-                .face = &FaceNow});
+  RoomTools::Add({.id = "SceneState",
+                  .group = RoomTool::Group::Saving,
+                  .icon = "check_circle",
+                  .label = "scene.saved",
+                  .press = &QueltSceneChangesPanel::Toggle,
+                  .lit = &QueltSceneChangesPanel::IsOpen,
+                  .badge = [] { return Saving() ? 0 : Count(); },
+                  .face = &FaceNow});
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 

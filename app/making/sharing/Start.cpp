@@ -7,7 +7,7 @@
 #include "app/making/sharing/QueltJoinCodeSheet.h"
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/making/sharing/SceneJoiner.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -58,13 +58,13 @@ void AddToHome(Node& menus, Node& topBar) {
 void StartMakingSharing(Start& start) {
   start.BeforeFirstScene([] {
     HomeBuilt->Listen(Action<Node&, Node&>(&AddToHome));
-    QueltSharedHud::Add(
-        QueltSharedHud::Bar::Top,
-        {.name = "Share",
-         .icon = "share",
-         .tipKey = "share.room.tip",
-         .press = Action<>([] { QueltShareSheet::IsOpen() ? QueltShareSheet::Close() : QueltShareSheet::OpenHere(); }),
-         .shown = [] { return UserData::Instance && UserData::Instance->isLoggedIn && ShareTarget::Here(); },
-         .lit = &QueltShareSheet::IsOpen});
+    RoomTools::Add({.id = "Share",
+                    .group = RoomTool::Group::Top,
+                    .icon = "share",
+                    .label = "share.short",
+                    .tip = "share.room.tip",
+                    .press = [] { QueltShareSheet::IsOpen() ? QueltShareSheet::Close() : QueltShareSheet::OpenHere(); },
+                    .shown = [] { return UserData::Instance && UserData::Instance->isLoggedIn && ShareTarget::Here(); },
+                    .lit = &QueltShareSheet::IsOpen});
   });
 }

@@ -8,13 +8,13 @@ using Quelt::UI::QueltSharedHud;
 
 void StartMakingTemplates(Start& start) {
   start.BeforeFirstScene([] {
-    QueltSharedHud::Add(
-        QueltSharedHud::Bar::Rail,
-        {.name = "Ideas",
-         .icon = "lightbulb",
-         .tipKey = "ideas.open.tip",
-         .press = Action<>([] { QueltRecipes::IsOpen() ? QueltRecipes::Close() : QueltRecipes::Open(); }),
-         .shown = &CreatorEdit::Editing,
-         .lit = &QueltRecipes::IsOpen});
+    RoomTools::Add({.id = "Ideas",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "lightbulb",
+                    .tip = "ideas.open.tip",
+                    .press = [] { QueltRecipes::IsOpen() ? QueltRecipes::Close() : QueltRecipes::Open(); },
+                    .shown = &CreatorEdit::Editing,
+                    .lit = &QueltRecipes::IsOpen,
+                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
   });
 }

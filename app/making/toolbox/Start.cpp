@@ -1,4 +1,3 @@
-#include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -7,7 +6,6 @@
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/room/QueltOnePanel.h"
-#include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -50,27 +48,32 @@ void StartMakingToolbox(Start& start) {
     QueltOnePanel::Add({"Changes", [] { return RightEdge::HoldsOne() && Changes::IsOpen(); }, &Changes::Close, right});
   });
   start.BeforeFirstScene([] {
-    Quelt::Editing::EditBar::Add({.name = "MoreModels",
-                                  .icon = "add_box",
-                                  .key = "toolbox.title",
-                                  .press = &QueltSpawnDock::Toggle,
-                                  .lit = &QueltSpawnDock::IsOpen});
-    Quelt::UI::QueltSharedHud::Add(Quelt::UI::QueltSharedHud::Bar::Rail,
-                                   {.name = "Objects",
-                                    .icon = "category",
-                                    .tipKey = "objects.tip",
-                                    .press = &ObjectsLister::Toggle,
-                                    .shown = &Quelt::Creator::CreatorMarkers::Editing,
-                                    .lit = &ObjectsLister::IsOpen});
+    using Group = RoomTool::Group;
+    RoomTools::Add({.id = "MoreModels",
+                    .group = Group::Toolbox,
+                    .icon = "add_box",
+                    .label = "toolbox.title",
+                    .press = &QueltSpawnDock::Toggle,
+                    .lit = &QueltSpawnDock::IsOpen});
+    RoomTools::Add({.id = "Objects",
+                    .group = Group::Rail,
+                    .icon = "category",
+                    .tip = "objects.tip",
+                    .press = &ObjectsLister::Toggle,
+                    .shown = &Quelt::Creator::CreatorMarkers::Editing,
+                    .lit = &ObjectsLister::IsOpen,
+                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
     Quelt::Creator::QueltEditRail::Add({.id = "objects",
+                                        .group = Group::Content,
+                                        .order = 6,
                                         .icon = "category",
-                                        .labelKey = "objects.title",
-                                        .lineKey = "creator.tools.objects.line",
+                                        .label = "objects.title",
                                         .press = &ObjectsLister::Toggle,
-                                        .close = Action<>([] {
-                                          if (ObjectsLister::IsOpen()) ObjectsLister::Toggle();
-                                        }),
-                                        .isOpen = &ObjectsLister::IsOpen});
+                                        .close =
+                                            [] {
+                                              if (ObjectsLister::IsOpen()) ObjectsLister::Toggle();
+                                            },
+                                        .lit = &ObjectsLister::IsOpen});
   });
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("Toolbox").Add<ToolsGenerator>(); }); });
   start.Loaded(

@@ -8,11 +8,13 @@ using Quelt::UI::QueltSharedHud;
 void StartOlderEditor(Start& start) {
   start.AfterFirstScene(&QueltEventsScenariosUiManager::Boot);
   start.Loaded([] {
-    QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "OlderEvents",
-                                                    .icon = "bolt",
-                                                    .tipKey = "events.older.tip",
-                                                    .press = Action<>(&QueltEventsScenariosUiManager::Toggle),
-                                                    .shown = &QueltEventsScenariosUiManager::IsOffered,
-                                                    .lit = &QueltEventsScenariosUiManager::IsOpen});
+    RoomTools::Add({.id = "OlderEvents",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "bolt",
+                    .tip = "events.older.tip",
+                    .press = &QueltEventsScenariosUiManager::Toggle,
+                    .shown = &QueltEventsScenariosUiManager::IsOffered,
+                    .lit = &QueltEventsScenariosUiManager::IsOpen,
+                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
   });
 }

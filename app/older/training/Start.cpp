@@ -2,7 +2,7 @@
 #include "app/older/training/TargetsUiLoader.h"
 #include "app/older/training/TrainingModeLoading.h"
 #include "app/older/training/TrainningModeSaver.h"
-#include "app/room/QueltToolsPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -16,18 +16,30 @@ void StartOlderTraining(Start& start) {
       practice.Add<TrainningModeSaver>();
       practice.Add<TrainingModeLoading>();
     });
-    QueltToolsPanel::Add({"KeepArrangement", "save", "training.save", Action<>(&TrainningModeSaver::OnClickSaveBtn),
-                          &TrainningModeSaver::IsTraining});
-    QueltToolsPanel::Add({"LoadArrangement", "history", "training.load",
-                          Action<>([] { TrainingModeLoading::Instance->OnClickLoadAll(); }),
-                          &TrainingModeLoading::IsOffered});
-    QueltToolsPanel::Add({"WriteTargets", "flag", "targets.write",
-                          Action<>([] { TargetsCreator::Instance->onClickCreateTarget(); }),
-                          &TargetsCreator::MayWrite});
-    QueltToolsPanel::Add({"ShowTargets", "campaign", "targets.show",
-                          Action<>([] { TargetsCreator::Instance->onClickLoadObjects(); }), &TargetsCreator::MayShow});
-    QueltToolsPanel::Add({"TargetList", "checklist", "targets.list.title",
-                          Action<>([] { TargetsUiLoader::Instance->Open(); }),
-                          [] { return TargetsUiLoader::Instance && TargetsUiLoader::Instance->HasTargets(); }});
+    RoomTools::Add({.id = "KeepArrangement",
+                    .icon = "save",
+                    .label = "training.save",
+                    .press = &TrainningModeSaver::OnClickSaveBtn,
+                    .shown = &TrainningModeSaver::IsTraining});
+    RoomTools::Add({.id = "LoadArrangement",
+                    .icon = "history",
+                    .label = "training.load",
+                    .press = [] { TrainingModeLoading::Instance->OnClickLoadAll(); },
+                    .shown = &TrainingModeLoading::IsOffered});
+    RoomTools::Add({.id = "WriteTargets",
+                    .icon = "flag",
+                    .label = "targets.write",
+                    .press = [] { TargetsCreator::Instance->onClickCreateTarget(); },
+                    .shown = &TargetsCreator::MayWrite});
+    RoomTools::Add({.id = "ShowTargets",
+                    .icon = "campaign",
+                    .label = "targets.show",
+                    .press = [] { TargetsCreator::Instance->onClickLoadObjects(); },
+                    .shown = &TargetsCreator::MayShow});
+    RoomTools::Add({.id = "TargetList",
+                    .icon = "checklist",
+                    .label = "targets.list.title",
+                    .press = [] { TargetsUiLoader::Instance->Open(); },
+                    .shown = [] { return TargetsUiLoader::Instance && TargetsUiLoader::Instance->HasTargets(); }});
   });
 }

@@ -5,7 +5,7 @@
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
-#include "app/room/QueltToolsPanel.h"
+#include "app/room/RoomTool.h"
 #include "app/room/places/CameraCloseView.h"
 #include "app/room/places/PlayerColliderDetector.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
@@ -186,21 +186,30 @@ void ReadyMadePlaces::AddWayOut(Surroundings& ground) {
 
 void ReadyMadePlaces::AddTools() {
   const auto gather = [](const char* name, const char* icon, const char* key, const char* area) {
-    QueltToolsPanel::Add({name, icon, key, Action<>([area] {
-                            if (Here) Here->Gathering().ChangePlayerPosition(area);
-                          }),
-                          [area] {
-                            return Here.Get() && Leading::May() &&
-                                   std::ranges::count(Here->Gathering().scenesSpawnPoints, area,
-                                                      &PositionChanger::sceneName) > 0;
-                          }});
+    RoomTools::Add({.id = name,
+                    .icon = icon,
+                    .label = key,
+                    .press =
+                        [area] {
+                          if (Here) Here->Gathering().ChangePlayerPosition(area);
+                        },
+                    .shown =
+                        [area] {
+                          return Here.Get() && Leading::May() &&
+                                 std::ranges::count(Here->Gathering().scenesSpawnPoints, area,
+                                                    &PositionChanger::sceneName) > 0;
+                        }});
   };
   gather("GatherInside", "groups", "places.gather.inside", Inside);
   gather("GatherOutside", "yard", "places.gather.outside", Outside);
-  QueltToolsPanel::Add({"Arrange", "chair", "places.arrange", Action<>([] {
-                          if (Here) Here->ChooseArrangement();
-                        }),
-                        [] { return Here.Get() && !Here->Arrangement().IsNull() && Leading::May(); }});
+  RoomTools::Add({.id = "Arrange",
+                  .icon = "chair",
+                  .label = "places.arrange",
+                  .press =
+                      [] {
+                        if (Here) Here->ChooseArrangement();
+                      },
+                  .shown = [] { return Here.Get() && !Here->Arrangement().IsNull() && Leading::May(); }});
 }
 
 void ReadyMadePlaces::ChooseArrangement() {

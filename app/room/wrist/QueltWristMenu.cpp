@@ -3,10 +3,13 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/RoomTool.h"
 #include "app/room/map/QueltMiniMap.h"
+#include "base/NamedList.h"
 #include "base/PerRun.h"
 #include "engine/input/Controllers.h"
 #include "engine/interface/canvas/Group.h"
@@ -23,27 +26,22 @@ namespace {
 
 constexpr float Scale = QueltWristMenu::MetresWide / QueltWristMenu::UnitsWide;
 constexpr Vector2 CellSize{92, 98};
+constexpr Vector2 LineSize{198, 56};
 constexpr float Gap = 8, MapSide = 238;
 constexpr double RefreshSeconds = 0.5;  // scores rise, and moderators mute, while it is open
-
-constexpr std::string_view Places[] = {"mic",      "chat",  "map",      "teleport", "start",
-                                       "recentre", "admin", "settings", "menu",     "leave"};
 
 struct Status {
   std::string id, icon;
   std::function<std::string()> words;
 };
 struct Known {  // by all who add something, before there is a menu
-  std::vector<QueltWristMenu::Tile> tiles;
-  std::vector<Status> statuses;
+  NamedList<Status> statuses;
   std::optional<std::set<std::string>> only;
 };
 PerRun<Known> known;
 
-template <class T>
-void Replace(std::vector<T>& all, T one) {
-  const auto same = std::ranges::find(all, one.id, &T::id);
-  same == all.end() ? all.push_back(std::move(one)) : void(*same = std::move(one));
+ButtonVariant VariantOf(const RoomTool& tool) {
+  return tool.look == RoomTool::Look::Plain ? ButtonVariant::Secondary : ButtonVariant::Danger;
 }
 
 float Radius() { return QueltThemes::Current() ? QueltThemes::Current()->metrics.radiusLarge : 16; }
@@ -58,20 +56,6 @@ float AngleBetween(Vector3 a, Vector3 b) {
 
 // ---- what others add
 
-void QueltWristMenu::AddTile(Tile tile) {
-  const std::string id = tile.id;
-  Replace(known->tiles, std::move(tile));
-  QueltWristMenu* menu = Instance.Get();
-  if (!menu) return;
-  const auto cell = std::ranges::find(menu->cells_, id, &Cell::id);
-  if (cell != menu->cells_.end()) {
-    if (cell->node) DestroyNow(*cell->node);
-    menu->cells_.erase(cell);
-  }
-  menu->BuildCell(*std::ranges::find(known->tiles, id, &Tile::id));
-  if (IsOpen()) menu->Refresh();
-}
-
 void QueltWristMenu::AddStatus(std::string id, std::string icon, std::function<std::string()> words) {
   if (QueltWristMenu* menu = Instance.Get()) {
     std::erase_if(menu->lines_, [&](StatusRow& line) {
@@ -80,7 +64,7 @@ void QueltWristMenu::AddStatus(std::string id, std::string icon, std::function<s
       return true;
     });
   }
-  Replace(known->statuses, Status{std::move(id), std::move(icon), std::move(words)});
+  known->statuses.Put({std::move(id), std::move(icon), std::move(words)});
 }
 
 void QueltWristMenu::OnlyTiles(std::optional<std::set<std::string>> ids) {
@@ -130,17 +114,20 @@ void QueltWristMenu::Build() {
   Box& holder = Factory::Rect(card, "Actions");
   Factory::Column(holder, Gap, {}, Align::UpperCenter);
   rowsHolder_ = holder.node();
-  constexpr const char* Names[] = {"Row1", "Row2", "Extras", "Row3"};
-  for (size_t i = 0; i < 4; ++i) {
+  constexpr const char* Names[] = {"Row1", "Row2", "Extras", "Row3", "Leading"};
+  const auto grid = [](Box& row, Vector2 cell, int columns) {
+    row.node().Add<GridLayout>().SetCell(cell).SetSpacing({Gap, Gap}).SetColumns(columns).SetAlign(Align::UpperCenter);
+  };
+  for (size_t i = 0; i < std::size(rows_); ++i) {
     Box& row = Factory::Rect(holder, Names[i]);
-    if (static_cast<Row>(i) == Row::Extras)
-      row.node().Add<GridLayout>().SetCell(CellSize).SetSpacing({Gap, Gap}).SetColumns(4).SetAlign(Align::UpperCenter);
-    else
-      Factory::Row(row, Gap, {}, Align::UpperCenter);
+    switch (static_cast<Row>(i)) {
+      case Row::Extras: grid(row, CellSize, 4); break;
+      case Row::Leading: grid(row, LineSize, 2); break;
+      default: Factory::Row(row, Gap, {}, Align::UpperCenter);
+    }
     rows_[i] = row.node();
   }
   Factory::Rect(card, "Page");
-  for (const Tile& tile : known->tiles) BuildCell(tile);
   Show(Shown::Closed);
 }
 
@@ -151,7 +138,7 @@ void QueltWristMenu::BuildHead(Node& card) {
   Factory::Size(head, UnitsWide - 36, 32);
   QueltButton& back =
       Factory::IconButton(head, "Back", BackGlyph, "common.back", ControlSize::Small, ButtonVariant::Ghost);
-  back.clicked.Listen(Action<>(this, [this] { ClosePage(); }));
+  back.clicked.Listen(Action<>(this, [this] { HasPage() ? ClosePage() : ShowLeading(false); }));
   back.node().SetActive(false);
   back_ = back.node();
   Label& title = Factory::Text(head, "Title", TextRole::Overline, "wrist.title");
@@ -176,35 +163,67 @@ void QueltWristMenu::BuildMap(Node& card) {
   frame.node().SetActive(false);
 }
 
-void QueltWristMenu::BuildCell(const Tile& tile) {
-  Node& row = RowOf(tile.first ? Row::Talk : tile.row);
-  Box& cell = Factory::Rect(row, tile.id);
+void QueltWristMenu::BuildCells() {
+  version_ = RoomTools::Version();
+  for (Cell& cell : cells_) {
+    cell.node->SetActive(false);
+    Destroy(*cell.node);  // it may be the one that is pressed
+  }
+  cells_.clear();
+  RoomTools::List tools;
+  for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Wrist)) {
+    if (tool->WristRow() != Row::None) tools.push_back(tool);
+  }
+  std::ranges::stable_sort(tools, {}, [](const KeptTool& tool) { return tool->wrist.order; });
+  for (const KeptTool& tool : tools)
+    cells_.push_back(tool->WristRow() == Row::Leading ? BuildLine(tool) : BuildTile(tool));
+}
+
+QueltWristMenu::Cell QueltWristMenu::BuildTile(const KeptTool& tool) {
+  const std::string& words = tool->wrist.label.empty() ? tool->label : tool->wrist.label;
+  Box& cell = Factory::Rect(RowOf(tool->WristRow()), tool->id);
   Factory::Size(cell, CellSize.x, CellSize.y, 0, 0);
   Factory::Column(cell, 6, {}, Align::UpperCenter);
-  const Action<> press(this, [this, press = tile.press, stays = tile.staysOpen] {
-    if (!stays) Show(Shown::Closed);
-    press();
-    if (IsOpen()) Refresh();
-  });
-  QueltButton& button = Factory::IconButton(cell, "Button", 0, tile.label, ControlSize::Large, tile.variant);
-  if (Image* icon = button.ShowPicture(tile.icon)) icon->box().SetSize({32, 32});
+  const Action<> press(this, [this, tool] { Press(tool); });
+  QueltButton& button = Factory::IconButton(cell, "Button", 0, words, ControlSize::Large, VariantOf(*tool));
+  if (Image* icon = button.ShowPicture(tool->icon)) icon->box().SetSize({32, 32});
   Factory::Size(button, 64, 64, 0, 0);
   button.forKeys = false;
   button.clicked.Listen(press);
-  Label& label = Factory::Text(cell, "Label", TextRole::Caption, tile.label, {}, Align::UpperCenter);
+  Label& label = Factory::Text(cell, "Label", TextRole::Caption, words, {}, Align::UpperCenter);
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   label.pointerTarget = true;
   Factory::Size(label, CellSize.x, 24);
-  auto& words = label.node().Add<Button>([](Button& made) { made.tinted = made.forKeys = false; });
-  words.clicked.Listen(press);
-  cells_.push_back({tile.id, cell.node(), button, label, {}});
-  // Ours keep their places, whoever brings them and when.
-  const auto rank = [](std::string_view id) { return std::ranges::find(Places, id) - std::begin(Places); };
-  for (const Node* other : std::vector(row.children().begin(), row.children().end())) {
-    if (!tile.first && rank(other->name) <= rank(tile.id)) continue;
-    cell.node().SetIndex(other->index());
-    break;
-  }
+  auto& around = label.node().Add<Button>([](Button& made) { made.tinted = made.forKeys = false; });
+  around.clicked.Listen(press);
+  return {tool, cell.node(), button, label, {}};
+}
+
+// With more words than a tile has room for.
+QueltWristMenu::Cell QueltWristMenu::BuildLine(const KeptTool& tool) {
+  QueltButton& line = Factory::Button(RowOf(Row::Leading), tool->id, tool->label, ButtonVariant::Secondary,
+                                      ControlSize::Medium, 0xE429);
+  line.ShowPicture(tool->icon);
+  line.forKeys = false;
+  line.label->SetAlign(AlignX::Left, AlignY::Middle).SetWrap(true).SetOverflow(Overflow::Ellipsis);
+  Factory::FillWidth(line.label->node());
+  line.clicked.Listen(Action<>(this, [this, tool] { Press(tool); }));
+  return {tool, line.node(), line, line.label, {}};
+}
+
+void QueltWristMenu::Press(const KeptTool& tool) {
+  if (!tool->wrist.staysOpen) Show(Shown::Closed);
+  if (tool->wrist.press)
+    tool->wrist.press();
+  else
+    RoomTools::Press(tool);
+  if (IsOpen()) Refresh();
+}
+
+void QueltWristMenu::ShowLeading(bool shown) {
+  leading_ = shown;
+  LocalizedText::Say(title_.Get(), shown ? "tools.title" : "wrist.title");
+  Refresh();
 }
 
 // ---- what it says
@@ -213,12 +232,15 @@ void QueltWristMenu::Refresh() {
   nextLook_ = Clock::RealTime() + RefreshSeconds;
   const bool inRoom = InRoom(), page = HasPage();
   RefreshStatuses(inRoom);
-  for (const Tile& tile : known->tiles) RefreshCell(tile, inRoom);
-  for (const Ref<Node>& row : rows_)
-    row->SetActive(std::ranges::any_of(row->children(), [](const Node* one) { return one->active(); }));
+  if (version_ != RoomTools::Version()) BuildCells();
+  for (Cell& cell : cells_) RefreshCell(cell, inRoom);
+  for (const Ref<Node>& row : rows_) {
+    const bool its = (row == rows_[static_cast<size_t>(Row::Leading)]) == leading_;
+    row->SetActive(its && std::ranges::any_of(row->children(), [](const Node* one) { return one->active(); }));
+  }
   rowsHolder_->SetActive(!page);
-  map_->SetActive(!page && mapShown_ && inRoom);
-  back_->SetActive(page);
+  map_->SetActive(!page && mapShown_ && inRoom && !leading_);
+  back_->SetActive(page || leading_);
   card_->Child("Page")->SetActive(page_.lent());
 }
 
@@ -248,24 +270,26 @@ void QueltWristMenu::RefreshStatuses(bool inRoom) {
   statuses_->SetActive(any);
 }
 
-void QueltWristMenu::RefreshCell(const Tile& tile, bool inRoom) {
-  const auto cell = std::ranges::find(cells_, tile.id, &Cell::id);
-  if (cell == cells_.end() || !cell->node) return;
-  cell->node->SetActive((inRoom || !tile.roomOnly) && (!tile.offered || tile.offered()));
-  const bool usable = !known->only || known->only->contains(tile.id);
-  cell->button->SetInteractable(usable);
-  cell->label->node().Get<Button>()->SetInteractable(usable);
-  if (auto* group = cell->node->Get<Group>(); group || !usable) cell->node->Need<Group>().SetAlpha(usable ? 1 : 0.35f);
-  if (tile.lit) {
-    const ButtonVariant look = tile.lit() ? ButtonVariant::Primary : tile.variant;
-    if (cell->button->variant != look) cell->button->SetVariant(look);
-  }
-  if (!tile.now) return;
-  const std::string now = tile.now();
-  if (now == std::exchange(cell->shows, now)) return;
-  const size_t space = now.find(' ');
-  cell->button->ShowPicture(now.substr(0, space));
-  LocalizedText::Say(cell->label.Get(), now.substr(space + 1));
+void QueltWristMenu::RefreshCell(Cell& cell, bool inRoom) {
+  const RoomTool& tool = *cell.tool;
+  const bool shown =
+      (inRoom || tool.wrist.atHome) && (tool.wrist.shown ? RoomTool::Ask(tool.wrist.shown, true) : tool.IsShown());
+  cell.node->SetActive(shown);
+  if (!shown) return;
+  const bool usable = !known->only || known->only->contains(tool.id);
+  for (Button* part : cell.node->AllBelow<Button>()) part->SetInteractable(usable);
+  if (auto* group = cell.node->Get<Group>(); group || !usable) cell.node->Need<Group>().SetAlpha(usable ? 1 : 0.35f);
+  const ButtonVariant look = tool.IsLit() ? ButtonVariant::Primary : VariantOf(tool);
+  if (cell.button->variant != look) cell.button->SetVariant(look);
+  if (tool.number || tool.badge)
+    QueltCounts::Show(*cell.button, tool.number ? tool.number() : 0, tool.badge ? tool.badge() : 0);
+  const auto& ask = tool.wrist.face ? tool.wrist.face : tool.face;
+  if (!ask) return;
+  const RoomTool::Face now = ask();
+  if (cell.shows.label == now.label) return;
+  cell.button->ShowPicture(now.icon);
+  LocalizedText::Say(cell.label.Get(), now.label);
+  cell.shows = now;
 }
 
 // ---- coming and going
@@ -273,6 +297,7 @@ void QueltWristMenu::RefreshCell(const Tile& tile, bool inRoom) {
 void QueltWristMenu::Show(Shown shown) {
   const Shown before = std::exchange(shown_, shown);
   if (shown == Shown::Closed) ClosePage();
+  if (leading_ && shown == Shown::Closed) ShowLeading(false);
   card_->SetActive(shown != Shown::Closed);
   node().SetLocalScale(One * (Scale * (shown == Shown::Wrist ? WristScale : 1)));
   if (shown == Shown::Closed) return;
@@ -305,7 +330,7 @@ void QueltWristMenu::OpenPage(LentPanel::Page page) {
 void QueltWristMenu::ClosePage(bool tellOwner) {
   if (!HasPage()) return;
   page_.GiveBack(tellOwner);
-  LocalizedText::Say(title_.Get(), "wrist.title");
+  LocalizedText::Say(title_.Get(), leading_ ? "tools.title" : "wrist.title");
   if (shown_ == Shown::Closed) return;
   Refresh();
   Glide(0.4f);

@@ -5,40 +5,28 @@
 
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/LentPanel.h"
 
 // The menu of who wears a headset: on the left wrist when they look at it as at a watch, or before them when they press
-// the menu button. Features put lines and tiles there, also before it is built:
+// the menu button. It has a tile for each `RoomTool`, unless that says otherwise. Features put lines above them, also
+// before it is built:
 //
-//   QueltWristMenu::AddStatus("score", "star", [] { return Words(); });      // no words, no line
-//   QueltWristMenu::AddTile({.id = "bag", .icon = "backpack", .label = "items.bag", .press = {&QueltBag::Toggle}});
+//   QueltWristMenu::AddStatus("score", "star", [] { return Words(); });  // no words, no line
 class QueltWristMenu final : public Component {
  public:
   static constexpr float UnitsWide = 440, MetresWide = 0.36f, WristScale = 0.5f;
   static constexpr float Ahead = 0.62f, Below = 0.2f, PageAhead = 0.72f, PageBelow = 0.1f, FollowAngle = 40,
                          FollowMetres = 0.5f;
   enum class Shown : int32_t { Closed, Front, Wrist };
-  enum class Row : uint8_t { Talk, Move, Extras, Menu };  // from above; features belong to the extras
-  struct Tile {
-    std::string id, icon, label;    // the label: a key
-    std::function<bool()> offered;  // none: always
-    Action<> press;
-    bool first = false;      // leftmost in the first row
-    bool roomOnly = true;    // not at home
-    bool staysOpen = false;  // the menu doesn't close: it shows a page
-    Row row = Row::Extras;
-    Quelt::UI::ButtonVariant variant = Quelt::UI::ButtonVariant::Secondary;
-    std::function<bool()> lit;         // looks chosen
-    std::function<std::string()> now;  // another icon and label: "mic_off wrist.unmute"; none: as above
-  };
+  using Row = RoomTool::OnWrist::Row;
 
   static inline Only<QueltWristMenu> Instance;
   static QueltWristMenu& Create(QueltXRRig& rig);
   static bool IsOpen() { return Instance && Instance->shown_ != Shown::Closed; }
   // One of the same id takes the place of the first.
-  static void AddTile(Tile tile);
   static void AddStatus(std::string id, std::string icon, std::function<std::string()> words);
-  static void OnlyTiles(std::optional<std::set<std::string>> ids);  // that may be pressed; none: all
+  static void OnlyTiles(std::optional<std::set<std::string>> ids);  // those that may be pressed; none: all
   static bool InRoom();
 
   void Show(Shown shown);
@@ -48,6 +36,7 @@ class QueltWristMenu final : public Component {
   void ClosePage(bool tellOwner = true);
   Shown shown() const { return shown_; }
   bool HasPage() const { return page_.open(); }
+  void ShowLeading(bool shown);  // the tools of whoever leads, in place of the others
   void Refresh();
   void ToggleMap() { mapShown_ = !mapShown_; }
   bool MapShown() const { return mapShown_; }
@@ -64,18 +53,21 @@ class QueltWristMenu final : public Component {
     Quaternion rotation;
   };
   struct Cell {
-    std::string id;
+    KeptTool tool;
     Ref<Node> node;
     Ref<Quelt::UI::QueltButton> button;
     Ref<Label> label;
-    std::string shows;
+    RoomTool::Face shows;
   };
   void Build();
   void BuildHead(Node& card);
   void BuildMap(Node& card);
-  void BuildCell(const Tile& tile);
+  void BuildCells();
+  Cell BuildTile(const KeptTool& tool);
+  Cell BuildLine(const KeptTool& tool);
   void RefreshStatuses(bool inRoom);
-  void RefreshCell(const Tile& tile, bool inRoom);
+  void RefreshCell(Cell& cell, bool inRoom);
+  void Press(const KeptTool& tool);
   Node& RowOf(Row row) const { return *rows_[static_cast<size_t>(row)]; }
   void LookAtWrist();
   bool RayOnCard() const;
@@ -87,10 +79,11 @@ class QueltWristMenu final : public Component {
   void ShowMap();
 
   Ref<QueltXRRig> rig_;
-  Ref<Node> card_, rows_[4], rowsHolder_, statuses_, map_, back_;
+  Ref<Node> card_, rows_[5], rowsHolder_, statuses_, map_, back_;
   Ref<Box> arrow_;
   Ref<Label> title_;
   std::vector<Cell> cells_;
+  int version_ = -1;  // of the tools that have cells
   struct StatusRow {
     std::string id;
     Ref<Node> row;
@@ -103,5 +96,5 @@ class QueltWristMenu final : public Component {
   Pose glideFrom_;
   double glideEnds_ = 0, nextLook_ = 0;
   float glide_ = 0, held_ = 0, lost_ = 0;
-  bool mapShown_ = false, menuHeld_ = false;
+  bool mapShown_ = false, menuHeld_ = false, leading_ = false;
 };

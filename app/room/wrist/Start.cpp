@@ -4,11 +4,12 @@
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/MainSceneUI.h"
-#include "app/room/RaiseHand.h"
+#include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
 
 using Menu = QueltWristMenu;
+using Row = RoomTool::OnWrist::Row;
 
 namespace {
 
@@ -28,64 +29,69 @@ void Leave() {
   if (MainSceneUI* screen = MainSceneUI::Instance.Get()) screen->OnClickLeaveRoom();
 }
 
+bool AnyLeading() {
+  return std::ranges::any_of(RoomTools::Of(RoomTool::Group::Card, RoomTool::Group::Leading),
+                             [](const KeptTool& tool) { return tool->WristRow() == Row::Leading && tool->IsShown(); });
+}
+
 void AddOwnTiles() {
-  Menu::AddTile({.id = "mic",
-                 .icon = "mic",
-                 .label = "wrist.mute",
-                 .press = Action<>(&SwitchVoice),
-                 .staysOpen = true,
-                 .row = Menu::Row::Talk,
-                 .now = [] { return std::string(Speaks() ? "mic wrist.mute" : "mic_off wrist.unmute"); }});
-  Menu::AddTile({.id = "map",
-                 .icon = "map",
-                 .label = "wrist.map",
-                 .press = Action<>([] { Menu::Instance->ToggleMap(); }),
-                 .staysOpen = true,
-                 .row = Menu::Row::Talk,
-                 .lit = [] { return Menu::Instance->MapShown(); }});
-  Menu::AddTile({.id = "hand",
-                 .icon = "front_hand",
-                 .label = "hand.raise.tip",
-                 .offered = &RaiseHand::Allowed,
-                 .press = Action<>([] {
-                   if (RaiseHand::Instance) RaiseHand::Instance->RaiseHandOnce();
-                 }),
-                 .row = Menu::Row::Talk,
-                 .lit = [] { return RaiseHand::Instance && RaiseHand::Instance->isWaving; }});
-  Menu::AddTile({.id = "teleport",
-                 .icon = "near_me",
-                 .label = "wrist.teleport",
-                 .press = Action<>([] { TeleportArc::Wanted = !*TeleportArc::Wanted; }),
-                 .staysOpen = true,
-                 .row = Menu::Row::Move,
-                 .lit = [] { return *TeleportArc::Wanted; }});
-  Menu::AddTile({.id = "start",
-                 .icon = "restart_alt",
-                 .label = "wrist.start",
-                 .press = Action<>(&BackToStart),
-                 .staysOpen = true,
-                 .row = Menu::Row::Move});
-  Menu::AddTile({.id = "recentre",
-                 .icon = "my_location",
-                 .label = "wrist.recentre",
-                 .press = Action<>(&QueltXRSession::Recentre),
-                 .roomOnly = false,
-                 .staysOpen = true,
-                 .row = Menu::Row::Move});
-  Menu::AddTile({.id = "menu",
-                 .icon = "menu",
-                 .label = "wrist.menu",
-                 .offered = [] { return Menu::Instance->shown() == Menu::Shown::Wrist; },
-                 .press = Action<>([] { Menu::Instance->Show(Menu::Shown::Front); }),
-                 .roomOnly = false,
-                 .staysOpen = true,
-                 .row = Menu::Row::Menu});
-  Menu::AddTile({.id = "leave",
-                 .icon = "logout",
-                 .label = "wrist.leave",
-                 .press = Action<>(&Leave),
-                 .row = Menu::Row::Menu,
-                 .variant = Quelt::UI::ButtonVariant::Danger});
+  constexpr auto Wrist = RoomTool::Group::Wrist;
+  RoomTools::Add(
+      {.id = "mic",
+       .group = Wrist,
+       .icon = "mic",
+       .label = "wrist.mute",
+       .press = &SwitchVoice,
+       .face =
+           [] { return Speaks() ? RoomTool::Face{"mic", "wrist.mute"} : RoomTool::Face{"mic_off", "wrist.unmute"}; },
+       .wrist = {.row = Row::Talk, .order = 1, .staysOpen = true}});
+  RoomTools::Add({.id = "map",
+                  .group = Wrist,
+                  .icon = "map",
+                  .label = "wrist.map",
+                  .press = [] { Menu::Instance->ToggleMap(); },
+                  .lit = [] { return Menu::Instance->MapShown(); },
+                  .wrist = {.row = Row::Talk, .order = 3, .staysOpen = true}});
+  RoomTools::Add({.id = "teleport",
+                  .group = Wrist,
+                  .icon = "near_me",
+                  .label = "wrist.teleport",
+                  .press = [] { TeleportArc::Wanted = !*TeleportArc::Wanted; },
+                  .lit = [] { return *TeleportArc::Wanted; },
+                  .wrist = {.row = Row::Move, .order = 1, .staysOpen = true}});
+  RoomTools::Add({.id = "start",
+                  .group = Wrist,
+                  .icon = "restart_alt",
+                  .label = "wrist.start",
+                  .press = &BackToStart,
+                  .wrist = {.row = Row::Move, .order = 2, .staysOpen = true}});
+  RoomTools::Add({.id = "recentre",
+                  .group = Wrist,
+                  .icon = "my_location",
+                  .label = "wrist.recentre",
+                  .press = &QueltXRSession::Recentre,
+                  .wrist = {.row = Row::Move, .order = 3, .atHome = true, .staysOpen = true}});
+  RoomTools::Add({.id = "leading",
+                  .group = Wrist,
+                  .icon = "apps",
+                  .label = "tools.title",
+                  .press = [] { Menu::Instance->ShowLeading(true); },
+                  .shown = &AnyLeading,
+                  .wrist = {.order = 9, .staysOpen = true}});
+  RoomTools::Add({.id = "menu",
+                  .group = Wrist,
+                  .icon = "menu",
+                  .label = "wrist.menu",
+                  .press = [] { Menu::Instance->Show(Menu::Shown::Front); },
+                  .shown = [] { return Menu::Instance->shown() == Menu::Shown::Wrist; },
+                  .wrist = {.row = Row::Menu, .order = 2, .atHome = true, .staysOpen = true}});
+  RoomTools::Add({.id = "leave",
+                  .group = Wrist,
+                  .icon = "logout",
+                  .label = "wrist.leave",
+                  .press = &Leave,
+                  .look = RoomTool::Look::Grave,
+                  .wrist = {.row = Row::Menu, .order = 3}});
 }
 
 }  // namespace

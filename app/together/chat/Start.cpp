@@ -1,12 +1,28 @@
 #include "app/room/QueltOnePanel.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/together/chat/ChatManager.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::UI::QueltSharedHud;
+namespace {
+
+void Show(bool open) {
+  if (ChatManager::IsOpen() != open) ChatManager::Toggle();
+}
+
+void OpenOnWrist() {
+  Show(true);
+  QueltWristMenu::Instance->OpenPage({.title = "hud.tooltip.chat",
+                                      .find = &ChatManager::Card,
+                                      .isOpen = &ChatManager::IsOpen,
+                                      .close = [] { Show(false); },
+                                      .metres = 0.32f,
+                                      .size = {ChatManager::Width, ChatManager::Highest}});
+}
+
+}  // namespace
 
 void StartTogetherChat(Start& start) {
   start.Loaded([] {
@@ -18,27 +34,14 @@ void StartTogetherChat(Start& start) {
   });
   start.BeforeFirstScene([] {
     ChatPhotonManager::WatchRooms();
-    QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "Chat",
-                                                    .icon = "forum",
-                                                    .tipKey = "hud.tooltip.chat",
-                                                    .press = Action<>(&ChatManager::Toggle),
-                                                    .lit = &ChatManager::IsOpen,
-                                                    .badge = &ChatManager::Unread});
-    QueltWristMenu::AddTile({.id = "chat",
-                             .icon = "forum",
-                             .label = "wrist.chat",
-                             .press = Action<>([] {
-                               if (!ChatManager::IsOpen()) ChatManager::Toggle();
-                               QueltWristMenu::Instance->OpenPage({.title = "hud.tooltip.chat",
-                                                                   .find = &ChatManager::Card,
-                                                                   .isOpen = &ChatManager::IsOpen,
-                                                                   .close = Action<>([] {
-                                                                     if (ChatManager::IsOpen()) ChatManager::Toggle();
-                                                                   }),
-                                                                   .metres = 0.32f,
-                                                                   .size = {ChatManager::Width, ChatManager::Highest}});
-                             }),
-                             .staysOpen = true,
-                             .row = QueltWristMenu::Row::Talk});
+    RoomTools::Add(
+        {.id = "Chat",
+         .group = RoomTool::Group::Rail,
+         .icon = "forum",
+         .label = "hud.tooltip.chat",
+         .press = &ChatManager::Toggle,
+         .lit = &ChatManager::IsOpen,
+         .badge = &ChatManager::Unread,
+         .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 2, .press = &OpenOnWrist, .staysOpen = true}});
   });
 }

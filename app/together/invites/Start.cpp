@@ -9,11 +9,13 @@ using Quelt::UI::QueltSharedHud;
 void StartTogetherInvites(Start& start) {
   start.BeforeFirstScene([] {
     Scenes::Kept().Add("QueltInvites").Add<QueltInvites>();
-    QueltSharedHud::Add(QueltSharedHud::Bar::Top, {.name = "Invite",
-                                                   .icon = "person_add",
-                                                   .tipKey = "invites.send.tip",
-                                                   .press = Action<>(&QueltInviteSendSheet::Toggle),
-                                                   .shown = &QueltInvites::CanInviteHere,
-                                                   .lit = &QueltInviteSendSheet::IsOpen});
+    RoomTools::Add({.id = "Invite",
+                    .group = RoomTool::Group::Top,
+                    .icon = "person_add",
+                    .label = "invites.send.button",
+                    .tip = "invites.send.tip",
+                    .press = &QueltInviteSendSheet::Toggle,
+                    .shown = &QueltInvites::CanInviteHere,
+                    .lit = &QueltInviteSendSheet::IsOpen});
   });
 }

@@ -30,13 +30,15 @@ void StartWorldsPractical(Start& start) {
     SpacesForOne::Scenes->insert(SDK_Chimie_Main::Scene);
   });
   start.Loaded([] {
-    QueltSharedHud::Add(QueltSharedHud::Bar::Rail, {.name = "Practical",
-                                                    .icon = "science",
-                                                    .tipKey = "practical.tip",
-                                                    .press = Action<>([] {
-                                                      if (SDK_Chimie_Menu* menu = Menu()) menu->Toggle();
-                                                    }),
-                                                    .shown = [] { return Menu() != nullptr; },
-                                                    .lit = [] { return Menu() && Menu()->IsOpen(); }});
+    RoomTools::Add({.id = "Practical",
+                    .group = RoomTool::Group::Rail,
+                    .icon = "science",
+                    .label = "practical.tip",
+                    .press =
+                        [] {
+                          if (SDK_Chimie_Menu* menu = Menu()) menu->Toggle();
+                        },
+                    .shown = [] { return Menu() != nullptr; },
+                    .lit = [] { return Menu() && Menu()->IsOpen(); }});
   });
 }

@@ -16,11 +16,12 @@ struct GuidanceTest : RoomScreen {
   bool open = false;
   void AddTool(const std::string& id) {
     QueltEditRail::Add({.id = id,
+                        .group = RoomTool::Group::Places,
                         .icon = "flag",
-                        .labelKey = "gallery.quiz",
-                        .press = Action<>([this] { open = true; }),
-                        .close = Action<>([this] { open = false; }),
-                        .isOpen = [this] { return open; }});
+                        .label = "gallery.quiz",
+                        .press = [this] { open = true; },
+                        .close = [this] { open = false; },
+                        .lit = [this] { return open; }});
   }
   bool Touring() { return stage.Has("QueltToolTourUI") && stage.Find("QueltToolTourUI").Get<Canvas>()->enabled(); }
   void OpenTool(const char* id) {

@@ -158,12 +158,15 @@ TEST_F(PanelsTest, ToolsStandInColumnsAsFarAsTheyNeed) {
   for (const Case& it : {Case{7, "-------", 400}, {8, "--------", 784}, {3, "aab", 2 * 246 + 14 + 36}}) {
     auto& launcher = CreatorLauncher::Make("Launcher", "Tools");
     launcher.Show(button, CreatorLauncher::Side::Below, [&] {
-      std::vector<CreatorLauncher::Item> items;
+      RoomTools::List tools;
       for (int i = 0; i < it.items; ++i) {
-        const std::string group = it.groups[i] == '-' ? "" : std::string(1, it.groups[i]);
-        items.push_back({std::to_string(i), "flag", group, "Name", "Line", Action<>([] {})});
+        const auto group = it.groups[i] == 'a'   ? RoomTool::Group::Activities
+                           : it.groups[i] == 'b' ? RoomTool::Group::People
+                                                 : RoomTool::Group::Leading;
+        tools.push_back(std::make_shared<const RoomTool>(
+            RoomTool{.id = std::to_string(i), .group = group, .icon = "flag", .label = "Name", .tip = "Line"}));
       }
-      return items;
+      return tools;
     });
     stage.Run(0.5);
     EXPECT_EQ(launcher.node().Child("Card")->Get<Box>()->width(), it.width) << it.groups;

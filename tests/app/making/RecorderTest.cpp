@@ -157,13 +157,13 @@ TEST_F(RecorderTest, AFeatureHasAChipThatFitsIntoEveryWindow) {
   Open();
   ObjectsEditor::Build(stage.Add("Tools"));
   int presses = 0, count = 0;
-  EditBar::Add({.name = "SceneState",
-                .group = EditBar::Group::Saving,
-                .icon = "save",
-                .key = "edit.exit",
-                .press = Action<>([&] { ++presses; }),
-                .lit = [&] { return presses == 1; },
-                .count = [&] { return count; }});
+  RoomTools::Add({.id = "SceneState",
+                  .group = RoomTool::Group::Saving,
+                  .icon = "save",
+                  .label = "edit.exit",
+                  .press = [&] { ++presses; },
+                  .lit = [&] { return presses == 1; },
+                  .badge = [&] { return count; }});
   stage.Run(0.1);
   const auto bar = [&]() -> Box& { return *stage.Find("ToolsPanel").Get<Box>(); };
   const Node &chip = stage.Find("SceneState"), &exit = stage.Find("ToolsPanel/GameMode");

@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/headset/QueltRigSync.h"
@@ -93,8 +94,9 @@ TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
 
 TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   int pressed = 0, score = 3;
-  QueltWristMenu::AddTile(
-      {.id = "bag", .icon = "backpack", .label = "wrist.map", .press = Action<>([&] { ++pressed; })});
+  RoomTools::Add({.id = "bag", .group = RoomTool::Group::Rail, .icon = "backpack", .label = "wrist.map", .press = [&] {
+                    ++pressed;
+                  }});
   QueltWristMenu::AddStatus("score", "star", [&] { return std::to_string(score); });
   QueltWristMenu& menu = *QueltWristMenu::Instance;
   PressMenu();
@@ -135,6 +137,44 @@ TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
   left.position = {-0.06f, 1.45f, 0.42f};
   stage.Run(0.5);
   EXPECT_FALSE(QueltWristMenu::IsOpen());
+}
+
+TEST_F(HeadsetRoomTest, WhatAScreenOffersIsOnTheWristAndItsWindowsCome) {
+  using Quelt::Creator::CreatorUI;
+  Own<Quelt::Creator::CreatorModal> window;
+  const auto add = [&](const char* id, RoomTool::Group group) {
+    RoomTools::Add({.id = id, .group = group, .icon = "flag", .label = "wrist.map", .press = [&] {
+                      window = CreatorUI::MakeModal("Window", "wrist.map", 400);
+                      window->Show(true);
+                    }});
+  };
+  add("places", RoomTool::Group::Rail);
+  add("class", RoomTool::Group::Leading);
+  add("zones", RoomTool::Group::Places);  // for makers, who sit at a screen
+  EnterAsPerson();
+  QueltWristMenu& menu = *QueltWristMenu::Instance;
+  const auto shown = [&](const char* id) {
+    const Node* tile = menu.node().Find(id);
+    return tile && tile->shown();
+  };
+  for (const char* pressed : {"places", "class"}) {
+    PressMenu();
+    EXPECT_TRUE(shown("places") && !shown("class") && !shown("zones"));
+    if (pressed == std::string("class")) {
+      PressAt(menu.node().Find("leading")->Child("Button")->position());
+      EXPECT_TRUE(shown("class") && !shown("places"));
+      PressAt(menu.node().Find("class")->position());
+    } else {
+      PressAt(menu.node().Find("places")->Child("Button")->position());
+    }
+    EXPECT_FALSE(QueltWristMenu::IsOpen());
+    stage.Run(1.5);
+    ASSERT_TRUE(window) << pressed;
+    EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing()) << pressed;
+    window = nullptr;
+    stage.Run(1.5);
+    EXPECT_FALSE(QueltVirtualScreen::Instance->IsShowing()) << pressed;
+  }
 }
 
 TEST_F(HeadsetRoomTest, TheWayIsShownBeforeTheChestUnlessSomethingElseIsThere) {

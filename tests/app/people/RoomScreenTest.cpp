@@ -81,8 +81,11 @@ TEST_F(RoomScreenTest, OnePanelIsOpenAtATime) {
 
 TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
   bool offered = false, pressed = false;
-  QueltToolsPanel::Add(
-      {"Browser", "public", "tools.title", Action<>([&] { pressed = true; }), [&] { return offered; }});
+  RoomTools::Add({.id = "Browser",
+                  .icon = "public",
+                  .label = "tools.title",
+                  .press = [&] { pressed = true; },
+                  .shown = [&] { return offered; }});
   Open();
   stage.Click("ToolRail/Tools");
   stage.Run(0.5);

@@ -96,8 +96,8 @@ TEST_F(SceneLookTest, AfterANightTheDayIsAsItWas) {
 TEST_F(SceneLookTest, AClickOnTheGroundOpensItsPanelButNotTheOneThatEndsASelection) {
   ASSERT_TRUE(space.Enter());
   int opened = 0;
-  Quelt::Creator::QueltEditRail::Opened->Listen(Action<const std::string&>([&](const std::string& id) {
-    if (id == "ground") ++opened;
+  RoomTools::Opened->Listen(Action<const RoomTool&>([&](const RoomTool& tool) {
+    if (tool.id == "ground") ++opened;
   }));
   auto& session = QueltEditPresenter::Ensure().Session();
   session.SetEditing(true);

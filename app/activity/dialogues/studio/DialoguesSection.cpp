@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/RoomTool.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -18,7 +19,7 @@ std::string Counted(std::string_view key, size_t count) {
 
 void DialoguesSection::Boot() {
   StudioSection::Boot();
-  QueltLibrary::AddTool(Current());
+  QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3);
 }
 
 void DialoguesSection::Complete(LibraryBrowser::Setup& setup) {

@@ -5,5 +5,11 @@
 using namespace Quelt::Creator;
 
 void StartActivityPresentStudio(Start& start) {
-  start.AfterFirstScene([] { QueltEditRail::Add<PresentPanel>(PresentPanel::Tool, "movie", "present.panel.title"); });
+  start.AfterFirstScene([] {
+    QueltEditRail::Add<PresentPanel>({.id = PresentPanel::Tool,
+                                      .group = RoomTool::Group::Content,
+                                      .order = 4,
+                                      .icon = "movie",
+                                      .label = "present.panel.title"});
+  });
 }

@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/room/RoomTool.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -31,7 +32,7 @@ std::string KindKey(std::string_view kind) { return "quiz.kind." + std::string(k
 
 void QuizzesSection::Boot() {
   StudioSection::Boot();
-  QueltLibrary::AddTool(Current());
+  QueltLibrary::AddTool(Current(), RoomTool::Group::Activities, 1);
 }
 
 void QuizzesSection::Complete(LibraryBrowser::Setup& setup) {
