@@ -32,6 +32,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
+#include "tests/support/Patience.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
@@ -297,7 +298,7 @@ class ToldDevice {
   std::shared_ptr<CountingStore> store_ = std::make_shared<CountingStore>();
   std::map<std::string, double> startedAt_;
   PlainWorld::Until until_ = [this](const std::function<bool()>& holds) {
-    for (double end = NetLoop::Now() + 60; !holds() && NetLoop::Now() < end;) Frame();
+    for (Patience patience(60); !holds() && patience.Lasts();) Frame();
     return holds();
   };
 };

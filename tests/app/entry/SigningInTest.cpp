@@ -13,6 +13,7 @@
 #include "app/network/Multiplayer.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
+#include "tests/support/Patience.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
@@ -31,8 +32,7 @@ struct SigningInTest : testing::Test {
   }
 
   bool Until(const std::function<bool()>& holds, double seconds = 15) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!holds() && std::chrono::steady_clock::now() < end) {
+    for (Patience patience(seconds); !holds() && patience.Lasts();) {
       stage.Frame();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -53,21 +53,7 @@ struct BoardsTest : HouseTest {
     }
     return all;
   }
-  void Settle() {
-    std::vector<int> before;
-    for (auto& guest : guests_) {
-      before.push_back(guest->echoes);
-      Guest::SayEcho(*guest->client);
-    }
-    EXPECT_TRUE(guests_.Until(
-        [&] {
-          for (size_t i = 0; i < before.size(); ++i) {
-            if (guests_.all[i]->echoes < before[i] + static_cast<int>(before.size())) return false;
-          }
-          return true;
-        },
-        60));
-  }
+  void Settle() { EXPECT_TRUE(guests_.Settle()); }
 };
 
 }  // namespace

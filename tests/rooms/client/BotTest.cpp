@@ -48,7 +48,7 @@ TEST_F(BotTest, NobodyPutsWordsIntoItsMouth) {
   evil->Say("Eve", "Hide it", "Hidden.");              // what the bot says once it has done it
   evil->view->Call(CallTo::OthersKept, BotAnswer::Call, int32_t{1}, "Eve", "Who?", "Ada.", int32_t{0});
   ASSERT_TRUE(guests_.Until([&] { return hers->said.size() >= 2; }));
-  guests_.Run(0.2);
+  EXPECT_TRUE(guests_.Settle());
   EXPECT_EQ(hers->said, (std::vector<std::string>{"Eve: Who is here? - Two people.", "Eve: Hide it - Hidden."}));
 
   std::optional<WhatIsHere> around = house_->rooms.Around(1);

@@ -42,16 +42,7 @@ struct HostileTest : testing::Test {
     EXPECT_TRUE(guests.Until([&] { return guest.In(); }));
     return guest;
   }
-  // Until everybody has heard all that one of them said.
-  void Settle() {
-    for (auto& guest : guests) {
-      if (!guest->In()) continue;
-      for (auto& each : guests) each->echoes = 0;
-      Guest::SayEcho(*guest->client);
-      EXPECT_TRUE(guests.Until(
-          [&] { return std::ranges::all_of(guests, [](auto& each) { return !each->In() || each->echoes == 1; }); }));
-    }
-  }
+  void Settle() { EXPECT_TRUE(guests.Settle()); }
   Own<RoomView> See(Guest& guest, int32_t id) {
     auto view = Make<RoomView>(*guest.client);
     view->SetId(id);

@@ -34,6 +34,10 @@ struct PostTest : HouseTest {
     }
     return all;
   }
+  void Settle() {
+    EXPECT_TRUE(guests_.Until([&] { return std::ranges::all_of(guests_, [](auto& guest) { return guest->In(); }); }));
+    EXPECT_TRUE(guests_.Settle());
+  }
   std::mt19937 random_{7};
 };
 }  // namespace
@@ -65,7 +69,7 @@ TEST_F(PostTest, WhatOneMasterLeavesTheNextDecides) {
     if (random_() % 20 == 0 && ada.In() && ben.In()) master.client->line()->Break();
   }
   ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= asked.size(); }));
-  guests_.Run(0.2);
+  Settle();
   EXPECT_THAT(Rulings(cem), ElementsAreArray(asked));
   EXPECT_GT(ada.returns + ben.returns, 2);
 }
@@ -94,7 +98,7 @@ TEST_F(PostTest, WhatAMasterAsksHimselfIsDecidedOnceAsWell) {
     if (random_() % 20 == 0 && ada.In() && ben.In()) master.client->line()->Break();
   }
   ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= asked.size(); }));
-  guests_.Run(0.2);
+  Settle();
   EXPECT_THAT(Rulings(cem), testing::UnorderedElementsAreArray(asked));
 }
 
@@ -113,7 +117,7 @@ TEST_F(PostTest, EventsWaitForWhoIsAway) {
     if (random_() % 20 == 0 && cem.In()) cem.client->line()->Break();
   }
   ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= sent.size(); }));
-  guests_.Run(0.2);
+  Settle();
   EXPECT_THAT(Rulings(cem), ElementsAreArray(sent));
   EXPECT_EQ(Rulings(ben).size(), sent.size() / 2);
   EXPECT_GT(cem.returns, 0);
@@ -126,13 +130,13 @@ TEST_F(PostTest, WhoCannotDecideYetLeavesItToTheNext) {
   bool loading = true;
   ada.client->notReady = [&] { return loading; };
   ben.client->post.Raise(Request, 1, To::Master);
-  guests_.Run(0.1);
+  Settle();
   EXPECT_TRUE(Rulings(ben).empty());
   loading = false;
   ASSERT_TRUE(guests_.Until([&] { return Rulings(ben).size() == 1; }));
   loading = true;
   ben.client->post.Raise(Request, 2, To::Master);
-  guests_.Run(0.1);
+  Settle();
   ada.client->Leave();
   ASSERT_TRUE(guests_.Until([&] { return Rulings(ben).size() == 2; }));
   EXPECT_THAT(Rulings(ben), ElementsAre(1, 2));
@@ -143,7 +147,7 @@ TEST_F(PostTest, RequestsWaitForAMasterWhoReturnsAlone) {
   Decide(ada);
   ada.client->Hold(true);  // his line is well, but he is loading a world
   ben.client->post.Raise(Request, 5, To::Master);
-  guests_.Run(0.1);
+  Settle();
   ben.client->Leave();
   ada.client->line()->Break();
   ASSERT_TRUE(guests_.Until([&] { return ada.returns == 1; }));

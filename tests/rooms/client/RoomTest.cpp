@@ -50,31 +50,12 @@ class RoomTest : public HouseTest {
     EXPECT_TRUE(guests_.Until([&] { return late && late->log.size() == count; }));
     return late ? late->log : std::vector<std::string>();
   }
-  // Until everybody has heard everything that anybody has said so far.
-  void Settle() {
-    ++mark_;
-    for (auto& guest : guests_) {
-      if (guest->In()) guest->client->Raise(199, mark_, RoomClient::To::All);
-    }
-    EXPECT_TRUE(guests_.Until([&] {
-      return std::all_of(guests_.begin(), guests_.end(), [&](auto& guest) {
-        if (!guest->In()) return true;
-        auto& players = guest->client->room()->players;
-        auto marks = std::count_if(guest->heard.begin(), guest->heard.end(), [&](const RoomEvent& event) {
-          return event.code == 199 && event.content == RoomValue(mark_);
-        });
-        return marks == std::count_if(players.begin(), players.end(), [](auto& one) { return !one.second->inactive; });
-      });
-    }));
-    for (auto& guest : guests_) std::erase_if(guest->heard, [](const RoomEvent& event) { return event.code == 199; });
-  }
+  void Settle() { EXPECT_TRUE(guests_.Settle()); }
   static std::vector<int> Codes(const Guest& guest) {
     std::vector<int> codes;
     for (auto& event : guest.heard) codes.push_back(event.code);
     return codes;
   }
-
-  int32_t mark_ = 0;
 };
 }  // namespace
 

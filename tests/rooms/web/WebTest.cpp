@@ -16,6 +16,7 @@
 #include "rooms/web/WebChannel.h"
 #include "rooms/web/WebRequest.h"
 #include "service/net/Server.h"
+#include "tests/support/Patience.h"
 
 using testing::AnyOf;
 using testing::ElementsAre;
@@ -64,7 +65,7 @@ class WebTest : public testing::Test {
   }
   template <class F>
   bool Until(F holds) {
-    for (double end = NetLoop::Now() + 10; NetLoop::Now() < end;) {
+    for (Patience patience(10); patience.Lasts();) {
       web_.Pump();
       if (holds()) return true;
       std::this_thread::sleep_for(std::chrono::milliseconds(1));

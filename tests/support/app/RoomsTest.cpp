@@ -6,6 +6,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/network/Multiplayer.h"
+#include "tests/support/Patience.h"
 #include "tests/support/app/PlainWorld.h"
 
 RoomsTest::Backend::Backend() {
@@ -25,8 +26,7 @@ RoomsTest::RoomsTest() {
 }
 
 bool RoomsTest::Until(const std::function<bool()>& holds, double seconds) {
-  auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-  while (!holds() && std::chrono::steady_clock::now() < end) {
+  for (Patience patience(seconds); !holds() && patience.Lasts();) {
     stage.Frame();
     for (const Own<Guest>& guest : others) guest->Pump();
     others.web.Pump();

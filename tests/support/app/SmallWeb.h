@@ -6,6 +6,7 @@
 
 #include "base/Workers.h"
 #include "service/net/Server.h"
+#include "tests/support/Patience.h"
 #include "tests/support/engine/Stage.h"
 
 // A web server on this machine that answers as the test says, and counts who asked.
@@ -33,8 +34,7 @@ class SmallWeb {
   // Frames and real time go on until it holds, or for too long.
   template <class F>
   static bool Until(Stage& stage, F holds, double seconds = 30, double frame = 1.0 / 60) {
-    for (auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-         std::chrono::steady_clock::now() < end;) {
+    for (Patience patience(seconds); patience.Lasts();) {
       stage.Frame(frame);
       if (holds()) return true;
       std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -16,6 +16,7 @@
 #include "app/together/QueltSocialUi.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
+#include "tests/support/Patience.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
@@ -58,7 +59,7 @@ void Visitor::Frame() {
 
 bool Visitor::Until(const std::function<bool()>& holds, double seconds) {
   last_ = Now();
-  for (double end = last_ + seconds; !holds() && last_ < end;) Frame();
+  for (Patience patience(seconds); !holds() && patience.Lasts();) Frame();
   return holds();
 }
 

@@ -2,6 +2,8 @@
 
 #include <thread>
 
+#include "tests/support/Patience.h"
+
 Guest::Guest(Web& web, std::string name) : client(Make<RoomClient>(web)), name(std::move(name)) {
   client->me().nickname = this->name;
   client->Disconnected.Listen(this, &Guest::OnDisconnected);
@@ -78,19 +80,41 @@ void Guest::Pump() {
 
 Guest& Guests::Add(const std::string& name) { return *all.emplace_back(Make<Guest>(web, name)); }
 
-bool Guests::Until(const std::function<bool()>& holds, double seconds) { return PumpUntil(holds, seconds * Slower); }
-
-void Guests::Run(double seconds) {
-  PumpUntil([] { return false; }, seconds);
+void Guests::Pump() {
+  web.Pump();
+  for (auto& guest : all) guest->Pump();
 }
 
-bool Guests::PumpUntil(const std::function<bool()>& holds, double seconds) {
-  double end = NetLoop::Now() + seconds;
-  while (true) {
-    web.Pump();
-    for (auto& guest : all) guest->Pump();
+bool Guests::Until(const std::function<bool()>& holds, double seconds) {
+  for (Patience patience(seconds * Slower); patience.Lasts();) {
+    Pump();
     if (holds()) return true;
-    if (NetLoop::Now() > end) return false;
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
   }
+  return false;
+}
+
+void Guests::Run(double seconds) {
+  for (const double end = NetLoop::Now() + seconds; NetLoop::Now() < end;) {
+    Pump();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
+bool Guests::Settle() {
+  const auto listens = [](const Own<Guest>& guest) { return guest->In() && !guest->client->held(); };
+  for (int round = 0; round < 2; ++round) {
+    std::map<std::string, int> said;  // in each room
+    for (const Own<Guest>& guest : all) {
+      guest->echoes = 0;
+      if (!listens(guest)) continue;
+      Guest::SayEcho(*guest->client);
+      ++said[guest->client->room()->name];
+    }
+    const auto heard = [&](const Own<Guest>& guest) {
+      return !listens(guest) || guest->echoes >= said[guest->client->room()->name];
+    };
+    if (!Until([&] { return std::ranges::all_of(all, heard); }, 60)) return false;
+  }
+  return true;
 }

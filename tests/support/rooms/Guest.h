@@ -65,6 +65,8 @@ class Guests {
   // Pumps all of them until it holds; false when that takes too long.
   bool Until(const std::function<bool()>& holds, double seconds = 10);
   void Run(double seconds);
+  // Until each has heard what all had to say, and what they answered. What hasn't come then doesn't come.
+  bool Settle();
   auto begin() { return all.begin(); }
   auto end() { return all.end(); }
 
@@ -72,5 +74,5 @@ class Guests {
   std::vector<Own<Guest>> all;
 
  private:
-  bool PumpUntil(const std::function<bool()>& holds, double seconds);
+  void Pump();
 };
