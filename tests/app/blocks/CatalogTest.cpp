@@ -4,6 +4,8 @@
 #include "app/Start.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/BlockText.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
@@ -61,6 +63,20 @@ TEST(BlockCatalog, KnowsWhatTypesMean) {
     auto mapping = ParamTypeMapper::ToParameterType(one.type, std::nullopt, BlockCatalog::Dropdowns());
     EXPECT_EQ(mapping.Type, one.means) << one.type;
     EXPECT_EQ(mapping.DynamicProviderKey, one.provider) << one.type;
+  }
+}
+
+// What one chooses in a block is said in the language of whoever writes it.
+TEST(BlockCatalog, EveryChoiceHasItsWords) {
+  Stage stage(StartQuelt);
+  const auto has = [](const std::string& key) { return Quelt::UI::QueltLoc::Exists("blockopt." + key); };
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    for (const auto& parameter : block->parameters) {
+      for (const std::string& choice : parameter.staticOptions) {
+        const std::string slug = BlockText::Slug(choice);
+        EXPECT_TRUE(slug.empty() || has(slug) || has(block->blockId + "." + slug)) << block->blockId << ": " << choice;
+      }
+    }
   }
 }
 
