@@ -217,7 +217,6 @@ void RegisterLists() {
   DynamicDropdownRegistry::Register("creator.poses",
                                     {.options =
                                          [] {
-                                           QueltAnimations::Library().LoadMine().Forget();
                                            Options poses = QueltAnimations::Poses();
                                            poses.insert(poses.begin(), Stand);
                                            return poses;

@@ -3,7 +3,6 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/documents/QueltLibraryUsage.h"
-#include "app/network/hub/QueltCreatorNet.h"
 
 namespace Quelt::Creator {
 
@@ -65,9 +64,6 @@ void QueltCharacters::Boot() {
     for (QueltCharacter* character : QueltCharacter::Present()) {
       if (character->block().libraryId == id && character->block().FollowsLatest()) character->Reload();
     }
-  });
-  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
-    if (inRoom) Library().SendLeft();
   });
   QueltLibraryUsage::RegisterScene(CharacterDef::Kind, &UsesOfScene);
 }

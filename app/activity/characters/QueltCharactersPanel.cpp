@@ -17,7 +17,6 @@ using UI::QueltToasts;
 using UI::ToastKind;
 
 void QueltCharactersPanel::Build(Node& card) {
-  QueltCharacters::Library().LoadMine().Forget();
   Box& row = CreatorUI::Row(card, "Actions", 8, 42);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto button = [&](const std::string& key, ButtonVariant variant, const char* icon, Action<> open) {

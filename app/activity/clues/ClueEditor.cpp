@@ -2,7 +2,9 @@
 
 #include "app/activity/clues/KitSettings.h"
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
@@ -74,22 +76,25 @@ void AddWords(Node& card, const Shared& open) {
       .name = "ClueText";
 }
 
+bool HasTools() { return KitSettings::Now() && !KitSettings::Now()->tools.empty(); }
+bool HasCategories() { return KitSettings::Now() && !KitSettings::Now()->categories.empty(); }
+
 void AddCategory(Node& card, const Shared& open) {
   Box& row = CreatorUI::LabelledRow(card, "kit.clue.category", LabelWidth, "kit.clue.category.tip");
-  const KitSettings* kit = KitSettings::Now();
-  std::vector<std::string> names{QueltLoc::Get("kit.clue.category.none")}, ids{""};
-  if (kit) {
-    for (const ClueCategory& category : kit->categories) {
-      names.push_back(category.name.Get());
-      ids.push_back(category.id);
+  const auto categories = [] {
+    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("kit.clue.category.none")}};
+    if (const KitSettings* kit = KitSettings::Now()) {
+      for (const ClueCategory& category : kit->categories) all.push_back({category.id, category.name.Get()});
     }
-  }
-  const auto now = std::ranges::find(ids, open->clue.category);
-  CreatorUI::Dropdown(row, names, now == ids.end() ? 0 : static_cast<int>(now - ids.begin()), [open, ids](int chosen) {
-    open->clue.category = ids[static_cast<size_t>(chosen)];
+    return all;
+  };
+  const KitSettings* kit = KitSettings::Now();
+  const bool known = kit && kit->Category(open->clue.category);
+  CreatorLists::Dropdown(row, categories, known ? open->clue.category : "", [open](const std::string& chosen) {
+    open->clue.category = chosen;
     open->Save();
   });
-  if (ids.size() == 1) CreatorLinks::ToTool(card, "kit.clue.category.none.hint", "kit", "kit.settings.title");
+  if (!HasCategories()) CreatorLinks::ToTool(card, "kit.clue.category.none.hint", "kit", "kit.settings.title");
 }
 
 void AddPicture(Node& card, const Shared& open) {
@@ -184,10 +189,14 @@ void ClueEditor::Build(Node& page, const Edit& edit) {
   });
   gives.node().parent()->name = "AddsClue";
   if (!edit.now) return;
-  const KitSettings* kit = KitSettings::Now();
-  if (!kit || kit->tools.empty()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit", "kit.settings.title");
+  if (!HasTools()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit", "kit.settings.title");
   const auto open = std::make_shared<OpenClue>(OpenClue{*edit.now, edit});
   Box& card = CreatorUI::Card(page, "Clue", ColorRole::SurfaceSunken, 12, 14, 8);
+  // Both links lead to the settings of the kit: what one makes there shows here.
+  QueltPlayers::SetupChanged->Listen(
+      Action<>(&card, [redraw = edit.redraw, tools = HasTools(), categories = HasCategories()] {
+        if (tools != HasTools() || categories != HasCategories()) redraw();
+      }));
   AddWords(card, open);
   AddCategory(card, open);
   AddPicture(card, open);

@@ -156,7 +156,6 @@ std::vector<NamedRecord> States() {
 }
 
 std::vector<NamedRecord> AnyItems() {
-  QueltItems::LoadMine().Forget();
   std::vector<NamedRecord> all;
   for (const ItemDef& def : QueltItems::Mine()) all.push_back({def.id, def.Name()});
   all = RecordLists::Sorted(std::move(all));

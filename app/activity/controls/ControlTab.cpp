@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
@@ -110,7 +111,6 @@ void ControlTab::Show(Node& page, QueltControl& control) {
   if (language_.empty()) language_ = QueltLoc::Language();
   // A code that was half typed for another one stays unknown here.
   if (std::exchange(codeFor_, control.Id()) != control.Id()) code_.clear();
-  QueltItems::LoadMine().Forget();
   const ControlBlock& block = control.block();
   std::vector<std::string> kinds;
   for (const char* kind : ControlBlock::Kinds) kinds.push_back(std::string("objects.kind.") + kind);
@@ -164,17 +164,12 @@ void ControlTab::AddUse(Node& page) {
           [number](ControlBlock& now, const std::string& value) { now.use.hold = number(value); });
 
   const std::string item = block.use.item.value_or("");
-  Values items{{"", QueltLoc::Get("objects.use.item.none")}};
-  for (const ItemDef& one : QueltItems::Mine()) items.emplace_back(one.id, QueltItems::NameOf(one.id));
-  for (const std::string& tag : QueltItems::AllTags())
-    items.emplace_back("tag:" + tag, QueltLoc::Get("items.spot.tagChip", {tag}));
-  if (!std::ranges::count(items, item, &Values::value_type::first)) items.emplace_back(item, QueltItems::NameOf(item));
-  AddList(
-      page, "objects.use.item", Labels, items, item,
-      [](ControlBlock& now, const std::string& value) {
-        now.use.item = value.empty() ? std::nullopt : std::optional(value);
-      },
-      true);
+  CreatorLists::Dropdown(
+      CreatorUI::LabelledRow(page, "objects.use.item", Labels, "objects.use.item.tip"),
+      QueltItems::Offer("objects.use.item.none", item), item,
+      {this, [this](const std::string& value) {
+         Edit([&](ControlBlock& now) { now.use.item = value.empty() ? std::nullopt : std::optional(value); }, true);
+       }});
   if (!item.empty()) {
     CreatorUI::SwitchRow(page, "objects.use.useUp", "objects.use.useUp.hint", block.use.useUp,
                          {this, [this](bool on) { Edit([&](ControlBlock& now) { now.use.useUp = on; }); }});

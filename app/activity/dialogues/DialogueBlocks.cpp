@@ -36,15 +36,6 @@ void ListsChanged() {
   for (const char* list : Lists) DynamicDropdownRegistry::Changed(list);
 }
 
-Task<> ReadMine() {
-  co_await QueltDialogues::LoadMine();
-  ListsChanged();
-}
-void NeedMine() {
-  static PerRun<bool> asked;
-  if (!QueltDialogues::MineRead() && !std::exchange(asked.Get(), true)) ReadMine().Forget();
-}
-
 // What isn't known yet is read; then the lists change.
 Task<> ReadOne(std::string id) {
   if (co_await QueltDialogues::Resolve(std::move(id))) ListsChanged();
@@ -60,7 +51,6 @@ QueltDialogues::Dialogue Known(const std::string& id) {
 // ---- what one can choose
 
 Options Dialogues() {
-  NeedMine();
   std::vector<std::pair<std::string, std::string>> named;
   for (const DialogueDef& dialogue : QueltDialogues::Mine()) named.emplace_back(dialogue.Name(), dialogue.id);
   std::ranges::stable_sort(named, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
@@ -74,7 +64,6 @@ Options Dialogues() {
 }
 std::string SayDialogue(const std::string& id, const std::string&) {
   if (id.empty()) return id;
-  NeedMine();
   const QueltDialogues::Dialogue dialogue = Known(id);
   return dialogue ? dialogue->Name() : QueltLoc::Get("flow.dialogues.unknown");
 }

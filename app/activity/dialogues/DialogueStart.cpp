@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -211,14 +212,13 @@ void DialogueStart::BuildPeople(Node& column) {
   if (forWhom_ != Chosen) return;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     const int32_t actor = player->actor;
-    Toggle& tick = CreatorUI::SwitchRow(column, "", "", ticked_.contains(actor), {this, [this, actor](bool on) {
-                                                                                    if (on)
-                                                                                      ticked_.insert(actor);
-                                                                                    else
-                                                                                      ticked_.erase(actor);
-                                                                                    Build();
-                                                                                  }});
-    if (::Label* name = tick.node().Below<::Label>()) name->SetTags(false).SetText(Net::NameOf(player));
+    CreatorLists::SwitchRow(column, Net::NameOf(player), ticked_.contains(actor), {this, [this, actor](bool on) {
+                                                                                     if (on)
+                                                                                       ticked_.insert(actor);
+                                                                                     else
+                                                                                       ticked_.erase(actor);
+                                                                                     Build();
+                                                                                   }});
   }
 }
 

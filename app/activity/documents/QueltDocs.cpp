@@ -254,9 +254,6 @@ Task<std::vector<QueltDocs::Hit>> QueltDocs::Search(std::string text,
 void QueltDocs::Boot() {
   Library().Listen();
   DocPages::Boot();
-  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
-    if (inRoom) Library().SendLeft();
-  });
   // Whoever was away when they got a document finds it when they are back.
   QueltCreatorNet::KeepUntilHeard(GiveNotice);
   QueltCreatorNet::OnNotice(

@@ -3,6 +3,7 @@
 #include "app/activity/documents/DocsSection.h"
 #include "app/activity/documents/RevealRules.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/space/elements/SceneRecord.h"
 #include "engine/interface/controls/Control.h"
@@ -45,7 +46,6 @@ void QueltDocsPanel::Choose(const std::string& base, bool on) {
 }
 
 void QueltDocsPanel::Build(Node& card) {
-  QueltDocs::Library().LoadMine().Forget();
   CreatorUI::Hint(card, "docs.panel.hint");
   Factory::FillWidth(CreatorUI::Button(card, "docs.panel.library", ButtonVariant::Secondary, "open_in_new",
                                        {this,
@@ -83,14 +83,11 @@ std::vector<CreatorPanel::Entry> QueltDocsPanel::Entries() {
 
 void QueltDocsPanel::AddRow(Node& list, const Entry& entry) {
   Box& card = CreatorUI::Card(list, "Base_" + entry.id, ColorRole::SurfaceSunken, 10, 10, 6);
-  Toggle& toggle = CreatorUI::SwitchRow(card, "", "", entry.chosen, {this, [this, id = entry.id](bool on) {
-                                                                       Choose(id, on);
-                                                                       Refresh();
-                                                                     }});
-  Node& words = *toggle.node().parent()->Child("Words");
-  CreatorUI::Clear(words);
-  CreatorUI::Words(words, entry.name).SetTags(false).SetWrap(true);
-  CreatorUI::Words(words, entry.about, TextRole::Caption, ColorRole::TextMuted);
+  Toggle& toggle = CreatorLists::SwitchRow(card, entry.name, entry.chosen, {this, [this, id = entry.id](bool on) {
+                                                                              Choose(id, on);
+                                                                              Refresh();
+                                                                            }});
+  CreatorUI::Words(*toggle.node().parent()->Child("Words"), entry.about, TextRole::Caption, ColorRole::TextMuted);
   if (!entry.chosen) return;
   Factory::FillWidth(CreatorUI::Button(card, "docs.panel.reveal", ButtonVariant::Ghost, "visibility",
                                        Action<>([id = entry.id] { OpenReveal(id); }), ControlSize::Small,

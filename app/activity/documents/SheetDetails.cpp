@@ -3,6 +3,7 @@
 #include "app/activity/documents/SheetStudio.h"
 #include "app/activity/documents/SheetTemplates.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/library/CreatorSounds.h"
 #include "base/Text.h"
@@ -19,12 +20,6 @@ constexpr float AreaHeight = 150;
 constexpr size_t MostColumns = 4;
 constexpr std::array<const char*, 3> Tones{"info", "warning", "tip"};
 constexpr std::array<const char*, 2> Pages{DocDef::Portrait, DocDef::Landscape};
-
-template <class List>
-int PlaceIn(const List& list, std::string_view wanted) {
-  const auto found = std::ranges::find(list, wanted);
-  return found == std::end(list) ? 0 : static_cast<int>(found - std::begin(list));
-}
 
 size_t Columns(const SheetBlock& block) {
   size_t most = 0;
@@ -143,10 +138,11 @@ void SheetDetails::AddBlock(Node& page, const SheetBlock& block) {
   } else if (block.t == SheetBlock::Steps) {
     AddSteps(page, block);
   } else if (block.t == SheetBlock::Callout) {
-    CreatorUI::Choice(
-        page, "Tone", {"docs.callout.info", "docs.callout.warning", "docs.callout.tip"}, PlaceIn(Tones, block.tone),
-        {this,
-         [this](int chosen) { Change([&](SheetBlock& open) { open.tone = Tones[static_cast<size_t>(chosen)]; }); }});
+    CreatorUI::Choice(page, "Tone", {"docs.callout.info", "docs.callout.warning", "docs.callout.tip"},
+                      CreatorLists::PlaceIn(Tones, block.tone),
+                      {this, [this](int chosen) {
+                         Change([&](SheetBlock& open) { open.tone = Tones[static_cast<size_t>(chosen)]; });
+                       }});
     Words(page, "text", "docs.block.callout.placeholder", text, AreaHeight);
   } else if (block.t == SheetBlock::ItemProps) {
     AddItem(page, block);
@@ -274,7 +270,6 @@ void SheetDetails::AddSteps(Node& page, const SheetBlock& block) {
 }
 
 void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
-  QueltItems::LoadMine().Forget();
   std::vector<ItemDef> items(QueltItems::Mine().begin(), QueltItems::Mine().end());
   std::ranges::sort(items, [](const auto& a, const auto& b) { return Text::Order(a.Name(), b.Name()) < 0; });
   Box& row = CreatorUI::LabelledRow(page, "docs.block.itemProps.item", 90);
@@ -294,7 +289,7 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
       if (known != sheet.blocks.end()) known->item = ids[0];
     });
   }
-  const int chosen = PlaceIn(ids, studio_->Selected()->item.value_or(""));
+  const int chosen = CreatorLists::PlaceIn(ids, studio_->Selected()->item.value_or(""));
   CreatorUI::Dropdown(row, names, chosen, {this, [this, ids](int at) {
                                              Change([&](SheetBlock& open) {
                                                open.item = ids[static_cast<size_t>(at)];
@@ -308,15 +303,14 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
   for (const ItemProperty& property : item.properties) keys.push_back(property.key);
   for (const ItemProperty& property : item.properties) {
     const bool shown = block.show.empty() || std::ranges::count(block.show, property.key);
-    Toggle& toggle = CreatorUI::SwitchRow(page, "", "", shown, {this, [this, keys, key = property.key](bool on) {
-                                                                  Change([&](SheetBlock& open) {
-                                                                    if (open.show.empty()) open.show = keys;
-                                                                    std::erase(open.show, key);
-                                                                    if (on) open.show.push_back(key);
-                                                                  });
-                                                                }});
-    if (auto* label = toggle.node().Below<::Label>())
-      label->SetTags(false).SetText(DocPages::Say(property.name, studio_->language(), property.key));
+    CreatorLists::SwitchRow(page, DocPages::Say(property.name, studio_->language(), property.key), shown,
+                            {this, [this, keys, key = property.key](bool on) {
+                               Change([&](SheetBlock& open) {
+                                 if (open.show.empty()) open.show = keys;
+                                 std::erase(open.show, key);
+                                 if (on) open.show.push_back(key);
+                               });
+                             }});
   }
 }
 
@@ -328,7 +322,7 @@ void SheetDetails::AddSheet(Node& page) {
   CreatorUI::Hint(page, "docs.sheet.pickBlock");
   CreatorUI::Label(page, "docs.sheet.page", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Choice(page, "PageSize", {"docs.sheet.page.portrait", "docs.sheet.page.landscape"},
-                    PlaceIn(Pages, sheet.page),
+                    CreatorLists::PlaceIn(Pages, sheet.page),
                     {this, [this](int chosen) {
                        studio_->draft().Do([&](DocDef& open) { open.page = Pages[static_cast<size_t>(chosen)]; });
                        studio_->Turn(1);

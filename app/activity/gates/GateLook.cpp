@@ -34,7 +34,7 @@ void GateLook::Build(bool editing) {
   const GateBlock& block = gate_.block();
   if (!gate_.HasOwnLook()) {  // nobody bumps into the words that only mark its place
     for (Collider* one : gate_.node().AllBelow<Collider>()) {
-      if (one != blocker_.Get()) one->SetEnabled(editing);
+      if (one != blocker_.Get() && RuntimeMadeObject::Holds(gate_.node(), *one)) one->SetEnabled(editing);
     }
   }
   if (!gate_.HasOwnLook() || block.kind == GateBlock::Turnstile) Draw(editing);
@@ -231,6 +231,7 @@ void GateLook::Bar(bool bars, bool editing) {
   }
   for (Collider* one : gate_.node().AllBelow<Collider>()) {
     if (one == blocker_.Get() || one->trigger() || !one->enabled()) continue;
+    if (!RuntimeMadeObject::Holds(gate_.node(), *one)) continue;
     one->SetEnabled(false);
     passable_.emplace_back(one);
   }

@@ -4,6 +4,7 @@
 #include "app/activity/zones/QueltZonesPanel.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -131,7 +132,6 @@ void GateTab::AddChoice(Node& page, const char* key, const std::string& prefix, 
 
 void GateTab::Show(Node& page, QueltGate& gate) {
   if (language_.empty()) language_ = QueltLoc::Language();
-  QueltItems::LoadMine().Forget();
   const GateBlock block = gate.block();
   const bool drawn = !gate.HasOwnLook();
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
@@ -296,29 +296,15 @@ void GateTab::AddTurnstile(Node& page) {
 void GateTab::AddKey(Node& page) {
   const GateBlock& block = feature()->block();
   const std::string now = block.key.value_or("");
-  std::vector<std::string> values{""}, words{QueltLoc::Get("gates.key.none")};
-  for (const ItemDef& item : QueltItems::Mine()) {
-    values.push_back(item.id);
-    words.push_back(QueltItems::NameOf(item.id));
-  }
-  for (const std::string& tag : QueltItems::AllTags()) {
-    values.push_back("tag:" + tag);
-    words.push_back(QueltLoc::Get("gates.key.tag", {tag}));
-  }
-  if (std::ranges::find(values, now) == values.end()) {
-    values.push_back(now);
-    words.push_back(QueltItems::NameOf(now));
-  }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "gates.key", Labels, "gates.key.tip"), words,
-                      static_cast<int>(std::ranges::find(values, now) - values.begin()),
-                      {this, [this, values](int at) {
-                         Edit(
-                             [&](GateBlock& changed) {
-                               changed.key.reset();
-                               if (at > 0) changed.key = values[static_cast<size_t>(at)];
-                             },
-                             true);
-                       }});
+  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "gates.key", Labels, "gates.key.tip"),
+                         QueltItems::Offer("gates.key.none", now), now, {this, [this](const std::string& key) {
+                                                                           Edit(
+                                                                               [&](GateBlock& changed) {
+                                                                                 changed.key.reset();
+                                                                                 if (!key.empty()) changed.key = key;
+                                                                               },
+                                                                               true);
+                                                                         }});
   if (!now.empty())
     CreatorUI::SwitchRow(page, "gates.key.useUp", "gates.key.useUp.hint", block.useKey,
                          {this, [this](bool on) { Edit([&](GateBlock& changed) { changed.useKey = on; }); }});

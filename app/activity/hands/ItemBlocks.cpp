@@ -156,7 +156,6 @@ class HuntDone final : public ZoneTriggerBase {
 // ---- lists
 
 std::vector<NamedRecord> Kinds(bool tags) {
-  QueltItems::LoadMine().Forget();
   std::vector<NamedRecord> all;
   for (const ItemDef& def : QueltItems::Mine()) all.push_back({def.id, def.Name()});
   all = RecordLists::Sorted(std::move(all));

@@ -33,7 +33,6 @@ void HuntTab::Change(F change) {
 }
 
 void HuntTab::Show(Node& page, QueltHunt& hunt) {
-  QueltItems::LoadMine().Forget();
   const Color accent = CreatorUI::C(ColorRole::Accent);
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get("items.hunt.kind"), accent.WithAlpha(0.16f), accent);

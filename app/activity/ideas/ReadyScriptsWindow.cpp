@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -109,6 +110,8 @@ void ReadyScriptsWindow::Build() {
   CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, {}, Action<>(&ReadyScriptsWindow::Close));
   add_ = CreatorUI::Button(footer, "ready.add", ButtonVariant::Primary, "add", {this, [this] { Add().Forget(); }});
   add_->node().name = "ready.add";
+  FollowsDocuments::On(*cards_, {this, &ReadyScriptsWindow::FillCards});  // some need a quiz, or an item
+  FollowsDocuments::On(*setup_, {this, &ReadyScriptsWindow::FillSetup});
   FillCards();
   FillSetup();
   modal_->Show(true);

@@ -6,6 +6,7 @@
 #include "app/activity/items/ItemsSection.h"
 #include "app/activity/items/RecordRows.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -26,12 +27,6 @@ std::vector<std::string> Texts(std::initializer_list<std::string_view> keys) {
   return texts;
 }
 
-template <class List>
-int IndexOf(const List& list, const std::string& word) {
-  const auto found = std::ranges::find(list, word);
-  return found == std::end(list) ? 0 : static_cast<int>(found - std::begin(list));
-}
-
 Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
   const QueltItems::Typed def = co_await ItemMaking::MakeType(object->myName, object);
   if (def && object) ItemMaking::MakeItem(*object, def->id);
@@ -39,7 +34,6 @@ Task<> MakeNew(Ref<RuntimeMadeObject> object, ObjectRole::Done done) {
 }
 
 void OfferMine(Node& card, RuntimeMadeObject& object, const ObjectRole::Done& done) {
-  QueltItems::LoadMine().Forget();
   std::vector<std::string> ids, names;
   for (const ItemDef& def : QueltItems::Mine()) {
     ids.push_back(def.id);
@@ -79,8 +73,7 @@ void ItemTab::Register() {
 std::string ItemTab::Said(const RuntimeMadeObject& object) const {
   const auto* item = object.node().Get<QueltItem>();
   const auto def = item ? item->Def() : nullptr;
-  return FeatureTab::Said(object) + (def ? def->id + std::to_string(def->version) : "") +
-         std::to_string(std::ranges::distance(QueltItems::Mine()));
+  return FeatureTab::Said(object) + (def ? def->id + std::to_string(def->version) : "");
 }
 
 template <class F>
@@ -92,7 +85,6 @@ void ItemTab::Change(F change) {
 }
 
 void ItemTab::Show(Node& page, QueltItem&) {
-  QueltItems::LoadMine().Forget();
   AddType(page);
   AddSupply(page);
   AddTaking(page);
@@ -126,21 +118,21 @@ void ItemTab::AddType(Node& page) {
                     "items.tab.edit.tip")
       .SetInteractable(mine);
 
-  std::vector<std::string> ids, names;
-  for (const ItemDef& one : QueltItems::Mine()) {
-    ids.push_back(one.id);
-    names.push_back(one.Name());
-  }
-  if (ids.size() < 2) return;
+  const auto types = [] {
+    std::vector<CreatorLists::Option> all;
+    for (const ItemDef& one : QueltItems::Mine()) all.push_back({one.id, one.Name()});
+    return all;
+  };
+  if (types().size() < 2) return;
   Box& change = CreatorUI::LabelledRow(page, "items.tab.change", LabelWidth, "items.tab.change.tip");
-  Factory::FillWidth(CreatorUI::Dropdown(change, names, IndexOf(ids, feature()->block().type),
-                                         {this, [this, ids](int chosen) {
-                                            Change([&](ItemBlock& block) {
-                                              const std::string& id = ids[static_cast<size_t>(chosen)];
-                                              if (block.type != id) block.overrides = Json::object();
-                                              block.type = id;
-                                            });
-                                          }}));
+  Factory::FillWidth(
+      CreatorLists::Dropdown(change, types, feature()->block().type, {this, [this](const std::string& id) {
+                                                                        Change([&](ItemBlock& block) {
+                                                                          if (block.type != id)
+                                                                            block.overrides = Json::object();
+                                                                          block.type = id;
+                                                                        });
+                                                                      }}));
 }
 
 void ItemTab::AddSupply(Node& page) {
@@ -148,7 +140,7 @@ void ItemTab::AddSupply(Node& page) {
   static const std::array<std::string, 3> supplies{ItemBlock::One, ItemBlock::Stock, ItemBlock::Endless};
   const ItemBlock& block = feature()->block();
   CreatorUI::Choice(
-      page, "Mode", {"items.mode.shared", "items.mode.personal"}, IndexOf(modes, block.mode),
+      page, "Mode", {"items.mode.shared", "items.mode.personal"}, CreatorLists::PlaceIn(modes, block.mode),
       {this,
        [this](int chosen) { Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; }); }},
       {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
@@ -160,7 +152,7 @@ void ItemTab::AddSupply(Node& page) {
         {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }}));
   };
   dropdown("items.supply", {"items.supply.one", "items.supply.stock", "items.supply.endless"},
-           IndexOf(supplies, block.supply),
+           CreatorLists::PlaceIn(supplies, block.supply),
            [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
   if (block.supply == ItemBlock::Stock) {
     RecordRows(page, LabelWidth).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
@@ -203,7 +195,7 @@ void ItemTab::AddTaking(Node& page) {
       row,
       Texts({touch ? "items.pickup.asItem.touch" : "items.pickup.asItem.prompt", "items.pickup.prompt",
              "items.pickup.click", "items.pickup.promptClick", "items.pickup.touch", "items.pickup.both"}),
-      IndexOf(pickups, block.pickup),
+      CreatorLists::PlaceIn(pickups, block.pickup),
       {this, [this](int chosen) {
          Change([&](ItemBlock& changed) { changed.pickup = pickups[static_cast<size_t>(chosen)]; });
        }}));

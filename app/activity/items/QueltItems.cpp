@@ -3,7 +3,7 @@
 #include "app/activity/items/ItemGifts.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -35,7 +35,7 @@ QueltItems::Store& QueltItems::Library() {
 
 QueltItems::Typed QueltItems::Known(std::string_view id) {
   if (id.empty()) return nullptr;
-  if (Typed mine = FindMine(id)) return mine;
+  if (Typed read = Library().Known(std::string(id))) return read;
   const auto known = state->known.find(id);
   return known == state->known.end() ? nullptr : known->second;
 }
@@ -72,6 +72,17 @@ std::vector<std::string> QueltItems::AllTags() {
   return tags;
 }
 
+CreatorLists::Options QueltItems::Offer(std::string noneKey, std::string chosen) {
+  return [noneKey = std::move(noneKey), chosen = std::move(chosen)] {
+    std::vector<CreatorLists::Option> offered{{"", QueltLoc::Get(noneKey)}};
+    for (const ItemDef& def : Mine()) offered.push_back({def.id, def.Name()});
+    for (const std::string& tag : AllTags())
+      offered.push_back({std::string(ItemUnit::TagPrefix) + tag, QueltLoc::Get("items.spot.tagChip", {tag})});
+    if (!std::ranges::count(offered, chosen, &CreatorLists::Option::id)) offered.push_back({chosen, NameOf(chosen)});
+    return offered;
+  };
+}
+
 int QueltItems::CountOf(const RoomPlayer* player, std::string_view typeOrTag) {
   return QueltBag::CountOf(player, typeOrTag);
 }
@@ -105,9 +116,6 @@ void QueltItems::Boot() {
       if (Typed mine = FindMine(id); mine && mine != known) news.push_back(std::move(mine));
     }
     for (const Typed& def : news) Learn(def);
-  });
-  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
-    if (inRoom) Library().SendLeft();
   });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/items/ItemDef.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltLibraryStore.h"
 #include "base/PerRun.h"
 
@@ -26,6 +27,8 @@ class QueltItems {
 
   static Task<Store::Made> Duplicate(ItemDef def);
   static std::vector<std::string> AllTags();  // of one's own, sorted
+  // For lists: none, one's own items, and whatever has one of their tags. What is chosen stays among them.
+  static CreatorLists::Options Offer(std::string noneKey, std::string chosen);
 
   // It became known here, or somebody saved it and the new one is here.
   static inline PerRun<Event<const std::string&>> TypeChanged;

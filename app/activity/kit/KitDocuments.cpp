@@ -256,7 +256,6 @@ Task<> KitDocuments::Announce(std::string reference) {
 // ---- which bases a role may read
 
 static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
-  QueltDocs::Library().LoadMine().Forget();
   KitParts::Options bases;
   for (const DocDef& document : QueltDocs::Library().Mine()) {
     if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});

@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/documents/QueltLibraryUsage.h"
-#include "app/network/hub/QueltCreatorNet.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
 
@@ -93,11 +92,6 @@ void DialogueLibrary::NameAsCopy(DialogueDef& dialogue) {
     dialogue.title.Set(language, QueltLoc::GetIn(language, "dialogues.copyName", {title}));
 }
 
-void DialogueLibrary::Boot() {
-  Library().Listen();
-  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
-    if (inRoom) Library().SendLeft();
-  });
-}
+void DialogueLibrary::Boot() { Library().Listen(); }
 
 }  // namespace Quelt::Creator

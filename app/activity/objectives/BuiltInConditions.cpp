@@ -11,6 +11,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "base/Text.h"
 
@@ -45,7 +46,6 @@ Options Places() {
 }
 
 Options ItemsAndTags() {
-  QueltItems::LoadMine().Forget();
   Options options;
   for (const auto& type : QueltItems::Mine()) options.push_back({.id = type.id, .words = type.Name()});
   Conditions::SortByName(options);
@@ -56,7 +56,6 @@ Options ItemsAndTags() {
 }
 
 Options DialoguesMine() {
-  QueltDialogues::LoadMine().Forget();
   Options options;
   for (const auto& dialogue : QueltDialogues::Mine()) {
     options.push_back({.id = dialogue.id, .words = dialogue.title.Get()});
@@ -316,13 +315,13 @@ struct Tasks final : ITaskCondition {
     for (const QueltObjectives* list : QueltObjectives::Present()) {
       for (const TaskDef* task : list->block().All()) {
         const std::string reference = list->Id() + "/" + task->id;
-        Toggle& row = CreatorUI::SwitchRow(page, "", "", std::ranges::count(condition.tasks, reference) > 0,
-                                           Action<bool>([&condition, changed, reference](bool on) {
-                                             std::erase(condition.tasks, reference);
-                                             if (on) condition.tasks.push_back(reference);
-                                             changed();
-                                           }));
-        row.node().parent()->Child("Words")->Below<Label>()->SetText(list->Name() + "  ·  " + task->Title());
+        CreatorLists::SwitchRow(page, list->Name() + "  ·  " + task->Title(),
+                                std::ranges::count(condition.tasks, reference) > 0,
+                                Action<bool>([&condition, changed, reference](bool on) {
+                                  std::erase(condition.tasks, reference);
+                                  if (on) condition.tasks.push_back(reference);
+                                  changed();
+                                }));
       }
     }
   }

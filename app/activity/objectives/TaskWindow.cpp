@@ -3,6 +3,8 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesTab.h"
+#include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
 
@@ -15,12 +17,6 @@ namespace {
 
 constexpr float HintFrom = 30, LimitFrom = 60;  // seconds, when one switches it on
 
-template <class Words>
-int PlaceOf(const Words& words, std::string_view word) {
-  const auto found = std::ranges::find(words, word);
-  return found == std::end(words) ? 0 : static_cast<int>(found - std::begin(words));
-}
-
 }  // namespace
 
 void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
@@ -32,6 +28,7 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   if (!window.modal_) {
     window.modal_ = CreatorUI::MakeModal("QueltObjectiveTask", {}, 640, 720);
     window.modal_->Closing.Listen(instance_.Get(), &TaskWindow::Close);
+    FollowsDocuments::On(*window.modal_->body, Action<>(&TaskWindow::Refresh));
   }
   window.Fill();
   window.modal_->Show(true);
@@ -130,7 +127,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   const ITaskCondition& now = Conditions::Get(task.done.kind);
   const std::vector<QueltButton*> buttons =
       CreatorUI::ChoiceGrid(page, "Conditions", CreatorUI::Keys(labels.begin(), labels.end()),
-                            PlaceOf(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
+                            CreatorLists::PlaceIn(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
                                Change([&](TaskDef& changed) {

@@ -6,6 +6,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/hub/ThingInfo.h"
 #include "base/Numbers.h"
@@ -35,11 +36,6 @@ Label& OneLine(Label& label, float width = -1, float share = 1) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(label, width, 22, share).SetMinWidth(0);
   return label;
-}
-
-size_t PlaceAmong(const auto& words, std::string_view word) {
-  const auto found = std::ranges::find(words, word);
-  return found == words.end() ? 0 : static_cast<size_t>(found - words.begin());
 }
 
 }  // namespace
@@ -148,7 +144,7 @@ void PathTab::ShowPath(Node& page) {
       {}, {"paths.shape.straight.tip", "paths.shape.smooth.tip"});
   CreatorUI::Overline(page, "paths.repeat");
   CreatorUI::Choice(page, "Repeat", {"paths.repeat.once", "paths.repeat.loop", "paths.repeat.pingpong"},
-                    static_cast<int>(PlaceAmong(Repeats, block.repeat)),
+                    CreatorLists::PlaceIn(Repeats, block.repeat),
                     {this,
                      [this](int chosen) {
                        Change([&](PathBlock& changed) { changed.repeat = Repeats[static_cast<size_t>(chosen)]; });
@@ -328,7 +324,7 @@ void PathTab::AddFacing(Node& page, const StopDef& stop) {
   const auto buttons = CreatorUI::ChoiceGrid(
       page, "Facing",
       {"paths.stop.face.keep", "paths.stop.face.point", "paths.stop.face.towards", "paths.stop.face.angle"},
-      static_cast<int>(PlaceAmong(Faces, kind)), 2,
+      CreatorLists::PlaceIn(Faces, kind), 2,
       {this,
        [look, kind](int chosen) {
          if (Faces[static_cast<size_t>(chosen)] == kind) return;

@@ -162,7 +162,7 @@ std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player
   }
   const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
   if (results.empty()) return {};
-  const Quiz mine = FindMine(quiz);
+  const Quiz mine = Library().Known(quiz);
   const QuizAttempt* playing = Playing();
   const std::string keep = mine                                  ? mine->settings.keep
                            : playing && playing->def->id == quiz ? playing->def->settings.keep

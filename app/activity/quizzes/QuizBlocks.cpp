@@ -27,19 +27,10 @@ constexpr const char *QuizList = "creator.quizzes", *QuestionList = "creator.qui
 void ListsChanged() {
   for (const char* list : {QuizList, QuestionList}) DynamicDropdownRegistry::Changed(list);
 }
-Task<> ReadMine() {
-  co_await QueltQuizzes::LoadMine();
-  ListsChanged();
-}
-void NeedMine() {
-  static PerRun<bool> asked;
-  if (!QueltQuizzes::MineRead() && !std::exchange(asked.Get(), true)) ReadMine().Forget();
-}
 
 // ---- what one can choose
 
 std::vector<const QuizDef*> ByName() {
-  NeedMine();
   std::vector<const QuizDef*> quizzes;
   for (const QuizDef& quiz : QueltQuizzes::Mine()) quizzes.push_back(&quiz);
   std::ranges::stable_sort(quizzes, [](const auto* a, const auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
@@ -53,9 +44,8 @@ Options Quizzes() {
 }
 std::string SayQuiz(const std::string& id, const std::string&) {
   if (id.empty()) return id;
-  if (const auto quiz = QueltQuizzes::FindMine(id)) return quiz->Name();
-  NeedMine();
-  return QueltLoc::Get("flow.quizzes.unknown");
+  const auto quiz = QueltQuizzes::FindMine(id);
+  return quiz ? quiz->Name() : QueltLoc::Get("flow.quizzes.unknown");
 }
 
 Options Questions() {
@@ -79,10 +69,7 @@ std::string SayQuestion(const std::string& value, const std::string&) {
   const Place place = Split(value);
   const auto quiz = QueltQuizzes::FindMine(place.quiz);
   const QuizItem* item = quiz ? quiz->Item(place.item) : nullptr;
-  if (!item) {
-    NeedMine();
-    return QueltLoc::Get("flow.quizzes.unknownQuestion");
-  }
+  if (!item) return QueltLoc::Get("flow.quizzes.unknownQuestion");
   const std::vector<const QuizItem*> questions = quiz->Questions();
   const auto number = std::ranges::find(questions, item) - questions.begin() + 1;
   std::string text = QuestionTypes::Say(item->text, QueltLoc::Language());

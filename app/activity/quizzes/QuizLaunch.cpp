@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -105,8 +106,7 @@ void QuizLaunch::BuildPeople(Node& box) {
       std::erase(*options_.to, actor);
       if (on) options_.to->push_back(actor);
     };
-    Toggle& row = CreatorUI::SwitchRow(box, "", "", false, {this, tick});
-    if (::Label* name = row.node().Below<::Label>()) name->SetTags(false).SetText(Net::NameOf(player));
+    CreatorLists::SwitchRow(box, Net::NameOf(player), false, {this, tick});
   }
 }
 

@@ -1,7 +1,6 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -96,11 +95,6 @@ void QuizLibrary::NameAsCopy(QuizDef& quiz) {
     quiz.title.Set(language, QueltLoc::GetIn(language, "quiz.copyName", {title}));
 }
 
-void QuizLibrary::Boot() {
-  Library().Listen();
-  QueltCreatorNet::InRoomChanged->Listen(&Library(), [](bool inRoom) {
-    if (inRoom) Library().SendLeft();
-  });
-}
+void QuizLibrary::Boot() { Library().Listen(); }
 
 }  // namespace Quelt::Creator

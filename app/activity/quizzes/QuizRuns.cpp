@@ -137,7 +137,7 @@ std::optional<QuizAttempt::Quiz> QuizRuns::Ready(const QuizRunState& run) {
 
 Task<QuizAttempt::Quiz> QuizRuns::Quiz(QuizRunState run) {
   if (QuizAttempt::Quiz here = Here(run)) co_return here;
-  QuizAttempt::Quiz quiz = QuizLibrary::FindMine(run.quiz);
+  QuizAttempt::Quiz quiz = QuizLibrary::Library().Known(run.quiz);
   if (!quiz || quiz->version != run.version) quiz = co_await QuizLibrary::Library().Resolve(run.Reference());
   if (!quiz) quiz = co_await QuizLibrary::Library().Resolve(run.quiz);
   if (quiz) (*quizzes_)[run.Reference()] = quiz;

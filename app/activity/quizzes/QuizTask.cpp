@@ -8,7 +8,6 @@ namespace Quelt::Creator {
 namespace {
 
 TaskConditions::Options Mine() {
-  if (!QueltQuizzes::MineRead()) QueltQuizzes::LoadMine().Forget();
   TaskConditions::Options options;
   for (const QuizDef& quiz : QueltQuizzes::Mine()) options.push_back({quiz.id, quiz.Name()});
   TaskConditions::SortByName(options);

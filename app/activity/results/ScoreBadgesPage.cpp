@@ -3,6 +3,7 @@
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 
 namespace Quelt::Creator {
 
@@ -94,7 +95,8 @@ void ScoreSetupPanel::BuildBadge(Node& parent, const BadgeDef& badge) {
       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, badge.color,
       On<const std::string&>(All, badge.id, [](BadgeDef& one, const std::string& to) { one.color = to; }), 22);
   const std::vector<std::string> conditions = ConditionsNow();
-  Drop(card, "score.badges.when", TextsOf("score.badge.when.", conditions), PlaceIn(conditions, badge.when),
+  Drop(card, "score.badges.when", TextsOf("score.badge.when.", conditions),
+       CreatorLists::PlaceIn(conditions, badge.when),
        On<int>(All, badge.id,
                [conditions, this](BadgeDef& one, int at) {
                  one.when = conditions[static_cast<size_t>(at)];
@@ -125,7 +127,7 @@ void ScoreSetupPanel::BuildCondition(Node& card, const BadgeDef& badge) {
   }
   const std::string key = IsScore(badge) ? "score.badges.score" : condition ? condition->targetKey : "";
   if (!key.empty()) {
-    Drop(card, key, labels, PlaceIn(ids, badge.target),
+    Drop(card, key, labels, CreatorLists::PlaceIn(ids, badge.target),
          On<int>(All, badge.id, [ids](BadgeDef& one, int at) { one.target = ids[static_cast<size_t>(at)]; }),
          LabelWidth);
     if (targets.empty()) CreatorUI::Hint(card, "score.badges.noneYet");

@@ -2,6 +2,7 @@
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -85,7 +86,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
       ids.push_back(id);
       labels.push_back(label);
     }
-    drop(key, labels, PlaceIn(ids, rule.*which), [=](ScoreRule& one, int at) {
+    drop(key, labels, CreatorLists::PlaceIn(ids, rule.*which), [=](ScoreRule& one, int at) {
       one.*which = ids[static_cast<size_t>(at)];
       if (clearsDetail) one.detail.clear();
     });
@@ -101,7 +102,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
     events.push_back(QueltLoc::Get(event.LabelKey()));
     eventIds.push_back(event.id);
   }
-  drop("score.rules.when", events, PlaceIn(eventIds, rule.when), [eventIds](ScoreRule& one, int at) {
+  drop("score.rules.when", events, CreatorLists::PlaceIn(eventIds, rule.when), [eventIds](ScoreRule& one, int at) {
     one.when = eventIds[static_cast<size_t>(at)];
     one.target.clear();
     one.detail.clear();
@@ -117,7 +118,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   Labels scores;
   for (const ScoreDef& score : draft_->scores) scores.push_back(score.id);
   if (!scores.empty())
-    drop("score.rules.score", ScoreNames(), PlaceIn(scores, rule.score),
+    drop("score.rules.score", ScoreNames(), CreatorLists::PlaceIn(scores, rule.score),
          [scores](ScoreRule& one, int at) { one.score = scores[static_cast<size_t>(at)]; });
   if (event && !event->valueKey.empty())
     CreatorUI::SwitchRow(card, "score.rules.useValue", event->valueKey, rule.useValue,
@@ -131,7 +132,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   if (!rule.skill.empty())
     number("score.rules.possible", rule.possible > 0 ? NumberShown(rule.possible) : "", 220,
            [](ScoreRule& one, const std::string& typed) { one.possible = std::max(QueltNumbers::Parse(typed), 0.0f); });
-  drop("score.rules.for", TextsOf("score.for.", ForWhom), PlaceIn(ForWhom, rule.forWho),
+  drop("score.rules.for", TextsOf("score.for.", ForWhom), CreatorLists::PlaceIn(ForWhom, rule.forWho),
        [](ScoreRule& one, int at) { one.forWho = ForWhom[static_cast<size_t>(at)]; });
   DeleteButton(card, "score.rules.delete", All, rule.id);
 }

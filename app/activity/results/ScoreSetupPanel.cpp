@@ -6,6 +6,8 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
@@ -80,6 +82,7 @@ void ScoreSetupPanel::Open(Page page) {
   if (!panel.modal_) {
     panel.modal_ = CreatorUI::MakeModal("QueltScoreSetupUI", "", Width, Height);
     panel.modal_->Closing.Listen(Action<>(&ScoreSetupPanel::Close));
+    FollowsDocuments::On(*panel.modal_->body, {&panel, &ScoreSetupPanel::Redraw});
   }
   panel.Redraw();
   panel.modal_->Show(true);
@@ -283,7 +286,7 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   CreatorUI::Hint(card, "score.setup.limits.hint");
   const auto choice = [&](const char* key, const std::string& texts, const auto& values,
                           std::string ScoreDef::* which) {
-    Drop(card, key, TextsOf(texts, values), PlaceIn(values, score.*which),
+    Drop(card, key, TextsOf(texts, values), CreatorLists::PlaceIn(values, score.*which),
          On<int>(All, score.id,
                  [which, values](ScoreDef& one, int at) { one.*which = values[static_cast<size_t>(at)]; }));
   };
@@ -359,7 +362,8 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   CreatorUI::SwitchRow(section, "score.setup.grade.on", "score.setup.grade.on.hint", grade.on,
                        {this, change([](ScoringSetup& to, bool on) { to.grade.on = on; })});
   if (!grade.on) return;
-  Drop(section, "score.setup.grade.style", TextsOf("score.grade.style.", Styles), PlaceIn(Styles, grade.style),
+  Drop(section, "score.setup.grade.style", TextsOf("score.grade.style.", Styles),
+       CreatorLists::PlaceIn(Styles, grade.style),
        {this, change([](ScoringSetup& to, int at) {
           to.grade.style = Styles[static_cast<size_t>(at)];
           to.grade.thresholds = to.grade.style == GradeSetup::Pass ? std::vector<float>{60} : GradeSetup().thresholds;
@@ -368,7 +372,7 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   Labels names = ScoreNames(), ids{GradeSetup::OnSkills};
   names.insert(names.begin(), QueltLoc::Get("score.grade.basis.skills"));
   for (const ScoreDef& score : draft_->scores) ids.push_back(score.id);
-  Drop(section, "score.setup.grade.basis", names, PlaceIn(ids, grade.basis),
+  Drop(section, "score.setup.grade.basis", names, CreatorLists::PlaceIn(ids, grade.basis),
        {this, change([ids](ScoringSetup& to, int at) { to.grade.basis = ids[static_cast<size_t>(at)]; })}, 120);
   Box& row = CreatorUI::Row(section, "Thresholds", 8, 64);
   const std::vector<std::string_view> keys = ThresholdKeys(grade.style);
@@ -386,7 +390,7 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
 }
 
 void ScoreSetupPanel::BuildVisibility(Node& section) {
-  const int now = PlaceIn(Sees, draft_->visibility);
+  const int now = CreatorLists::PlaceIn(Sees, draft_->visibility);
   Box& row = CreatorUI::Row(section, "See", 0, 40);
   CreatorUI::Dropdown(row, TextsOf("score.see.", Sees), now, {this, [this](int at) {
                                                                 draft_->visibility = Sees[static_cast<size_t>(at)];
@@ -401,7 +405,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
   Labels names = ScoreNames(), ids{""};
   names.insert(names.begin(), QueltLoc::Get("score.board.none"));
   for (const ScoreDef& score : draft_->scores) ids.push_back(score.id);
-  Drop(section, "score.setup.board.by", names, PlaceIn(ids, board.by),
+  Drop(section, "score.setup.board.by", names, CreatorLists::PlaceIn(ids, board.by),
        {this,
         [this, ids](int at) {
           draft_->leaderboard.by = ids[static_cast<size_t>(at)];
@@ -410,7 +414,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
        120);
   if (board.by.empty()) return;
   const auto choice = [&](const char* key, const auto& values, std::string LeaderboardSetup::* which) {
-    Drop(section, key, TextsOf("score.board.", values), PlaceIn(values, board.*which),
+    Drop(section, key, TextsOf("score.board.", values), CreatorLists::PlaceIn(values, board.*which),
          {this,
           [=, this](int at) {
             draft_->leaderboard.*which = values[static_cast<size_t>(at)];

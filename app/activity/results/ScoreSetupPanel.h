@@ -109,12 +109,6 @@ class ScoreSetupPanel final : public Component {
 std::string IfThere(std::string key);  // of a text; empty if it isn't
 // "2.5", as fields show it.
 std::string NumberShown(float value);
-// Where a value stands in a list; the first place where it doesn't.
-template <class List, class T>
-int PlaceIn(const List& list, const T& value) {
-  const auto found = std::ranges::find(list, value);
-  return found == std::ranges::end(list) ? 0 : static_cast<int>(found - std::ranges::begin(list));
-}
 // Texts by their keys: the beginning, and each of these.
 template <class List>
 std::vector<std::string> TextsOf(const std::string& beginning, const List& endings) {

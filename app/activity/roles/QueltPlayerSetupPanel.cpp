@@ -6,7 +6,9 @@
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -27,12 +29,6 @@ constexpr float Width = 1560, Height = 900, Least = 520, SaveAfter = 0.5f;
 constexpr std::array<int, 6> BagSizes{6, 9, 12, 18, 24, 0};
 constexpr std::array<int, 5> OpeningSeconds{2, 3, 4, 5, 8};
 constexpr std::array<std::string_view, 3> OpeningColours{"#000000", "#FFFFFF", "#0B1220"};
-
-template <class List, class T>
-int IndexIn(const List& list, const T& value, int otherwise = 0) {
-  const auto found = std::ranges::find(list, value);
-  return found == list.end() ? otherwise : static_cast<int>(found - list.begin());
-}
 
 void Head(Node& body, std::string_view key, std::string_view addKey, const Action<>& add) {
   Box& head = CreatorUI::Row(body, "Head", 10, 38);
@@ -134,6 +130,7 @@ void QueltPlayerSetupPanel::Open() {
   if (!panel.modal_) {
     panel.modal_ = CreatorUI::MakeModal("QueltPlayerSetup", "players.setup.title", Width, Height);
     panel.modal_->Closing.Listen(Action<>(&QueltPlayerSetupPanel::Close));
+    FollowsDocuments::On(*panel.modal_->body, {&panel, &QueltPlayerSetupPanel::Redraw});
   }
   panel.Redraw();
   panel.modal_->Show(true);
@@ -289,7 +286,7 @@ void QueltPlayerSetupPanel::BuildMore(Node& body) {
     sizes.push_back(size ? QueltLoc::Get("players.setup.bag.slots", {size})
                          : QueltLoc::Get("players.setup.bag.unlimited"));
   Box& bag = CreatorUI::LabelledRow(body, "players.setup.bag", 220, "players.setup.bag.tip");
-  CreatorUI::Dropdown(bag, sizes, IndexIn(BagSizes, setup.bagSlots),
+  CreatorUI::Dropdown(bag, sizes, CreatorLists::PlaceIn(BagSizes, setup.bagSlots),
                       {this,
                        [this](int index) {
                          draft_->bagSlots = BagSizes[static_cast<size_t>(index)];
@@ -351,7 +348,7 @@ void QueltPlayerSetupPanel::BuildOpening(Node& body) {
     colours.push_back(QueltLoc::Get("players.setup.opening.colour." + std::to_string(i)));
   for (const int count : OpeningSeconds) seconds.push_back(QueltLoc::Get("players.setup.opening.secondsN", {count}));
   CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "players.setup.opening.colour", 220), colours,
-                      IndexIn(OpeningColours, std::string_view(Text::Upper(opening.colour))),
+                      CreatorLists::PlaceIn(OpeningColours, std::string_view(Text::Upper(opening.colour))),
                       {this,
                        [this](int index) {
                          draft_->opening.colour = OpeningColours[static_cast<size_t>(index)];
@@ -359,7 +356,7 @@ void QueltPlayerSetupPanel::BuildOpening(Node& body) {
                        }},
                       240);
   CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "players.setup.opening.seconds", 220), seconds,
-                      IndexIn(OpeningSeconds, Numbers::RoundToInt(opening.seconds), 1),
+                      CreatorLists::PlaceIn(OpeningSeconds, Numbers::RoundToInt(opening.seconds), 1),
                       {this,
                        [this](int index) {
                          draft_->opening.seconds = static_cast<float>(OpeningSeconds[static_cast<size_t>(index)]);

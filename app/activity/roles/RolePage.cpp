@@ -6,6 +6,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -25,12 +26,6 @@ namespace {
 constexpr float Labels = 190;
 constexpr std::array<std::string_view, 4> Tools{"notebook", "camera", "scanner", "calculator"},
     Scores{RoleCan::ScoresScene, RoleCan::ScoresOwn, RoleCan::ScoresAll, RoleCan::ScoresNone};
-
-template <class List>
-int IndexIn(const List& list, std::string_view value) {
-  const auto found = std::ranges::find(list, value);
-  return found == list.end() ? 0 : static_cast<int>(found - list.begin());
-}
 
 Box& Section(Node& page, float spacing = 10) { return CreatorUI::Column(page, "Section", spacing); }
 
@@ -279,7 +274,7 @@ void Panel::BuildCan(Node& page) {
     scores.push_back(QueltLoc::Get("players.can.scores." + std::string(score)));
   CreatorUI::Dropdown(
       CreatorUI::LabelledRow(rest, "players.can.scores", Labels, "players.can.scores.tip"), scores,
-      IndexIn(Scores, role.can.seesScores),
+      CreatorLists::PlaceIn(Scores, role.can.seesScores),
       {this, Sets(*this, [](RoleDef& to, int index) { to.can.seesScores = Scores[static_cast<size_t>(index)]; })});
   Switch(*this, rest, "players.can.pickUp", role.can.pickUp, [](RoleDef& to, bool on) { to.can.pickUp = on; });
   Switch(*this, rest, "players.can.talk", role.can.talk, [](RoleDef& to, bool on) { to.can.talk = on; });
@@ -311,7 +306,7 @@ void Panel::BuildBriefing(Node& page) {
   CreatorUI::Keys keys{"players.does.briefing.none", "players.does.briefing.card"};
   if (*QueltBriefingCard::OpenSheet || briefing.kind == RoleBriefing::Sheet)
     keys.push_back("players.does.briefing.sheet");
-  CreatorUI::Choice(page, "Briefing", keys, IndexIn(Kinds, briefing.kind),
+  CreatorUI::Choice(page, "Briefing", keys, CreatorLists::PlaceIn(Kinds, briefing.kind),
                     {this, Sets(
                                *this,
                                [](RoleDef& to, int index) {

@@ -5,6 +5,7 @@
 #include "app/activity/screens/ScreenValues.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/Picker.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/LanguageRow.h"
@@ -47,12 +48,6 @@ void MakeScreen(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   done(true);
 }
 
-template <class Values, class T>
-int PlaceOf(const Values& values, const T& now) {
-  const auto found = std::ranges::find(values, now);
-  return found == std::end(values) ? 0 : static_cast<int>(found - std::begin(values));
-}
-
 CreatorUI::Keys KeysOf(const std::vector<std::string>& keys) { return {keys.begin(), keys.end()}; }
 
 std::vector<std::string> KeyList(const std::string& start, const auto& values, const std::string& end = "") {
@@ -89,7 +84,8 @@ void ScreenTab::AddList(Node& page, const std::string& key, const Values& values
                         T ScreenBlock::* field) {
   std::vector<std::string> words;
   for (const auto& value : values) words.push_back(say(value));
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words, PlaceOf(values, now),
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), words,
+                      CreatorLists::PlaceIn(values, now),
                       {this, [this, values, field](int at) {
                          Edit([&](ScreenBlock& block) { block.*field = values[static_cast<size_t>(at)]; });
                        }});
@@ -100,7 +96,7 @@ void ScreenTab::Show(Node& page, QueltObjectScreen& screen) {
   const ScreenContent& content = screen.block().content;
   const std::vector<std::string> kinds = KeyList("screens.kind.", ScreenContent::Kinds),
                                  tips = KeyList("screens.kind.", ScreenContent::Kinds, ".tip");
-  CreatorUI::Choice(page, "Kind", KeysOf(kinds), PlaceOf(ScreenContent::Kinds, content.kind),
+  CreatorUI::Choice(page, "Kind", KeysOf(kinds), CreatorLists::PlaceIn(ScreenContent::Kinds, content.kind),
                     {this,
                      [this](int at) {
                        const char* kind = ScreenContent::Kinds[static_cast<size_t>(at)];
@@ -181,7 +177,7 @@ void ScreenTab::AddLine(Node& page, size_t index) {
   const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
                                  tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
   for (QueltButton* size : CreatorUI::Choice(
-           head, "Size", KeysOf(sizes), PlaceOf(ScreenLine::Sizes, line.size),
+           head, "Size", KeysOf(sizes), CreatorLists::PlaceIn(ScreenLine::Sizes, line.size),
            {this,
             [this, index](int at) {
               EditLine(index, [&](ScreenLine& now) { now.size = ScreenLine::Sizes[static_cast<size_t>(at)]; }, false);
@@ -278,7 +274,7 @@ void ScreenTab::AddPictures(Node& page) {
       words.push_back(seconds > 0 ? QueltLoc::Get("screens.every.seconds", {NumberWords(seconds)})
                                   : QueltLoc::Get("screens.every.never"));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.every", Labels, "screens.every.tip"), words,
-                        PlaceOf(Every, block.content.every),
+                        CreatorLists::PlaceIn(Every, block.content.every),
                         {this, [this](int at) {
                            Edit([&](ScreenBlock& now) { now.content.every = Every[static_cast<size_t>(at)]; });
                          }});
@@ -319,12 +315,11 @@ void ScreenTab::AddRanking(Node& page) {
   }
   const std::string id = content.source.value_or("");
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.source", Labels, "screens.list.source.tip"), names,
-                      PlaceOf(ids, id), {this, [this, ids, choose](int at) {
-                                           const ScreenLists::Source* source =
-                                               ScreenLists::Get(ids[static_cast<size_t>(at)]);
-                                           if (source)
-                                             Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
-                                         }});
+                      CreatorLists::PlaceIn(ids, id),
+                      {this, [this, ids, choose](int at) {
+                         const ScreenLists::Source* source = ScreenLists::Get(ids[static_cast<size_t>(at)]);
+                         if (source) Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
+                       }});
 
   const ScreenLists::Source* source = ScreenLists::Get(id);
   const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
@@ -334,7 +329,7 @@ void ScreenTab::AddRanking(Node& page) {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.which", Labels, "screens.list.which.tip"), words,
-                        PlaceOf(targets, content.target.value_or("")),
+                        CreatorLists::PlaceIn(targets, content.target.value_or("")),
                         {this, [this, targets](int at) {
                            Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
                          }});
@@ -343,7 +338,7 @@ void ScreenTab::AddRanking(Node& page) {
   for (int top : Tops) rows.push_back(QueltLoc::Get("screens.list.rows", {top}));
   CreatorUI::Dropdown(
       CreatorUI::LabelledRow(page, "screens.list.top", Labels, "screens.list.top.tip"), rows,
-      PlaceOf(Tops, content.top),
+      CreatorLists::PlaceIn(Tops, content.top),
       {this, [this](int at) { Edit([&](ScreenBlock& block) { block.content.top = Tops[static_cast<size_t>(at)]; }); }});
   CreatorUI::Field(page, "screens.list.title.placeholder", content.title.In(language_),
                    {this,

@@ -56,9 +56,7 @@ void DropSpotTab::Register() {
                               .lineFor = say("roles.dropSpot.line", "roles.receives.line")});
 }
 
-std::string DropSpotTab::Said(const RuntimeMadeObject& object) const {
-  return FeatureTab::Said(object) + language_ + std::to_string(std::ranges::distance(QueltItems::Mine()));
-}
+std::string DropSpotTab::Said(const RuntimeMadeObject& object) const { return FeatureTab::Said(object) + language_; }
 
 template <class F>
 void DropSpotTab::Change(F change) {
@@ -69,7 +67,6 @@ void DropSpotTab::Change(F change) {
 }
 
 void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
-  QueltItems::LoadMine().Forget();
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   const Color success = CreatorUI::C(ColorRole::Success);
   CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);

@@ -7,6 +7,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -28,12 +29,6 @@ const std::vector<std::vector<std::string>>& Notices() {
                                                           {B::Characters},
                                                           {B::Objects}};
   return sets;
-}
-
-template <class List>
-int IndexIn(const List& list, std::string_view value) {
-  const auto found = std::ranges::find(list, value);
-  return found == list.end() ? 0 : static_cast<int>(found - list.begin());
 }
 
 Label& OneLine(Label& label) {
@@ -66,7 +61,7 @@ void ZoneTab::Show(Node& page, QueltZone& zone) {
   std::vector<std::string> keys;
   for (const char* kind : ZoneShape::All) keys.push_back(std::string("zones.shape.") + kind);
   for (const std::string& key : keys) shapes.push_back(key);
-  CreatorUI::ChoiceGrid(page, "Shape", shapes, IndexIn(ZoneShape::All, block.shape.kind), 2,
+  CreatorUI::ChoiceGrid(page, "Shape", shapes, CreatorLists::PlaceIn(ZoneShape::All, block.shape.kind), 2,
                         {this, [this](int chosen) {
                            Edit([&](ZoneBlock& now) { ChangeKind(now, ZoneShape::All[static_cast<size_t>(chosen)]); },
                                 true);
@@ -150,7 +145,8 @@ void ZoneTab::AddNotices(Node& page) {
   words.clear();
   for (const char* shown : Shown) words.push_back(QueltLoc::Get(std::string("zones.shown.") + shown));
   CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "zones.shown", Labels, "zones.shown.tip"), words, IndexIn(Shown, block.shown),
+      CreatorUI::LabelledRow(page, "zones.shown", Labels, "zones.shown.tip"), words,
+      CreatorLists::PlaceIn(Shown, block.shown),
       {this, [this](int at) { Edit([&](ZoneBlock& now) { now.shown = Shown[static_cast<size_t>(at)]; }); }});
 }
 

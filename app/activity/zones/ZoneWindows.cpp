@@ -2,6 +2,7 @@
 
 #include "app/activity/zones/ZoneVoices.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/LanguageRow.h"
@@ -21,12 +22,6 @@ constexpr std::array Shows{MessageEffect::Once, MessageEffect::Always};
 constexpr std::array Music{AmbientEffect::Lower, AmbientEffect::Keep, AmbientEffect::Pause};
 constexpr std::array Starts{KeepOutEffect::Closed, KeepOutEffect::Open};
 constexpr std::array Admins{KeepOutEffect::Pass, KeepOutEffect::Same};
-
-template <class List, class T>
-size_t IndexIn(const List& list, const T& value, size_t otherwise = 0) {
-  const auto found = std::ranges::find(list, value);
-  return found == list.end() ? otherwise : static_cast<size_t>(found - list.begin());
-}
 
 template <class List>
 std::vector<std::string> Words(const std::string& prefix, const List& values) {
@@ -128,7 +123,8 @@ void ZoneWindows::AddWords(const char* labelKey, const char* placeholderKey, con
 void ZoneWindows::BuildVoice() {
   const VoiceEffect& voice = zone_->block().effects.voice;
   CreatorUI::Hint(body(), "zones.voice.explain");
-  AddChoice("zones.voice.falloff", Words("zones.voice.falloff.", Falloffs), IndexIn(Falloffs, voice.falloff),
+  AddChoice("zones.voice.falloff", Words("zones.voice.falloff.", Falloffs),
+            CreatorLists::PlaceIn(Falloffs, voice.falloff),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.voice.falloff = Falloffs[chosen]; }));
   AddChoice("zones.voice.admins", {QueltLoc::Get("zones.voice.admins.listen"), QueltLoc::Get("zones.voice.admins.not")},
             !voice.adminListen,
@@ -143,9 +139,9 @@ void ZoneWindows::BuildMessage() {
            [](ZoneEffects& effects) -> LocText& { return effects.message.title; });
   AddWords("zones.message.line", "zones.message.line.placeholder", message.line, MessageEffect::LineLength,
            [](ZoneEffects& effects) -> LocText& { return effects.message.line; });
-  AddChoice("zones.message.looks", Words("zones.message.style.", Styles), IndexIn(Styles, message.style),
+  AddChoice("zones.message.looks", Words("zones.message.style.", Styles), CreatorLists::PlaceIn(Styles, message.style),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.message.style = Styles[chosen]; }));
-  AddChoice("zones.message.show", Words("zones.message.show.", Shows), IndexIn(Shows, message.show),
+  AddChoice("zones.message.show", Words("zones.message.show.", Shows), CreatorLists::PlaceIn(Shows, message.show),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.message.show = Shows[chosen]; }));
 }
 
@@ -182,9 +178,9 @@ void ZoneWindows::BuildAmbient() {
   std::vector<std::string> fades;
   for (const float seconds : AmbientEffect::Fades)
     fades.push_back(QueltLoc::Get("zones.seconds", {Numbers::Format(seconds, "0.#", UI::QueltNumbers::Shown())}));
-  AddChoice("zones.ambient.fade", fades, IndexIn(AmbientEffect::Fades, ambient.fade, 2),
+  AddChoice("zones.ambient.fade", fades, CreatorLists::PlaceIn(AmbientEffect::Fades, ambient.fade, 2),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.fade = AmbientEffect::Fades[chosen]; }));
-  AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), IndexIn(Music, ambient.music),
+  AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.music = Music[chosen]; }));
   CreatorUI::Hint(body(), "zones.ambient.hint");
 }
@@ -192,12 +188,13 @@ void ZoneWindows::BuildAmbient() {
 void ZoneWindows::BuildKeepOut() {
   const KeepOutEffect& keepOut = zone_->block().effects.keepOut;
   CreatorUI::Hint(body(), "zones.keepOut.explain");
-  AddChoice("zones.keepOut.starts", Words("zones.keepOut.starts.", Starts), IndexIn(Starts, keepOut.starts),
+  AddChoice("zones.keepOut.starts", Words("zones.keepOut.starts.", Starts),
+            CreatorLists::PlaceIn(Starts, keepOut.starts),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.keepOut.starts = Starts[chosen]; }));
   AddLanguages();
   AddWords("zones.keepOut.message", "zones.keepOut.message.placeholder", keepOut.message, KeepOutEffect::MessageLength,
            [](ZoneEffects& effects) -> LocText& { return effects.keepOut.message; });
-  AddChoice("zones.keepOut.admins", Words("zones.admins.", Admins), IndexIn(Admins, keepOut.admins),
+  AddChoice("zones.keepOut.admins", Words("zones.admins.", Admins), CreatorLists::PlaceIn(Admins, keepOut.admins),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.keepOut.admins = Admins[chosen]; }));
 }
 

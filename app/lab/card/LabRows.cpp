@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/lab/chemistry/LabSubstances.h"
@@ -135,16 +136,14 @@ void Choice(const Row& row) {
 }
 
 void Substance(const Row& row) {
-  const std::string now = AsText(row.value).value_or("");
-  int chosen = 0;
-  std::vector<std::string> ids{""}, names{QueltLoc::Get("lab.value.empty")};
-  for (const SubstanceDef* offered : LabSubstances::Offered()) {
-    if (offered->id == now) chosen = static_cast<int>(ids.size());
-    ids.push_back(offered->id);
-    names.push_back(offered->Name());
-  }
+  const auto offered = [] {
+    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("lab.value.empty")}};
+    for (const SubstanceDef* one : LabSubstances::Offered()) all.push_back({one->id, one->Name()});
+    return all;
+  };
   Box& line = CreatorUI::LabelledRow(row.parent, row.label, LabelWidth);
-  DropDown& list = CreatorUI::Dropdown(line, names, chosen, {[set = row.set, ids](int at) { set(Json(ids[at])); }});
+  DropDown& list = CreatorLists::Dropdown(line, offered, AsText(row.value).value_or(""),
+                                          {[set = row.set](const std::string& id) { set(Json(id)); }});
   LabRows::Fit(*list.caption);
 }
 

@@ -104,6 +104,7 @@ const std::vector<ReactionDef>& LabSubstances::AllReactions() { return Quelt::In
 const std::vector<LabSubstances::Known>& LabSubstances::Reactions() { return Quelt::Interactables::All().known; }
 
 std::vector<const SubstanceDef*> LabSubstances::Offered() {
+  (*Offering)();
   const std::vector<std::string>& wanted = Quelt::Interactables::All().offered;
   std::vector<const SubstanceDef*> offered;
   for (const SubstanceDef& one : All()) {

@@ -15,6 +15,7 @@ class LabSubstances {
   static const std::vector<ReactionDef>& AllReactions();
   static std::vector<const SubstanceDef*> Offered();  // in lists, by their names; only what the scene offers
   static inline PerRun<Event<>> Changed;
+  static inline PerRun<Event<>> Offering;  // somebody is shown a list: whoever keeps their own has them read
 
   // In the order in which they are tried. One's own count only once the scene carries them, so that a mix does the same
   // on every device.

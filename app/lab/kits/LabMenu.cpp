@@ -10,6 +10,7 @@
 #include "app/lab/kits/LabPictures.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Scene.h"
@@ -100,6 +101,7 @@ void LabMenu::Build(Node& page) {
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);
   menu.Show();
+  FollowsDocuments::On(page, {&menu, &LabMenu::Show});  // own kits
 }
 
 void LabMenu::Show() {

@@ -63,10 +63,8 @@ KitDef OwnKits::Of(const LabStation& station, const std::string& title) {
 
 void OwnKits::Save(const LabStation& station, const std::string& title) { Keep(Of(station, title)).Forget(); }
 
-// The list is read when somebody first looks for kits.
 void OwnKits::Boot() {
   LabKits::AddOwn->Listen(Action<std::vector<LabKits::Kit>&>([](std::vector<LabKits::Kit>& all) {
-    Library().LoadMine().Forget();
     for (const KitDef& kit : Library().Mine()) all.push_back(std::make_shared<KitDef>(kit));
   }));
 }

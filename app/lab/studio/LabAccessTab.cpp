@@ -1,6 +1,7 @@
 #include "app/lab/studio/LabAccessTab.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/lab/card/LabRows.h"
 #include "app/lab/core/Who.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -12,11 +13,6 @@ using namespace Creator;
 namespace {
 
 constexpr float LabelWidth = 170;
-
-int PlaceOf(const std::vector<std::string>& values, std::string_view value) {
-  const auto found = std::ranges::find(values, value);
-  return found == values.end() ? 0 : static_cast<int>(found - values.begin());
-}
 
 }  // namespace
 
@@ -72,15 +68,15 @@ void LabAccessTab::AddChoice(Node& page, const char* name, const char* labelKey,
                            }};
   const CreatorUI::Keys texts(keys.begin(), keys.end());
   if (keys.size() > 2)
-    CreatorUI::ChoiceGrid(page, name, texts, PlaceOf(values, now), 2, choose);
+    CreatorUI::ChoiceGrid(page, name, texts, CreatorLists::PlaceIn(values, now), 2, choose);
   else
-    CreatorUI::Choice(page, name, texts, PlaceOf(values, now), choose);
+    CreatorUI::Choice(page, name, texts, CreatorLists::PlaceIn(values, now), choose);
 }
 
 void LabAccessTab::AddWhom(Node& page, std::string_view labelKey, const Whom& whom, std::string_view now,
                            const Action<const std::string&>& chosen) {
   Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
-  CreatorUI::Dropdown(row, whom.words, PlaceOf(whom.values, now),
+  CreatorUI::Dropdown(row, whom.words, CreatorLists::PlaceIn(whom.values, now),
                       {this, [values = whom.values, chosen](int at) { chosen(values[static_cast<size_t>(at)]); }});
 }
 
@@ -102,7 +98,7 @@ void LabAccessTab::AddHandling(Node& page) {
   const std::vector<std::string> ways(Movements::All.begin(), Movements::All.end());
   CreatorUI::ChoiceGrid(
       page, "Move", {"lab.move.fixed", "lab.move.rotate", "lab.move.rail", "lab.move.free"},
-      PlaceOf(ways, lab_->Movement()), 2,
+      CreatorLists::PlaceIn(ways, lab_->Movement()), 2,
       {this, [this](int chosen) {
          Change([&](LabBlock& block) { block.movement = Movements::All[static_cast<size_t>(chosen)]; });
        }});

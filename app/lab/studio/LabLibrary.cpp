@@ -34,7 +34,7 @@ LabLibrary::Store<Def>& StoreOf(const char* kind) {
 }
 
 template <class Def>
-void TakeOver(const LabLibrary::Store<Def>& store) {
+void TakeOver(LabLibrary::Store<Def>& store) {
   std::vector<Def> all;
   for (const LabLibrary::Document<Def>& one : store.Mine()) all.push_back(one.definition);
   LabSubstances::SetMine(std::move(all));
@@ -114,6 +114,9 @@ void LabLibrary::Boot() {
   Reactions().Listen();
   Substances().MineChanged.Listen(Action<>([] { TakeOver(Substances()); }));
   Reactions().MineChanged.Listen(Action<>([] { TakeOver(Reactions()); }));
+  LabSubstances::Offering->Listen(Action<>([] {
+    if (Creator::CreatorEdit::Editing()) Load();
+  }));
   LabObject::Changed->Listen(Action<>([] { mayNeedMore = true; }));
   LabRunner::SlowTicks->Listen(Action<>(&LookForNew));
 }

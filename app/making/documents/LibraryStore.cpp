@@ -1,5 +1,6 @@
 #include "app/making/documents/LibraryStore.h"
 
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Log.h"
@@ -37,6 +38,9 @@ LibraryStore::LibraryStore(LibrarySort sort)
 void LibraryStore::Listen(std::string notice) {
   if (!notice.empty()) notice_ = std::move(notice);
   QueltCreatorNet::OnNotice(notice_, this, &LibraryStore::OnNotice);
+  QueltCreatorNet::InRoomChanged->Listen(this, [this](bool inRoom) {
+    if (inRoom) SendLeft();
+  });
 }
 
 void LibraryStore::Reset() {
@@ -69,6 +73,12 @@ void LibraryStore::Put(Document document) {
     *found = std::move(document);
 }
 
+// Pages that offer these documents have to be filled anew.
+void LibraryStore::ListChanged() {
+  ++*CreatorLists::documentsRead;
+  MineChanged();
+}
+
 Task<> LibraryStore::LoadMine(bool again) {
   if (user_ != LibrarySort::Who()) Reset();
   if (!loading_) saver_->Resume();
@@ -79,14 +89,16 @@ Task<> LibraryStore::LoadMine(bool again) {
 Task<> LibraryStore::ReadMine() {
   const int run = run_;
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
+    const int changes = changes_;
     std::optional<Documents> read = co_await ReadAll();
     if (run != run_) co_return;
+    if (read && changes != changes_) continue;  // one was made or deleted here, which that list may not know
     const bool failed = !read, news = failed != std::exchange(failing_, failed);
     if (read) {
       mine_ = std::move(*read);
       for (Document& unsaved : saver_->AllUnsaved()) Put(std::move(unsaved));
       mineRead_ = true;
-      MineChanged();
+      ListChanged();
       co_return;
     }
     if (news) MineChanged();
@@ -150,7 +162,7 @@ Task<> LibraryStore::ShowFirst(Task<std::optional<Documents>> batch) {
   const std::optional<Documents> read = co_await batch;
   if (run != run_ || !read || !mine_.empty()) co_return;
   mine_ = *read;
-  MineChanged();
+  ListChanged();
 }
 
 Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector<std::string> ids) {
@@ -231,14 +243,23 @@ Task<> LibraryStore::Refresh(std::string id, bool refused) {
   Document here = Find(id);
   if (!here || (!refused && here->version >= latest->version)) co_return;
   Put(std::move(latest));
-  MineChanged();
+  ListChanged();
 }
 
 void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
   if (id.empty()) return;
   cache_.erase(id);
-  if (by != QueltCreatorNet::Me() && Find(id)) Refresh(id).Forget();
-  Changed(id);
+  if (by != QueltCreatorNet::Me() && Find(id))
+    TakeOver(id).Forget();
+  else
+    Changed(id);
+}
+
+// Who hears of the change reads the document again, and must not find the old one.
+Task<> LibraryStore::TakeOver(std::string id) {
+  const int run = run_;
+  co_await Refresh(id);
+  if (run == run_) Changed(id);
 }
 
 // ---- changes
@@ -249,9 +270,11 @@ Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
   const std::string key = document->id.starts_with("new:") ? document->id.substr(4) : Secure::HexId();
   Reply reply = co_await sort_->Create(document, key);
   if (!reply.ok || run != run_) co_return Made{nullptr, std::move(reply)};
+  ++changes_;
   Put(document);
+  titles_[document->id] = sort_->header(*document).title;
   QueltOrganizer::Made(Kind(), document->id);
-  MineChanged();
+  ListChanged();
   co_return Made{document, std::move(reply)};
 }
 
@@ -264,6 +287,7 @@ void LibraryStore::OnKept(const Saved& saved, const std::string& id) {
   cache_.erase(id);
   Put(saved.document);
   if (saved.beside) {
+    ++changes_;
     QueltOrganizer::Made(Kind(), saved.document->id);
     QueltOrganizer::Move(Kind(), saved.document->id, QueltOrganizer::FolderOf(Kind(), id));
     if (saved.reply.reason == "not_found")
@@ -271,7 +295,11 @@ void LibraryStore::OnKept(const Saved& saved, const std::string& id) {
     else
       Refresh(id).Forget();  // from now on it shows what the others wrote
   }
-  MineChanged();
+  const LocText title = sort_->header(*saved.document).title;
+  if (std::exchange(titles_[saved.document->id], title) == title)
+    MineChanged();
+  else
+    ListChanged();
   QueltCreatorNet::Notice(ChangedNotice(), saved.document->id);
 }
 
@@ -280,11 +308,12 @@ Task<LibraryStore::Reply> LibraryStore::Delete(std::string id) {
   Reply reply = co_await QueltCreatorApi::Insist("Library/delete/" + Kind() + "/" + id, "{}");
   if (reply.reason == "not_found") reply.ok = true;  // perhaps since we asked first
   if (!reply.ok || run != run_) co_return reply;
+  ++changes_;
   saver_->Forget(id);
   std::erase_if(mine_, [&](const Document& document) { return document->id == id; });
   cache_.erase(id);
   QueltOrganizer::Forget(Kind(), id);
-  MineChanged();
+  ListChanged();
   co_return reply;
 }
 

@@ -38,8 +38,12 @@ class LibraryStore : public Object {
 
  protected:
   explicit LibraryStore(LibrarySort sort);
-  const std::vector<Document>& Mine() const { return mine_; }
-  Document Find(std::string_view id) const;  // among mine
+  // What is here of them. The first who asks has them read; `MineChanged` says when there are more.
+  const std::vector<Document>& Mine() {
+    LoadMine().Forget();
+    return mine_;
+  }
+  Document Find(std::string_view id) const;  // among those that are here
   Document Cached(const std::string& id) const;
   Task<Document> Read(std::string reference);
   struct Made {
@@ -57,7 +61,9 @@ class LibraryStore : public Object {
   Task<std::optional<Documents>> ReadBatch(std::vector<std::string> ids);
   Task<Document> ReadOne(std::string id, std::string version);
   Task<> Refresh(std::string id, bool refused = false);  // refused: what the list has of it isn't kept
+  Task<> TakeOver(std::string id);
   void Put(Document document);
+  void ListChanged();
   void OnKept(const Saved& saved, const std::string& id);
   void OnNotice(RoomPlayer* by, const std::string& id);
 
@@ -65,10 +71,11 @@ class LibraryStore : public Object {
   Own<LibrarySaver> saver_;
   Documents mine_;
   std::map<std::string, Task<Document>> cache_;  // by reference
+  std::map<std::string, LocText> titles_;        // of what was saved here
   Task<> loading_;
   std::string user_, notice_;
   bool mineRead_ = false, failing_ = false;
-  int run_ = 0;
+  int run_ = 0, changes_ = 0;  // changes: of which documents there are, made here
 };
 
 }  // namespace Quelt::Creator

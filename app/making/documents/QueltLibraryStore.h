@@ -8,8 +8,8 @@ namespace Quelt::Creator {
 //
 //   QueltLibraryStore<QuizDef> quizzes("quizzes", &HeaderOf, &NameAsCopy);
 //   quizzes.Listen();                                          // once
-//   co_await quizzes.LoadMine();
-//   for (const QuizDef& quiz : quizzes.Mine()) ...
+//   for (const QuizDef& quiz : quizzes.Mine()) ...             // those that were read; the first call has them read
+//   co_await quizzes.LoadMine();                               // for who needs all of them
 //   auto saved = co_await quizzes.Save(changed);               // saved.reply.ok; saved.document is as it is kept now
 template <std::derived_from<ILibraryDoc> T>
 class QueltLibraryStore final : public LibraryStore {
@@ -29,13 +29,16 @@ class QueltLibraryStore final : public LibraryStore {
                       [header](const ILibraryDoc& document) { return header(static_cast<const T&>(document)); },
                       [nameCopy](ILibraryDoc& document) { nameCopy(static_cast<T&>(document)); }}) {}
 
-  auto Mine() const {  // those that were edited last come first; good until the list changes
+  auto Mine() {  // those that were edited last come first; good until the list changes
     return std::views::transform(LibraryStore::Mine(),
                                  [](const Document& document) -> const T& { return static_cast<const T&>(*document); });
   }
-  Typed FindMine(std::string_view id) const { return As(Find(id)); }
+  Typed FindMine(std::string_view id) {  // has them read, too
+    LoadMine().Forget();
+    return As(Find(id));
+  }
   Typed Known(const std::string& id) const {  // without asking anybody
-    Typed mine = FindMine(id);
+    Typed mine = As(Find(id));
     return mine ? mine : As(Cached(id));
   }
   // "q_7g3k", or of a certain version "q_7g3k@3". None when it can't be had; the next call asks again.

@@ -1,6 +1,7 @@
 #include "app/making/panels/CreatorPanel.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -80,7 +81,7 @@ void CreatorPanel::Fill() {
     if (groups != 0 || a.rank != b.rank) return groups != 0 ? groups < 0 : a.rank < b.rank;
     return Text::Order(a.name, b.name) < 0;
   });
-  std::string said = QueltLoc::Language();
+  std::string said = QueltLoc::Language() + std::to_string(CreatorLists::documentsRead);
   for (const Entry& entry : entries)
     said += "|" + entry.group + "/" + entry.name + "/" + entry.about + "/" + std::to_string(entry.chosen);
   if (*said_ == said) return;

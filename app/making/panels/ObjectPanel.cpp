@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -170,14 +171,19 @@ void ObjectPanel::Rebuild(std::string_view id) {
   nextLook_ = 0;
 }
 
+// Pages may also offer documents of their maker.
+std::string ObjectPanel::Said(const InspectorTab& tab) const {
+  return tab.Said(*object_) + "|" + std::to_string(CreatorLists::documentsRead);
+}
+
 bool ObjectPanel::ShowsAll(const InspectorTab& tab) {
   const Page* page = Find(tab.Id());
-  return page && page->built && object_ && page->said == tab.Said(*object_);
+  return page && page->built && object_ && page->said == Said(tab);
 }
 
 void ObjectPanel::KeepPage(const InspectorTab& tab) {
   Page* page = Find(tab.Id());
-  if (page && page->built && object_) page->said = page->tab->Said(*object_);
+  if (page && page->built && object_) page->said = Said(*page->tab);
 }
 
 // ---- the chosen thing
@@ -278,13 +284,13 @@ void ObjectPanel::ShowPage(bool look) {
   if (!open_) return;
   InspectorTab& tab = *open_->tab;
   try {
-    if (look && open_->built && tab.Said(*object_) != open_->said && !InUse(*open_->content)) open_->built = false;
+    if (look && open_->built && Said(tab) != open_->said && !InUse(*open_->content)) open_->built = false;
     if (open_->built) {
       if (look) tab.Tick(*object_);
       return;
     }
     open_->built = true;
-    open_->said = tab.Said(*object_);
+    open_->said = Said(tab);
     CreatorUI::Clear(*open_->content);
     CreatorUI::QuietHints = true;
     tab.Build(*open_->content, *object_);

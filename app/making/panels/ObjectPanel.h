@@ -44,6 +44,7 @@ class ObjectPanel final : public Component {
   void DropPages(F unwanted);
   void Show(RuntimeMadeObject* object);
   void Look(bool chosen);  // which pages apply, and which is open
+  std::string Said(const InspectorTab& tab) const;
   void Activate(Page* page);
   void ShowPage(bool look);
   void ShowLock();

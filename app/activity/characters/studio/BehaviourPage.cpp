@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/activity/lines/DialogueLibrary.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -28,13 +29,6 @@ Box& AddCard(Node& page, const char* name, const char* key) {
 BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
   page_ = studio.window().Page(720, CharacterStudio::Behaviour);
   Rebuild();
-  ReadDialogues().Forget();
-}
-
-Task<> BehaviourPage::ReadDialogues() {
-  if (DialogueLibrary::MineRead()) co_return;
-  co_await DialogueLibrary::LoadMine();
-  if (!Ended() && talking_) BuildTalking();
 }
 
 // The groups of its phrases may be others now.
@@ -42,9 +36,7 @@ void BehaviourPage::Show() { BuildBarks(); }
 
 void BehaviourPage::Rebuild() {
   CreatorUI::Clear(*page_);
-  talking_ = AddCard(*page_, "Talking", "characters.talking.title");
-  talking_ = CreatorUI::Column(*talking_, "Dialogue", 10);
-  BuildTalking();
+  BuildTalking(AddCard(*page_, "Talking", "characters.talking.title"));
   BuildMoving(AddCard(*page_, "Moving", "characters.moving.title"));
   BuildIdle(AddCard(*page_, "Idle", "characters.idle.title"));
 }
@@ -75,27 +67,19 @@ void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float
 
 // ---- a conversation
 
-void BehaviourPage::BuildTalking() {
-  CreatorUI::Clear(*talking_);
+void BehaviourPage::BuildTalking(Node& card) {
   const std::string& linked = behaviour().dialogue;
   const std::string id = linked.substr(0, linked.find('@'));
-  std::vector<std::string> names{QueltLoc::Get("characters.talking.none")}, ids{""};
-  for (const DialogueDef& dialogue : DialogueLibrary::Mine()) {
-    names.push_back(dialogue.Name());
-    ids.push_back(dialogue.id);
-  }
-  auto chosen = std::ranges::find(ids, id);
-  if (chosen == ids.end()) {  // somebody else's
-    names.push_back(id);
-    ids.push_back(id);
-    chosen = std::prev(ids.end());
-  }
-  const auto place = static_cast<int>(chosen - ids.begin());
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(*talking_, "characters.talking.dialogue", LabelWidth), names, place,
-                      {this, [this, ids](int picked) {
-                         Do([&](CharacterBehaviour& open) { open.dialogue = ids[static_cast<size_t>(picked)]; });
-                       }});
-  CreatorUI::Hint(*talking_, "characters.talking.hint", {studio_->character().Name()});
+  const auto dialogues = [id] {
+    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("characters.talking.none")}};
+    for (const DialogueDef& dialogue : DialogueLibrary::Mine()) all.push_back({dialogue.id, dialogue.Name()});
+    if (!std::ranges::count(all, id, &CreatorLists::Option::id)) all.push_back({id, id});  // somebody else's
+    return all;
+  };
+  CreatorLists::Dropdown(
+      CreatorUI::LabelledRow(card, "characters.talking.dialogue", LabelWidth), dialogues, id,
+      {this, [this](const std::string& picked) { Do([&](CharacterBehaviour& open) { open.dialogue = picked; }); }});
+  CreatorUI::Hint(card, "characters.talking.hint", {studio_->character().Name()});
 }
 
 // ---- getting about

@@ -21,14 +21,13 @@ class BehaviourPage final : public CharacterPage {
   void Slide(Node& card, const std::string& key, Range range, float value, CreatorUI::Say say,
              std::function<void(CharacterBehaviour&, float)> set);
 
-  void BuildTalking();
+  void BuildTalking(Node& card);
   void BuildMoving(Node& card);
   void BuildIdle(Node& card);
   void BuildBarks();
-  Task<> ReadDialogues();
 
   Ref<CharacterStudio> studio_;
-  Ref<Box> page_, talking_, barks_;
+  Ref<Box> page_, barks_;
 };
 
 }  // namespace Quelt::Creator

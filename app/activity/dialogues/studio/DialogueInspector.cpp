@@ -11,6 +11,7 @@
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -29,6 +30,7 @@ constexpr DialogueFields::Options Offered() { return {DialogueReply::Always, Dia
 DialogueInspector::DialogueInspector(DialogueStudio& studio) : studio_(studio) {
   studio.Looked.Listen(this, &DialogueInspector::Build);
   studio.Rewritten.Listen(this, &DialogueInspector::Follow);
+  FollowsDocuments::On(studio.window().details(), {this, &DialogueInspector::Build});
 }
 
 // What decides which fields there are. Whatever else changes, changes in them.

@@ -4,6 +4,7 @@
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -21,11 +22,6 @@ constexpr float LabelWidth = 90;
 
 using Names = std::vector<std::string>;
 
-int PlaceOf(const Names& all, std::string_view one) {
-  const auto found = std::ranges::find(all, one);
-  return found == all.end() ? 0 : static_cast<int>(found - all.begin());
-}
-
 // Kinds that can't be chosen yet say so.
 Names KindNames(std::string_view key, const DialogueWording::Words& kinds, bool (*ready)(std::string_view)) {
   Names names;
@@ -34,11 +30,6 @@ Names KindNames(std::string_view key, const DialogueWording::Words& kinds, bool 
     if (!ready(kind)) names.back() += "  " + QueltLoc::Get("dialogues.soon");
   }
   return names;
-}
-
-int PlaceOf(const DialogueWording::Words& all, std::string_view one) {
-  const auto found = std::ranges::find(all, one);
-  return found == all.end() ? 0 : static_cast<int>(found - all.begin());
 }
 
 Names OutcomesOf(const DialogueDef& dialogue) {
@@ -92,7 +83,7 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
   CreatorUI::Dropdown(
       CreatorUI::LabelledRow(page, "dialogues.condition.kind", LabelWidth),
       KindNames("dialogues.condition.", DialogueWording::ConditionKinds, &DialogueWording::ConditionReady),
-      PlaceOf(DialogueWording::ConditionKinds, condition.kind),
+      CreatorLists::PlaceIn(DialogueWording::ConditionKinds, condition.kind),
       {this, [this](int picked) {
          const std::string_view kind = DialogueWording::ConditionKinds[static_cast<size_t>(picked)];
          if (DialogueWording::ConditionReady(kind))
@@ -112,7 +103,7 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
     for (const std::string_view op : DialogueWording::Operators)
       names.push_back(QueltLoc::Get(DialogueWording::OperatorKey(op)));
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.op", LabelWidth), names,
-                        PlaceOf(DialogueWording::Operators, condition.op),
+                        CreatorLists::PlaceIn(DialogueWording::Operators, condition.op),
                         {this, [this](int picked) {
                            ChangeCondition([&](DialogueCondition& open) {
                              open.op = DialogueWording::Operators[static_cast<size_t>(picked)];
@@ -141,22 +132,23 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
 
 // How another dialogue, or this one, ended the last time.
 void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condition) {
-  Names names{QueltLoc::Get("dialogues.condition.thisDialogue")}, ids{""};
-  for (const DialogueDef& mine : DialogueLibrary::Mine()) {
-    if (mine.id == studio_->dialogue().id) continue;
-    names.push_back(mine.Name());
-    ids.push_back(mine.id);
-  }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.dialogue", LabelWidth), names,
-                      PlaceOf(ids, condition.dialogue),
-                      {this, [this, ids](int picked) {
-                         ChangeCondition([&](DialogueCondition& open) {
-                           open.dialogue = ids[static_cast<size_t>(picked)];
-                           const auto other = DialogueLibrary::FindMine(open.dialogue);
-                           const Names outcomes = OutcomesOf(other ? *other : studio_->dialogue());
-                           open.outcome = outcomes.empty() ? "" : outcomes[0];
-                         });
-                       }});
+  const auto dialogues = [open = studio_->dialogue().id] {
+    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.condition.thisDialogue")}};
+    for (const DialogueDef& mine : DialogueLibrary::Mine()) {
+      if (mine.id != open) all.push_back({mine.id, mine.Name()});
+    }
+    return all;
+  };
+  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.dialogue", LabelWidth), dialogues,
+                         condition.dialogue, {this, [this](const std::string& picked) {
+                                                ChangeCondition([&](DialogueCondition& open) {
+                                                  open.dialogue = picked;
+                                                  const auto other = DialogueLibrary::FindMine(open.dialogue);
+                                                  const Names outcomes =
+                                                      OutcomesOf(other ? *other : studio_->dialogue());
+                                                  open.outcome = outcomes.empty() ? "" : outcomes[0];
+                                                });
+                                              }});
   const auto other = DialogueLibrary::FindMine(condition.dialogue);
   Names outcomes = OutcomesOf(other ? *other : studio_->dialogue());
   Box& row = CreatorUI::LabelledRow(page, "dialogues.condition.endedWith", LabelWidth);
@@ -166,7 +158,7 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
     return;
   }
   outcomes.insert(outcomes.begin(), QueltLoc::Get("dialogues.condition.anyOutcome"));
-  CreatorUI::Dropdown(row, outcomes, condition.outcome.empty() ? 0 : PlaceOf(outcomes, condition.outcome),
+  CreatorUI::Dropdown(row, outcomes, condition.outcome.empty() ? 0 : CreatorLists::PlaceIn(outcomes, condition.outcome),
                       {this, [this, outcomes](int picked) {
                          ChangeCondition([&](DialogueCondition& open) {
                            open.outcome = picked == 0 ? "" : outcomes[static_cast<size_t>(picked)];
@@ -189,28 +181,29 @@ void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& conditi
     return;
   }
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.choice", LabelWidth), names,
-                      PlaceOf(ids, condition.choice), {this, [this, ids](int picked) {
-                                                         const std::string choice = ids[static_cast<size_t>(picked)];
-                                                         const DialogueNode* node = studio_->dialogue().Node(choice);
-                                                         const std::string first =
-                                                             node && !node->replies.empty() ? node->replies[0].id : "";
-                                                         ChangeCondition([&](DialogueCondition& open) {
-                                                           open.choice = choice;
-                                                           open.reply = first;
-                                                         });
-                                                       }});
+                      CreatorLists::PlaceIn(ids, condition.choice),
+                      {this, [this, ids](int picked) {
+                         const std::string choice = ids[static_cast<size_t>(picked)];
+                         const DialogueNode* node = studio_->dialogue().Node(choice);
+                         const std::string first = node && !node->replies.empty() ? node->replies[0].id : "";
+                         ChangeCondition([&](DialogueCondition& open) {
+                           open.choice = choice;
+                           open.reply = first;
+                         });
+                       }});
   Names replies, replyIds;
   for (const DialogueReply& reply : shown->replies) {
     replies.push_back(reply.id + "  " + DialogueWording::In(studio_->language(), reply.text));
     replyIds.push_back(reply.id);
   }
   CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.reply", LabelWidth), replies,
-                      PlaceOf(replyIds, condition.reply), {this, [this, replyIds, choice = shown->id](int picked) {
-                                                             ChangeCondition([&](DialogueCondition& open) {
-                                                               open.choice = choice;
-                                                               open.reply = replyIds[static_cast<size_t>(picked)];
-                                                             });
-                                                           }});
+                      CreatorLists::PlaceIn(replyIds, condition.reply),
+                      {this, [this, replyIds, choice = shown->id](int picked) {
+                         ChangeCondition([&](DialogueCondition& open) {
+                           open.choice = choice;
+                           open.reply = replyIds[static_cast<size_t>(picked)];
+                         });
+                       }});
 }
 
 // ---- actions
@@ -244,7 +237,7 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
   Box& card = CreatorUI::Card(page, "Action", ColorRole::SurfaceSunken, 12, 12, 8);
   Box& top = CreatorUI::Row(card, "Top", 8, 38);
   CreatorUI::Dropdown(top, KindNames("dialogues.action.", DialogueWording::ActionKinds, &DialogueWording::ActionReady),
-                      PlaceOf(DialogueWording::ActionKinds, action.kind),
+                      CreatorLists::PlaceIn(DialogueWording::ActionKinds, action.kind),
                       {this, [this, at](int picked) {
                          const std::string_view kind = DialogueWording::ActionKinds[static_cast<size_t>(picked)];
                          if (DialogueWording::ActionReady(kind))
@@ -287,11 +280,12 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
       CreatorUI::Hint(card, "dialogues.action.animation.noSpeaker");
       return;
     }
-    CreatorUI::Dropdown(
-        CreatorUI::LabelledRow(card, "dialogues.line.speaker", LabelWidth), names, PlaceOf(ids, action.speaker),
-        {this, [this, at, ids](int picked) {
-           ChangeActionAt(at, [&](DialogueAction& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
-         }});
+    CreatorUI::Dropdown(CreatorUI::LabelledRow(card, "dialogues.line.speaker", LabelWidth), names,
+                        CreatorLists::PlaceIn(ids, action.speaker),
+                        {this, [this, at, ids](int picked) {
+                           ChangeActionAt(
+                               at, [&](DialogueAction& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
+                         }});
     MotionPicker::Field(CreatorUI::LabelledRow(card, "dialogues.action.animation.which", LabelWidth),
                         {.category = "gestures", .chosen = action.anim, .pick = set(&DialogueAction::anim)});
   } else if (action.kind == DialogueAction::Event) {

@@ -7,6 +7,7 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialoguePages.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -33,8 +34,6 @@ bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
 DialogueSettingsDialog::DialogueSettingsDialog(DialogueStudio& studio) : studio_(studio) {
   modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1220, 0, true, DialogOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
-  QueltCharacters::Library().LoadMine().Forget();
-  QueltCharacters::Library().MineChanged.Listen(this, &DialogueSettingsDialog::Build);
   Build();
   modal_->Show(true);
 }
@@ -117,19 +116,18 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
         130);
   }
   if (speaker.kind == DialogueSpeaker::Character) {
-    std::vector<std::string> names{QueltLoc::Get("dialogues.speaker.noDefault")}, ids{""};
-    for (const CharacterDef& character : QueltCharacters::Library().Mine()) {
-      names.push_back(character.Name());
-      ids.push_back(character.id);
-    }
-    const auto now = std::ranges::find(ids, speaker.defaultCharacter);
-    CreatorUI::Dropdown(
-        row, names, now == ids.end() ? 0 : static_cast<int>(now - ids.begin()),
-        Action<int>(this,
-                    [change, ids](int picked) {
-                      change([&](DialogueSpeaker& open) { open.defaultCharacter = ids[static_cast<size_t>(picked)]; });
-                    }),
-        150);
+    const auto characters = [] {
+      std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.speaker.noDefault")}};
+      for (const CharacterDef& character : QueltCharacters::Library().Mine())
+        all.push_back({character.id, character.Name()});
+      return all;
+    };
+    CreatorLists::Dropdown(row, characters, speaker.defaultCharacter,
+                           {this,
+                            [change](const std::string& picked) {
+                              change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
+                            }},
+                           150);
   } else {
     Factory::Size(
         CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary), 150,

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "base/ScriptName.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -22,12 +23,6 @@ constexpr float LabelWidth = 110;
 constexpr size_t LongestSpeaker = 60, LongestName = 40, LongestFeedback = 400;
 constexpr std::array Times{0, 10, 20, 30, 60, 120};
 constexpr std::array Tries{0, 2, 3, 5};
-
-template <class List, class T>
-int PlaceIn(const List& list, const T& wanted) {
-  const auto found = std::ranges::find(list, wanted);
-  return found == std::end(list) ? 0 : static_cast<int>(found - std::begin(list));
-}
 
 // The first says that there is no limit.
 std::vector<std::string> Counted(std::span<const int> numbers, const char* none, const char* some) {
@@ -111,7 +106,7 @@ void QuizDetails::AddItem(Node& page, const QuizItem& item) {
       ids.push_back(section.id);
     }
     CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.options.section", LabelWidth), names,
-                        PlaceIn(ids, QuizParts::SectionOf(quiz, item)),
+                        CreatorLists::PlaceIn(ids, QuizParts::SectionOf(quiz, item)),
                         {this, [this, ids](int chosen) {
                            Change([&](QuizItem& open) { open.section = ids[static_cast<size_t>(chosen)]; });
                          }});
@@ -128,7 +123,7 @@ void QuizDetails::AddItem(Node& page, const QuizItem& item) {
   }
   CreatorUI::Dropdown(Row(page, "quiz.options.time"),
                       Counted(Times, "quiz.options.time.none", "quiz.options.time.seconds"),
-                      PlaceIn(Times, item.options.timeSec),
+                      CreatorLists::PlaceIn(Times, item.options.timeSec),
                       {this, [this](int chosen) {
                          Change([&](QuizItem& open) { open.options.timeSec = Times[static_cast<size_t>(chosen)]; });
                        }});
@@ -156,7 +151,7 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
     CreatorUI::Dropdown(
         Row(page, "quiz.options.revealAfter"),
         Counted(Tries, "quiz.options.revealAfter.never", "quiz.options.revealAfter.n"),
-        PlaceIn(Tries, options.revealAfter),
+        CreatorLists::PlaceIn(Tries, options.revealAfter),
         {this, [this](int chosen) {
            Change([&](QuizItem& open) { open.options.revealAfter = Tries[static_cast<size_t>(chosen)]; });
          }});
@@ -226,10 +221,11 @@ void QuizDetails::AddLink(Node& page, const QuizLink& link, size_t place) {
   }
   names.push_back(QueltLoc::Get("quiz.map.end"));
   ids.emplace_back(QuizLink::End);
-  CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "quiz.link.goTo", LabelWidth), names, PlaceIn(ids, link.to.value_or("")),
-      {this,
-       [this, ids](int chosen) { ChangeLink([&](QuizLink& open) { open.to = ids[static_cast<size_t>(chosen)]; }); }});
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.link.goTo", LabelWidth), names,
+                      CreatorLists::PlaceIn(ids, link.to.value_or("")),
+                      {this, [this, ids](int chosen) {
+                         ChangeLink([&](QuizLink& open) { open.to = ids[static_cast<size_t>(chosen)]; });
+                       }});
   AddOrder(page, link, place);
   CreatorUI::Hint(page, "quiz.link.hint");
 }
@@ -244,7 +240,7 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
       from ? QuizFlow::Choices(*from, studio_->language()) : std::vector<QuizFlow::Choice>();
   const auto row = [&](std::string_view key) -> Node& { return CreatorUI::LabelledRow(page, key, LabelWidth); };
   CreatorUI::Dropdown(
-      row("quiz.link.when"), names, PlaceIn(kinds, when.kind),
+      row("quiz.link.when"), names, CreatorLists::PlaceIn(kinds, when.kind),
       {this, [this, kinds, choices](int chosen) {
          ChangeLink([&](QuizLink& open) { QuizFlow::SetKind(open.when, kinds[static_cast<size_t>(chosen)], choices); });
        }});
@@ -257,7 +253,7 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
       labels.push_back(label);
       ids.push_back(id);
     }
-    CreatorUI::Dropdown(row("quiz.link.answer"), labels, PlaceIn(ids, when.value.value_or("")),
+    CreatorUI::Dropdown(row("quiz.link.answer"), labels, CreatorLists::PlaceIn(ids, when.value.value_or("")),
                         {this, [setValue, ids](int chosen) { setValue(ids[static_cast<size_t>(chosen)]); }});
   } else if (when.kind == QuizCondition::ScoreBelow || when.kind == QuizCondition::ScoreAbove) {
     Node& line = row("quiz.link.score");
@@ -279,7 +275,7 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
     for (const std::string_view op : QuizFlow::Operators)
       words.push_back(QueltLoc::Get("dialogues.op." + QuizFlow::OperatorWord(op)));
     CreatorUI::Dropdown(
-        row("dialogues.condition.op"), words, PlaceIn(QuizFlow::Operators, std::string_view(when.op)),
+        row("dialogues.condition.op"), words, CreatorLists::PlaceIn(QuizFlow::Operators, std::string_view(when.op)),
         {this, [this](int chosen) {
            ChangeLink([&](QuizLink& open) { open.when.op = QuizFlow::Operators[static_cast<size_t>(chosen)]; });
          }});
@@ -292,7 +288,7 @@ void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem*
 void QuizDetails::AddOrder(Node& page, const QuizLink& link, size_t place) {
   const std::vector<size_t> all = QuizFlow::LinksFrom(studio_->quiz(), link.from.value_or(""));
   if (all.size() < 2) return;
-  const int at = PlaceIn(all, place), count = static_cast<int>(all.size());
+  const int at = CreatorLists::PlaceIn(all, place), count = static_cast<int>(all.size());
   Box& row = CreatorUI::LabelledRow(page, "quiz.link.order", LabelWidth, "quiz.link.order.tip");
   Factory::FillWidth(
       CreatorUI::Words(row, QueltLoc::Get("quiz.link.order.value", {at + 1, count}), TextRole::BodySmall));

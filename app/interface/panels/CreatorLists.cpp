@@ -1,0 +1,59 @@
+#include "app/interface/panels/CreatorLists.h"
+
+#include "engine/interface/controls/DropDown.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+// Keeps what a list offers up to date.
+struct AsksForOptions final : Component, DownHandler, SelectHandler {
+  CreatorLists::Options ask;
+  std::string chosen;
+  std::vector<CreatorLists::Option> offered;
+  int documents = 0;
+
+  void Ask() {
+    DropDown& list = *node().Get<DropDown>();
+    if (list.isOpen()) return;
+    documents = CreatorLists::documentsRead;
+    offered = ask();
+    std::vector<std::string> words;
+    for (const CreatorLists::Option& option : offered) words.push_back(option.words);
+    list.SetOptions(words);
+    const auto place = std::ranges::find(offered, chosen, &CreatorLists::Option::id);
+    if (place == offered.end())
+      list.ShowNone(QueltLoc::Get("list.choose"));
+    else
+      list.SetQuietly(static_cast<int>(place - offered.begin()));
+  }
+  void OnPointerDown(PointerEvent&) override { Ask(); }
+  void OnSelect() override { Ask(); }  // before its keys open it
+  void OnFrame() override {
+    if (documents != CreatorLists::documentsRead) Ask();
+  }
+};
+
+}  // namespace
+
+DropDown& CreatorLists::Dropdown(Node& parent, Options options, std::string chosen,
+                                 const Action<const std::string&>& picked, float width) {
+  DropDown& dropdown = CreatorUI::Dropdown(parent, {}, 0, {}, width);
+  auto& asks = dropdown.node().Add<AsksForOptions>();
+  asks.ask = std::move(options);
+  asks.chosen = std::move(chosen);
+  asks.Ask();
+  dropdown.changed.Listen(Action<int>(&asks, [&asks, picked](int at) {
+    asks.chosen = asks.offered[static_cast<size_t>(at)].id;
+    picked(std::string(asks.chosen));  // the page may be gone afterwards
+  }));
+  return dropdown;
+}
+
+Toggle& CreatorLists::SwitchRow(Node& parent, std::string_view words, bool on, const Action<bool>& changed) {
+  Toggle& toggle = CreatorUI::SwitchRow(parent, "", "", on, changed);
+  toggle.node().parent()->Child("Words")->Below<Label>()->SetTags(false).SetText(words);
+  return toggle;
+}
+
+}  // namespace Quelt::Creator

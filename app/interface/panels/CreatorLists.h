@@ -1,0 +1,31 @@
+#pragma once
+#include "app/interface/panels/CreatorUI.h"
+
+namespace Quelt::Creator {
+
+// Controls with which one chooses among things that people have named.
+class CreatorLists {
+ public:
+  struct Option {
+    std::string id, words;
+  };
+  using Options = std::function<std::vector<Option>()>;
+  // Asks for its options again when it opens, and once documents were read that it may offer.
+  static DropDown& Dropdown(Node& parent, Options options, std::string chosen, const Action<const std::string&>& picked,
+                            float width = -1);
+  // A switch beside plain words, such as somebody's name.
+  static Toggle& SwitchRow(Node& parent, std::string_view words, bool on, const Action<bool>& changed);
+
+  // Rises whenever somebody's documents of a kind (quizzes, items...) were read, or are others than before. They come
+  // from the backend after a page was built that offers them.
+  static inline PerRun<int> documentsRead{0};
+
+  // Where a value stands among choices; the first place, unless another is named, where it doesn't.
+  template <class List, class T>
+  static int PlaceIn(const List& list, const T& value, int otherwise = 0) {
+    const auto found = std::ranges::find(list, value);
+    return found == std::ranges::end(list) ? otherwise : static_cast<int>(found - std::ranges::begin(list));
+  }
+};
+
+}  // namespace Quelt::Creator
