@@ -1,9 +1,8 @@
 #include "app/order/AdminstrateRoom.h"
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/backend/session/UserData.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -242,14 +241,11 @@ Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool 
     Log::Error("ScenePermission: could not resolve target user's backend id.");
     co_return Notify(QueltLoc::Get("admin.permission.noAccount"), Severity::Error);
   }
-  const std::string name = NameOf(*who), token = UserData::Instance->token;
-  ApiConnection& api = *ApiConnection::Instance.Get();
+  const std::string name = NameOf(*who);
   using Response = ScenePermissionActionResponse;
   Task<Reading<Response>> asked =
-      grant
-          ? api.ApiPostFormData<Response>("/ScenePermissions/grant", ScenePermissionGrantRequest{scene, account}, token)
-          : api.ApiPostFormData<Response>("/ScenePermissions/revoke", ScenePermissionRevokeRequest{scene, account},
-                                          token);
+      grant ? QueltCreatorApi::Post<Response>("/ScenePermissions/grant", ScenePermissionGrantRequest{scene, account})
+            : QueltCreatorApi::Post<Response>("/ScenePermissions/revoke", ScenePermissionRevokeRequest{scene, account});
   const Reading<Response> reply = co_await std::move(asked);
   if (!reply || !reply->success.value_or(true)) {
     const std::string why = !reply ? reply.why : reply->error.empty() ? reply->message : reply->error;

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <fstream>
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
 #include "app/backend/session/UserData.h"
 #include "app/making/library/QueltMyAssets.h"
 #include "base/Files.h"
@@ -49,8 +49,7 @@ MEASURE("library.read", "s") {
   service.AddPerson("ada");
   service.AddFiles(10'000);
   Stage stage(StartQuelt);
-  auto login =
-      ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = "ada", .Password = "secret of ada"});
+  auto login = Login::Ask("/users/connect", {.Username = "ada", .Password = "secret of ada"});
   Expect(SmallWeb::Until(stage, [&] { return login.Done(); }) && login.Result().user, "Ada can't sign in");
   UserData::Instance->token = login.Result().user->token.value_or("");
   UserData::Instance->id = login.Result().user->Id.value_or("");

@@ -1,5 +1,4 @@
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/older/events/LegacyEvents.h"
@@ -26,7 +25,7 @@ QueltEventTrigger Hiding(const std::string& thing, const char* trigger) {
 // How long it takes from the choice until people see the room, in milliseconds.
 double Opening(OwnSpace& space, const Json& events) {
   const Json request{{"sceneId", space.scene["Id"]}, {"events", events}};
-  auto saving = ApiConnection::Instance->ApiPostFormData<Json>("/unityevents/save", request, UserData::Instance->token);
+  auto saving = QueltCreatorApi::Post<Json>("/unityevents/save", request);
   if (!space.Until([&] { return saving.Done(); }) || !saving.Result()) return 1e9;
   const double begun = NetLoop::Now();
   if (!space.Enter() || LegacyEvents::Enabled() == events.empty()) return 1e9;

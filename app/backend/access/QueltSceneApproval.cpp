@@ -1,7 +1,6 @@
 #include "app/backend/access/QueltSceneApproval.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Dates.h"
 #include "base/Log.h"
@@ -51,13 +50,11 @@ struct RequestBody {
 
 template <class Body>
 Task<> Send(std::string route, Body body, QueltSceneApproval::Done done) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  UserData* user = UserData::Instance.Get();
   QueltSceneApproval::Outcome outcome;
   outcome.status = 401;
-  if (api && user && !user->token.empty()) {
-    auto answer = co_await api->ApiPostFormDataRaw(std::move(route), body, user->token);
-    outcome = QueltSceneApproval::Read(answer.status, answer.body);
+  if (!QueltCreatorApi::Token().empty()) {
+    auto answer = co_await QueltCreatorApi::Ask(std::move(route), Record::Write(body));
+    outcome = QueltSceneApproval::Read(answer->status, answer->body);
     if (outcome.ok) QueltSceneApproval::Changed.Get()(std::to_string(body.Id));
   }
   done(outcome);

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -165,21 +166,17 @@ Outcome Failed(int status, std::string reason = {}) {
   return outcome;
 }
 
-std::string Token() { return ApiConnection::Instance && UserData::Instance ? UserData::Instance->token : ""; }
-
 template <class Body>
 Task<Outcome> Send(std::string route, Body body) {
-  const std::string token = Token();
-  if (token.empty()) co_return Failed(401);
-  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(std::move(route), body, token);
-  co_return Visibility::Read(answer.status, answer.body);
+  if (QueltCreatorApi::Token().empty()) co_return Failed(401);
+  auto answer = co_await QueltCreatorApi::Ask(std::move(route), Record::Write(body));
+  co_return Visibility::Read(answer->status, answer->body);
 }
 
 // Whether the backend has it so, after an answer that left it open.
 Task<bool> SpaceIs(std::string space, std::string see) {
-  if (!UserData::Instance || !ApiConnection::Instance) co_return false;
-  auto mine = co_await ApiConnection::Instance->ApiGet<SimpleTPTemplate>("/tps/getAll/" + UserData::Instance->id,
-                                                                         UserData::Instance->token);
+  if (!UserData::Instance) co_return false;
+  auto mine = co_await QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + UserData::Instance->id);
   if (!mine || !mine->data) co_return false;
   co_return std::ranges::any_of(
       *mine->data, [&](const SimpleTP& each) { return each.Id == space && Visibility::OfSpace(each) == see; });
@@ -198,8 +195,7 @@ Task<> SendSpace(Visibility::SpaceRecord space, std::string see, std::string pas
   }
   request.See = Numbers::ParseInt(see).value_or(0);
   request.Password = asks ? password : "";
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
-      "/tps/Edit", std::vector<UploadFile>{}, request, [](float, uint64_t) {}, Token());
+  auto reply = co_await QueltCreatorApi::Post<TPCreationResult>("/tps/Edit", request);
   bool saved = reply && reply->Success;
   if (!saved) {
     if (!reply && ApiConnection::LooksOffline(reply.why)) co_return done(Failed(0));
@@ -241,7 +237,7 @@ Task<> SendScene(Visibility::SceneRecord scene, std::string visibility, bool pro
 }  // namespace
 
 void QueltSceneVisibility::SaveSpace(SpaceRecord space, std::string see, std::string password, Done done) {
-  if (!space || space->Id.empty() || Token().empty()) return done(Failed(401));
+  if (!space || space->Id.empty() || QueltCreatorApi::Token().empty()) return done(Failed(401));
   SendSpace(std::move(space), std::move(see), std::move(password), std::move(done)).Forget();
 }
 

@@ -1,6 +1,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -77,11 +78,9 @@ void ScenePermissionService::FetchForCurrentScene() {
 
 Task<> ScenePermissionService::Check(int scene, int asked) {
   for (size_t attempt = 0;; ++attempt) {
-    ApiConnection* backend = ApiConnection::Instance.Get();
-    UserData* user = UserData::Instance.Get();
-    if (!backend || !user) co_return;
-    Reading<ScenePermissionCheckResponse> reply = co_await backend->ApiGet<ScenePermissionCheckResponse>(
-        "/ScenePermissions/check/" + std::to_string(scene), user->token, 10);
+    if (!UserData::Instance) co_return;
+    Reading<ScenePermissionCheckResponse> reply = co_await QueltCreatorApi::Get<ScenePermissionCheckResponse>(
+        "/ScenePermissions/check/" + std::to_string(scene), 10);
     if (Ended() || asked != asking_) co_return;
     if (reply) {
       if (const auto& may = reply->data) {

@@ -17,6 +17,16 @@ namespace {
 
 constexpr size_t LargeAnswer = 32 << 10;  // bytes: reading it would be felt in a frame
 constexpr int Attempts = 3;
+constexpr size_t MostLogged = 1500;  // of an answer
+
+// What these answer is nobody's business, not even the log's: passwords, and what stands for them.
+bool CarriesSecrets(std::string_view route) {
+  constexpr std::string_view Begin[] = {"users/",      "tps/checkpassword", "tps/add",
+                                        "tps/edit",    "scenes/unlock",     "scenes/add",
+                                        "scenes/edit", "avatars/sessions",  "photon/"};
+  const std::string lower = Text::Lower(route);
+  return std::ranges::any_of(Begin, [&](std::string_view begin) { return lower.starts_with(begin); });
+}
 
 }  // namespace
 
@@ -34,9 +44,9 @@ std::string QueltCreatorApi::Base() {
 
 std::string QueltCreatorApi::Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
 
-Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(std::string route, std::optional<std::string> json,
-                                                   std::string key) {
-  ApiRequest request{.route = std::move(route), .key = std::move(key), .seconds = Seconds};
+Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(std::string route, std::optional<std::string> json, std::string key,
+                                                   int seconds) {
+  ApiRequest request{.route = std::move(route), .key = std::move(key), .seconds = seconds > 0 ? seconds : Seconds};
   if (json) {
     request.method = "POST";
     request.parts = {{"json", *std::move(json), "", ""}};
@@ -82,12 +92,15 @@ Task<QueltCreatorApi::Answer> QueltCreatorApi::Ask(ApiRequest asked) {
   }
   if (!request->error.empty() && asked.base.empty())
     ApiConnection::NoteRefusal(request->status, request->body.empty() ? request->error : request->body, token);
-  *answer = {.url = request->url,
+  *answer = {.method = request->method,
+             .route = std::move(asked.route),
+             .url = request->url,
              .body = std::move(request->body),
              .error = request->error,
              .status = request->status,
              .connected = request->result != WebRequest::Result::ConnectionError,
              .succeeded = request->result == WebRequest::Result::Success};
+  if (api->debugMode && !CarriesSecrets(answer->route)) api->DebugMessage(answer->url + "\n" + answer->body);
   co_return answer;
 }
 
@@ -116,6 +129,27 @@ Task<QueltCreatorApi::Reply> QueltCreatorApi::Insist(std::string route, std::opt
     if (!reply.Lost() || reply.status == 401 || attempt == Attempts) co_return reply;
     co_await RealSeconds(0.4f * static_cast<float>(attempt));
   }
+}
+
+std::string QueltCreatorApi::WhyNot(const Raw& answer) {
+  const bool asked = answer.method == "GET";
+  std::string why = answer.error, said = why;
+  if (const Reading<Json> tree = ReadJson(answer.body); tree && tree->is_object()) {
+    const Json& error = PartOf(*tree, "error");
+    why = !asked ? answer.body : error.is_null() ? "" : "Failed to get result";
+    if (error.is_string()) why = error.get<std::string>();
+    said = error.is_null() ? "<no error field>" : why;
+  }
+  std::string line = "[API_CONNECTION] " + answer.method + " " + answer.url + " failed: HTTP " +
+                     std::to_string(answer.status) + " — " + said;
+  if (!CarriesSecrets(answer.route)) line += " | body: " + Text::Cut(answer.body, MostLogged);
+  asked ? Log::Error(line) : Log::Info(line);
+  return why;
+}
+
+std::string QueltCreatorApi::Unreadable(const std::string& why) {
+  Log::Warning("[API_CONNECTION] Could not read the reply: " + why);
+  return "Failed to parse data " + why;
 }
 
 QueltCreatorApi::Reply QueltCreatorApi::Read(const Raw& answer) {

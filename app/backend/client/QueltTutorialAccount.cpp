@@ -1,6 +1,6 @@
 #include "app/backend/client/QueltTutorialAccount.h"
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Accounts.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -30,15 +30,12 @@ void Take(TutorialPlatform platform, std::optional<int> value) {
 }
 
 Task<> Send(TutorialPlatform platform, bool done) {
-  ApiConnection* backend = ApiConnection::Instance.Get();
   const UserData* user = UserData::Instance.Get();
-  if (!backend || !user || user->token.empty()) co_return;
-  constexpr double Patience = 20;  // seconds
+  if (!user || user->token.empty()) co_return;
   // Somebody else may be signed in when the answer comes.
   const std::string key = QueltTutorialAccount::PendingKey(platform), id = user->id;
   const std::map<std::string, int> flag{{std::string(QueltTutorialAccount::FlagName(platform)), done ? 1 : 0}};
-  const auto reply =
-      co_await backend->ApiPostFormData<TutorialFlags>(QueltTutorialAccount::Endpoint, flag, user->token, Patience);
+  const auto reply = co_await QueltCreatorApi::Post<TutorialFlags>(QueltTutorialAccount::Endpoint, flag);
   if (!reply || !reply->success) {
     Log::Warning(reply ? "[QueltTutorialAccount] The server did not take the tour flag; kept for later."
                        : "[QueltTutorialAccount] Could not save the tour flag, kept for later: " + reply.why);

@@ -31,9 +31,3 @@ struct ApiDone {
   static bool Refused(const ApiDone* done) { return done && done->success == false; }
   static std::string Why(const ApiDone* done) { return done ? done->error.value_or(done->message.value_or("")) : ""; }
 };
-
-// A file on its way to the backend, and what that says of one it has taken.
-struct UploadFile {
-  std::string fieldName, fileName, mimeType, bytes;
-  FIELDS(fieldName, fileName, mimeType)
-};

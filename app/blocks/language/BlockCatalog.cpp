@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Assets.h"
@@ -230,11 +229,10 @@ Built& Ready() {
 }  // namespace
 
 Task<> BlockCatalog::LoadAsync(std::string pageId, bool preferApi) {
-  if (!preferApi || !ApiConnection::Instance) co_return;
+  if (!preferApi) co_return;
   catalog->loading = true;
   std::string route = std::string(CatalogPath) + "?pageId=" + UrlPart(pageId.empty() ? DefaultPageId : pageId);
-  std::string token = UserData::Instance ? UserData::Instance->token : "";
-  auto server = co_await ApiConnection::Instance->ApiGet<CatalogResponse>(route, token);
+  auto server = co_await QueltCreatorApi::Get<CatalogResponse>(route);
   catalog->loading = false;
   if (!server) {
     Log::Warning("[BlockCatalog] GET " + route + " failed: " + server.why);

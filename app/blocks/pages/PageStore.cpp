@@ -1,8 +1,9 @@
 #include "app/blocks/pages/PageStore.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "base/Numbers.h"
+#include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "rooms/web/UrlPart.h"
@@ -13,8 +14,6 @@ using Page = Reading<UnifiedPageDocument>;
 constexpr std::string_view VersionMark = "currentVersion=";
 
 PerRun<std::shared_ptr<IPageStore>> current;
-
-std::string Token() { return UserData::Instance ? UserData::Instance->token : ""; }
 
 // The first of two names by which backends call a member.
 std::string Either(const Json& row, std::string_view name, std::string_view other) {
@@ -70,9 +69,8 @@ void IPageStore::Use(std::shared_ptr<IPageStore> store) { current = std::move(st
 Task<Page> ApiPageStore::Load(std::string sceneId, std::string pageId) {
   if (sceneId.empty()) co_return Page::Failed("sceneId is required");
   if (pageId.empty()) co_return Page::Failed("name is required");
-  if (!ApiConnection::Instance) co_return Page::Failed("ApiConnection unavailable");
   std::string route = std::string(Base) + "/" + UrlPart(sceneId) + "?pageId=" + UrlPart(pageId);
-  auto envelope = co_await ApiConnection::Instance->ApiGet<Json>(route, Token());
+  auto envelope = co_await QueltCreatorApi::Get<Json>(route);
   if (!envelope) co_return Page::Failed(envelope.why);
   if (!envelope->is_object()) co_return Page::Failed("empty response");
   if (!FlagOf(*envelope, "success")) co_return Page::Failed(Why(*envelope, 0, "load failed"));
@@ -88,28 +86,26 @@ Task<Page> ApiPageStore::Load(std::string sceneId, std::string pageId) {
 Task<Page> ApiPageStore::Save(std::string sceneId, UnifiedPageDocument page) {
   if (sceneId.empty()) co_return Page::Failed("sceneId is required");
   if (page.PageId.empty()) co_return Page::Failed("name is required");
-  if (!ApiConnection::Instance) co_return Page::Failed("ApiConnection unavailable");
   UnifiedPageDocument sent = page;
   sent.Version = std::max<int64_t>(page.Version, 1);
-  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(std::string(Base), sent, Token());
-  Json envelope = ReadJson(answer.body).OrDefault();
-  bool good = answer.status >= 200 && answer.status < 300 && answer.error.empty();
+  auto answer = co_await QueltCreatorApi::Ask(std::string(Base), Record::Write(sent));
+  Json envelope = ReadJson(answer->body).OrDefault();
+  bool good = answer->status >= 200 && answer->status < 300 && answer->error.empty();
   if (good && FlagOf(envelope, "success")) {
     TakeNews(page, envelope);
     co_return std::move(page);
   }
   if (good && !envelope.is_object()) co_return Page::Failed("empty response");
-  std::string why = answer.error.empty() ? "save failed" : answer.error;
-  if (answer.status > 0 && !good) why = std::to_string(answer.status) + ": " + why;
-  co_return Page::Failed(Why(envelope, answer.status, why));
+  std::string why = answer->error.empty() ? "save failed" : answer->error;
+  if (answer->status > 0 && !good) why = std::to_string(answer->status) + ": " + why;
+  co_return Page::Failed(Why(envelope, answer->status, why));
 }
 
 // Reading the pages of a large scene takes a while: that is done beside the main thread.
 Task<Reading<std::vector<PageMetadata>>> ApiPageStore::List(std::string sceneId) {
   using Pages = Reading<std::vector<PageMetadata>>;
   if (sceneId.empty()) co_return Pages::Failed("sceneId is required");
-  if (!ApiConnection::Instance) co_return Pages::Failed("ApiConnection unavailable");
-  auto envelope = co_await ApiConnection::Instance->ApiGet<Json>(std::string(Base) + "/" + UrlPart(sceneId), Token());
+  auto envelope = co_await QueltCreatorApi::Get<Json>(std::string(Base) + "/" + UrlPart(sceneId));
   if (!envelope) co_return Pages::Failed(envelope.why);
   if (!envelope->is_object()) co_return Pages::Failed("empty response");
   if (!FlagOf(*envelope, "success")) co_return Pages::Failed(Why(*envelope, 0, "list failed"));
@@ -120,10 +116,9 @@ Task<Reading<std::vector<PageMetadata>>> ApiPageStore::List(std::string sceneId)
 Task<Reading<bool>> ApiPageStore::Delete(std::string sceneId, std::string pageId) {
   if (sceneId.empty()) co_return Reading<bool>::Failed("sceneId is required");
   if (pageId.empty()) co_return Reading<bool>::Failed("pageId is required");
-  if (!ApiConnection::Instance) co_return Reading<bool>::Failed("ApiConnection unavailable");
   std::string route = std::string(Base) + "/" + UrlPart(sceneId) + "?pageId=" + UrlPart(pageId);
-  auto answer = co_await ApiConnection::Instance->ApiDelete(route, Token());
-  if (!answer) co_return Reading<bool>::Failed(answer.why);
+  const auto answer = co_await QueltCreatorApi::Ask({.method = "DELETE", .route = route});
+  if (!answer->error.empty()) co_return Reading<bool>::Failed(answer->error);
   co_return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -54,16 +55,13 @@ Task<QueltSceneWarmer::Details> QueltSceneWarmer::Fetch(int id) {
   if (QueltTutorialSession::IsTourScene(id)) co_return std::move(*QueltTutorialSession::LocalScene().data);
   std::optional<TP> whole;
   for (int page = 1;; ++page) {
-    auto* backend = ApiConnection::Instance.Get();
-    auto* user = UserData::Instance.Get();
-    if (!backend || !user) co_return Details::Failed("Failed to retrieve scene data");
+    if (!UserData::Instance) co_return Details::Failed("Failed to retrieve scene data");
     TPPaginatedRequest request{std::to_string(id), AllOfThem, page};
-    auto answer =
-        co_await backend->ApiPostFormDataRaw("/scenes/detailsScene/" + std::to_string(id), request, user->token);
-    if (QueltSceneVisibility::IsLocked(answer.status, answer.body))
+    auto answer = co_await QueltCreatorApi::Ask("/scenes/detailsScene/" + std::to_string(id), Record::Write(request));
+    if (QueltSceneVisibility::IsLocked(answer->status, answer->body))
       co_return Details::Failed(std::string(QueltSceneVisibility::PasswordRequired));
-    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer.body);
-    if (!reply || !reply->Good()) co_return Details::Failed(WhyNot(answer.error, reply));
+    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer->body);
+    if (!reply || !reply->Good()) co_return Details::Failed(WhyNot(answer->error, reply));
     bool more = reply->data->pagination && reply->data->pagination->hasNext;
     if (whole)
       whole->Append(std::move(*reply->data));

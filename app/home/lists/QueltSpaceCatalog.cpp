@@ -1,6 +1,7 @@
 #include "app/home/lists/QueltSpaceCatalog.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Text.h"
@@ -27,8 +28,7 @@ void QueltSpaceCatalog::Fetch(bool force, Told told) {
 }
 
 Routine QueltSpaceCatalog::Ask() {
-  auto answer = co_await ApiConnection::Instance->ApiGet<std::vector<QueltSpaceApiEntry>>("/queltSpaces",
-                                                                                          UserData::Instance->token);
+  auto answer = co_await QueltCreatorApi::Get<std::vector<QueltSpaceApiEntry>>("/queltSpaces");
   if (!answer) {
     Log::Error("[QueltSpaceCatalog] GET /queltSpaces failed: " + answer.why);
     Finish(QueltLoc::Get("worlds.error.list"));

@@ -1,6 +1,7 @@
 #include "app/home/lists/SpacePages.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
@@ -33,13 +34,12 @@ void SpacePages::Fetch(int page) {
 }
 
 Task<> SpacePages::Ask(int run, int page) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api || !UserData::Instance.Get()) {
+  if (!UserData::Instance) {
     Fail("");
     co_return;
   }
   TpListQuery query{everything_ ? 1 : page, everything_ ? EverythingLimit : ServerPage, query_};
-  auto reply = co_await api->ApiPostFormData<TpListPage>("/tps/list", query, UserData::Instance->token);
+  auto reply = co_await QueltCreatorApi::Post<TpListPage>("/tps/list", query);
   if (Ended() || run != run_) co_return;
   if (reply) {
     OnPage(page, *reply);

@@ -2,8 +2,8 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
-#include "app/backend/session/UserData.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/TPSLoader.h"
@@ -26,8 +26,6 @@ struct PasswordResult {
   bool success = false;
   FIELDS(success)
 };
-
-std::string Token() { return UserData::Instance.Get() ? UserData::Instance->token : ""; }
 
 }  // namespace
 
@@ -122,9 +120,7 @@ Task<> TPScenesLoader::AskForScenes(std::string space, int request) {
   TPScene wanted;
   wanted.Id = space;
   for (int attempt = 1; attempt <= 2; ++attempt) {
-    ApiConnection* api = ApiConnection::Instance.Get();
-    if (!api) co_return;
-    auto reply = co_await api->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted, Token());
+    auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
     if (Ended()) co_return;
     clicks = 0;
     started = false;  // it may be opened anew
@@ -168,10 +164,7 @@ void TPScenesLoader::confirmPass(std::string password, Action<bool> answered) {
 }
 
 Task<> TPScenesLoader::Check(std::string password, std::string space, Action<bool> answered) {
-  ApiConnection* api = ApiConnection::Instance.Get();
-  if (!api) co_return;
-  auto reply =
-      co_await api->ApiPostFormData<PasswordResult>("/tps/checkPassword", PasswordPost{password, space}, Token());
+  auto reply = co_await QueltCreatorApi::Post<PasswordResult>("/tps/checkPassword", PasswordPost{password, space});
   if (Ended() || !tpsLoader) co_return;
   if (!reply) {
     tpsLoader->PasswordUnchecked(reply.why);

@@ -1,6 +1,8 @@
 #include "app/home/start/LoginManager.h"
 
+#include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltTutorialAccount.h"
+#include "app/backend/records/Replies.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
@@ -40,7 +42,7 @@ std::string Trimmed(LoginManager::Field& field) {
 }
 
 // Only who was refused has a wrong password: the others did nothing wrong.
-const char* WhyNot(const ApiConnection::Login& answer) {
+const char* WhyNot(const Login& answer) {
   if (answer.refused) return "login.error.failed";
   if (answer.reason == "slow_down") return "login.error.wait";
   if (answer.reason == "disk_full") return "login.error.full";
@@ -176,7 +178,7 @@ Routine LoginManager::SignInAgain() {
   remember->SetQuietly(true);
   User known;
   known.refreshToken = Credentials::Get("refreshtoken");
-  Reading<User> answer = co_await ApiConnection::Instance->ApiPostFormData<User>("/users/refreshTokenLogin", known);
+  Reading<User> answer = co_await QueltCreatorApi::As<User>(Login::Send("/users/refreshTokenLogin", known));
   if (answer && answer->Result) {
     OnLoginSuccess(*answer);
     co_return;
@@ -202,14 +204,14 @@ void LoginManager::OnClickLogin() {
 Routine LoginManager::SignIn(User user) {
   Lock(true);
   SayKey("login.signingIn", Tone::Busy);
-  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
+  Login answer = co_await Login::Ask("/users/connect", std::move(user));
   if (answer.user)
     OnLoginSuccess(*answer.user);
   else
     OnLoginFail(answer);
 }
 
-void LoginManager::OnLoginFail(const ApiConnection::Login& answer) {
+void LoginManager::OnLoginFail(const Login& answer) {
   Log::Info("[Login] " + answer.error.error);
   if (answer.refused)
     Fail(QueltLoc::Get(WhyNot(answer)), {username, password});
@@ -353,7 +355,7 @@ void LoginManager::OnClickCreateAccount() {
 Routine LoginManager::Register(User user) {
   Lock(true);
   SayKey("login.signingIn", Tone::Busy);
-  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/register", std::move(user));
+  Login answer = co_await Login::Ask("/users/register", std::move(user));
   if (answer.user && answer.user->Result) {
     Log::Info("Successfully registered");
     SayKey("login.registered", Tone::Good);
@@ -396,16 +398,15 @@ Routine LoginManager::Recover(std::string address) {
   Lock(true);
   User user;
   user.Email = std::move(address);
-  ApiConnection::RawAnswer answer =
-      co_await ApiConnection::Instance->ApiPostFormDataRaw("/users/recoverPassword", user);
+  const QueltCreatorApi::Answer answer = co_await Login::Send("/users/recoverPassword", user);
   Lock(false);
-  if (answer.error.empty() && Record::Read<Message>(answer.body)) {
+  if (answer->error.empty() && Record::Read<Message>(answer->body)) {
     SayKey("forgot.sent", Tone::Good);
     co_return;
   }
-  Log::Info("[Forgot] " + answer.error);
-  bool refused = answer.status >= 400 && answer.status < 500,
-       offline = answer.error.empty() || ApiConnection::LooksOffline(answer.error);
+  Log::Info("[Forgot] " + answer->error);
+  bool refused = answer->status >= 400 && answer->status < 500,
+       offline = answer->error.empty() || ApiConnection::LooksOffline(answer->error);
   if (refused)
     Fail(QueltLoc::Get("forgot.error.notFound"), {recoveryEmail});
   else
@@ -432,7 +433,7 @@ void LoginManager::SignInFromTrainer(std::string name, std::string secret, bool 
 
 Routine LoginManager::SignInForTrainer(User user) {
   SayKey("login.signingIn", Tone::Good);
-  ApiConnection::Login answer = co_await ApiConnection::Instance->ApiPostLogin("/users/connect", std::move(user));
+  Login answer = co_await Login::Ask("/users/connect", std::move(user));
   TrainerSignInBusy = false;
   if (answer.user && answer.user->Result) {
     OnLoginSuccess(*answer.user);

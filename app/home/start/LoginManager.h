@@ -1,5 +1,5 @@
 #pragma once
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
 #include "app/interface/focus/QueltField.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Group.h"
@@ -63,7 +63,7 @@ class LoginManager final : public Component {
   Routine Register(User user);
   Routine Recover(std::string address);
   Routine SignInForTrainer(User user);
-  void OnLoginFail(const ApiConnection::Login& answer);
+  void OnLoginFail(const Login& answer);
   void OnLoginSuccess(const User& user);
   void SetUserData(const User& user);
   void OnConnected();

@@ -1,5 +1,6 @@
 #include "app/home/start/StartScreen.h"
 
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/files/downloads/QueltDownloadLedger.h"
 #include "app/home/start/EntryFrame.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
@@ -81,7 +82,7 @@ Routine UpdatesManager::CheckVersion() {
   OfferToTryAgain(false);
   for (int failures = 0;;) {
     Reading<std::optional<VersionModel>> answer =
-        co_await ApiConnection::Instance->ApiGet<std::optional<VersionModel>>("/tps/update");
+        co_await QueltCreatorApi::Get<std::optional<VersionModel>>("/tps/update");
     if (answer && *answer) {
       const VersionModel& wanted = **answer;
       bool tooOld = wanted.isUpdates && wanted.version != version;

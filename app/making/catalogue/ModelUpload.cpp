@@ -1,9 +1,7 @@
 #include "app/making/catalogue/ModelUpload.h"
 
-#include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/ApiRequest.h"
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/backend/session/UserData.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -29,8 +27,6 @@ struct Answer {
   std::string id;
   FIELDS(success, id)
 };
-
-std::string Token() { return UserData::Instance ? UserData::Instance->token : std::string(); }
 
 }  // namespace
 
@@ -97,9 +93,7 @@ ModelUpload::QueltButton& ModelUpload::FileRow(std::string_view key, std::string
 }
 
 Task<> ModelUpload::Configure() {
-  ApiConnection* backend = ApiConnection::Instance.Get();
-  if (!backend) co_return;
-  auto read = co_await backend->ApiPostFormData<UploadModelConfig>("/modele3ds/config", Json(""), Token());
+  auto read = co_await QueltCreatorApi::Post<UploadModelConfig>("/modele3ds/config", Json(""));
   if (!category_) co_return;
   if (!read) co_return Log::Warning("[ModelUpload] " + read.why);
   config_ = std::move(*read);

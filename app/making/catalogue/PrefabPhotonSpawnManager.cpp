@@ -1,7 +1,6 @@
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -20,9 +19,7 @@ std::string PrefabPhotonSpawnManager::Key(std::string_view name, objectType type
 
 Task<const PrefabPhotonSpawnManager::Templates*> PrefabPhotonSpawnManager::FetchTemplates() {
   if (*templates_) co_return &**templates_;
-  if (!ApiConnection::Instance || !UserData::Instance) co_return nullptr;
-  auto answer = co_await ApiConnection::Instance->ApiPostFormData<Templates>("/UnityEnvironments/getAll", Json(""),
-                                                                             UserData::Instance->token);
+  auto answer = co_await QueltCreatorApi::Post<Templates>("/UnityEnvironments/getAll", Json(""));
   if (!answer) {
     Log::Warning("[PrefabPhotonSpawnManager] Scene templates not read: " + answer.why);
     co_return nullptr;

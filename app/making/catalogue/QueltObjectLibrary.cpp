@@ -1,6 +1,7 @@
 #include "app/making/catalogue/QueltObjectLibrary.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/Link.h"
 #include "app/making/library/LibraryNames.h"
@@ -133,8 +134,7 @@ Task<Reading<QueltObjectLibrary::Page>> QueltObjectLibrary::Ask(std::optional<in
   ListBody body{.Id = category, .page = page, .limit = PageSize};
   if (family != Family::Models) body.type = std::string(TypeOf(family));
   if (below) body.includeSub = true;
-  Reading<Json> answer =
-      co_await ApiConnection::Instance->ApiPostFormData<Json>("/objects/list", body, UserData::Instance->token);
+  Reading<Json> answer = co_await QueltCreatorApi::Post<Json>("/objects/list", body);
   auto failed = [](const std::string& why) { return Reading<Page>::Failed(why.empty() ? "failed" : why); };
   if (!answer) co_return failed(answer.why);
   const Json& data = PartOf(*answer, "data");
@@ -174,8 +174,7 @@ Task<Json> QueltObjectLibrary::AskCategories(std::string type) {
   ListBody body;
   if (!type.empty()) body.type = type;
   if (!Signed()) co_return Json();
-  Reading<Json> answer =
-      co_await ApiConnection::Instance->ApiPostFormData<Json>("/objects/categories", body, UserData::Instance->token);
+  Reading<Json> answer = co_await QueltCreatorApi::Post<Json>("/objects/categories", body);
   co_return answer&& PartOf(*answer, "data").is_array() ? PartOf(*answer, "data") : Json();
 }
 

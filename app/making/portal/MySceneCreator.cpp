@@ -3,6 +3,7 @@
 #include "app/backend/access/QueltSceneApproval.h"
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
@@ -89,9 +90,9 @@ void MySceneCreator::ClearEnvironementContent() {
 }
 
 Task<> MySceneCreator::GetEnvironements(int turn) {
-  while (ApiConnection::Instance && UserData::Instance) {
-    auto reply = co_await ApiConnection::Instance->ApiPostFormData<std::vector<SceneEnvironementResult>>(
-        "/UnityEnvironments/getAll", Json(""), UserData::Instance->token);
+  while (UserData::Instance) {
+    auto reply =
+        co_await QueltCreatorApi::Post<std::vector<SceneEnvironementResult>>("/UnityEnvironments/getAll", Json(""));
     if (Ended() || turn != turn_) co_return;
     if (reply) {
       SceneEnvironementSelection& none = AddEnvironement();
@@ -158,33 +159,27 @@ SceneCreation MySceneCreator::Request() const {
 void MySceneCreator::OnClickCreateScene() {
   if (!CheckFields(false)) return;
   if (!latestEnvironemntSelected) return (void)Refuse("form.noEnvironments");
-  auto files = Picture();
-  if (!files) return;
+  if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.environnementUnity = latestEnvironemntSelected->id;
   Apply(request, false);
-  Send(std::move(request), std::move(*files), ++turn_).Forget();
+  Send(std::move(request), ++turn_).Forget();
 }
 
 void MySceneCreator::OnClickUpdateScene() {
   if (!CheckFields(true)) return;
-  auto files = Picture();
-  if (!files) return;
+  if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.Id = updateData->Id;
   request.environnementUnity = updateData->environnementUnity.value_or("");
   if (who->Pending()) Apply(request, who->HadPassword());
-  Send(std::move(request), std::move(*files), ++turn_).Forget();
+  Send(std::move(request), ++turn_).Forget();
 }
 
-Task<> MySceneCreator::Send(SceneCreation request, std::vector<UploadFile> files, int turn) {
-  if (!ApiConnection::Instance || !UserData::Instance) co_return;
+Task<> MySceneCreator::Send(SceneCreation request, int turn) {
   Sending(true);
-  auto progress = [self = Ref<MySceneCreator>(this), turn](float fraction, uint64_t bytes) {
-    if (self && self->turn_ == turn) self->OnProgressUpload(fraction, bytes);
-  };
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
-      request.Id ? "/scenes/edit" : "/scenes/add", std::move(files), request, progress, UserData::Instance->token);
+  const auto reply = co_await QueltCreatorApi::As<TPCreationResult>(Upload(
+      request.Id ? "/scenes/edit" : "/scenes/add", Record::Write(request), [this, turn] { return turn == turn_; }));
   if (Ended() || turn != turn_) co_return;
   Sending(false);
   if (!reply || !reply->Success) {

@@ -44,7 +44,7 @@ class MySceneCreator final : public PortalForm {
   void Apply(SceneCreation& request, bool hadPassword) const;
   bool CheckFields(bool isUpdate);
   SceneCreation Request() const;
-  Task<> Send(SceneCreation request, std::vector<UploadFile> files, int turn);
+  Task<> Send(SceneCreation request, int turn);
   void OfferApproval(const SceneCreation& request, const std::string& id);
   Task<> AskApproval(std::shared_ptr<TPScene> scene, int space);
   int turn_ = 0;  // answers to what an earlier opening asked are dropped

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltChatWords.h"
@@ -27,7 +27,6 @@ const std::vector<MySceneDocumentsUpload::Kind>& MySceneDocumentsUpload::Kinds()
 
 namespace {
 
-std::string Token() { return UserData::Instance ? UserData::Instance->token : ""; }
 std::string Stem(const std::string& path) { return std::filesystem::path(path).stem().string(); }
 
 }  // namespace
@@ -55,9 +54,8 @@ void MySceneDocumentsUpload::Return() {
 }
 
 Task<> MySceneDocumentsUpload::List(int turn) {
-  if (!ApiConnection::Instance) co_return;
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<std::vector<TPDocumentsGetResult>>(
-      "/documents/getAll", TPDocumentsGet{currentScene->Id.value_or("")}, Token());
+  auto reply = co_await QueltCreatorApi::Post<std::vector<TPDocumentsGetResult>>(
+      "/documents/getAll", TPDocumentsGet{currentScene->Id.value_or("")});
   if (Ended() || turn != turn_) co_return;
   if (!reply) co_return errorTxt->Say(reply.why, PortalStatus::Failed, PortalStatus::Moment);
   for (const TPDocumentsGetResult& file : *reply) {
@@ -126,22 +124,21 @@ Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, 
   const int turn = turn_, done = static_cast<int>(place), all = static_cast<int>(count);
   errorTxt->Say(QueltLoc::Get("docs.uploading", {name, done, all}), PortalStatus::Done);
   std::string why = "the file can't be read";
-  std::optional<std::string> bytes = Files::Read(path);
-  if (bytes && ApiConnection::Instance) {
+  if (Files::Exists(path)) {
     std::string mime(kind.mime);
     if (mime.ends_with('/')) mime += std::filesystem::path(path).extension().string().substr(1);
-    std::vector<UploadFile> files{{"file", Link::LastPart(path), mime, std::move(*bytes)}};
     const TPDocumentsPost about{currentScene->Id.value_or(""), name, "description", std::string(kind.type), "1"};
-    auto progress = [self = Ref<MySceneDocumentsUpload>(this), turn, name, done, all](float share, uint64_t size) {
-      if (!self || self->turn_ != turn) return;
-      const double whole = static_cast<double>(size);
-      self->errorTxt->Say(QueltLoc::Get("docs.uploading", {name, done + 1, all}) + "\n" +
-                              QueltNumbers::Bytes(whole * share) + "/" + QueltNumbers::Bytes(whole) + "(" +
-                              std::to_string(static_cast<int>(share * 100)) + "%)",
-                          PortalStatus::Done);
-    };
-    auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPDocumentsPostResult>(
-        "/documents/add", std::move(files), about, progress, Token());
+    const auto whole = static_cast<double>(Files::Size(path));
+    const Action<float> progress(this, [this, turn, name, done, all, whole](float share) {
+      if (turn_ != turn) return;
+      errorTxt->Say(QueltLoc::Get("docs.uploading", {name, done + 1, all}) + "\n" + QueltNumbers::Bytes(whole * share) +
+                        "/" + QueltNumbers::Bytes(whole) + "(" + std::to_string(static_cast<int>(share * 100)) + "%)",
+                    PortalStatus::Done);
+    });
+    const auto reply = co_await QueltCreatorApi::As<TPDocumentsPostResult>(QueltCreatorApi::Upload(
+        {.route = "/documents/add",
+         .parts = {{"json", Record::Write(about), "", ""}, {"file", "", Link::LastPart(path), mime, path}},
+         .progress = progress}));
     if (Ended() || turn != turn_) co_return false;
     if (reply && reply->success) {
       if (row) row->Id = reply->id;
@@ -168,11 +165,10 @@ Task<> MySceneDocumentsUpload::Delete(Ref<DocumentElement> row) {
                                 .message = QueltLoc::Get("files.deleteMessage", {Link::LastPart(row->path)}),
                                 .confirm = QueltLoc::Get("common.delete"),
                                 .cancel = QueltLoc::Get("common.cancel")});
-  if (answer != Answer::Yes || Ended() || !row || !ApiConnection::Instance) co_return;
+  if (answer != Answer::Yes || Ended() || !row) co_return;
   const int turn = turn_;
   EnableCanvas(false);
-  auto reply =
-      co_await ApiConnection::Instance->ApiPostFormData<ApiDone>("/documents/delete", TPDocumentsGet{row->Id}, Token());
+  auto reply = co_await QueltCreatorApi::Post<ApiDone>("/documents/delete", TPDocumentsGet{row->Id});
   if (Ended() || turn != turn_) co_return;
   EnableCanvas(true);
   if (!reply || ApiDone::Refused(&*reply)) {

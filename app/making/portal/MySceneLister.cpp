@@ -1,8 +1,7 @@
 #include "app/making/portal/MySceneLister.h"
 
 #include "app/backend/access/QueltApprovalCards.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -78,13 +77,11 @@ void MySceneLister::OnClickListScenes(const SimpleTP& space) {
 }
 
 Task<> MySceneLister::Ask(std::string space, int load) {
-  if (!ApiConnection::Instance || !UserData::Instance) co_return;
   problem = ListMessage::Silent;
   QueltSkeleton::Show(spawnContent.Get(), 3, QueltSkeleton::Shape::Card);
   TPScene wanted;
   wanted.Id = space;
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted,
-                                                                                  UserData::Instance->token);
+  auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
   if (Ended() || load != load_) co_return;
   QueltSkeleton::Hide(spawnContent.Get());
   EnableCanvas(true);

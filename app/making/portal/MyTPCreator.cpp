@@ -1,8 +1,7 @@
 #include "app/making/portal/MyTPCreator.h"
 
 #include "app/backend/access/QueltSceneVisibility.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -61,9 +60,7 @@ void MyTPCreator::OnClickReturn() {
 Task<> MyTPCreator::GetCategories() {
   asking_ = true;
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
-    ApiConnection* api = ApiConnection::Instance.Get();
-    if (!api || !UserData::Instance) break;
-    auto reply = co_await api->ApiGet<std::vector<TPCategory>>("/scenes/categories", UserData::Instance->token);
+    auto reply = co_await QueltCreatorApi::Get<std::vector<TPCategory>>("/scenes/categories");
     if (Ended()) co_return;
     if (reply) {
       categories = *reply;
@@ -141,8 +138,7 @@ void MyTPCreator::OnClickUpdateTP() {
 void MyTPCreator::SendUpdate(int see, const std::string& password) { SendWith(see, password); }
 
 void MyTPCreator::SendWith(int see, const std::string& password) {
-  auto files = Picture();
-  if (!files) return;
+  if (!PictureIsThere()) return;
   TPCreation request;
   if (updateTPData) request.Id = updateTPData->Id;
   request.Type = "VR";
@@ -152,17 +148,13 @@ void MyTPCreator::SendWith(int see, const std::string& password) {
   request.Tags = QueltTagField::On(tags.Get(), MostTags)->Tags();
   request.See = see;
   request.Password = password;
-  Send(std::move(request), std::move(*files), ++sent_).Forget();
+  Send(std::move(request), ++sent_).Forget();
 }
 
-Task<> MyTPCreator::Send(TPCreation request, std::vector<UploadFile> files, int turn) {
-  if (!ApiConnection::Instance || !UserData::Instance) co_return;
+Task<> MyTPCreator::Send(TPCreation request, int turn) {
   Sending(true);
-  auto progress = [self = Ref<MyTPCreator>(this), turn](float fraction, uint64_t bytes) {
-    if (self && self->sent_ == turn) self->OnProgressUpload(fraction, bytes);
-  };
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPCreationResult>(
-      request.Id ? "/tps/Edit" : "/tps/add", std::move(files), request, progress, UserData::Instance->token);
+  const auto reply = co_await QueltCreatorApi::As<TPCreationResult>(
+      Upload(request.Id ? "/tps/Edit" : "/tps/add", Record::Write(request), [this, turn] { return turn == sent_; }));
   if (Ended() || turn != sent_) co_return;
   Sending(false);
   if (!reply || !reply->Success) {

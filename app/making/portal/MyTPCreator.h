@@ -31,7 +31,7 @@ class MyTPCreator final : public PortalForm {
   void ChooseCategory(const std::string& id);
   bool CheckFields(bool isUpdate);
   void SendWith(int see, const std::string& password);
-  Task<> Send(TPCreation request, std::vector<UploadFile> files, int turn);
+  Task<> Send(TPCreation request, int turn);
   void Created(const TPCreation& request, const std::string& id);
   std::string category_;  // the chosen one's id, also before the list is here
   bool asking_ = false;

@@ -1,7 +1,7 @@
 #include "app/making/portal/MyTpLister.h"
 
 #include "app/backend/access/QueltApprovalCards.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
@@ -81,10 +81,9 @@ void MyTpLister::ClearContent() {
 // Goes on while the list is hidden.
 Task<> MyTpLister::Ask(int load) {
   for (int attempt = 1;; ++attempt) {
-    ApiConnection* api = ApiConnection::Instance.Get();
-    UserData* user = UserData::Instance.Get();
-    if (!api || !user) co_return;
-    auto reply = co_await api->ApiGet<SimpleTPTemplate>("/tps/getAll/" + user->id, user->token);
+    const UserData* user = UserData::Instance.Get();
+    if (!user) co_return;
+    auto reply = co_await QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + user->id);
     if (Ended() || load != load_) co_return;
     if (reply) {
       QueltSkeleton::Hide(spawnContent.Get());

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
 #include "app/files/pictures/QueltLocalImage.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
@@ -53,18 +54,24 @@ Task<> PortalForm::OnFinishSelectImage(std::string path) {
   choosenImagePath = path;
 }
 
-std::optional<std::vector<UploadFile>> PortalForm::Picture() {
-  std::vector<UploadFile> files;
-  if (choosenImagePath.empty()) return files;
-  const std::filesystem::path path(choosenImagePath);
-  std::optional<std::string> bytes = Files::Read(choosenImagePath);
-  if (!bytes) {
-    Refuse("form.imageUnreadable");
-    return {};
+bool PortalForm::PictureIsThere() {
+  return choosenImagePath.empty() || Files::Exists(choosenImagePath) || Refuse("form.imageUnreadable");
+}
+
+Task<QueltCreatorApi::Answer> PortalForm::Upload(std::string route, std::string record, std::function<bool()> current) {
+  Quelt::Creator::ApiRequest request{.route = std::move(route), .parts = {{"json", std::move(record), "", ""}}};
+  if (!choosenImagePath.empty()) {
+    const std::filesystem::path path(choosenImagePath);
+    const std::string extension = path.extension().string();
+    request.parts.push_back({.name = "image",
+                             .fileName = path.filename().string(),
+                             .type = "image/" + extension.substr(extension.empty() ? 0 : 1),
+                             .path = choosenImagePath});
   }
-  const std::string extension = path.extension().string();
-  files.push_back({"image", path.filename().string(), "image/" + extension.substr(extension.empty() ? 0 : 1), *bytes});
-  return files;
+  request.progress = {this, [this, current = std::move(current), size = Files::Size(choosenImagePath)](float share) {
+                        if (current()) OnProgressUpload(share, size);
+                      }};
+  return QueltCreatorApi::Upload(std::move(request));
 }
 
 // ---- what is missing

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/backend/records/Replies.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/making/portal/FilePickerManager.h"
 #include "app/making/portal/PortalStatus.h"
 #include "app/making/portal/QueltFormVisibility.h"
@@ -48,8 +48,9 @@ class PortalForm : public Component {
   bool CheckWho();
   bool Mark(const Ref<TextField>& field, const std::string& problem);
   bool Refuse(std::string_view key);
-  // The chosen picture as a part of the request; none, and a word about it, when it can no longer be read.
-  std::optional<std::vector<UploadFile>> Picture();
+  bool PictureIsThere();  // unless none was chosen; says so when it can no longer be read
+  // Sends the form with its picture. The line tells how far it is while `current` holds.
+  Task<QueltCreatorApi::Answer> Upload(std::string route, std::string record, std::function<bool()> current);
   void Sending(bool sending);
 
  private:

@@ -1,9 +1,9 @@
 #include "app/making/portal/PortalList.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Catalogue.h"
 #include "app/backend/records/Spaces.h"
-#include "app/backend/session/UserData.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -33,12 +33,11 @@ Task<> PortalList::Delete(Ref<Node> card, Deletion what) {
                                                   .message = QueltLoc::Get(what.messageKey, {what.name}),
                                                   .confirm = QueltLoc::Get("common.delete"),
                                                   .cancel = QueltLoc::Get("common.cancel")});
-  if (answer != Answer::Yes || Ended() || !ApiConnection::Instance || !UserData::Instance) co_return;
+  if (answer != Answer::Yes || Ended()) co_return;
   EnableCanvas(false);
   ModelsCategory wanted;
   wanted.Id = what.id;
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>(std::string(what.route), wanted,
-                                                                                  UserData::Instance->token);
+  auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>(std::string(what.route), wanted);
   if (Ended()) co_return;
   EnableCanvas(true);
   if (reply && reply->success) {

@@ -1,7 +1,6 @@
 #include "app/making/portal/QueltVisibilitySheet.h"
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/portal/ApprovalParts.h"
@@ -71,12 +70,10 @@ void QueltVisibilitySheet::Back() {
 // ---- what the backend knows
 
 Task<> QueltVisibilitySheet::LoadScenes() {
-  if (!ApiConnection::Instance) co_return;
   const Ref<QueltVisibilitySheet> self(this);
   TPScene wanted;
   wanted.Id = space_->Id;
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>(
-      "/scenes/getAll", wanted, UserData::Instance ? UserData::Instance->token : "");
+  auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
   if (!self) co_return;
   scenesFailed_ = !reply;
   scenes_.emplace();

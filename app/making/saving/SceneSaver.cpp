@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/QueltTutorialSession.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -285,18 +286,16 @@ Task<Reading<TP>> SceneSaver::Send(std::string route, Json request, int timeout,
   std::string error = "Not signed in";
   for (int attempt = 0; attempt < MaxRetries; ++attempt) {
     if (attempt) co_await RealSeconds(1);
-    ApiConnection* backend = ApiConnection::Instance.Get();
-    UserData* user = UserData::Instance.Get();
-    if (!backend || !user) break;
-    const ApiConnection::RawAnswer answer = co_await backend->ApiPostFormDataRaw(route, request, user->token, timeout);
-    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer.body);
-    if (answer.error.empty() && reply && reply->success) {
+    if (!UserData::Instance) break;
+    const QueltCreatorApi::Answer answer = co_await QueltCreatorApi::Ask(route, Record::Write(request), {}, timeout);
+    Reading<TPTemplate> reply = Record::Read<TPTemplate>(answer->body);
+    if (answer->error.empty() && reply && reply->success) {
       job->lost = false;
       job->why.clear();
       co_return std::move(reply->data).value_or(TP());
     }
-    error = !answer.error.empty() ? answer.error : reply ? reply->error : reply.why;
-    job->why = Why(answer.status, error);
+    error = !answer->error.empty() ? answer->error : reply ? reply->error : reply.why;
+    job->why = Why(answer->status, error);
     Log::Warning("[Saving] " + route + " failed: " + error);
     job->lost = !job->why.empty();
     if (job->lost && job->why != "tools.saveWhy.offline") break;

@@ -1,8 +1,7 @@
 #include "app/making/sharing/QueltJoinCodeSheet.h"
 
 #include "app/backend/access/QueltSceneVisibility.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/making/sharing/DeepLinkRouter.h"
@@ -97,8 +96,7 @@ void QueltJoinCodeSheet::RefreshButton() {
 void QueltJoinCodeSheet::Submit() {
   const std::string code = QueltSceneCode::Find(field_->text());
   if (asking_ || !QueltSceneCode::IsValid(code)) return;
-  if (!ApiConnection::Instance || !UserData::Instance || UserData::Instance->token.empty())
-    return Say(status_, "code.error.signedOut", ColorRole::Danger);
+  if (QueltCreatorApi::Token().empty()) return Say(status_, "code.error.signedOut", ColorRole::Danger);
   Ask(code).Forget();
 }
 
@@ -108,15 +106,14 @@ Task<> QueltJoinCodeSheet::Ask(std::string code) {
   asking_ = true;
   RefreshButton();
   Say(status_, "code.looking", ColorRole::TextSecondary);
-  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw("/Scenes/byCode", CodeBody{code},
-                                                                     UserData::Instance->token, 15);
+  auto answer = co_await QueltCreatorApi::Ask("/Scenes/byCode", Record::Write(CodeBody{code}), {}, 15);
   if (!self) co_return;
   asking_ = false;
   RefreshButton();
-  const std::string_view problem = Answer(answer.status, answer.body);
+  const std::string_view problem = Answer(answer->status, answer->body);
   if (problem == "code.error.offline")
-    Log::Warning("[QueltJoinCodeSheet] The answer was " + std::to_string(answer.status) + " " +
-                 (answer.error.empty() ? answer.body : answer.error));
+    Log::Warning("[QueltJoinCodeSheet] The answer was " + std::to_string(answer->status) + " " +
+                 (answer->error.empty() ? answer->body : answer->error));
   if (self && !problem.empty()) Say(status_, problem, ColorRole::Danger);
 }
 

@@ -1,8 +1,7 @@
 #include "app/making/sharing/QueltSceneDetails.h"
 
 #include "app/backend/access/QueltSceneVisibility.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "base/Log.h"
 
 using Quelt::Approval::QueltSceneVisibility;
@@ -21,13 +20,11 @@ Task<bool> Unlocked(int scene) {
   co_return co_await answer->task();
 }
 
-Task<ApiConnection::RawAnswer> Fetch(int scene) {
-  if (!ApiConnection::Instance || !UserData::Instance) co_return ApiConnection::RawAnswer{};
-  co_return co_await ApiConnection::Instance->ApiPostFormDataRaw("/scenes/details_mini", Wanted{scene},
-                                                                 UserData::Instance->token);
+Task<QueltCreatorApi::Answer> Fetch(int scene) {
+  return QueltCreatorApi::Ask("/scenes/details_mini", Record::Write(Wanted{scene}));
 }
 
-std::optional<TPMinified> Read(const ApiConnection::RawAnswer& answer) {
+std::optional<TPMinified> Read(const QueltCreatorApi::Raw& answer) {
   if (answer.status != 200) {
     Log::Warning("[QueltSceneDetails] details_mini failed: " + std::to_string(answer.status) + " " +
                  (answer.error.empty() ? answer.body : answer.error));
@@ -42,14 +39,14 @@ std::optional<TPMinified> Read(const ApiConnection::RawAnswer& answer) {
 
 Task<QueltSceneDetails::Answer> QueltSceneDetails::Ask(int scene) {
   for (;;) {
-    const ApiConnection::RawAnswer answer = co_await Fetch(scene);
-    if (!QueltSceneVisibility::IsLocked(answer.status, answer.body))
-      co_return Answer{answer.status ? Read(answer) : std::nullopt, false, answer.status};
-    if (!co_await Unlocked(scene)) co_return Answer{{}, true, answer.status};
+    const QueltCreatorApi::Answer answer = co_await Fetch(scene);
+    if (!QueltSceneVisibility::IsLocked(answer->status, answer->body))
+      co_return Answer{answer->status ? Read(*answer) : std::nullopt, false, answer->status};
+    if (!co_await Unlocked(scene)) co_return Answer{{}, true, answer->status};
   }
 }
 
 Task<std::optional<TPMinified>> QueltSceneDetails::Get(int scene) {
   if (scene < 1) co_return std::nullopt;
-  co_return Read(co_await Fetch(scene));
+  co_return Read(*co_await Fetch(scene));
 }

@@ -1,8 +1,7 @@
 #include "app/making/sharing/QueltShareSheet.h"
 
 #include "app/backend/access/QueltSceneApproval.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -70,11 +69,9 @@ Task<> QueltShareSheet::LoadScenes() {
   const int asked = ++ask_;
   Busy("share.loadingScenes");
   const Action<> again(this, [this] { LoadScenes().Forget(); });
-  if (!ApiConnection::Instance || !UserData::Instance) co_return Failed("share.error.offline", again);
   TPScene wanted;
   wanted.Id = opened_.id;
-  auto reply = co_await ApiConnection::Instance->ApiPostFormData<TPSceneTemplate>("/scenes/getAll", wanted,
-                                                                                  UserData::Instance->token);
+  auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
   if (!self || asked != ask_) co_return;
   if (!reply) {
     Log::Warning("[QueltShareSheet] Scenes of space " + opened_.id + ": " + reply.why);

@@ -2,10 +2,9 @@
 
 #include <map>
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/sharing/DeepLinkRequest.h"
@@ -82,24 +81,22 @@ Task<QueltShareLinks::Answer> QueltShareLinks::Get(ShareTarget target) {
   };
   const bool isSpace = target.kind == ShareKind::CatalogueSpace;
   if (target.id.empty() || target.kind == ShareKind::SpaceTp) co_return without("share.error.nothing");
-  if (!ApiConnection::Instance || !UserData::Instance || UserData::Instance->token.empty())
-    co_return without("share.error.offline");
-  auto answer = co_await ApiConnection::Instance->ApiPostFormDataRaw(
-      isSpace ? "/QueltSpaces/shareLink" : "/Scenes/shareLink", IdBody{target.id}, UserData::Instance->token,
-      TimeoutSeconds);
-  if (answer.status == 200) {
-    Reading<Reply<LinkData>> reply = Record::Read<Reply<LinkData>>(answer.body);
+  if (QueltCreatorApi::Token().empty()) co_return without("share.error.offline");
+  auto answer = co_await QueltCreatorApi::Ask(isSpace ? "/QueltSpaces/shareLink" : "/Scenes/shareLink",
+                                              Record::Write(IdBody{target.id}), {}, TimeoutSeconds);
+  if (answer->status == 200) {
+    Reading<Reply<LinkData>> reply = Record::Read<Reply<LinkData>>(answer->body);
     if (reply && reply->data && !reply->data->url.empty()) {
       const ShareLink link{Text::Upper(Text::Trim(reply->data->code)), Text::Trim(reply->data->url)};
       known.Get()[key] = link;
       co_return Answer{link, ""};
     }
   }
-  if (answer.status == 401) co_return Answer{{}, "share.error.signedOut"};
-  if (answer.status == 429) co_return Answer{{}, "share.error.busy"};
-  if (answer.status == 404) co_return isSpace ? without("share.error.gone") : Answer{{}, "share.error.gone"};
-  Log::Warning("[QueltShareLinks] " + target.id + " answered " + std::to_string(answer.status) + " " +
-               (answer.error.empty() ? answer.body : answer.error));
+  if (answer->status == 401) co_return Answer{{}, "share.error.signedOut"};
+  if (answer->status == 429) co_return Answer{{}, "share.error.busy"};
+  if (answer->status == 404) co_return isSpace ? without("share.error.gone") : Answer{{}, "share.error.gone"};
+  Log::Warning("[QueltShareLinks] " + target.id + " answered " + std::to_string(answer->status) + " " +
+               (answer->error.empty() ? answer->body : answer->error));
   co_return without("share.error.offline");
 }
 

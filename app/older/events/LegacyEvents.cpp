@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/AlertSaver.h"
@@ -30,10 +31,8 @@ std::string SpaceId() { return TPSaver::Instance ? std::to_string(TPSaver::Insta
 
 template <class R>
 Task<Reading<R>> Post(std::string route, R question) {
-  ApiConnection* backend = ApiConnection::Instance.Get();
-  const UserData* user = UserData::Instance.Get();
-  if (!backend || !user) co_return Reading<R>::Failed("Nobody is signed in.");
-  co_return co_await backend->ApiPostFormData<R>(std::move(route), question, user->token);
+  if (!UserData::Instance) co_return Reading<R>::Failed("Nobody is signed in.");
+  co_return co_await QueltCreatorApi::Post<R>(std::move(route), question);
 }
 
 // One lost answer is no reason to send everybody home.

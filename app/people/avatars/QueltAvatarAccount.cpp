@@ -1,6 +1,7 @@
 #include "app/people/avatars/QueltAvatarAccount.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/network/Multiplayer.h"
@@ -118,9 +119,8 @@ Task<> QueltAvatarAccount::WaitForFresh(double oldest, double patience) {
 }
 
 Task<bool> QueltAvatarAccount::Ask(int account) {
-  ApiConnection* backend = ApiConnection::Instance.Get();
-  if (!backend || !SignedInNow()) co_return false;
-  Reading<AvatarMeReply> reply = co_await backend->ApiGet<AvatarMeReply>(std::string(MePath), Person()->token, 15);
+  if (!SignedInNow()) co_return false;
+  Reading<AvatarMeReply> reply = co_await QueltCreatorApi::Get<AvatarMeReply>(std::string(MePath), 15);
   if (account != state->account || !SignedInNow()) co_return false;
   if (!reply) {
     Log::Warning("[QueltAvatarAccount] Could not read the avatar: " + reply.why);
@@ -141,14 +141,12 @@ std::string QueltAvatarAccount::Platform() {
 }
 
 Task<> QueltAvatarAccount::OpenStudioSession(Action<const std::string&> ready, Action<const std::string&> failed) {
-  ApiConnection* backend = ApiConnection::Instance.Get();
-  if (!backend || !SignedInNow()) {
+  if (!SignedInNow()) {
     failed("not signed in");
     co_return;
   }
   StudioSessionAsk ask{{{"source", "unity"}, {"platform", Platform()}}};
-  Reading<StudioSessionReply> reply =
-      co_await backend->ApiPostFormData<StudioSessionReply>(std::string(SessionPath), ask, Person()->token, 20);
+  Reading<StudioSessionReply> reply = co_await QueltCreatorApi::Post<StudioSessionReply>(std::string(SessionPath), ask);
   if (!reply) {
     failed(reply.why);
     co_return;

@@ -1,9 +1,8 @@
 #include "app/space/elements/DeviceLink.h"
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Catalogue.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/backend/session/UserData.h"
 #include "app/network/NetView.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -42,16 +41,13 @@ void DeviceLink::OnFrame() {
 }
 
 Task<> DeviceLink::Ask() {
-  constexpr double Patience = 20;  // seconds
-  ApiConnection* backend = ApiConnection::Instance.Get();
   const TPSaver* chosen = TPSaver::Instance.Get();
   const auto* element = node().Get<RuntimeMadeObject>();
-  if (!backend || !chosen || !element) co_return;
+  if (!chosen || !element) co_return;
   asking_ = true;
   const SynchroiotPost ask{std::to_string(chosen->tpId), std::to_string(chosen->sceneID), element->objectApiID,
                            std::string(TypeOf(*element))};
-  const auto answer = co_await backend->ApiPostFormData<std::vector<SynchroIo>>(
-      "/objects/synchron", ask, UserData::Instance ? UserData::Instance->token : std::string(), Patience);
+  const auto answer = co_await QueltCreatorApi::Post<std::vector<SynchroIo>>("/objects/synchron", ask);
   if (Ended()) co_return;
   asking_ = false;
   if (!answer) co_return Log::Error("[DeviceLink] " + answer.why);

@@ -1,5 +1,6 @@
 // The movements of a world's elements.
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -14,14 +15,13 @@ using Quelt::UI::ToastKind;
 // All at once, while the elements are placed.
 Task<> SceneMaker::FetchSceneAnimations() {
   constexpr int Attempts = 3;
-  ApiConnection* backend = ApiConnection::Instance.Get();
   TPSaver* chosen = TPSaver::Instance.Get();
   UserData* user = UserData::Instance.Get();
-  if (!backend || !user || !chosen || chosen->sceneID <= 0) co_return;
+  if (!user || !chosen || chosen->sceneID <= 0) co_return;
   TPAnimation question{.SceneId = std::to_string(chosen->sceneID)};
   for (int attempt = 1; attempt <= Attempts; ++attempt) {
     Reading<std::vector<TPAnimation>> reply =
-        co_await backend->ApiPostFormData<std::vector<TPAnimation>>("/animations/get2", question, user->token);
+        co_await QueltCreatorApi::Post<std::vector<TPAnimation>>("/animations/get2", question);
     if (Ended()) co_return;
     if (reply) {
       bulkSceneAnimations = std::move(*reply);

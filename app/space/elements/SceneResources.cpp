@@ -1,6 +1,7 @@
 // What people can put into this world, and whether it is theirs.
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -28,13 +29,10 @@ constexpr Kind Kinds[] = {{"3D", ToolBoxBTN::myobject},
 
 Routine SceneMaker::getSceneData(int scene) {
   for (int failures = 0;; ++failures) {
-    ApiConnection* backend = ApiConnection::Instance.Get();
-    UserData* user = UserData::Instance.Get();
-    if (!backend || !user) co_return;
+    if (!UserData::Instance) co_return;
     TP question;
     question.Id = std::to_string(scene);
-    Reading<TPTemplate> reply =
-        co_await backend->ApiPostFormData<TPTemplate>("/scenes/ressources", question, user->token);
+    Reading<TPTemplate> reply = co_await QueltCreatorApi::Post<TPTemplate>("/scenes/ressources", question);
     if (reply && reply->Good()) co_return OnGetSceneDetails(*reply->data);
     Log::Error("[SceneMaker] The things of this world can't be listed: " + (reply ? reply->error : reply.why));
     if (reply) co_return;

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "base/Numbers.h"
@@ -81,19 +81,17 @@ Task<> QueltPdfLibrary::Ask(int doc) {
   PageList pages;
   for (bool again : {false, true}) {
     if (again) co_await RealSeconds(2);
-    UserData* user = UserData::Instance.Get();
-    if (!Backend()) break;
-    ApiConnection::RawAnswer answer =
-        co_await Backend()->ApiPostFormDataRaw(Route, Question{doc}, user ? user->token : "", WaitSeconds);
-    if (answer.error.empty()) {
-      Reading<Answer> read = Record::Read<Answer>(answer.body);
+    const QueltCreatorApi::Answer answer =
+        co_await QueltCreatorApi::Ask(Route, Record::Write(Question{doc}), {}, WaitSeconds);
+    if (answer->error.empty()) {
+      Reading<Answer> read = Record::Read<Answer>(answer->body);
       if (read) pages = Sorted(read->pages);
       if (read && !read->title.value_or("").empty()) state->titles[doc] = *read->title;
       break;
     }
     Log::Warning("[PDF] Pages of document " + std::to_string(doc) +
-                 " could not be fetched: " + std::to_string(answer.status) + " " + answer.error);
-    if (answer.status > 0 && answer.status < 500) break;
+                 " could not be fetched: " + std::to_string(answer->status) + " " + answer->error);
+    if (answer->status > 0 && answer->status < 500) break;
   }
   if (!pages.empty()) state->known[doc] = pages;
   auto waiting = state->asking.extract(doc);

@@ -10,7 +10,7 @@ class Image;
 class QueltPdfLibrary {
  public:
   static constexpr const char* Route = "/documents/get";
-  static constexpr double WaitSeconds = 90;
+  static constexpr int WaitSeconds = 90;
   using PageList = std::vector<QueltPdfPage>;  // in the order in which they are read
 
   static int DocOf(const TPDocument& record);  // 0: none

@@ -2,7 +2,7 @@
 
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltCharacterPlate.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -182,13 +182,7 @@ void ChatBotManager::Ask(bool everybody) {
 }
 
 Task<> ChatBotManager::Ask(sentMessage asked, bool everybody) {
-  constexpr double Patience = 20;  // seconds
-  Reading<GPTMessageResult> reply = Reading<GPTMessageResult>::Failed("there is no backend");
-  if (ApiConnection* api = ApiConnection::Instance.Get()) {
-    const std::string token = UserData::Instance ? UserData::Instance->token : "";
-    reply =
-        co_await api->ApiPostFormData<GPTMessageResult>("/chat/get", GPTMessagePost{{asked.message}}, token, Patience);
-  }
+  const auto reply = co_await QueltCreatorApi::Post<GPTMessageResult>("/chat/get", GPTMessagePost{{asked.message}});
   if (Ended() || !window_) co_return;
   if (!reply) {
     Log::Error("[ChatBot] " + reply.why);

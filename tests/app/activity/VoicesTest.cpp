@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "app/activity/voices/QueltVoices.h"
+#include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/making/library/CreatorSounds.h"
 #include "app/people/voice/QueltMicrophone.h"

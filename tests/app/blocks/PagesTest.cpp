@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/pages/PageManager.h"
 #include "base/Random.h"
@@ -167,7 +166,7 @@ struct PagesInTheBackend : RoomsTest {
   std::string scene;
   PagesInTheBackend() {
     auto id = [&](std::string route, Json record) {
-      auto made = ApiConnection::Instance->ApiPostFormData<Json>(std::move(route), record, UserData::Instance->token);
+      auto made = QueltCreatorApi::Post<Json>(std::move(route), record);
       EXPECT_TRUE(Until([&] { return made.Done(); }));
       return made.Result() ? TextOf(*made.Result(), "id") : made.Result().why;
     };

@@ -3,12 +3,18 @@
 
 #include "app/Start.h"
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/Login.h"
+#include "app/backend/records/Replies.h"
 #include "app/backend/session/UserData.h"
+#include "base/Files.h"
 #include "base/Log.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
+
+using Quelt::Creator::ApiRequest;
 
 struct Listener : Object {
   int expired = 0;
@@ -57,52 +63,50 @@ TEST_F(ApiConnectionTest, FaultsBecomeWordsAndTheNextTryWorks) {
                           {MoodyService::Silent, "timed out", "timed out", "timed out", true}}) {
     SCOPED_TRACE(one.get);
     service.When("/", one.mood);
-    Reading<Message> got = Await(api.ApiGet<Message>("/tps/update", "", 1));
-    Reading<Message> posted = Await(api.ApiPostFormData<Message>("/users/refreshTokenLogin", User{}, "", 0.2));
+    Reading<Message> got = Await(QueltCreatorApi::Get<Message>("/tps/update", 1));
+    Reading<Message> posted = Await(QueltCreatorApi::Post<Message>("/users/refreshTokenLogin", User{}, 1));
     EXPECT_FALSE(got);
     EXPECT_FALSE(posted);
     EXPECT_TRUE(got.why.starts_with(one.get)) << got.why;
     EXPECT_TRUE(posted.why.starts_with(one.post)) << posted.why;
     EXPECT_EQ(ApiConnection::LooksOffline(got.why), one.offline);
     if (one.mood != MoodyService::Silent) {  // it would wait for 20 seconds
-      ApiConnection::Login login = Await(api.ApiPostLogin("/users/connect", Person("lena")));
+      Login login = Await(Login::Ask("/users/connect", Person("lena")));
       EXPECT_FALSE(login.user || login.refused);
       EXPECT_TRUE(login.error.error.starts_with(one.login) && login.error.error.empty() == !*one.login)
           << login.error.error;
     }
     service.When("/", MoodyService::Well);
-    EXPECT_TRUE(Await(api.ApiGet<Message>("/tps/update")));
-    EXPECT_TRUE(Await(api.ApiPostLogin("/users/connect", Person("lena"))).user);
+    EXPECT_TRUE(Await(QueltCreatorApi::Get<Message>("/tps/update")));
+    EXPECT_TRUE(Await(Login::Ask("/users/connect", Person("lena"))).user);
   }
   service.Leave();
-  Reading<Message> gone = Await(api.ApiGet<Message>("/tps/update"));
+  Reading<Message> gone = Await(QueltCreatorApi::Get<Message>("/tps/update"));
   EXPECT_TRUE(!gone && ApiConnection::LooksOffline(gone.why)) << gone.why;
   service.Return();
-  EXPECT_TRUE(Await(api.ApiGet<Message>("/tps/update")));
+  EXPECT_TRUE(Await(QueltCreatorApi::Get<Message>("/tps/update")));
   service.When("/", MoodyService::Empty);
-  EXPECT_TRUE(Await(api.ApiGet<Message>("/tps/update")));
+  EXPECT_TRUE(Await(QueltCreatorApi::Get<Message>("/tps/update")));
 }
 
 // Where the backend answers with a record, its own words count; each form of request reads them in its way.
 TEST_F(ApiConnectionTest, ARefusalIsReadByTheRulesOfItsForm) {
   struct Case {
     std::string body;
-    const char *get, *post, *json;
+    const char *get, *post;
   };
-  static const Case cases[] = {{R"({"error":"It is full"})", "It is full", "It is full", "It is full"},
-                               {R"({"reason":"full"})", "", R"({"reason":"full"})", ""},
-                               {R"({"error":[5]})", "Failed to get result", R"({"error":[5]})", ""},
-                               {R"(["error"])", "400 Bad Request", "400 Bad Request", "400 Bad Request"}};
+  static const Case cases[] = {{R"({"error":"It is full"})", "It is full", "It is full"},
+                               {R"({"reason":"full"})", "", R"({"reason":"full"})"},
+                               {R"({"error":[5]})", "Failed to get result", R"({"error":[5]})"},
+                               {R"(["error"])", "400 Bad Request", "400 Bad Request"}};
   SmallWeb web([](const HttpRequest& request) -> HttpResponse {
     return {.status = 400, .body = cases[request.path.back() - '0'].body};
   });
   api.Domain = web.Link("");
   for (const Case& one : cases) {
     std::string route = "/" + std::to_string(&one - cases);
-    EXPECT_EQ(Await(api.ApiGet<Message>(route)).why, one.get) << one.body;
-    EXPECT_EQ(Await(api.ApiPostFormData<Message>(route, Message{})).why, one.post) << one.body;
-    EXPECT_EQ(Await(api.ApiPostJson<Message>(route, Message{})).why, one.json) << one.body;
-    EXPECT_EQ(Await(api.ApiPut<Message>(route, Message{})).why, "400 Bad Request") << one.body;
+    EXPECT_EQ(Await(QueltCreatorApi::Get<Message>(route)).why, one.get) << one.body;
+    EXPECT_EQ(Await(QueltCreatorApi::Post<Message>(route, Message{})).why, one.post) << one.body;
   }
   EXPECT_NE(listener->log.find("/1 failed: HTTP 400 — <no error field> | body: {\"reason\":\"full\"}"),
             std::string::npos);
@@ -115,41 +119,35 @@ TEST_F(ApiConnectionTest, EachFormGoesOutAsItIsMeant) {
     std::string sent = request.method + " " + request.path;
     for (const char* header : {"content-type", "accept", "authorization"}) sent += "|" + request.Header(header);
     sent += "|" + request.body;
-    return {.body = WriteJson({{"message", sent}, {"fileName", sent}})};
+    return {.body = WriteJson({{"message", sent}})};
   });
   api.Domain = web.Link("");
-  Message hello{"hi"};
-  EXPECT_EQ(Await(api.ApiPostJson<Message>("/a", hello, "key"))->message,
-            R"(POST /API/v1/a|application/json|text/plain|Bearer key|{"message":"hi"})");
-  EXPECT_EQ(Await(api.ApiPut<Message>("/a", hello))->message,
-            R"(PUT /API/v1/a|application/json|*/*||{"message":"hi"})");
-  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/a", hello, "key", 20, web.Link("/next")))->message,
-            "POST /next/a|application/x-www-form-urlencoded|*/*|Bearer key|json=%7B%22message%22%3A%22hi%22%7D");
-  std::string sent = Await(api.UploadAFile("/a", "the picture"))->fileName;
-  size_t at = 0;
-  for (const char* part : {"POST /API/v1/a|multipart/form-data", "name=\"somefield\"", "somedata",
-                           "name=\"file\"; filename=\"hehe.png\"", "image/png", "the picture"}) {
-    at = sent.find(part, at);
-    ASSERT_NE(at, std::string::npos) << part << " in " << sent;
-  }
+  UserData::Instance->token = "key";
+  const Message hello{"hi"};
+  const auto ask = [&](ApiRequest request) {
+    return Await(QueltCreatorApi::As<Message>(QueltCreatorApi::Ask(std::move(request))));
+  };
+  EXPECT_EQ(Await(QueltCreatorApi::Get<Message>("/a"))->message, "GET /API/v1/a||application/json|Bearer key|");
+  EXPECT_EQ(Await(QueltCreatorApi::Post<Message>("/a", hello))->message,
+            "POST /API/v1/a|application/x-www-form-urlencoded|application/json|Bearer key|"
+            "json=%7B%22message%22%3A%22hi%22%7D");
+  EXPECT_EQ(ask({.method = "PUT", .route = "/a", .json = "{}", .token = "", .accept = "*/*"})->message,
+            "PUT /API/v1/a|application/json|*/*||{}");
 
   // Another server's word about the sign-in is none of the backend's.
-  EXPECT_EQ(Await(api.ApiPostFormData<Message>("/no", hello, "key", 20, web.Link("/next"))).why,
-            "Invalid or expired token");
-  EXPECT_EQ(Await(api.UploadAFile("/no", "")).why, "401 Unauthorized");
+  EXPECT_EQ(ask({.route = "/no", .base = web.Link("/next")}).why, "Invalid or expired token");
   EXPECT_EQ(listener->expired, 0);
-  EXPECT_EQ(Await(api.ApiPostJson<Message>("/no", hello, "key")).why, "Invalid or expired token");
+  EXPECT_EQ(Await(QueltCreatorApi::Post<Message>("/no", hello)).why, "Invalid or expired token");
   EXPECT_EQ(listener->expired, 1);
 }
 
-TEST_F(ApiConnectionTest, PatienceIsInWholeSecondsAndNeverNone) {
+TEST_F(ApiConnectionTest, PatienceIsNeverNone) {
   service.When("/", MoodyService::Silent);
   Web::Pace = 200;
-  Await(api.ApiGet<Message>("/get", "", 0));
-  Await(api.ApiPostFormData<Message>("/short", Message{}, "", 0.2));
-  Await(api.ApiPostFormData<Message>("/long", Message{}, "", 20.5));
+  Await(QueltCreatorApi::Get<Message>("/get", 0));
+  Await(QueltCreatorApi::Post<Message>("/short", Message{}, 1));
   Web::Pace = 1;
-  for (const char* line : {"/get timed out after 20s", "/short timed out after 1s", "/long timed out after 21s"}) {
+  for (const char* line : {"/get timed out after 20s", "/short timed out after 1s"}) {
     EXPECT_NE(listener->log.find(line), std::string::npos) << line;
   }
 }
@@ -157,9 +155,10 @@ TEST_F(ApiConnectionTest, PatienceIsInWholeSecondsAndNeverNone) {
 // Minutes pass by the clock of the frames.
 TEST_F(ApiConnectionTest, AnUploadEndsWhenNothingMovesAnyMore) {
   auto upload = [&](size_t size, float& sent) {
-    std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(size, 'g')}};
-    return api.ApiPostFormData<Message>("/modele3ds/add", files, Message{},
-                                        [&](float fraction, uint64_t) { sent = fraction; });
+    return QueltCreatorApi::As<Message>(
+        QueltCreatorApi::Upload({.route = "/modele3ds/add",
+                                 .parts = {{"file", std::string(size, 'g'), "chair.glb", "model/gltf-binary"}},
+                                 .progress = Action<float>([&](float share) { sent = share; })}));
   };
   service.When("/modele3ds", MoodyService::Silent);
   float sent = 0;
@@ -188,7 +187,7 @@ TEST_F(ApiConnectionTest, AnUploadEndsWhenNothingMovesAnyMore) {
 
 TEST_F(ApiConnectionTest, ARefusedFormSaysWhichFields) {
   User nobody = Person("no");
-  ApiConnection::Login answer = Await(api.ApiPostLogin("/users/register", nobody));
+  Login answer = Await(Login::Ask("/users/register", nobody));
   EXPECT_TRUE(!answer.user && answer.refused);
   EXPECT_FALSE(answer.error.Username.empty());
   EXPECT_FALSE(answer.error.Email.empty());
@@ -197,34 +196,33 @@ TEST_F(ApiConnectionTest, ARefusedFormSaysWhichFields) {
 
 TEST_F(ApiConnectionTest, AnExpiredSignInIsToldOnceForEachToken) {
   service.When("/scenes", MoodyService::Expired);
-  UserData::Instance->token = "first";
   struct Case {
     const char* token;
     int told;
   };
   for (const Case& one : {Case{"", 0}, {"first", 1}, {"first", 1}, {"second", 2}}) {
-    Reading<Message> answer = Await(api.ApiPostFormData<Message>("/scenes/getAll", Message{}, one.token));
+    UserData::Instance->token = one.token;
+    Reading<Message> answer = Await(QueltCreatorApi::Post<Message>("/scenes/getAll", Message{}));
     EXPECT_EQ(answer.why, "Invalid or expired token");
     EXPECT_EQ(listener->expired, one.told) << one.token;
-    EXPECT_EQ(ApiConnection::LoginRefused(), std::string("first") == one.token);
+    EXPECT_EQ(ApiConnection::LoginRefused(), one.told > 0);
   }
-  Await(api.ApiDelete("/scenes/1", "third"));
-  EXPECT_EQ(listener->expired, 3);
-  ApiConnection::NoteRefusal(403, "Invalid or expired token", "fourth");
-  EXPECT_EQ(listener->expired, 3);
+  ApiConnection::NoteRefusal(403, "Invalid or expired token", "third");
+  EXPECT_EQ(listener->expired, 2);
 }
 
 TEST_F(ApiConnectionTest, SecretsStayOutOfTheLog) {
   service.AddPerson("lena");
   api.debugMode = true;
-  User user = *Await(api.ApiPostLogin("/users/connect", Person("lena"))).user;
+  User user = *Await(Login::Ask("/users/connect", Person("lena"))).user;
   User again;
   again.refreshToken = user.refreshToken;
-  Reading<User> renewed = Await(api.ApiPostFormData<User>("/users/refreshTokenLogin", again));
-  Await(api.ApiPostFormDataRaw("/tps/checkPassword", Json{{"password", "the space's own"}}, *renewed->token));
+  Reading<User> renewed = Await(QueltCreatorApi::As<User>(Login::Send("/users/refreshTokenLogin", again)));
+  UserData::Instance->token = *renewed->token;
+  Await(QueltCreatorApi::Post<Json>("/tps/checkPassword", Json{{"password", "the space's own"}}));
   service.When("/users", MoodyService::Half);
-  Await(api.ApiPostLogin("/users/connect", Person("lena")));
-  Await(api.ApiGet<Message>("/avatars/me", *renewed->token));
+  Await(Login::Ask("/users/connect", Person("lena")));
+  Await(QueltCreatorApi::Get<Message>("/avatars/me"));
   EXPECT_NE(listener->log.find("/avatars/me"), std::string::npos);
   for (const std::string& secret : {std::string("secret of lena"), std::string("the space's own"), *user.token,
                                     *user.refreshToken, *renewed->token, *renewed->refreshToken}) {
@@ -240,12 +238,16 @@ TEST_F(ApiConnectionTest, WhatIsSaidForDebuggingIsCut) {
 }
 
 TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
-  std::vector<UploadFile> files{{"file", "chair.glb", "model/gltf-binary", std::string(300000, 'g')},
-                                {"image", "chair.png", "image/png", "picture"}};
-  uint64_t total = 0;
-  Await(api.ApiPostFormData<Message>(
-      "/modele3ds/add", files, Message{"a chair"}, [&](float, uint64_t bytes) { total = bytes; }, "token"));
-  EXPECT_EQ(total, 300007u);
+  const std::string path = Files::Temporary() + "/chair.glb";  // read while it is sent
+  Files::Write(path, std::string(300000, 'g'));
+  bool told = false;
+  UserData::Instance->token = "token";
+  Await(QueltCreatorApi::Upload({.route = "/modele3ds/add",
+                                 .parts = {{"json", "a chair", "", ""},
+                                           {"file", "", "chair.glb", "model/gltf-binary", path},
+                                           {"image", "picture", "chair.png", "image/png"}},
+                                 .progress = Action<float>([&](float) { told = true; })}));
+  EXPECT_TRUE(told);
   HttpRequest sent = service.Last("/modele3ds/add");
   EXPECT_EQ(sent.Header("authorization"), "Bearer token");
   const std::string_view body = sent.Content();
@@ -253,14 +255,8 @@ TEST_F(ApiConnectionTest, FilesFollowTheRecordAndTellHowFarTheyAre) {
   EXPECT_TRUE(record < model && model < picture && picture != std::string::npos);
 
   // Without a file it is a plain form.
-  Await(api.ApiPostFormData<Message>("/tps/Edit", std::vector<UploadFile>{}, std::string(), {}, ""));
+  Await(QueltCreatorApi::Upload({.route = "/tps/Edit", .parts = {{"json", "\"\"", "", ""}}}));
   EXPECT_EQ(service.Last("/tps/Edit").body, "json=%22%22");
-}
-
-TEST(ApiConnectionWords, LongTextsAreCutHoweverDeep) {
-  Json tree = Json::parse(R"({"a":"12345","b":["123",{"c":"äöüß"},12345],"12345":null})");
-  ApiConnection::TruncateLongStrings(tree, 3);
-  EXPECT_EQ(tree.dump(), R"({"a":"123","b":["123",{"c":"äöü"},12345],"12345":null})");
 }
 
 TEST(ApiConnectionWords, TellOfflineAndExpired) {

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/ApiRequest.h"
+#include "app/backend/client/Login.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Animations.h"
 #include "app/backend/records/Catalogue.h"
 #include "app/backend/records/Spaces.h"
+#include "app/backend/session/UserData.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 
@@ -14,14 +17,13 @@ namespace {
 struct BackendRoutes : testing::Test {
   MoodyService service;
   Stage stage{StartQuelt};
-  ApiConnection& api = *ApiConnection::Instance.Get();
-  std::string token, person;
+  std::string person;
 
   void SetUp() override {
     User user{.Nom = "Vogel", .Prenom = "Lena", .Username = "lena", .Password = "secret", .Email = "lena@example.org"};
-    Task<ApiConnection::Login> login = api.ApiPostLogin("/users/register", user);
+    Task<Login> login = Login::Ask("/users/register", user);
     ASSERT_TRUE(SmallWeb::Until(stage, [&] { return login.Done(); }));
-    token = login.Result().user->token.value();
+    UserData::Instance->token = login.Result().user->token.value();
     person = login.Result().user->Id.value();
   }
   template <class R>
@@ -33,22 +35,23 @@ struct BackendRoutes : testing::Test {
   }
   template <class R>
   R Get(const std::string& route) {
-    return Read(route, api.ApiGet<R>(route, token));
+    return Read(route, QueltCreatorApi::Get<R>(route));
   }
   template <class R, class Q>
   R Post(const std::string& route, const Q& record) {
-    return Read(route, api.ApiPostFormData<R>(route, record, token));
+    return Read(route, QueltCreatorApi::Post<R>(route, record));
   }
   template <class R, class Q>
-  R Upload(const std::string& route, const Q& record, std::vector<UploadFile> files) {
-    return Read(route, api.ApiPostFormData<R>(route, std::move(files), record, {}, token));
+  R Upload(const std::string& route, const Q& record, std::vector<WebRequest::Part> files) {
+    files.insert(files.begin(), {"json", Record::Write(record), "", ""});
+    return Read(route, QueltCreatorApi::As<R>(QueltCreatorApi::Upload({.route = route, .parts = std::move(files)})));
   }
 };
 
 }  // namespace
 
 TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
-  UploadFile picture{"image", "cover.png", "image/png", "a picture"};
+  const WebRequest::Part picture{"image", "a picture", "cover.png", "image/png"};
   TPCreation making{.Type = "VR", .Titre = "Harbour", .Tags = {"ships", "sea"}, .See = 1};
   auto space = Upload<TPCreationResult>("/tps/add", making, {picture});
   ASSERT_TRUE(space.Success);
@@ -95,7 +98,7 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
             opens.animations);
 
   TPDocumentsPost about{scene, "map", "description", "IMG", "1"};
-  auto map = Upload<TPDocumentsPostResult>("/documents/add", about, {{"file", "map.png", "image/png", "a map"}});
+  auto map = Upload<TPDocumentsPostResult>("/documents/add", about, {{"file", "a map", "map.png", "image/png"}});
   ASSERT_TRUE(map.success);
   auto media = Post<std::vector<TPDocumentsGetResult>>("/documents/getAll", TPDocumentsGet{scene});
   ASSERT_EQ(media.size(), 1u);
@@ -113,7 +116,7 @@ TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
 TEST_F(BackendRoutes, AToursEndIsKeptWithTheAccount) {
   EXPECT_EQ(Post<Json>("/tutorials/edit", std::map<std::string, int>{{"tutorial_vr", 1}}),
             Json({{"tutorial_vr", 1}, {"success", true}}));
-  Task<ApiConnection::Login> login = api.ApiPostLogin("/users/connect", User{.Username = "lena", .Password = "secret"});
+  Task<Login> login = Login::Ask("/users/connect", User{.Username = "lena", .Password = "secret"});
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return login.Done(); }));
   EXPECT_EQ(login.Result().user->tutorial_vr, 1);
   EXPECT_FALSE(login.Result().user->tutorial_pc);

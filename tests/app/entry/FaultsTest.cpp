@@ -10,6 +10,7 @@
 #include "base/Credentials.h"
 #include "base/Settings.h"
 #include "engine/bundles/Contents.h"
+#include "rooms/web/WebRequest.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
 

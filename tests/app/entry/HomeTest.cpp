@@ -2,7 +2,7 @@
 
 #include "app/Start.h"
 #include "app/backend/access/QueltApprovalCards.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/QueltModeName.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/UserData.h"
@@ -193,8 +193,7 @@ TEST(Home, SaysHowManyPeopleAreInside) {
     ASSERT_TRUE(others.Until([&] { return guest.In(); }));
   }
   EXPECT_EQ(mila.FindScene("Sunstroke").player_count, 2);
-  ApiConnection& api = *ApiConnection::Instance.Get();
-  auto spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, UserData::Instance->token);
+  auto spaces = QueltCreatorApi::Post<TpListPage>("/tps/list", TpListQuery{1, 24, ""});
   ASSERT_TRUE(mila.Until([&] { return spaces.Done(); }));
   const std::vector<SimpleTP> all = *spaces.Result()->data;
   int inside = 0;

@@ -1,6 +1,7 @@
 #include "tests/support/app/RoomsTest.h"
 
 #include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -315,7 +316,7 @@ TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   QueltPhotonAuth::signOut->Clear();
   QueltPhotonAuth::signOut->Listen(Action<>([&out] { ++out; }));
   UserData::Instance->token = "old";
-  Task<Reading<Json>> asked = ApiConnection::Instance->ApiGet<Json>("/avatars/me", "old");
+  Task<Reading<Json>> asked = QueltCreatorApi::Get<Json>("/avatars/me");
   ASSERT_TRUE(Until([&] { return asked.Done(); }));
   EXPECT_TRUE(ApiConnection::LoginRefused());
   ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
 #include "app/backend/client/Online.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/CacheSystem.h"
@@ -37,8 +37,7 @@ struct LibraryTest : testing::Test {
     return task.Result();
   }
   void SignIn(const std::string& name) {
-    auto login = Get(
-        ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "secret of " + name}));
+    auto login = Get(Login::Ask("/users/connect", {.Username = name, .Password = "secret of " + name}));
     ASSERT_TRUE(login.user);
     UserData::Instance->token = login.user->token.value_or("");
     UserData::Instance->id = login.user->Id.value_or("");

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
+#include "rooms/web/WebRequest.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;

@@ -1,7 +1,6 @@
 // A stored scene from before the scripts: opened, played and saved by real programs.
 #include "app/activity/animations/AnimationSystem.h"
-#include "app/backend/client/ApiConnection.h"
-#include "app/backend/session/UserData.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
@@ -37,7 +36,7 @@ struct OlderScene : testing::Test {
   }
   Json Post(const std::string& route, Json record) {
     record["sceneId"] = space.scene["Id"];
-    auto asking = ApiConnection::Instance->ApiPostFormData<Json>(route, record, UserData::Instance->token);
+    auto asking = QueltCreatorApi::Post<Json>(route, record);
     EXPECT_TRUE(space.Until([&] { return asking.Done(); }) && asking.Result()) << route;
     return *asking.Result();
   }

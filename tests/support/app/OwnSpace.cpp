@@ -1,7 +1,8 @@
 #include "tests/support/app/OwnSpace.h"
 
 #include "app/Start.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/files/downloads/QueltSceneWarmer.h"
@@ -30,8 +31,7 @@ OwnSpace::OwnSpace(const TP& level) : SpaceVisit(Found(service)) { Save(level); 
 
 SpaceVisit::SpaceVisit(Json found) : scene(std::move(found)), stage(StartQuelt) {
   Settings::SetInt("AgreedTerms", 1);
-  Task<ApiConnection::Login> login =
-      ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = "lena", .Password = "secret of lena"});
+  Task<Login> login = Login::Ask("/users/connect", {.Username = "lena", .Password = "secret of lena"});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, "Lena can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;
@@ -50,8 +50,7 @@ bool SpaceVisit::Until(const std::function<bool()>& holds, double seconds) {
 void SpaceVisit::Save(const TP& level) {
   TP request = level;
   request.Id = scene["Id"].get<std::string>();
-  auto saving =
-      ApiConnection::Instance->ApiPostFormData<TPTemplate>("/scenes/saveObjects", request, UserData::Instance->token);
+  auto saving = QueltCreatorApi::Post<TPTemplate>("/scenes/saveObjects", request);
   Expect(Until([&] { return saving.Done(); }) && saving.Result() && saving.Result()->success, "The level isn't saved");
 }
 
@@ -59,8 +58,7 @@ void SpaceVisit::Delete(std::string id) {
   TP request;
   request.Documents.emplace_back().randomNumber = id;
   request.Textes.emplace_back().randomNumber = std::move(id);
-  auto deleting = ApiConnection::Instance->ApiPostFormData<TPTemplate>(
-      "/scenes/deleteObjects/" + scene["Id"].get<std::string>(), request, UserData::Instance->token);
+  auto deleting = QueltCreatorApi::Post<TPTemplate>("/scenes/deleteObjects/" + scene["Id"].get<std::string>(), request);
   Expect(Until([&] { return deleting.Done(); }) && deleting.Result() && deleting.Result()->success,
          "Nothing is deleted");
 }

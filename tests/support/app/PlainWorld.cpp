@@ -1,6 +1,6 @@
 #include "tests/support/app/PlainWorld.h"
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
@@ -83,12 +83,11 @@ void PlainWorld::AddScenes() {
 }
 
 void PlainWorld::SignIn(const std::string& name, const Until& until) {
-  Task<ApiConnection::Login> login =
-      ApiConnection::Instance->ApiPostLogin("/users/register", {.Nom = "Tester",
-                                                                .Prenom = name,
-                                                                .Username = name,
-                                                                .Password = "secret of " + name,
-                                                                .Email = name + "@example.org"});
+  Task<Login> login = Login::Ask("/users/register", {.Nom = "Tester",
+                                                     .Prenom = name,
+                                                     .Username = name,
+                                                     .Password = "secret of " + name,
+                                                     .Email = name + "@example.org"});
   Expect(until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
   UserData& user = *UserData::Instance.Get();
   user.isLoggedIn = true;

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
 #include "app/backend/session/UserData.h"
 #include "tests/support/app/MoodyService.h"
 #include "tests/support/app/SmallWeb.h"
@@ -18,8 +18,7 @@ struct SignedIn : testing::Test {
     SignIn("lena");
   }
   void SignIn(const std::string& name) {
-    auto login = Wait(
-        ApiConnection::Instance->ApiPostLogin("/users/connect", {.Username = name, .Password = "secret of " + name}));
+    auto login = Wait(Login::Ask("/users/connect", {.Username = name, .Password = "secret of " + name}));
     UserData::Instance->token = login.user->token.value_or("");
     UserData::Instance->id = login.user->Id.value_or("");
   }

@@ -3,7 +3,8 @@
 #include <chrono>
 #include <thread>
 
-#include "app/backend/client/ApiConnection.h"
+#include "app/backend/client/Login.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -34,7 +35,7 @@ Visitor::Backend::Backend() {
 Visitor::Visitor(const std::string& name) : stage(StartQuelt) {
   const bool known = name == "mila" || name == "jonas";
   Quelt::Social::QueltSocialUi::Instance->SetEnabled(false);  // no card comes over what is tested
-  Task<ApiConnection::Login> login = ApiConnection::Instance->ApiPostLogin(
+  Task<Login> login = Login::Ask(
       known ? "/users/connect" : "/users/register",
       {.Nom = "Guest", .Prenom = name, .Username = name, .Password = "hello " + name, .Email = name + "@example.org"});
   Expect(Until([&] { return login.Done(); }) && login.Result().user, name + " can't sign in");
@@ -101,14 +102,12 @@ bool Visitor::In(std::string_view scene) const {
 }
 
 TPScene Visitor::FindScene(std::string_view title) {
-  ApiConnection& api = *ApiConnection::Instance.Get();
-  const std::string& token = UserData::Instance->token;
-  Task<Reading<TpListPage>> spaces = api.ApiPostFormData<TpListPage>("/tps/list", TpListQuery{1, 24, ""}, token);
+  Task<Reading<TpListPage>> spaces = QueltCreatorApi::Post<TpListPage>("/tps/list", TpListQuery{1, 24, ""});
   Expect(Until([&] { return spaces.Done(); }) && spaces.Result(), "No spaces");
   for (const SimpleTP& space : spaces.Result()->data.value_or(std::vector<SimpleTP>())) {
     TPScene question;
     question.Id = space.Id;
-    Task<Reading<TPSceneTemplate>> scenes = api.ApiPostFormData<TPSceneTemplate>("/scenes/getAll", question, token);
+    Task<Reading<TPSceneTemplate>> scenes = QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", question);
     Expect(Until([&] { return scenes.Done(); }) && scenes.Result(), "No scenes");
     for (const TPScene& scene : scenes.Result()->data.value_or(std::vector<TPScene>())) {
       if (scene.Titre == title) return scene;
