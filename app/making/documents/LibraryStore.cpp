@@ -265,6 +265,7 @@ Task<> LibraryStore::TakeOver(std::string id) {
 // ---- changes
 
 Task<LibraryStore::Made> LibraryStore::Add(LibrarySort::Draft document) {
+  if (user_ != LibrarySort::Who()) Reset();  // or the new one would go with what the last person had
   const int run = run_;
   // Whoever may have to try again calls the draft "new:" and a key: then it is made once, though an answer was lost.
   const std::string key = document->id.starts_with("new:") ? document->id.substr(4) : Secure::HexId();
