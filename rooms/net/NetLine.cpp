@@ -45,7 +45,7 @@ void NetLine::Join(NetLoop& loop, Owner& owner) {
   loop_ = &loop;
   owner_ = &owner;
   watchesRead_ = !paused_;
-  owed_ = tls_ && ready_ && SSL_has_pending(tls_);
+  owed_ = !paused_ && tls_ && ready_ && SSL_has_pending(tls_);
   watchesWrite_ = connecting_ || wantsWrite_ || owed_ || Unsent();
   loop.Watch(socket_, *this, watchesWrite_);
   if (paused_) loop.Change(socket_, *this, false, watchesWrite_);
@@ -167,7 +167,12 @@ void NetLine::Work(bool read, bool write) {
     return EndWith(End::Failed);
   }
   if (write && (Unsent() || wantsWrite_)) Send();
-  if ((read || std::exchange(owed_, false)) && socket_ >= 0 && loop_ && !paused_) Read();
+  if (socket_ < 0 || !loop_ || paused_) return;
+  if (std::exchange(owed_, false)) {
+    read = true;
+    Update();  // a socket can nearly always be written to, so a watch that stays would wake the loop without end
+  }
+  if (read) Read();
 }
 
 void NetLine::Shake() {
@@ -205,7 +210,7 @@ void NetLine::Read() {
         int what = SSL_get_error(tls_, static_cast<int>(count));
         if (what == SSL_ERROR_WANT_READ) return;
         if (what == SSL_ERROR_WANT_WRITE) {
-          wantsWrite_ = true;
+          owed_ = true;
           return Update();
         }
         error_ = what == SSL_ERROR_ZERO_RETURN ? "closed" : Reason();

@@ -19,9 +19,10 @@ const Rights& Rights::Standard() {
       {RoomInfo, "duration", Master | First},
       {PlayerInfo, "uid", Service},  // whose account it is, and whether he may host
       {PlayerInfo, "hs", Service},
-      {Event, "24", Service},  // an echo: what people send to themselves alone needs no right
-      {Event, "41", Own},      // a leap
-      {Event, "60-61", All},   // drawing; people remove their own strokes, or clear the board, which all hear
+      {PlayerInfo, "ed", Service},  // and whether he makes the scene with its owner
+      {Event, "24", Service},       // an echo: what people send to themselves alone needs no right
+      {Event, "41", Own},           // a leap
+      {Event, "60-61", All},        // drawing; people remove their own strokes, or clear the board, which all hear
       {Call, "RPC_Pose", Own},
       {Call, "RPC_AnimatorState", Own},
       {Call, "RPC_DrawLine", Own},
@@ -61,6 +62,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_Photon_Props", Edit, All},
       {Call, "RPC_Photon_Props_and_spawn", Edit, All},
       {Call, "RPC_Set_Element_Props", Edit},  // a thing has them once: there are none of play that could be kept apart
+      {Call, "RPC_Set_Object_Pose", Edit},    // where it belongs
       {Call, "RPC_Set_Object_*", Edit, All},
       {Call, "RPC_SetName", Edit, All},
       {Call, "RPC_SetActive", Edit, All},

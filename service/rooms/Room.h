@@ -107,6 +107,10 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void NoteOffers();
   void ReadOffers();
   const RoomRights& RightsOf(const std::string& user);
+  // What the others read of them in his properties.
+  static std::array<std::pair<std::string_view, bool>, 2> ToldOf(const RoomRights& rights) {
+    return {{{"hs", rights.hosts}, {"ed", rights.edits || rights.writes}}};
+  }
   void Weigh(int32_t actor);
   void WeighAll();
   void ReadRights();

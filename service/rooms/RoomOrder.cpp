@@ -118,11 +118,12 @@ void Room::Weigh(int32_t actor) {
     member.peer->may = Rights::Of(rights, IsMarked(Marks::Promoted(user)));
     member.peer->frozen = IsMarked(Marks::Frozen(user));
   }
-  // The others read it in his properties, and whose account it is.
-  const RoomValue* told = state_->places().at(actor).properties.Find(std::string_view("hs"));
-  if (bool(told) == rights.hosts) return;
-  const RoomTable changes{{"hs", rights.hosts ? RoomValue(true) : RoomValue()}};
-  if (state_->SetProperties(actor, changes, {}))
+  RoomTable changes;
+  for (const auto& [key, has] : ToldOf(rights)) {
+    const RoomValue* told = state_->places().at(actor).properties.Find(key);
+    if (bool(told) != has) changes[std::string(key)] = has ? RoomValue(true) : RoomValue();
+  }
+  if (!changes.empty() && state_->SetProperties(actor, changes, {}))
     Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
 }
 

@@ -29,7 +29,9 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     front_.Left(state_->name(), peer->user, {});
   }
   brought["uid"] = peer->user;
-  if (rights.hosts) brought["hs"] = true;
+  for (const auto& [key, has] : ToldOf(rights)) {
+    if (has) brought[std::string(key)] = true;
+  }
   std::string secret = Secure::Bytes(32);  // lets him back to his place; only its hash is kept
   int32_t actor = state_->AddPlace(peer->user, std::move(nickname), Hash::Sha256(secret), std::move(brought));
   Member& member = members_[actor];

@@ -27,7 +27,6 @@ void ElementPhysics::OnCreate() {
   calls.Add("RPC_Set_Object_Grabbable", this, &ElementPhysics::RPC_Set_Object_Grabbable);
   calls.Add("RPC_Set_Object_Mass", this, &ElementPhysics::RPC_Set_Object_Mass);
   calls.Add("RPC_Set_Object_Colliders", this, &ElementPhysics::RPC_Set_Object_Colliders);
-  calls.Add("RPC_Set_Object_Env", this, &ElementPhysics::RPC_Set_Object_Env);
 }
 
 RuntimeMadeObject& ElementPhysics::element() const { return *node().Get<RuntimeMadeObject>(); }
@@ -135,10 +134,5 @@ void ElementPhysics::RPC_Set_Object_Colliders(bool boxes, const SentBy& by) {
   element().Author(by, [&](IQueltRecord& record) { record.isMeshCollider = !boxes; });
   element().isBoxCollider = boxes;
   element().ChildRec().Forget();
-  Settle();
-}
-
-void ElementPhysics::RPC_Set_Object_Env(bool) {
-  element().env = true;
   Settle();
 }

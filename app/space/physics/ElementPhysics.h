@@ -27,6 +27,5 @@ class ElementPhysics final : public Component {
   void RPC_Set_Object_Grabbable(bool grabbable, const SentBy& by);
   void RPC_Set_Object_Mass(float kilograms, const SentBy& by);
   void RPC_Set_Object_Colliders(bool boxes, const SentBy& by);
-  void RPC_Set_Object_Env(bool);
   Live<bool> awaits_{false};
 };

@@ -90,6 +90,82 @@ TEST_F(AuthoredElementsTest, AreChangedByTheirMakersAlone) {
   EXPECT_EQ(words.CurrentProps(), R"({"size":9.0})");
 }
 
+// Whatever he says to them. Lists of values that calls take.
+TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
+  const char* const names[]{"ChangeAngle",
+                            "ChangeColor",
+                            "ChangeIntensity",
+                            "ChangeRange",
+                            "ChangeType",
+                            "RPC_Animation_Command",
+                            "RPC_ChangeMaterialsColors",
+                            "RPC_Deleted",
+                            "RPC_Media_Command",
+                            "RPC_Photon_Props",
+                            "RPC_Photon_Props_and_spawn",
+                            "RPC_SetActive",
+                            "RPC_SetMeshRenderer",
+                            "RPC_SetName",
+                            "RPC_SetParent",
+                            "RPC_SetPivot",
+                            "RPC_Set_Element_Props",
+                            "RPC_Set_Media_Playing",
+                            "RPC_Set_Media_Time",
+                            "RPC_Set_Object_Animation",
+                            "RPC_Set_Object_Colliders",
+                            "RPC_Set_Object_Grabbable",
+                            "RPC_Set_Object_Gravity",
+                            "RPC_Set_Object_Kinematic",
+                            "RPC_Set_Object_Mass",
+                            "RPC_Set_Object_Parent",
+                            "RPC_Set_Object_Pose",
+                            "RPC_Set_Object_Position_Frozen",
+                            "RPC_Set_Object_Rotation_Frozen",
+                            "RPC_Set_Object_Trigger",
+                            "RpcCurrentPose",
+                            "RpcFrozenPose",
+                            "SetSpawnedFromApi",
+                            "SetTypeManualy",
+                            "StartNetworkGrabbing",
+                            "StopNetworkGrabbing",
+                            "TagObjectRPC",
+                            "UpdateTextBackgroundColour",
+                            "UpdateTextBackgroundShown",
+                            "UpdateTextColor",
+                            "UpdateTextMessage",
+                            "UpdateTextSize"};
+  const RoomList arguments[]{{},
+                             {true},
+                             {9.0f},
+                             {int32_t{2}},
+                             {std::string("#0000FF")},
+                             {std::string(R"({"size":9.0})")},
+                             {std::string("x"), std::string("y")},
+                             {std::string("Hers"), std::string(), std::string("Texte"), Record::Write(TPTexte())},
+                             {0.0f, 0.0f, 1.0f, 1.0f},
+                             {Vector3{9, 9, 9}, Quaternion(), Vector3{2, 2, 2}},
+                             {Vector3{9, 9, 9}, Quaternion(), Vector3{2, 2, 2}, false}};
+  Open();
+  Guest& eve = Meet("eve");
+  PlainWorld::LetOnlyPlay(backend.service, 42, "eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  CatchUp();
+  for (const char* id : {"11", "12", "13"}) {
+    RuntimeMadeObject& thing = Element(id);
+    const std::shared_ptr<IQueltRecord> before = Records::Capture(thing);
+    const auto view = Make<RoomView>(*eve.client);
+    view->SetId(thing.node().Get<NetView>()->id());
+    for (const std::string name : names) {
+      for (const RoomList& list : arguments) {
+        for (const char* by : {"", "play:"}) view->Send(CallTo::Others, 0, by + name, list);
+      }
+      CatchUp();
+      ASSERT_TRUE(RuntimeMadeObject::WithId(id)) << name;
+      EXPECT_EQ(Records::Diff(*before, *Records::Capture(thing)), 0) << id << " " << name;
+    }
+  }
+}
+
 // Who owns a thing says where it is. Where it belongs is what its makers say.
 TEST_F(AuthoredElementsTest, StayWhereTheirMakersPutThemWhoeverCarriesThem) {
   Open();

@@ -128,9 +128,6 @@ TEST_F(ElementCallsTest, AThingFallsWhereItsOwnerIsAndCanLand) {
   EXPECT_EQ(body.mass(), 0.01f);
   Tell(words, "RPC_Set_Object_Mass", std::numeric_limits<float>::quiet_NaN());
   EXPECT_EQ(body.mass(), 0.01f);
-  Tell(words, "RPC_Set_Object_Env", true);
-  EXPECT_EQ(body.locks(), Body::All);
-  EXPECT_TRUE(body.kinematic());
 }
 
 TEST_F(ElementCallsTest, WhatFallsGoesOnFallingWhenItsOwnerLeaves) {

@@ -1,7 +1,11 @@
+#include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <openssl/pem.h>
+#include <openssl/ssl.h>
 #include <openssl/x509.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <thread>
@@ -219,6 +223,36 @@ TEST_F(WebTest, TakesNoEndlessAnswers) {
   EXPECT_EQ(Result::ProcessingError, endless->result);
   EXPECT_EQ("it is too large", endless->error);
   EXPECT_EQ("", endless->body);
+}
+
+TEST_F(WebTest, ALineThatHoldsPartOfAMessageLetsItsThreadRest) {
+  // TLS has taken in a request and the beginning of the next one; the second never comes whole.
+  SSL_CTX* tls = SSL_CTX_new(TLS_client_method());
+  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server_.port()))};
+  to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  ASSERT_EQ(0, connect(socket, reinterpret_cast<sockaddr*>(&to), sizeof to));
+  SSL* line = SSL_new(tls);
+  SSL_set_fd(line, socket);
+  ASSERT_EQ(1, SSL_connect(line));
+  // Both records leave in one piece.
+  BIO* together = BIO_new(BIO_s_mem());
+  SSL_set0_wbio(line, together);
+  SSL_write(line, "GET / HTTP/1.1\r\nHost: a\r\n\r\n", 29);
+  SSL_write(line, "GET / HT", 8);
+  char* bytes;
+  const long size = BIO_get_mem_data(together, &bytes);
+  ASSERT_EQ(size, send(socket, bytes, static_cast<size_t>(size), 0));
+  char answer[4096];
+  ASSERT_GT(SSL_read(line, answer, sizeof answer), 0);
+
+  auto worked = [] { return static_cast<double>(clock()) / CLOCKS_PER_SEC; };
+  const double before = worked();
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  EXPECT_LT(worked() - before, 0.05) << "of 0.3 s";
+  SSL_free(line);
+  SSL_CTX_free(tls);
+  close(socket);
 }
 
 TEST_F(WebTest, AChannelTellsInItsOwnPumpAlone) {
