@@ -8,6 +8,7 @@
 #include "service/agents/Agents.h"
 #include "service/blocks/Pages.h"
 #include "service/bot/ChatBot.h"
+#include "service/content/Uploads.h"
 #include "service/labs/Labs.h"
 #include "service/library/Library.h"
 #include "service/people/Friends.h"
@@ -61,6 +62,7 @@ Backend::Backend(const std::filesystem::path& place)
   AddReadings(*this);
   AddLabs(*this);
   AddShownDocuments(*this);
+  Uploads::AddTable(storage);
   Agents::AddTables(storage);
   fileUses.Watch();
 }
@@ -99,12 +101,14 @@ std::optional<HttpResponse> Backend::Admit(const HttpRequest& head, size_t lengt
 
 Server::Effort Backend::EffortOf(const HttpRequest& request) const {
   constexpr size_t LargeAnswer = 32 << 20, Little = 64 << 10;
-  if (!IsRoute(request)) return {.slow = files.IsSlow(request.path)};
+  if (!IsRoute(request)) return {.documents = files.IsSlow(request.path)};
   const int traits = routes.TraitsOf(request);
   // A tree takes many times the memory of its text. Forms hold files as well, which take none.
   const size_t asked = std::min(request.Content().size(), Form::MostText), times = Form::MayHoldFiles(request) ? 8 : 16;
   return {.slow = (traits & Routes::Slow) != 0,
-          .bytes = (asked > Little ? asked * times : 0) + (traits & Routes::Large ? LargeAnswer : 0)};
+          .documents = (traits & Routes::Documents) != 0,
+          .bytes = (asked > Little ? asked * times : 0) + (traits & Routes::Large ? LargeAnswer : 0),
+          .who = askers.Of(request)};
 }
 
 Person Backend::HolderOfTicket(std::string_view ticket) {

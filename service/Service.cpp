@@ -112,7 +112,7 @@ std::string Service::Begin(const Settings& settings) {
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
-  backend_->hasDecided = [this](const std::string& room, int64_t person) { return rooms_.HasDecided(room, person); };
+  backend_->present = [this](const std::string& room) { return rooms_.WhoIsIn(room); };
   backend_->sessionEnded = [this](const std::string& room) { rooms_.SessionEnded(room); };
   rooms_.left = [this](const std::string& room, const std::string& user, const RoomTable& values) {
     KeepWhatWasLeft(backend_->storage, room, ToNumber(user), values);

@@ -103,6 +103,8 @@ bool LocalService::Run(const std::string& port, std::string& address) {
   std::error_code error;
   std::string program = fs::read_symlink("/proc/self/exe", error).parent_path() / "quelt-service";
   std::string data = folder_, users = folder_ / "users", log = folder_ / "log";
+  constexpr uintmax_t LongestLog = 4 << 20;
+  if (fs::file_size(log, error) > LongestLog && !error) fs::rename(log, log + ".before", error);
   int answer[2];
   if (pipe2(answer, O_CLOEXEC) != 0) return false;
   posix_spawn_file_actions_t files;

@@ -1,6 +1,7 @@
 #include "rooms/notebooks/Notebook.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "base/Dates.h"
 
@@ -13,6 +14,27 @@ T* Find(std::vector<T>& list, std::string_view id) {
   const auto found = std::ranges::find(list, id, &T::id);
   return found == list.end() ? nullptr : &*found;
 }
+
+// A list whose entries are found at once, however many there are.
+template <class T>
+class ById {
+ public:
+  explicit ById(std::vector<T>& list) : list_(list) {
+    for (size_t i = 0; i < list.size(); ++i) places_.emplace(list[i].id, i);
+  }
+  T* Find(const std::string& id) {
+    const auto found = places_.find(id);
+    return found == places_.end() ? nullptr : &list_[found->second];
+  }
+  void Add(const T& entry) {
+    places_.emplace(entry.id, list_.size());
+    list_.push_back(entry);
+  }
+
+ private:
+  std::vector<T>& list_;
+  std::unordered_map<std::string, size_t> places_;
+};
 
 std::string PairOf(const std::string& a, const std::string& b) { return std::min(a, b) + "|" + std::max(a, b); }
 
@@ -60,6 +82,12 @@ std::string Notebook::NoteOn(std::string_view clue) const {
   std::string all;
   for (const NoteText* note : about) all += (all.empty() ? "" : "\n") + note->text;
   return all;
+}
+
+size_t Notebook::Size() const {
+  size_t size = clues.size() + pinned.size() + notes.size() + photos.size() + changes.size();
+  for (const NoteClue& clue : clues) size += clue.links.size();
+  return size;
 }
 
 // ---- changes
@@ -123,32 +151,35 @@ Notebook Notebook::Write(NoteText note, const std::string& text, const std::stri
 // ---- merging
 
 void Notebook::Merge(const Notebook& other) {
-  for (const auto& [key, change] : other.changes) changes[key] = std::max(changes[key], change);
+  for (const auto& [key, change] : other.changes) {
+    std::string& mine = changes[key];
+    mine = std::max(mine, change);
+  }
   // What was taken away before this time doesn't count, so that a clue that was found again keeps its new time.
   std::erase_if(clues, [&](const NoteClue& clue) { return IsGone(ClueKey + clue.id, clue.at); });
   std::erase_if(pinned, [&](const NotePin& pin) { return IsGone(PinKey + pin.id, pin.at); });
-  for (const NoteClue& clue : other.clues) {
+  for (ById mineById(clues); const NoteClue& clue : other.clues) {
     if (IsGone(ClueKey + clue.id, clue.at)) continue;
-    if (NoteClue* mine = Clue(clue.id))
+    if (NoteClue* mine = mineById.Find(clue.id))
       MergeClue(*mine, clue);
     else
-      clues.push_back(clue);
+      mineById.Add(clue);
   }
-  for (const NotePin& pin : other.pinned) {
-    if (!Find(pinned, pin.id) && !IsGone(PinKey + pin.id, pin.at)) pinned.push_back(pin);
+  for (ById mineById(pinned); const NotePin& pin : other.pinned) {
+    if (!mineById.Find(pin.id) && !IsGone(PinKey + pin.id, pin.at)) mineById.Add(pin);
   }
-  for (const NoteText& note : other.notes) {
-    NoteText* mine = Find(notes, note.id);
+  for (ById mineById(notes); const NoteText& note : other.notes) {
+    NoteText* mine = mineById.Find(note.id);
     if (!mine)
-      notes.push_back(note);
+      mineById.Add(note);
     else if (std::tie(note.at, note.text) > std::tie(mine->at, mine->text))
       *mine = note;
   }
-  for (const NotePhoto& photo : other.photos) {
-    if (NotePhoto* mine = Find(photos, photo.id))
+  for (ById mineById(photos); const NotePhoto& photo : other.photos) {
+    if (NotePhoto* mine = mineById.Find(photo.id))
       MergePhoto(*mine, photo);
     else
-      photos.push_back(photo);
+      mineById.Add(photo);
   }
   ApplyChanges();
   std::ranges::stable_sort(
@@ -161,16 +192,30 @@ bool Notebook::IsGone(const std::string& key, const std::string& at) const {
 }
 
 void Notebook::ApplyChanges() {
+  ById known(clues);
+  std::map<NoteClue*, std::map<std::string, bool>> links;
   for (const auto& [key, change] : changes) {
     const std::string what = key.substr(key.find(':') + 1), at(TimeOf(change));
     bool on = change.ends_with('+');
     if (key.starts_with(ImportantKey)) {
-      if (NoteClue* clue = Clue(what)) clue->important = on;
+      if (NoteClue* clue = known.Find(what)) clue->important = on;
     } else if (key.starts_with(LinkKey)) {
       const std::string a = what.substr(0, what.find('|')), b = what.substr(what.find('|') + 1);
       on = on && !IsGone(ClueKey + a, at) && !IsGone(ClueKey + b, at);
-      if (NoteClue* clue = Clue(a)) SetIn(clue->links, b, on);
-      if (NoteClue* clue = Clue(b)) SetIn(clue->links, a, on);
+      if (NoteClue* clue = known.Find(a)) links[clue][b] = on;
+      if (NoteClue* clue = known.Find(b)) links[clue][a] = on;
+    }
+  }
+  for (auto& [clue, wanted] : links) {
+    std::erase_if(clue->links, [&](const std::string& link) {
+      const auto change = wanted.find(link);
+      if (change == wanted.end()) return false;
+      const bool goes = !change->second;
+      wanted.erase(change);
+      return goes;
+    });
+    for (const auto& [link, on] : wanted) {
+      if (on) clue->links.push_back(link);
     }
   }
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "base/Record.h"
 
 // What a person or a team found and noted in a space. Programs and the service keep copies, and tell each other what
@@ -52,9 +54,10 @@ struct Notebook {
   std::vector<NotePhoto> photos;
   // What was last taken away or switched, and when: "clue:knife", "pin:doc:7#2", "link:a|b", "important:a". The time
   // ends with "-" for off and "+" for on, so that the greater text is the later change.
-  ByName<std::string> changes;
+  std::map<std::string, std::string> changes;
   FIELDS(clues, pinned, notes, photos, changes)
 
+  size_t Size() const;  // how many entries it has
   bool IsEmpty() const { return clues.empty() && pinned.empty() && notes.empty() && photos.empty() && changes.empty(); }
   const NoteClue* Clue(std::string_view id) const;
   NoteClue* Clue(std::string_view id);

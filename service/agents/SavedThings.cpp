@@ -66,7 +66,7 @@ void CheckParent(Database& database, int64_t scene, const std::string& number, s
 }
 
 void NoteShown(Call& call, Database& database, int64_t scene, const std::string& text) {
-  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), text);
+  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), ShownDocuments::NamedIn(text));
 }
 
 // Its own animations; a null where it has none.

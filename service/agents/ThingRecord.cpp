@@ -2,6 +2,7 @@
 
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/UsualElement.h"
@@ -112,10 +113,8 @@ ThingRecord ThingRecord::Make(Call& call, Database& database, int64_t scene, con
   content["idScene"] = std::to_string(scene);
   made.Change(wanted);
   if (const std::string file = TextOf(content, "Fichier"); !file.empty()) {
-    Json pages = Json::array();
-    for (int i = 0, count = call.backend.files.Pages(file); i < count; ++i)
-      pages.push_back({{"index", i}, {"url", FileStore::Page(file, i + 1)}});
-    if (!pages.empty()) content["pages"] = std::move(pages);
+    if (Json pages = Uploads::ListPages(file, Uploads::Pages(database, file)); !pages.empty())
+      content["pages"] = std::move(pages);
   }
   return made;
 }

@@ -1,5 +1,7 @@
 #include "service/blocks/Pages.h"
 
+#include <set>
+
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
@@ -26,7 +28,23 @@ std::string Page(const Rows& rows, Json answer = Json::object()) {
   return With(answer, "scenario_json", rows.Text(8));
 }
 
+// The document without its version, which is known only in the write.
+struct Written {
+  std::string document;
+  std::set<int64_t> shows;
+};
+
+void Write(Call& call) {
+  if (!call.body.is_object()) throw Refusal{400, "unreadable", "This is no page."};
+  Json document = call.body;
+  document.erase("version");
+  Written written{WriteJson(document)};
+  written.shows = ShownDocuments::NamedIn(written.document);
+  call.prepared = std::move(written);
+}
+
 HttpResponse SavePage(Call& call, Database& database) {
+  const auto& written = std::any_cast<const Written&>(call.prepared);
   std::string page = TextOf(call.body, "pageId");
   int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
   if (page.empty()) throw Refusal{400, "page_required", "The page has no id."};
@@ -41,18 +59,19 @@ HttpResponse SavePage(Call& call, Database& database) {
                   {{"code", 409}, {"currentVersion", version}}};
   }
   // Who doesn't know a page yet sends 1 for it, so the first version is 2: 1 never overwrites anything.
-  Json document = call.body;
-  document["version"] = version ? version + 1 : 2;
+  const int64_t next = version ? version + 1 : 2;
+  const std::string document =
+      "{\"version\":" + std::to_string(next) + (written.document == "{}" ? "" : ",") + written.document.substr(1);
   database.Run(
       "INSERT INTO pages (scene, page, name, person, version, made, changed, document)"
       " VALUES (?1, ?2, ?3, ?4, ?5, strftime('%Y-%m-%dT%H:%M:%fZ'), strftime('%Y-%m-%dT%H:%M:%fZ'), ?6)"
       " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
       " changed = excluded.changed, document = ?6",
-      scene, page, TextOf(call.body, "pageName"), call.person.id, version ? version + 1 : 2, WriteJson(document));
+      scene, page, TextOf(call.body, "pageName"), call.person.id, next, document);
   CheckSceneSize(database, scene);
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
-  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), rows.Text(8));
+  ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), written.shows);
   return Reply::Text(Page(rows, {{"success", true}, {version ? "updated" : "created", true}}));
 }
 
@@ -91,7 +110,7 @@ HttpResponse MoreBlocks(Call&, Database&) {
 
 void AddPages(Backend& backend) {
   backend.storage.Keep("pages", Tables);
-  backend.routes.Writes("POST /SceneScenarios", SavePage);
+  backend.routes.Writes("POST /SceneScenarios", SavePage, Write);
   backend.routes.Reads("GET /SceneScenarios/{}", ReadPages, Routes::Large);
   backend.routes.Writes("DELETE /SceneScenarios/{}", DeletePage);
   backend.routes.Reads("GET /ScenarioBlocks", MoreBlocks);

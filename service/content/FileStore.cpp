@@ -63,8 +63,8 @@ std::string Plain(const std::string& name) {
 }
 
 // Documents come from anybody: whatever one does to its reader, it ends soon and in little memory.
-std::string ReadPdf(std::vector<std::string> words) {
-  words.insert(words.begin(), {"prlimit", "--as=2000000000"});
+std::string ReadPdf(std::vector<std::string> words, int seconds = 20) {
+  words.insert(words.begin(), {"prlimit", "--as=2000000000", "--cpu=" + std::to_string(seconds)});
   return RunCommand(std::move(words), 20);
 }
 
@@ -103,27 +103,26 @@ std::filesystem::path FileStore::OfLink(const std::string& link) const {
   return Find(std::string(rest.substr(std::strlen(Links::Here)))).value_or("");
 }
 
+void FileStore::Drop(const std::string& link) {
+  if (const std::filesystem::path file = OfLink(link); !file.empty()) remove_all(file.parent_path());
+}
+
 int FileStore::Pages(const std::string& link) const {
   if (link.size() < 4 || !Text::EqualIgnoringCase(std::string_view(link).substr(link.size() - 4), ".pdf")) return 0;
   std::filesystem::path file = OfLink(link);
   if (file.empty()) return 0;
-  {
-    std::lock_guard hold(lock_);
-    if (auto known = pages_.find(link); known != pages_.end()) return known->second;
-  }
   int pages = 0;
-  for (const std::string& line : Text::Lines(ReadPdf({"pdfinfo", file.string()}))) {
+  for (const std::string& line : Text::Lines(ReadPdf({"pdfinfo", file.string()}, 2))) {
     if (line.starts_with("Pages:")) pages = static_cast<int>(std::clamp<int64_t>(ToNumber(line.substr(6)), 0, 2000));
   }
   if (pages > 0) pictures_.MakeSoon(file.parent_path() / (std::string(PagePicture) + "1.jpg"));  // lists show it first
-  std::lock_guard hold(lock_);
-  return pages_[link] = pages;
+  return pages;
 }
 
-std::vector<std::string> FileStore::Words(const std::string& link) const {
-  const int count = Pages(link);
-  if (count < 1) return {};
-  const std::filesystem::path file = OfLink(link), known = file.parent_path() / ".words";  // nobody is sent this one
+std::vector<std::string> FileStore::Words(const std::string& link, int64_t count) const {
+  const std::filesystem::path file = OfLink(link);
+  if (count < 1 || file.empty()) return {};
+  const std::filesystem::path known = file.parent_path() / ".words";  // nobody is sent this one
   std::optional<std::string> words = Files::Exists(known) ? Files::Read(known) : std::nullopt;
   if (!words) {
     words = Text::Repaired(ReadPdf({"pdftotext", "-enc", "UTF-8", file.string(), "-"}));

@@ -1,10 +1,8 @@
 #pragma once
 #include <filesystem>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "service/content/PagePictures.h"
@@ -18,9 +16,10 @@ class FileStore {
   // Durable when it returns. Answers the file's link, see Links::Here.
   std::string Keep(const std::string& name, std::string_view bytes);
   std::string Keep(const Form::File& file, const HttpRequest& request);  // one that came with it
-  int Pages(const std::string& link) const;                              // of a PDF; 0 for anything else
-  std::vector<std::string> Words(const std::string& link) const;         // of each page of a PDF
-  static std::string Page(const std::string& link, int page);            // the link of its picture; the first page is 1
+  void Drop(const std::string& link);                                    // one that nobody names
+  int Pages(const std::string& link) const;  // reads a PDF, see Uploads; 0 for anything else
+  std::vector<std::string> Words(const std::string& link, int64_t pages) const;  // on each page of a PDF
+  static std::string Page(const std::string& link, int page);  // the link of its picture; the first page is 1
 
   // The file for the path of a request; pictures of pages are made when first asked for.
   std::optional<std::filesystem::path> Find(const std::string& path) const;
@@ -34,7 +33,5 @@ class FileStore {
   bool DrawPage(const std::filesystem::path& picture) const;
 
   const std::filesystem::path folder_;
-  mutable std::mutex lock_;
-  mutable std::unordered_map<std::string, int> pages_;  // by link: a file never changes
   mutable PagePictures pictures_;
 };

@@ -3,6 +3,7 @@
 #include "base/Dates.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "service/content/Uploads.h"
 #include "service/storage/FileNames.h"
 
 namespace {
@@ -14,7 +15,7 @@ constexpr const char* Tables[] = {
        CREATE TABLE unusedFiles (file TEXT PRIMARY KEY, since INTEGER NOT NULL) WITHOUT ROWID;)"};
 
 // What these hold keeps no file.
-constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "features", "answers", "keys"};
+constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "features", "answers", "keys", "uploads"};
 
 constexpr size_t LargestText = 32 << 20;  // of an uploaded document that may name other files
 
@@ -108,8 +109,8 @@ void FileUses::Begin() {
   });
 }
 
-std::set<std::string> FileUses::Used(Database& database, const std::set<std::string>& there) {
-  std::set<std::string> used = others();
+std::set<std::string> FileUses::Used(Database& database, const std::set<std::string>& there,
+                                     std::set<std::string> used) {
   for (Rows rows = database.Ask("SELECT DISTINCT file FROM fileUses"); rows.Next();) used.emplace(rows.Text(0));
   // What a used file names is used as well.
   std::vector<std::string> open(used.begin(), used.end());
@@ -139,10 +140,11 @@ int FileUses::Clear() {
   std::set<std::string> there;
   std::error_code missing;
   for (const auto& file : std::filesystem::directory_iterator(folder_, missing)) there.insert(file.path().filename());
-  storage_.Read([&](Database& database) { return Used(database, there).size(); });  // reads the documents among them
+  const std::set<std::string> elsewhere = others();  // not in the transaction: nobody could write meanwhile
+  storage_.Read([&](Database& database) { return Used(database, there, elsewhere).size(); });  // reads the documents
   // In one transaction: nobody names a file while it goes.
   return storage_.Write([&](Database& database) {
-    const std::set<std::string> used = Used(database, there);
+    const std::set<std::string> used = Used(database, there, elsewhere);
     const int64_t now = Dates::WholeSeconds(Dates::Now());
     std::map<std::string, int64_t> unused;
     for (Rows rows = database.Ask("SELECT file, since FROM unusedFiles"); rows.Next();) {
@@ -154,6 +156,7 @@ int FileUses::Clear() {
       if (!isNeeded && !isOver && there.contains(file)) continue;
       if (!isNeeded && there.contains(file)) gone += Files::Remove(folder_ / file);
       database.Run("DELETE FROM unusedFiles WHERE file = ?", file);
+      if (!isNeeded) Uploads::Forget(database, file);
     }
     for (const std::string& file : there) {
       if (!used.contains(file) && !unused.contains(file))

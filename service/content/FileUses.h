@@ -27,7 +27,7 @@ class FileUses {
   std::function<std::set<std::string>()> others = [] { return std::set<std::string>(); };
 
  private:
-  std::set<std::string> Used(Database& database, const std::set<std::string>& there);
+  std::set<std::string> Used(Database& database, const std::set<std::string>& there, std::set<std::string> used);
   const std::set<std::string>& InFile(const std::string& name);
 
   Storage& storage_;

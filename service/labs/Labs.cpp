@@ -1,6 +1,7 @@
 #include "service/labs/Labs.h"
 
 #include "base/Dates.h"
+#include "base/Merge.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "service/routing/Backend.h"
@@ -40,11 +41,19 @@ std::string StateIn(const Call& call) {
 
 // ---- as it was left
 
+// Two rooms of a scene keep the same lab: what has changed in one is laid over what the other has kept. Who doesn't say
+// what was there before replaces all of it.
 HttpResponse KeepState(Call& call) {
   const int64_t scene = call.Number(0);
   CheckMayKeep(call, scene);
-  const std::string state = StateIn(call);
+  std::string state = StateIn(call);
+  const Json& before = PartOf(call.body, "before");
   return call.Write([&](Database& database) {
+    Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", scene);
+    if (before.is_object() && rows.Next()) {
+      state = WriteJson(Merge::Onto(ReadJson(rows.Text(0)).OrDefault(), before, PartOf(call.body, "state")));
+      if (state.size() > Largest) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
+    }
     database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?)", scene, state);
     return Reply::Done();
   });

@@ -143,8 +143,8 @@ HttpResponse AddModel(Call& call) {
   const std::string license = TextUpTo(call.body, "License", LongestTitle);
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
-  std::string model = call.backend.files.Keep(*file, call.request);
-  std::string image = picture ? call.backend.files.Keep(*picture, call.request) : "";
+  std::string model = call.Keep(*file);
+  std::string image = picture ? call.Keep(*picture) : "";
   return call.Write([&](Database& database) {
     // The category is named by its place among the choices, from 1.
     Rows rows = database.Ask(std::string(Offered) + " LIMIT 1 OFFSET ?", Models,

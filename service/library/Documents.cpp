@@ -54,9 +54,12 @@ std::string Unpacked(std::string_view content) {
   return *std::move(whole);
 }
 
+constexpr size_t MostUses = 10'000;
+
 void KeepUses(Database& database, const std::string& user, const Json& body) {
-  database.Run("DELETE FROM uses WHERE user = ?", user);
   auto uses = body.find("uses");
+  if (uses != body.end() && uses->size() > MostUses) throw Refusal{400, "too_many", "This uses too many documents."};
+  database.Run("DELETE FROM uses WHERE user = ?", user);
   if (uses == body.end() || !uses->is_array()) return;
   for (const Json& use : *uses) {
     if (!use.is_string()) continue;
@@ -135,22 +138,33 @@ struct Held {
   int64_t id, version;
 };
 
-void Keep(Call& call, Database& database, const Held& document, const std::string& reference, const Json& body) {
-  auto content = body.find("content");
-  if (content == body.end() || !content->is_object()) throw Refusal{400, "content_required", "There is no content."};
+struct Packed {
+  std::string header, content;
+  std::set<int64_t> shows;  // documents with pages
+};
+
+void Pack(Call& call) {
+  auto content = call.body.find("content");
+  if (content == call.body.end() || !content->is_object())
+    throw Refusal{400, "content_required", "There is no content."};
   Json header = Json::object();
-  for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(body, key);
-  const std::string shown = WriteJson(header), whole = WriteJson(*content);
+  for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(call.body, key);
+  const std::string whole = WriteJson(*content);
+  Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::NamedIn(whole)};
   constexpr size_t LongestHeader = 32 << 10;
-  if (shown.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
+  if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
+  call.prepared = std::move(packed);
+}
+
+void Keep(Call& call, Database& database, const Held& document, const std::string& reference) {
+  const auto& packed = std::any_cast<const Packed&>(call.prepared);
   database.Run(
       "UPDATE documents SET version = ?1, header = ?2, edited = (SELECT max(others.edited) + 1 FROM documents AS others"
       " WHERE others.owner = documents.owner AND others.kind = documents.kind) WHERE id = ?3",
-      document.version, shown, document.id);
-  const std::string packed = GZip::Pack(whole);
-  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed});
-  KeepUses(database, reference, body);
-  ShownDocuments::Note(call, database, reference, whole);
+      document.version, packed.header, document.id);
+  database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed.content});
+  KeepUses(database, reference, call.body);
+  ShownDocuments::Note(call, database, reference, packed.shows);
 }
 
 HttpResponse Create(Call& call, Database& database) {
@@ -159,7 +173,7 @@ HttpResponse Create(Call& call, Database& database) {
   const int64_t id =
       database.Add("INSERT INTO documents (owner, kind, version, header, name) VALUES (?, ?, 1, '{}', ?)",
                    call.person.id, kind, name);
-  Keep(call, database, {id, 1}, Reference(kind, name), call.body);
+  Keep(call, database, {id, 1}, Reference(kind, name));
   return Reply::Data({{"id", name}, {"version", 1}});
 }
 
@@ -178,7 +192,7 @@ HttpResponse Save(Call& call, Database& database) {
   if (WholeOf(call.body, "baseVersion") != mine.version) {
     throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", mine.version}}};
   }
-  Keep(call, database, {mine.id, mine.version + 1}, Reference(call.parts[0], call.parts[1]), call.body);
+  Keep(call, database, {mine.id, mine.version + 1}, Reference(call.parts[0], call.parts[1]));
   return Reply::Data({{"version", mine.version + 1}});
 }
 
@@ -261,8 +275,8 @@ void AddDocuments(Backend& backend) {
   routes.Reads("POST /Library/batch", Batch, Routes::Large);
   routes.Reads("GET /Library/get/{}/{}", Get, Routes::Large);
   routes.Reads("GET /Library/get/{}/{}/{}", Get, Routes::Large);
-  routes.Writes("POST /Library/create/{}", Create);
-  routes.Writes("POST /Library/save/{}/{}", Save);
+  routes.Writes("POST /Library/create/{}", Create, Pack);
+  routes.Writes("POST /Library/save/{}/{}", Save, Pack);
   routes.Writes("POST /Library/delete/{}/{}", Delete);
   routes.Writes("POST /Library/duplicate/{}/{}", Duplicate);
   routes.Reads("GET /Library/usage/{}/{}", Usage);

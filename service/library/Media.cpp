@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "service/content/Uploads.h"
 #include "service/library/Library.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/ShownDocuments.h"
@@ -21,18 +22,16 @@ constexpr const char* Tables[] = {
 
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
-Json PagesOf(std::string_view file, int64_t count) {
-  Json pages = Json::array();
-  for (int page = 0; page < count; ++page) {
-    pages.push_back({{"index", page}, {"url", FileStore::Page(std::string(file), page + 1)}});
-  }
-  return pages;
-}
-
 Json Item(const Rows& rows) {
-  Json item{{"id", rows.Number(0)},        {"idScene", nullptr},    {"titre", rows.Text(1)},
-            {"description", rows.Text(2)}, {"type", rows.Text(3)},  {"fichier", rows.Text(4)},
-            {"folder", rows.Text(5)},      {"image", rows.Text(6)}, {"pages", PagesOf(rows.Text(4), rows.Number(7))}};
+  Json item{{"id", rows.Number(0)},
+            {"idScene", nullptr},
+            {"titre", rows.Text(1)},
+            {"description", rows.Text(2)},
+            {"type", rows.Text(3)},
+            {"fichier", rows.Text(4)},
+            {"folder", rows.Text(5)},
+            {"image", rows.Text(6)},
+            {"pages", Uploads::ListPages(std::string(rows.Text(4)), rows.Number(7))}};
   if (!rows.Text(8).empty()) item["meta"] = rows.Text(8);
   return item;
 }
@@ -106,8 +105,8 @@ HttpResponse Save(Call& call) {
       throw Refusal{400, "too_long", "This text is too long: " + field + "."};
   }
   std::string link, image;
-  if (file) link = call.backend.files.Keep(*file, call.request);
-  if (picture) image = call.backend.files.Keep(*picture, call.request);
+  if (file) link = call.Keep(*file);
+  if (picture) image = call.Keep(*picture);
   int pages = file ? call.backend.files.Pages(link) : 0;
   if (file && pages == 0 && Text::EqualIgnoringCase(form.Field("Type"), "PDF"))
     throw Refusal{400, "unreadable", "This PDF is broken or locked: its pages can't be read."};
@@ -126,7 +125,10 @@ HttpResponse Save(Call& call) {
           " SELECT ?1, coalesce(max(place), 0) + 1, ?2, ?3, '', '', '', 0 FROM library WHERE owner = ?2",
           NewNumber(database, "library"), call.person.id, file->name);
     }
-    if (file) database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
+    if (file) {
+      database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);
+      Uploads::NotePages(database, link, pages);
+    }
     if (picture) database.Run("UPDATE library SET image = ? WHERE id = ?", image, id);
     for (auto [field, column] : {std::pair("Titre", "title"),
                                  {"Description", "description"},
@@ -154,16 +156,16 @@ HttpResponse Delete(Call& call, Database& database) {
 
 HttpResponse Document(Call& call, Database& database) {
   const ShownDocuments::Document document = ShownDocuments::ToRead(call, database, WholeOf(call.body, "Id"));
-  return Reply::Whole({{"title", document.title}, {"pages", PagesOf(document.file, document.pages)}});
+  return Reply::Whole({{"title", document.title}, {"pages", Uploads::ListPages(document.file, document.pages)}});
 }
 
 // What is written on its pages, for searching.
 HttpResponse Words(Call& call) {
-  const std::string file = call.backend.storage.Read(
-      [&](Database& database) { return ShownDocuments::ToRead(call, database, call.Number(0)).file; });
+  const ShownDocuments::Document document = call.backend.storage.Read(
+      [&](Database& database) { return ShownDocuments::ToRead(call, database, call.Number(0)); });
   Json pages = Json::array();
   bool any = false;
-  for (const std::string& text : call.backend.files.Words(file)) {
+  for (const std::string& text : call.backend.files.Words(document.file, document.pages)) {
     any = any || !text.empty();
     pages.push_back({{"n", pages.size() + 1}, {"text", text}});
   }
@@ -176,8 +178,8 @@ void AddMedia(Backend& backend) {
   backend.storage.Keep("library", Tables);
   backend.routes.Reads("GET /libraries", List);
   backend.routes.Reads("POST /documents/get", Document);
-  backend.routes.Works("GET /Documents/text/{}", Words, Routes::Slow);
-  backend.routes.Works("POST /libraries", Save, Routes::Slow);
-  backend.routes.Works("PUT /libraries/{}", Save, Routes::Slow);
+  backend.routes.Works("GET /Documents/text/{}", Words, Routes::Documents);
+  backend.routes.Works("POST /libraries", Save, Routes::Documents);
+  backend.routes.Works("PUT /libraries/{}", Save, Routes::Documents);
   backend.routes.Writes("DELETE /libraries/{}", Delete);
 }

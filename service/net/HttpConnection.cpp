@@ -108,8 +108,8 @@ void HttpConnection::Ask(HttpRequest request) {
   Enter(Phase::Working);
   line_->Pause(true);
   const Server::Effort effort = server_.effort(request);
-  WorkPool& pool = effort.slow ? *server_.slow_ : *server_.quick_;
-  const std::string from = request.from;
+  WorkPool& pool = effort.documents ? *server_.documents_ : effort.slow ? *server_.slow_ : *server_.quick_;
+  const std::string who = effort.who.empty() ? request.from : effort.who;
   auto answer = [server = &server_, loop = &loop_, self = weak_from_this(), request = std::move(request)]() mutable {
     HttpResponse response;
     try {
@@ -127,7 +127,7 @@ void HttpConnection::Ask(HttpRequest request) {
     if (response.later) return response.later->Then(std::move(send));
     send(std::move(response));
   };
-  pool.Do(from, std::move(answer), effort.bytes);
+  pool.Do(who, std::move(answer), effort.bytes);
 }
 
 void HttpConnection::SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,

@@ -76,6 +76,11 @@ std::string TextUpTo(const Json& record, std::string_view key, size_t longest) {
   throw Refusal{400, "too_long", "This text is too long: " + std::string(key) + "."};
 }
 
+std::optional<std::string> ChangedText(const Json& record, std::string_view key, size_t longest) {
+  if (PartOf(record, key).is_null()) return std::nullopt;
+  return TextUpTo(record, key, longest);
+}
+
 int64_t ToNumber(std::string_view text) {
   std::string plain = Text::Trim(text);
   int64_t number = 0;

@@ -45,6 +45,8 @@ class JsonList {
 inline constexpr size_t LongestTitle = 300, LongestDescription = 10'000;
 // A text of a record; a Refusal of 400 when it is longer, in the units in which programs count.
 std::string TextUpTo(const Json& record, std::string_view key, size_t longest);
+// The same for forms, which send what somebody has changed: none where the field isn't sent, or is null.
+std::optional<std::string> ChangedText(const Json& record, std::string_view key, size_t longest);
 
 int64_t ToNumber(std::string_view text);                    // 0 when it is none
 int64_t WholeOf(const Json& record, std::string_view key);  // ids, which clients write as text or as a number

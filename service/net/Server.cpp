@@ -95,6 +95,7 @@ std::string Server::Open(const Settings& settings) {
   for (int i = 0; i < std::clamp(cores / 4, 1, 4); ++i) doors_.push_back(std::make_unique<Door>(*this));
   quick_ = std::make_unique<WorkPool>(16);  // many, since what they mostly wait for is the disk
   slow_ = std::make_unique<WorkPool>(std::clamp(cores / 2, 2, 8));
+  documents_ = std::make_unique<WorkPool>(std::clamp(cores / 2, 2, 8));
   NetLoop& loop = doors_[0]->loop;
   loop.DoAndWait([&] {
     for (auto& entrance : entrances_) loop.Watch(entrance->listener, *entrance, false);
@@ -135,6 +136,7 @@ std::string Server::Listen(const std::string& address, int& port, bool forBrowse
 
 void Server::Close() {
   for (auto& door : doors_) door->loop.Stop();
+  documents_.reset();
   slow_.reset();
   quick_.reset();
   for (auto& door : doors_) door->connections.clear();

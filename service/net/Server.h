@@ -32,8 +32,10 @@ class Server {
   std::function<std::optional<HttpResponse>(const HttpRequest& head, size_t length)> admit =
       [](const HttpRequest&, size_t) { return std::nullopt; };
   struct Effort {
-    bool slow = false;  // takes long enough to need threads of its own, so that nobody else waits for it
-    size_t bytes = 0;   // the memory it may take, if that is much
+    bool slow = false;       // takes long enough to need threads of its own, so that nobody else waits for it
+    bool documents = false;  // the same, for reading what people upload: sign-ins are slow as well
+    size_t bytes = 0;        // the memory it may take, if that is much
+    std::string who = {};    // whose it is, if that is known; else it counts for the address
   };
   std::function<Effort(const HttpRequest&)> effort = [](const HttpRequest&) { return Effort(); };
 
@@ -61,7 +63,7 @@ class Server {
   int port_ = 0, portForBrowsers_ = 0;
   std::vector<std::unique_ptr<Door>> doors_;
   std::vector<std::unique_ptr<Entrance>> entrances_;  // served by the first door
-  std::unique_ptr<WorkPool> quick_, slow_;
+  std::unique_ptr<WorkPool> quick_, slow_, documents_;
   // Large answers that people haven't read yet. Those beyond the limit wait on the disk.
   static constexpr size_t MostHeld = 16 << 20;
   std::atomic<size_t> held_ = 0;

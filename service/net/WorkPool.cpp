@@ -4,8 +4,8 @@
 
 #include "base/Waiting.h"
 
-WorkPool::WorkPool(int threads) {
-  for (int i = 0; i < threads; ++i) threads_.emplace_back([this] { Work(); });
+WorkPool::WorkPool(int count) : count_(static_cast<size_t>(count)) {
+  for (int i = 0; i < count; ++i) threads_.emplace_back([this] { Work(); });
 }
 
 WorkPool::~WorkPool() {
@@ -27,7 +27,7 @@ void WorkPool::Do(const std::string& who, std::function<void()> work, size_t byt
 
 // The next one in turn who has something that may begin.
 std::map<std::string, WorkPool::Asker>::iterator WorkPool::Next() {
-  const auto mayBegin = [](const auto& asker) { return asker.second.MayBegin(); };
+  const auto mayBegin = [most = (count_ + 1) / 2](const auto& asker) { return asker.second.MayBegin(most); };
   const auto after = askers_.upper_bound(last_);
   auto next = std::find_if(after, askers_.end(), mayBegin);
   if (next != askers_.end()) return next;
@@ -46,7 +46,7 @@ void WorkPool::Work() {
     Piece piece = std::move(next->second.waiting.front());
     next->second.waiting.pop_front();
     next->second.taken += piece.bytes;
-    Forget(next);
+    ++next->second.busy;
     hold.unlock();
     try {
       piece.work();
@@ -55,14 +55,12 @@ void WorkPool::Work() {
     }
     piece.work = nullptr;
     hold.lock();
-    if (!piece.bytes) continue;
-    const auto asker = askers_.find(who);  // there as long as some of its bytes are taken
+    const auto asker = askers_.find(who);  // there as long as something of his is being done
     asker->second.taken -= piece.bytes;
-    Forget(asker);
-    more_.notify_one();  // what had to wait for these bytes may be more than one piece
+    --asker->second.busy;
+    if (!asker->second.waiting.empty())
+      more_.notify_one();  // what had to wait for these bytes may be more than one piece
+    else if (!asker->second.busy)
+      askers_.erase(asker);
   }
-}
-
-void WorkPool::Forget(std::map<std::string, Asker>::iterator asker) {
-  if (asker->second.waiting.empty() && !asker->second.taken) askers_.erase(asker);
 }

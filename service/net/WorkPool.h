@@ -9,12 +9,12 @@
 #include <vector>
 
 // Threads for one sort of work. Those who ask take turns, so that whoever asks for much lets only himself wait. Each
-// may have several pieces done at once, as long as they take little memory together.
+// may have several pieces done at once, on half the threads at most, as long as they take little memory together.
 class WorkPool {
  public:
   static constexpr size_t MostAtOnce = 64 << 20;  // bytes of one asker's pieces; a larger one is done alone
 
-  explicit WorkPool(int threads);
+  explicit WorkPool(int count);
   WorkPool(const WorkPool&) = delete;
   ~WorkPool();  // finishes what it has begun and drops the rest
   // `bytes`: how much memory it may take, roughly.
@@ -27,15 +27,15 @@ class WorkPool {
   };
   struct Asker {
     std::deque<Piece> waiting;
-    size_t taken = 0;  // bytes of what is being done
-    bool MayBegin() const {
-      return !waiting.empty() && (!taken || !waiting[0].bytes || taken + waiting[0].bytes <= MostAtOnce);
+    size_t taken = 0, busy = 0;  // the bytes and the pieces of what is being done
+    bool MayBegin(size_t most) const {
+      return !waiting.empty() && busy < most && (!taken || !waiting[0].bytes || taken + waiting[0].bytes <= MostAtOnce);
     }
   };
   void Work();
   std::map<std::string, Asker>::iterator Next();
-  void Forget(std::map<std::string, Asker>::iterator asker);  // once nothing is left of it
 
+  const size_t count_;
   std::mutex lock_;
   std::condition_variable more_;
   std::map<std::string, Asker> askers_;  // under the lock, as are the next two

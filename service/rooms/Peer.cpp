@@ -14,7 +14,7 @@ void Peer::MoveIn(NetLoop& loop, Home& home) {
   loop_ = &loop;
   heard_ = NetLoop::Now();
   ++moves_;
-  resting_ = false;
+  resting_ = held_ = false;
   socket_->line().Pause(false);
   socket_->Join(loop, *this);
 }
@@ -55,6 +55,19 @@ void Peer::Rest(double seconds) {
     self->resting_ = false;
     self->GoOn();
   });
+}
+
+void Peer::Hold() {
+  resting_ = held_ = true;
+  socket_->line().Pause(true);
+}
+
+void Peer::Release() {
+  if (!std::exchange(held_, false) || !home_ || !socket_->open()) return;
+  heard_ = NetLoop::Now();
+  resting_ = false;
+  wasHeld = true;
+  GoOn();
 }
 
 void Peer::GoOn() {
@@ -100,6 +113,7 @@ std::string_view Peer::Read(std::string_view records) {
   double took = 0;
   WireReader reader(records);
   while (reader.ok() && !reader.rest().empty() && !resting_) {
+    const std::string_view whole = reader.rest();
     WireReader record(reader.Text());
     if (!reader.ok() || record.rest().size() > Protocol::LargestRecord) {
       reader.Fail();
@@ -114,6 +128,7 @@ std::string_view Peer::Read(std::string_view records) {
     }
     if (!home_) return {};  // on his way to another home: whatever he says now comes too early
     home_->Take(*this, what, record);
+    if (held_) return whole;
     took = NetLoop::Now() - began;
     if (took > Slice && home_ && !reader.rest().empty()) Rest(0);
   }

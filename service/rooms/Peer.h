@@ -45,7 +45,10 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   void Trust(std::string who);
   static constexpr size_t LargestOfStrangers = 4 << 10;
   void Charge(double seconds) { owes_ += seconds; }  // for what his records make others do
-  void Close(int cause);                             // tells the client why; his home hears nothing
+  // From inside Take: nothing more is read until GoOn, which begins with the same record again.
+  void Hold();
+  void Release();
+  void Close(int cause);  // tells the client why; his home hears nothing
   double heard() const { return heard_; }
   uint64_t sentAt() const { return sentAt_; }  // the server's time at which the current message left the client
 
@@ -60,6 +63,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   int refused = 0, toldFull = 0;
   unsigned may = 0;  // see Rights::Who
   bool frozen = false;
+  bool wasHeld = false;  // for his current record
 
  private:
   void OnBytes(std::string_view message) override;
@@ -84,6 +88,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   };
   std::deque<Unread> unread_;  // of messages that took too long
   bool resting_ = false;       // nothing is read meanwhile
+  bool held_ = false;          // the same, until somebody releases him
   bool costly_ = false;        // his last records took long, so the next ones are measured
   int moves_ = 0;
 };

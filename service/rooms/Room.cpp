@@ -38,6 +38,11 @@ void Room::End() {
 void Room::Take(Peer& peer, Say what, WireReader& record) {
   const uint64_t before = log_.bytes();
   const size_t size = record.rest().size();
+  if (!std::exchange(peer.wasHeld, false) && BringsUnknown(peer, what, record)) {
+    peer.Hold();  // it may have been saved since
+    waitForOffers_.insert(peer.actor);
+    return ReadOffers();
+  }
   Handle(peer, what, record);
   // A few bytes for a few people cost nothing worth counting.
   if (const uint64_t more = (log_.bytes() - before) * members_.size(); more > size + 4096)

@@ -16,7 +16,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   // What a room tells the lobby. Callable from any thread.
   class Front {
    public:
-    virtual void PlaceFreed(uint64_t room) = 0;
+    virtual void PlaceFreed(uint64_t room, const std::string& user) = 0;
     virtual void ShownChanged(uint64_t room, RoomTable shown) = 0;
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
@@ -26,15 +26,17 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     // Whether the service has just answered him that, to this question.
     virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;
     virtual RoomRights RightsOf(const std::string& user, int64_t scene) const = 0;
-    // The files and templates that a scene is made of. None: nobody can tell.
-    virtual std::optional<std::vector<std::string>> OffersOf(int64_t scene) const = 0;
+    // The files and templates that a scene is made of, read where no room waits for it. None: nobody can tell.
+    using Offers = std::optional<std::vector<std::string>>;
+    virtual void ReadOffers(int64_t scene, std::function<void(Offers)> done) = 0;  // from another thread
 
    protected:
     ~Front() = default;
   };
   static constexpr double Turn = 0.012, Silence = 10, Farewell = 3;  // seconds
   static constexpr size_t MostBehind = 32 << 20;
-  static constexpr int MostReadings = 10;  // of people's rights, in a second
+  static constexpr int MostReadings = 10;     // of people's rights, in a second
+  static constexpr double OffersEvery = 0.5;  // seconds between two readings of what the scene is made of
   // Of one account: half the places here, but these at least; and things that he made without being an author or the
   // master.
   static constexpr size_t FewPlaces = 4, MostThings = 3000;
@@ -102,10 +104,13 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::string ToldAs(const Peer& peer, int32_t view, std::string_view name, unsigned also = 0) const;
   bool MayPlace(const Peer& peer, const RoomValue& spawned);
   bool MayDescribe(const Peer& peer, std::string_view call, std::string_view arguments);
-  bool IsOffered(const std::string& name);
+  bool KnowsOffer(const std::string& name) const;
+  bool IsOffered(const std::string& name) const { return anythingPasses_ || KnowsOffer(name); }
+  bool BringsUnknown(const Peer& peer, Protocol::Say what, WireReader record) const;
   void Offer(const std::vector<std::string>& names);
   void NoteOffers();
   void ReadOffers();
+  void TakeOffers(const Front::Offers& saved);
   const RoomRights& RightsOf(const std::string& user);
   // What the others read of them in his properties.
   static std::array<std::pair<std::string_view, bool>, 2> ToldOf(const RoomRights& rights) {
@@ -173,7 +178,10 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool planned_ = false, ended_ = false;
   int readings_ = 0;              // of people's rights, within this second
   std::set<std::string> offers_;  // files and templates that the room or its scene has had
-  bool offersKnown_ = false;
+  bool anythingPasses_ = false;   // nobody can tell what the scene has
+  bool readsOffers_ = false;
+  double offersReadAt_ = 0;
+  std::set<int32_t> waitForOffers_;
 };
 
 template <class F>

@@ -64,16 +64,60 @@ void Room::Offer(const std::vector<std::string>& names) {
   }
 }
 
+// Whoever waits for it goes on then.
 void Room::ReadOffers() {
-  const std::optional<std::vector<std::string>> saved = front_.OffersOf(scene_);
-  offersKnown_ = saved.has_value();
-  if (saved) Offer(*saved);
+  if (std::exchange(readsOffers_, true)) return;
+  const auto read = [self = weak_from_this()] {
+    const auto room = self.lock();
+    if (!room || room->ended_) return;
+    room->offersReadAt_ = NetLoop::Now();
+    room->front_.ReadOffers(room->scene_, [self, loop = &room->loop_](Front::Offers saved) {
+      loop->Do([self, saved = std::move(saved)] {
+        if (const auto still = self.lock()) still->TakeOffers(saved);
+      });
+    });
+  };
+  const double wait = offersReadAt_ + OffersEvery - NetLoop::Now();
+  if (wait <= 0) return read();
+  loop_.After(wait, read);
 }
 
-bool Room::IsOffered(const std::string& name) {
-  if (name.empty() || offers_.contains(name)) return true;
-  ReadOffers();  // it may have been saved since
-  return !offersKnown_ || offers_.size() >= MostOffers || offers_.contains(name);
+void Room::TakeOffers(const Front::Offers& saved) {
+  readsOffers_ = false;
+  anythingPasses_ = !saved;
+  if (saved) Offer(*saved);
+  for (int32_t actor : std::exchange(waitForOffers_, {})) {
+    const auto member = members_.find(actor);
+    if (member != members_.end() && member->second.peer) std::shared_ptr(member->second.peer)->Release();
+  }
+}
+
+bool Room::KnowsOffer(const std::string& name) const {
+  return name.empty() || offers_.contains(name) || offers_.size() >= MostOffers;
+}
+
+// Whether he would place something of which the room has never heard.
+bool Room::BringsUnknown(const Peer& peer, Protocol::Say what, WireReader record) const {
+  if (peer.may & Rights::Edit) return false;
+  if (what == Protocol::Say::Sure) {
+    record.Count();
+    what = static_cast<Protocol::Say>(record.Byte());
+  }
+  const auto content = [&] {  // after those who are to hear it
+    if (static_cast<Protocol::To>(record.Byte()) == Protocol::To::Some) {
+      const uint64_t some = what == Protocol::Say::Call ? 1 : std::min<uint64_t>(record.Count(), record.rest().size());
+      for (uint64_t i = 0; i < some; ++i) record.Int();
+    }
+    record.Byte();  // whether it is kept
+    const std::string_view bytes = record.Skip();
+    return record.Whole() ? WireReader(bytes).Get() : RoomValue();
+  };
+  if (what == Protocol::Say::Event)
+    return record.Byte() == Protocol::Spawned && !May(peer, Rights::Master) && !KnowsOffer(PlaceOf(content()));
+  if (what != Protocol::Say::Call) return false;
+  record.Int();  // the view
+  if (!record.Text().ends_with(Describes) || (!scene_ && peer.actor == master_)) return false;
+  return !std::ranges::all_of(FilesOf(content()), [&](const std::string& file) { return KnowsOffer(file); });
 }
 
 bool Room::MayPlace(const Peer& peer, const RoomValue& spawned) {

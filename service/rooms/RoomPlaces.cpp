@@ -7,9 +7,9 @@
 using Protocol::Tell;
 
 void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights) {
-  if (!peer->connected()) return front_.PlaceFreed(id());
+  if (!peer->connected()) return front_.PlaceFreed(id(), peer->user);
   if (!MakeRoomFor(peer->user)) {
-    front_.PlaceFreed(id());
+    front_.PlaceFreed(id(), peer->user);
     return SendBack(std::move(peer), Tell::JoinFailed,
                     [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
   }
@@ -210,11 +210,12 @@ void Room::Lapse(int32_t actor, bool keeps) {
     auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
     master_ = next == members_.end() ? 0 : next->first;
   }
+  const std::string user = state_->places().at(actor).user;
   state_->RemovePlace(actor, master_);
   if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
   if (master_ != before) HandOver();
-  front_.PlaceFreed(id());
+  front_.PlaceFreed(id(), user);
 }
 
 void Room::ChooseMaster() {

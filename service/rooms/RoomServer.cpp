@@ -44,6 +44,7 @@ RoomServer::~RoomServer() { Close(); }
 void RoomServer::Close() {
   lobby_.Stop();
   for (auto& loop : loops_) loop->Stop();
+  readers_.reset();
   // Whoever is still connected takes his leave of a loop that is there.
   visitors_.clear();
   rooms_.clear();
@@ -86,11 +87,15 @@ void RoomServer::ComesBack(std::shared_ptr<Peer> peer) {
   lobby_.Do([this, peer = std::move(peer)] { Receive(peer); });
 }
 
-void RoomServer::PlaceFreed(uint64_t room) {
-  lobby_.Do([this, room] {
+void RoomServer::PlaceFreed(uint64_t room, const std::string& user) {
+  lobby_.Do([this, room, person = Numbers::ParseLong(user).value_or(0)] {
     auto found = rooms_.find(room);
     if (found == rooms_.end()) return;
     Count(found->second, -1);
+    {
+      std::lock_guard counting(peopleLock_);
+      --guests_[found->second.name][person].places;
+    }
     if (!found->second.places) CloseWhenEmpty(found->second);
   });
 }
@@ -99,6 +104,10 @@ void RoomServer::SentOut(uint64_t room, const std::string& user) {
   lobby_.Do([this, room, user] {
     if (auto found = rooms_.find(room); found != rooms_.end()) found->second.sentOut.insert(user);
   });
+}
+
+void RoomServer::ReadOffers(int64_t scene, std::function<void(Front::Offers)> done) {
+  readers_->Do(std::to_string(scene), [this, scene, done = std::move(done)] { done(offers(scene)); });
 }
 
 // If a room has closed meanwhile, it ends on its own loop.
@@ -187,20 +196,25 @@ std::map<std::string, int, std::less<>> RoomServer::People() const {
 
 void RoomServer::Note(const std::string& room, const std::string& user) {
   std::lock_guard counting(peopleLock_);
-  guests_[room].try_emplace(Numbers::ParseLong(user).value_or(0));
+  ++guests_[room][Numbers::ParseLong(user).value_or(0)].places;
 }
 
 void RoomServer::Decides(const std::string& room, const std::string& user) {
   std::lock_guard counting(peopleLock_);
-  guests_[room][Numbers::ParseLong(user).value_or(0)].decided = true;
+  const int64_t now = Numbers::ParseLong(user).value_or(0);
+  for (auto& [person, guest] : guests_[room]) guest.decides = person == now;
 }
 
-bool RoomServer::HasDecided(const std::string& room, int64_t person) const {
+Present RoomServer::WhoIsIn(const std::string& room) const {
+  Present present;
   std::lock_guard counting(peopleLock_);
   const auto found = guests_.find(room);
-  if (found == guests_.end()) return false;
-  const auto guest = found->second.find(person);
-  return guest != found->second.end() && guest->second.decided;
+  if (found == guests_.end()) return present;
+  for (const auto& [person, guest] : found->second) {
+    if (guest.places > 0) present.people.push_back(person);
+    if (guest.decides) present.decides = person;
+  }
+  return present;
 }
 
 std::optional<std::vector<int64_t>> RoomServer::Guests(const std::string& room) const {

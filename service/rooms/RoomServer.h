@@ -20,8 +20,8 @@ class RoomServer final : Peer::Home, Room::Front {
   // Whether the chat-bot has just answered somebody that. From the rooms' threads.
   std::function<bool(const std::string& user, std::string_view question, std::string_view said)> answered =
       [](const std::string&, std::string_view, std::string_view) { return false; };
-  // The files and templates that a scene (0: none) is made of; nothing where that can't be told. From the rooms'
-  // threads.
+  // The files and templates that a scene (0: none) is made of; nothing where that can't be told. From threads on which
+  // no room waits.
   std::function<std::optional<std::vector<std::string>>(int64_t scene)> offers = [](int64_t) { return std::nullopt; };
   static constexpr size_t FewPlaces = 300, MostRooms = 50;                                             // of one opener
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
@@ -37,8 +37,8 @@ class RoomServer final : Peer::Home, Room::Front {
   std::map<std::string, int, std::less<>> People() const;
   // Who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
-  // Whether somebody's device has decided in a room since it was opened. From any thread.
-  bool HasDecided(const std::string& room, int64_t person) const;
+  // Who is in a room, and whose device decides there; nobody where it isn't open. From any thread.
+  Present WhoIsIn(const std::string& room) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);
   // All places of somebody, the newest room first; and who edits a page in a room of a scene, by account (0: nobody).
@@ -71,7 +71,7 @@ class RoomServer final : Peer::Home, Room::Front {
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
   void Lost(Peer& peer) override;
-  void PlaceFreed(uint64_t room) override;
+  void PlaceFreed(uint64_t room, const std::string& user) override;
   void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
   void SentOut(uint64_t room, const std::string& user) override;
@@ -83,7 +83,7 @@ class RoomServer final : Peer::Home, Room::Front {
     return answered(user, question, said);
   }
   RoomRights RightsOf(const std::string& user, int64_t scene) const override { return ask_(user, scene); }
-  std::optional<std::vector<std::string>> OffersOf(int64_t scene) const override { return offers(scene); }
+  void ReadOffers(int64_t scene, std::function<void(Front::Offers)> done) override;
 
   std::vector<std::shared_ptr<Room>> RoomsOf(int64_t scene);
   std::vector<std::shared_ptr<Room>> RoomsWith(int64_t person);  // where he has been, too
@@ -116,11 +116,13 @@ class RoomServer final : Peer::Home, Room::Front {
   std::unordered_map<Peer*, Visitor> visitors_;
   std::vector<std::unique_ptr<NetLoop>> loops_;
   NetLoop lobby_{"quelt-lobby"};
+  std::unique_ptr<WorkPool> readers_ = std::make_unique<WorkPool>(2);
   double newsAt_ = 0, notedAt_ = 0;
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
   struct Guest {
-    bool decided = false;
+    int places = 0;
+    bool decides = false;
   };
   std::map<std::string, std::map<int64_t, Guest>> guests_;  // by the names of rooms
 };

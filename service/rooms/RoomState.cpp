@@ -78,6 +78,10 @@ RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions option
   SetProperties(0, first, {});
 }
 
+RoomState::~RoomState() {
+  for (const auto& [user, share] : shares_) recorder_->budget.Return(user, share.bytes + share.strokeBytes);
+}
+
 void RoomState::Put(Part part, std::string key, std::string value) {
   changed_ = recorder_->Put(id_, part, std::move(key), std::move(value));
 }
@@ -416,18 +420,24 @@ bool RoomState::Keep(Kept kept) {
 
 bool RoomState::HasRoomFor(const Kept& kept) {
   const size_t size = kept.record.size();
+  if (!recorder_->budget.HasRoomFor(kept.user, size)) return false;
+  const Share& own = shares_[kept.user];
   if (kept.code == Drawing::Stroke) {
     const auto board = strokesOn_.find(BoardOf(kept.content));
     return (board == strokesOn_.end() || board->second.size() < MostOnBoard) && strokes_ < MostStrokes &&
-           strokeBytes_ + size <= MostStrokeBytes;
+           strokeBytes_ + size <= MostStrokeBytes && own.strokes < MostStrokes / Shares &&
+           own.strokeBytes + size <= MostStrokeBytes / Shares;
   }
   if (kept_.size() - strokes_ >= MostKept || keptBytes_ + size > MostKeptBytes) return false;
-  const Share& own = shares_[kept.user];
   return own.kept < MostKept / Shares && own.bytes + size <= MostKeptBytes / Shares;
 }
 
 void RoomState::Index(uint64_t number, const Kept& kept) {
+  recorder_->budget.Take(kept.user, kept.record.size());
+  Share& own = shares_[kept.user];
   if (kept.code == Drawing::Stroke) {
+    ++own.strokes;
+    own.strokeBytes += kept.record.size();
     strokesOn_[BoardOf(kept.content)].insert(number);
     ++strokes_;
     strokeBytes_ += kept.record.size();
@@ -440,7 +450,6 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
   }
   keptBytes_ += kept.record.size();
   NoteObject(kept, true);
-  Share& own = shares_[kept.user];
   ++own.kept;
   own.bytes += kept.record.size();
   own.things += kept.code == Protocol::Spawned;
@@ -449,14 +458,17 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
 void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
   const size_t size = found->second.record.size();
+  recorder_->budget.Return(found->second.user, size);
+  Share& own = shares_[found->second.user];
   if (found->second.code == Drawing::Stroke) {
+    --own.strokes;
+    own.strokeBytes -= size;
     --strokes_;
     strokeBytes_ -= size;
     kept_.erase(found);
     return Drop(Part::Kept, Number(number));
   }
   keptBytes_ -= size;
-  Share& own = shares_[found->second.user];
   --own.kept;
   own.bytes -= size;
   own.things -= found->second.code == Protocol::Spawned;

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "rooms/wire/Owners.h"
+#include "service/rooms/RoomBudget.h"
 
 // Where a room's lasting state is written as it changes. Never waits: a change has a number, and is on the disk once
 // `Written` has reached that.
@@ -17,6 +18,7 @@ class RoomRecorder {
   virtual void PutAside(uint64_t room) = 0;  // it can't be read: its rows stay, elsewhere
   virtual uint64_t Written() const = 0;
   virtual bool Failing() const = 0;
+  RoomBudget budget;
 
  protected:
   ~RoomRecorder() = default;
@@ -51,6 +53,8 @@ class RoomState {
   static constexpr size_t MostOnBoard = 20000, MostStrokes = 100000, MostStrokeBytes = 64 << 20;
 
   RoomState(uint64_t id, std::string name, Protocol::RoomOptions options, RoomRecorder& recorder);
+  RoomState(const RoomState&) = delete;
+  ~RoomState();
   // Stored rows carry the number of the form in which they were written, since they hold records of the wire as well.
   // Older forms are still read; rooms that can't be are put aside.
   static constexpr uint32_t Format = Protocol::Version;
@@ -167,7 +171,7 @@ class RoomState {
   size_t strokes_ = 0, strokeBytes_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
   struct Share {
-    size_t kept = 0, bytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0;
+    size_t kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0;
   };
   std::map<std::string, Share> shares_;                   // by user
   std::unordered_map<std::string, std::string> writers_;  // of the room's properties, by their keys

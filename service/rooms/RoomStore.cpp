@@ -28,6 +28,7 @@ void RoomStore::Prepare(const std::filesystem::path& file) {
   database_->RunAll(
       "CREATE TABLE IF NOT EXISTS unreadable (room INTEGER, part INTEGER, key BLOB, value BLOB, version INTEGER,"
       " found TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP)");
+  database_->RunAll("DELETE FROM unreadable WHERE found < datetime('now', '-90 days')");
   Rows rows = database_->Ask("PRAGMA quick_check(1)");
   if (!rows.Next() || rows.Text(0) != "ok") throw DatabaseFailure(file.string() + " is damaged", 0);
 }

@@ -6,6 +6,7 @@
 #include "service/content/FileStore.h"
 #include "service/content/FileUses.h"
 #include "service/net/Server.h"
+#include "service/routing/Askers.h"
 #include "service/routing/GivenAnswers.h"
 #include "service/routing/Guesses.h"
 #include "service/routing/Routes.h"
@@ -35,6 +36,7 @@ class Backend {
   bool localAccounts = false;
   std::string studioKey;  // with which other programs open the avatar studio; empty: none may
   Guesses guesses;
+  Askers askers;
   GivenAnswers given;  // by the chat-bot
   // Tells all devices of a person something.
   std::function<void(int64_t person, const std::string& event, const Json& data)> tell = [](int64_t, const std::string&,
@@ -47,10 +49,7 @@ class Backend {
   std::function<std::optional<std::vector<int64_t>>(const std::string& room)> guests = [](const std::string&) {
     return std::optional<std::vector<int64_t>>();
   };
-  // Whether somebody's device has decided in a room that is open.
-  std::function<bool(const std::string& room, int64_t person)> hasDecided = [](const std::string&, int64_t) {
-    return false;
-  };
+  std::function<Present(const std::string& room)> present = [](const std::string&) { return Present(); };
   // The room in which somebody is; none while they are in none.
   std::function<std::optional<WhatIsHere>(int64_t person)> around = [](int64_t) { return std::optional<WhatIsHere>(); };
   // Told when the session in a room has ended.

@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Answers.h"
 #include "service/routing/Backend.h"
@@ -19,7 +20,28 @@ std::vector<std::string> Segments(std::string_view path) {
 }  // namespace
 
 HttpResponse Call::Write(const std::function<HttpResponse(Database&)>& work) const {
-  return backend.storage.Write([&](Database& database) { return Answers::Once(database, *this, work); });
+  return backend.storage.Write([&](Database& database) { return Answers::Once(database, *this, work); }, Asker());
+}
+
+Storage::Asker Call::Asker() const {
+  const std::string known = backend.askers.Of(request);
+  return {known.empty() ? request.from : known, request.method + " " + request.path};
+}
+
+std::string Call::Keep(const Form::File& file) const {
+  const int64_t most = person.admin || backend.localAccounts ? std::numeric_limits<int64_t>::max() : Uploads::MostOfOne;
+  const Refusal full{413, "storage_full", "There is no room for more of your files. Please delete some first."};
+  const auto size = static_cast<int64_t>(file.bytes.size());
+  if (backend.storage.Read([&](Database& database) { return Uploads::BytesOf(database, person.id); }) > most - size)
+    throw full;
+  // A part of the request may lie in its upload; what a route has made itself doesn't.
+  const bool isPart = std::ranges::any_of(form.files, [&](const Form::File& one) { return &one == &file; });
+  const std::string link = isPart ? backend.files.Keep(file, request) : backend.files.Keep(file.name, file.bytes);
+  const bool taken = backend.storage.Write(
+      [&](Database& database) { return Uploads::Note(database, link, person.id, file.bytes.size(), most); }, Asker());
+  if (taken) return link;
+  backend.files.Drop(link);  // several came at once
+  throw full;
 }
 
 std::string Call::Query(std::string_view name) const {
@@ -35,17 +57,21 @@ int64_t Call::Query(std::string_view name, int64_t without) const {
 void Routes::Reads(std::string_view path, InTransaction work, int traits) {
   Add(Kind::Reads, path, work, nullptr, traits);
 }
-void Routes::Writes(std::string_view path, InTransaction work) { Add(Kind::Writes, path, work, nullptr); }
+void Routes::Writes(std::string_view path, InTransaction work, Preparation before) {
+  Add(Kind::Writes, path, work, nullptr, Usual, before);
+}
 void Routes::Works(std::string_view path, OnItsOwn work, int traits) { Add(Kind::Works, path, nullptr, work, traits); }
 void Routes::Public(std::string_view path, OnItsOwn work, int traits) {
   Add(Kind::Public, path, nullptr, work, traits);
 }
 
-void Routes::Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits) {
+void Routes::Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits,
+                 Preparation before) {
   size_t space = path.find(' ');
   Expect(space != std::string_view::npos, "A route begins with its method: " + std::string(path));
-  Route route{kind,  std::string(path.substr(0, space)), Segments(path.substr(space + 1)), inTransaction, onItsOwn,
-              traits};
+  Route route{
+      kind,  std::string(path.substr(0, space)), Segments(path.substr(space + 1)), inTransaction, onItsOwn, traits,
+      before};
   for (std::string& segment : route.segments) segment = Text::Lower(segment);
   for (const Route& other : routes_) {
     Expect(other.method != route.method || other.segments != route.segments, "Two routes: " + std::string(path));
@@ -95,7 +121,9 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
     HttpResponse response;
     try {
       response = Run(*route, call);
+      backend.askers.Note(request, call.person.id);
     } catch (const Refusal& refusal) {
+      backend.askers.Note(request, call.person.id);
       if (refusal.status == 404 && call.person.id) backend.guesses.Missed(call.person.id);
       throw;
     }
@@ -129,6 +157,7 @@ HttpResponse Routes::Within(Call& outer, Database& database, std::string method,
   Form form;
   form.json = body.is_null() ? Json::object() : std::move(body);
   Call call{outer.backend, request, outer.person, std::move(parts), std::move(form)};
+  if (route->before) route->before(call);
   HttpResponse response = route->inTransaction(call, database);
   outer.rightsChanged.insert(outer.rightsChanged.end(), call.rightsChanged.begin(), call.rightsChanged.end());
   for (Call::News& news : call.news) outer.news.push_back(std::move(news));
@@ -145,11 +174,17 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
   switch (route.kind) {
     case Kind::Reads: return storage.Read(work);
     case Kind::Writes:
-      return storage.Write([&](Database& database) {
-        call.person = asker(database, call.request);
-        call.backend.guesses.CheckMisses(call.person.id);
-        return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
-      });
+      if (route.before) {
+        storage.Read([&](Database& database) { call.person = asker(database, call.request); });
+        route.before(call);
+      }
+      return storage.Write(
+          [&](Database& database) {
+            call.person = asker(database, call.request);
+            call.backend.guesses.CheckMisses(call.person.id);
+            return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
+          },
+          call.Asker());
     case Kind::Works: {
       const std::optional<HttpResponse> earlier = storage.Read([&](Database& database) {
         call.person = asker(database, call.request);

@@ -1,4 +1,5 @@
 #pragma once
+#include <any>
 #include <functional>
 
 #include "service/net/Form.h"
@@ -29,12 +30,17 @@ struct Call {
     Json data;
   };
   std::vector<News> news = {};
+  // What a route worked out before its write.
+  std::any prepared = {};
   // For all devices of a person, once what this call writes is on the disk.
   void Tell(int64_t who, std::string event, Json data) { news.push_back({who, std::move(event), std::move(data)}); }
 
   // For routes that leave the transactions to their function: the one in which the request takes effect. It does so
   // once, however often it comes.
   HttpResponse Write(const std::function<HttpResponse(Database&)>& work) const;
+  Storage::Asker Asker() const;
+  // Keeps a file for whoever asks, as long as there is room for more of theirs. Answers its link.
+  std::string Keep(const Form::File& file) const;
 
   int64_t Number(size_t part) const { return ToNumber(parts[part]); }
   std::string Query(std::string_view name) const;
@@ -46,16 +52,18 @@ struct Call {
 //   routes.Reads("GET /tps/getAll/{}", MySpaces);
 //
 // Reads and Writes run the function in one transaction, which a Refusal undoes, with the asker's sign-in checked in
-// it. Works leaves the transactions to the function: for files and other slow work. Public asks for no sign-in.
-// A Slow one tries passwords or reads documents, and gets threads where nobody else waits for it; a Page is shown by a
-// browser; a Large one may answer megabytes, so that nobody gets many of them at once.
+// it. Everybody's writes wait for each other: what takes time is prepared before, and kept in the call. Works leaves
+// the transactions to the function: for files and other slow work. Public asks for no sign-in. A Slow one tries
+// passwords, and one of Documents reads what people upload: both get threads where nobody else waits for them. A Page
+// is shown by a browser; a Large one may answer megabytes, so that nobody gets many of them at once.
 class Routes {
  public:
   using InTransaction = HttpResponse (*)(Call&, Database&);
   using OnItsOwn = HttpResponse (*)(Call&);
-  enum Trait { Usual = 0, Slow = 1, Page = 2, Large = 4 };
+  using Preparation = void (*)(Call&);
+  enum Trait { Usual = 0, Slow = 1, Page = 2, Large = 4, Documents = 8 };
   void Reads(std::string_view path, InTransaction work, int traits = Usual);
-  void Writes(std::string_view path, InTransaction work);
+  void Writes(std::string_view path, InTransaction work, Preparation before = nullptr);
   void Works(std::string_view path, OnItsOwn work, int traits = Usual);
   void Public(std::string_view path, OnItsOwn work, int traits = Usual);
   // Who sent a request; a Refusal of 401 when nobody is signed in.
@@ -78,8 +86,10 @@ class Routes {
     InTransaction inTransaction = nullptr;
     OnItsOwn onItsOwn = nullptr;
     int traits = Usual;
+    Preparation before = nullptr;
   };
-  void Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits = Usual);
+  void Add(Kind kind, std::string_view path, InTransaction inTransaction, OnItsOwn onItsOwn, int traits = Usual,
+           Preparation before = nullptr);
   const Route* Find(const HttpRequest& request, std::vector<std::string>& parts) const;
   HttpResponse Run(const Route& route, Call& call) const;
 

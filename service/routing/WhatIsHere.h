@@ -10,6 +10,12 @@ struct RoomSeat {
   int64_t scene = 0;  // 0: a ready-made space
 };
 
+// Who is in a room right now, also with a line that is down, by their accounts.
+struct Present {
+  std::vector<int64_t> people;
+  int64_t decides = 0;  // whose device does, or did last where nobody is there any more
+};
+
 // The room in which somebody is right now.
 struct WhatIsHere {
   struct Thing {

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
+#include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/seed/EightPlanets.h"
@@ -103,11 +104,14 @@ class Planter {
     for (auto& file : files) {
       std::string link = files_.Keep(file.file);
       if (link.empty()) continue;
+      const int pages = backend_.files.Pages(link);
+      Uploads::Note(database, link, 0, 0);
+      Uploads::NotePages(database, link, pages);
       int64_t id = database.Add(
           "INSERT INTO library (id, place, owner, title, description, type, file, pages, image)"
           " SELECT ?, ?, id, ?, '', ?, ?, ?, ? FROM people WHERE username = ?",
-          NewNumber(database, "library"), static_cast<int64_t>(&file - files) + 1, file.title, file.type, link,
-          backend_.files.Pages(link), files_.Keep(file.image), owner);
+          NewNumber(database, "library"), static_cast<int64_t>(&file - files) + 1, file.title, file.type, link, pages,
+          files_.Keep(file.image), owner);
       if (std::string_view(file.type) == "PDF") welcome_ = id;
     }
   }

@@ -1,3 +1,6 @@
+#include <array>
+#include <mutex>
+
 #include "base/Base64.h"
 #include "base/Random.h"
 #include "base/Text.h"
@@ -9,8 +12,10 @@
 
 namespace {
 
-constexpr size_t Largest = 2 << 20, LargestPhoto = 3 << 19, MostChanges = 200;  // bytes; of one person
-constexpr int64_t MostPhotos = 200, MostKeptPhotos = 1000;  // of one person: in a session, or in all of a scene
+constexpr size_t Largest = 2 << 20, LargestPhoto = 3 << 19;  // bytes; of one person
+constexpr size_t MostChanges = 200, MostEntries = 2000;      // in a request
+constexpr int64_t MostStrangeTeams = 3;                      // see MayWriteFor
+constexpr int64_t MostPhotos = 200, MostKeptPhotos = 1000;   // of one person: in a session, or in all of a scene
 constexpr std::string_view Team = "team-";
 
 // Everybody writes only a part of his own. A team's notebook is what those wrote who are in that team or were: what
@@ -59,17 +64,17 @@ Place PlaceOf(const Call& call, Database& database, bool write) {
 
 Notebook ReadBook(std::string_view content) { return Record::Read<Notebook>(std::string(content)).OrDefault(); }
 
-Notebook WrittenBy(Database& database, const Place& place, int64_t person) {
+std::string WrittenBy(Database& database, const Place& place, int64_t person) {
   Rows rows = place.IsKept()
                   ? database.Ask("SELECT content FROM keptNotebooks WHERE scene = ? AND person = ?",
                                  place.session.scene, person)
                   : database.Ask("SELECT content FROM notebooks WHERE session = ? AND owner = ? AND person = ?",
                                  place.session.id, place.owner, person);
-  return rows.Next() ? ReadBook(rows.Text(0)) : Notebook();
+  return rows.Next() ? std::string(rows.Text(0)) : std::string();
 }
 
 Notebook BookAt(Database& database, const Place& place) {
-  if (!place.owner.starts_with(Team)) return WrittenBy(database, place, ToNumber(place.owner));
+  if (!place.owner.starts_with(Team)) return ReadBook(WrittenBy(database, place, ToNumber(place.owner)));
   Notebook whole;
   const std::string team = place.owner.substr(Team.size());
   Rows rows = database.Ask(
@@ -80,11 +85,36 @@ Notebook BookAt(Database& database, const Place& place) {
   return whole;
 }
 
-void Add(Call& call, Database& database, const Place& place, const Notebook& change) {
-  Notebook mine = WrittenBy(database, place, call.person.id);
-  mine.Merge(change);
-  const std::string content = Record::Write(mine);
-  if (content.size() > Largest) throw Refusal{413, "too_large", "This notebook is full."};
+// What somebody had written, and that with a change. Large notebooks take a while: this is done before the write.
+struct Merged {
+  std::string before, after;
+  Merged(std::string written, const Notebook& change) : before(std::move(written)) {
+    Notebook mine = ReadBook(before);
+    mine.Merge(change);
+    after = Record::Write(mine);
+    if (after.size() > Largest) throw Refusal{413, "too_large", "This notebook is full."};
+  }
+};
+
+// The service may hear of somebody's new team only after what he notes there; but nobody fills notebooks of teams that
+// he makes up.
+void CheckMayWriteFor(Database& database, const Place& place, int64_t person) {
+  Rows others = database.Ask(
+      "SELECT count(*) FROM notebooks WHERE session = ?1 AND person = ?2 AND owner LIKE 'team-%' AND owner <> ?3"
+      " AND substr(owner, 6) NOT IN (SELECT team FROM sessionTeamsEver WHERE session = ?1 AND person = ?2)",
+      place.session.id, person, place.owner);
+  others.Next();
+  const bool isIn = database
+                        .Ask("SELECT 1 FROM sessionTeamsEver WHERE session = ? AND person = ? AND team = ?",
+                             place.session.id, person, std::string_view(place.owner).substr(Team.size()))
+                        .Next();
+  if (!isIn && others.Number(0) >= MostStrangeTeams)
+    throw Refusal{403, "forbidden", "This is the notebook of another team."};
+}
+
+void Add(Call& call, Database& database, const Place& place, const Notebook& change, const Merged& merged) {
+  std::string written = WrittenBy(database, place, call.person.id);
+  const std::string content = written == merged.before ? merged.after : Merged(std::move(written), change).after;
   if (place.IsKept())
     database.Run("INSERT OR REPLACE INTO keptNotebooks VALUES (?, ?, ?)", place.session.scene, call.person.id, content);
   else
@@ -104,16 +134,19 @@ Notebook ChangesIn(const Call& call) {
   if (!list.is_array() || list.size() > MostChanges)
     throw Refusal{400, "unreadable", "The request has no changes that a notebook could take."};
   Notebook all;
+  size_t entries = 0;
   for (const Json& change : list) {
     const Reading<Notebook> read = Record::Read<Notebook>(change);
     if (!read) throw Refusal{400, "unreadable", "This is no change of a notebook: " + read.why};
+    if ((entries += read->Size()) > MostEntries) throw Refusal{413, "too_large", "These are too many changes at once."};
     all.Merge(*read);
   }
   return all;
 }
 
 // A photo comes after the notebook's entry for it, which then names the picture.
-Notebook KeepPhoto(const Call& call, Database& database, const Place& place, const std::string& link) {
+void KeepPhoto(const Call& call, Database& database, const Place& place, const std::string& link,
+               const std::string& id) {
   const int64_t there = [&] {
     Rows rows =
         database.Ask("SELECT count(*) FROM notebookPhotos WHERE person = ? AND scene = ? AND session IS nullif(?, '')",
@@ -122,27 +155,37 @@ Notebook KeepPhoto(const Call& call, Database& database, const Place& place, con
   }();
   if (there >= (place.IsKept() ? MostKeptPhotos : MostPhotos))
     throw Refusal{413, "too_many", "This notebook takes no more photos."};
-  const std::string id = Secure::HexId();
   database.Run("INSERT INTO notebookPhotos VALUES (?, nullif(?, ''), ?, ?, ?, ?)", id, place.session.id,
                place.session.scene, place.owner, call.person.id, link);
-  Notebook change;
-  change.photos.push_back({.id = TextOf(call.body, "photo"), .file = id});
-  return change;
 }
 
 HttpResponse Keep(Call& call) {
   std::string link;
-  if (!TextOf(call.body, "photo").empty()) {
+  const std::string photo = Secure::HexId();
+  Notebook change;
+  if (TextOf(call.body, "photo").empty()) {
+    change = ChangesIn(call);
+  } else {
     const std::vector<uint8_t> jpeg = Base64::Decode(TextOf(call.body, "jpeg"));
     if (jpeg.size() < 4 || jpeg.size() > LargestPhoto || jpeg[0] != 0xFF || jpeg[1] != 0xD8)
       throw Refusal{400, "unreadable", "This is no photo."};
-    link = call.backend.files.Keep("photo.jpg", {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()});
+    link = call.Keep({.name = "photo.jpg", .bytes = {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()}});
+    change.photos.push_back({.id = TextOf(call.body, "photo"), .file = photo});
   }
+  // One after the other for each person, so that nobody else changes it between this and the write.
+  static std::array<std::mutex, 64> turns;
+  const std::lock_guard turn(turns[static_cast<size_t>(call.person.id) % turns.size()]);
+  const Place asked{{.id = IsKeptRoute(call) ? "" : call.parts[0], .scene = call.Number(0)}, call.parts[1]};
+  const Merged merged(
+      call.backend.storage.Read([&](Database& database) { return WrittenBy(database, asked, call.person.id); }),
+      change);
   return call.Write([&](Database& database) {
     const Place place = PlaceOf(call, database, true);
     if (!place.owner.starts_with(Team) && !Owns(call, database, place))
       throw Refusal{403, "forbidden", "This is somebody else's notebook."};
-    Add(call, database, place, link.empty() ? ChangesIn(call) : KeepPhoto(call, database, place, link));
+    if (place.owner.starts_with(Team)) CheckMayWriteFor(database, place, call.person.id);
+    if (!link.empty()) KeepPhoto(call, database, place, link, photo);
+    Add(call, database, place, change, merged);
     return Reply::Done();
   });
 }

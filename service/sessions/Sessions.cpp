@@ -1,5 +1,6 @@
 #include "service/sessions/Sessions.h"
 
+#include "base/Log.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "rooms/wire/RoomValue.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10;
+constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10;
 constexpr int64_t ReadAtOnce = 500, MostRead = 5000;
 
 // A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
@@ -35,7 +36,14 @@ constexpr const char* Tables[] = {
 
 constexpr const char* DeciderTables[] = {
     "CREATE TABLE sessionDeciders (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
-    " person INTEGER NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID"};
+    " person INTEGER NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID",
+    "DROP TABLE sessionDeciders"};
+
+// Who has answered which anonymous question, and nothing that leads to the answer.
+constexpr const char* AnsweredTables[] = {
+    "CREATE TABLE sessionAnswered (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " person INTEGER NOT NULL, document TEXT NOT NULL, run TEXT NOT NULL, question TEXT NOT NULL,"
+    " PRIMARY KEY (session, person, document, run, question)) WITHOUT ROWID"};
 
 constexpr const char* TeamTables[] = {
     "CREATE TABLE sessionTeams (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
@@ -57,11 +65,8 @@ bool Took(Database& database, const std::string& session, int64_t person) {
 
 // Whoever has been in its room takes part, whether his program has said so yet or not.
 void Enrol(const Call& call, Database& database, const Session& session) {
-  for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>())) {
+  for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>()))
     database.Run("INSERT OR IGNORE INTO sessionPlayers (session, person) VALUES (?, ?)", session.id, guest);
-    if (call.backend.hasDecided(session.room, guest))
-      database.Run("INSERT OR IGNORE INTO sessionDeciders VALUES (?, ?)", session.id, guest);
-  }
 }
 
 Session Find(const Call& call, Database& database) {
@@ -87,11 +92,19 @@ bool Hosts(Database& database, int64_t person, int64_t scene) {
   }
 }
 
-// Who hosts the scene says what others did, and whose device decided in the room. Everybody else speaks for himself.
+// Who hosts the scene says what others did, and as long as the session runs also whose device decides in the room.
+// Everybody else speaks for himself.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
   return Hosts(database, call.person.id, session.scene) ||
-         database.Ask("SELECT 1 FROM sessionDeciders WHERE session = ? AND person = ?", session.id, call.person.id)
-             .Next();
+         (!session.ended && call.backend.present(session.room).decides == call.person.id);
+}
+
+// With a host in the room, no learner says what everybody has.
+bool SaysHowAllStand(const Call& call, Database& database, const Session& session) {
+  if (Hosts(database, call.person.id, session.scene)) return true;
+  const Present here = call.backend.present(session.room);
+  return !session.ended && here.decides == call.person.id &&
+         std::ranges::none_of(here.people, [&](int64_t one) { return Hosts(database, one, session.scene); });
 }
 
 // Those who took part add to it, for a day after its end: what was on its way, or kept on a device without a line.
@@ -154,6 +167,7 @@ HttpResponse Open(Call& call, Database& database) {
 // Answers come from those who gave them, and what is decided about them from hosts.
 bool MayTellOfQuiz(const Call& call, Database& database, const Session& session, const Json& event, int64_t about) {
   if (TextOf(event, "type") == "review") return Hosts(database, call.person.id, session.scene);
+  if (TextOf(event, "type") == "launch") return TellsOfOthers(call, database, session);
   return about == 0 || about == call.person.id;
 }
 
@@ -162,11 +176,32 @@ bool MayTellOfScores(const Json& event, bool tellsOfOthers) {
   return tellsOfOthers || TextOf(event, "type") == "grade";
 }
 
-HttpResponse KeepEvents(Call& call, Database& database) {
-  const Json& events = ListIn(call, "events", MostEvents);
-  const Session session = FindToAdd(call, database);
-  const bool tellsOfOthers = TellsOfOthers(call, database, session);
-  for (Json event : events) {
+// Nobody can see later who gave an anonymous answer, so each is counted when it comes: one to a question whenever it is
+// put. The word that it is put again may still be on its way.
+bool AnswersAnew(const Call& call, Database& database, const Session& session, const Json& event) {
+  const std::string document = TextOf(event, "ref"), run = TextOf(event, "run"),
+                    question = TextOf(event, "type") + " " + TextOf(PartOf(event, "data"), "q");
+  Rows runs = database.Ask(
+      "SELECT (SELECT count(DISTINCT run) FROM sessionAnswered WHERE session = ?1 AND person = ?2 AND document = ?3"
+      " AND run <> ?4), (SELECT count(*) FROM sessionEvents WHERE session = ?1 AND content ->> 'sys' = 'quiz'"
+      " AND content ->> 'ref' = ?3 AND content ->> 'type' = 'launch')",
+      session.id, call.person.id, document, run);
+  runs.Next();
+  return runs.Number(0) <= runs.Number(1) &&
+         database.Run("INSERT OR IGNORE INTO sessionAnswered VALUES (?, ?, ?, ?, ?)", session.id, call.person.id,
+                      document, run, question);
+}
+
+struct Told {
+  Json event;
+  std::string content;
+  bool anonymous = false;
+};
+
+// What programs tell, as it is kept. None of them says so much at once that it would be too large.
+void ReadEvents(Call& call) {
+  std::vector<Told> all;
+  for (Json event : ListIn(call, "events", MostEvents)) {
     const std::string id = TextOf(event, "eid");
     if (id.empty() || id.size() > 64) throw Refusal{400, "unreadable", "An event has no id."};
     // Nobody can find out later who sent an anonymous one.
@@ -175,12 +210,28 @@ HttpResponse KeepEvents(Call& call, Database& database) {
       event.erase("user");
       event.erase("team");
     }
+    std::string content = WriteJson(event);
+    if (content.size() > LargestEvent)
+      Log::Warning("[Sessions] An event of " + std::to_string(content.size()) + " bytes isn't kept.");
+    else
+      all.push_back({std::move(event), std::move(content), anonymous});
+  }
+  call.prepared = std::move(all);
+}
+
+HttpResponse KeepEvents(Call& call, Database& database) {
+  const Session session = FindToAdd(call, database);
+  const bool tellsOfOthers = TellsOfOthers(call, database, session);
+  for (const auto& [event, content, anonymous] : std::any_cast<const std::vector<Told>&>(call.prepared)) {
     const int64_t about = WholeOf(event, "user");
     if (TextOf(event, "sys") == "quiz" && !MayTellOfQuiz(call, database, session, event, about)) continue;
     if (TextOf(event, "sys") == "score" && !MayTellOfScores(event, tellsOfOthers)) continue;
     if (about && about != call.person.id && !(tellsOfOthers && Took(database, session.id, about))) continue;
-    database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, id,
-                 anonymous ? 0 : call.person.id, WriteJson(event));
+    if (anonymous && TextOf(event, "sys") == "quiz" && TextOf(event, "type") != "launch" &&
+        !AnswersAnew(call, database, session, event))
+      continue;
+    database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id, TextOf(event, "eid"),
+                 anonymous ? 0 : call.person.id, content);
   }
   return Reply::Done();
 }
@@ -205,7 +256,8 @@ void KeepTeam(Database& database, const std::string& session, int64_t person, co
 HttpResponse KeepPlayers(Call& call, Database& database) {
   const Json& players = ListIn(call, "players", MostPlayers);
   const Session session = FindToAdd(call, database);
-  if (!TellsOfOthers(call, database, session)) return Reply::Done();  // nobody writes his own points and badges
+  if (!SaysHowAllStand(call, database, session))  // nobody writes his own points and badges
+    throw Refusal{403, "forbidden", "Somebody else says how everybody stands."};
   KeepSetup(call, database, session);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
@@ -282,13 +334,15 @@ HttpResponse List(Call& call, Database& database) {
   std::string last;
   while (rows.Next()) {
     Json summary = Summary(call, rows);
-    int64_t players = 0;
+    Rows players = database.Ask("SELECT count(*) FROM sessionPlayers WHERE session = ?", rows.Text(0));
+    players.Next();
+    summary["players"] = players.Number(0);
     summary["hosts"] = Json::array();
-    for (const Json& state : PlayersOf(database, std::string(rows.Text(0)), 0)) {
-      ++players;
-      if (FlagOf(state, "host")) summary["hosts"].push_back({{"name", TextOf(state, "name")}});
-    }
-    summary["players"] = players;
+    Rows hosts = database.Ask(
+        "SELECT coalesce(state ->> 'name', '') FROM sessionPlayers WHERE session = ? AND state ->> 'host'"
+        " ORDER BY person LIMIT 10",
+        rows.Text(0));
+    while (hosts.Next()) summary["hosts"].push_back({{"name", hosts.Text(0)}});
     items.push_back(std::move(summary));
     last = std::string(rows.Text(1)) + " " + std::string(rows.Text(0));
   }
@@ -322,7 +376,8 @@ HttpResponse Events(Call& call, Database& database) {
   const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostRead);
   const std::string sys = call.Query("sys"), after = call.Query("after");  // a time and an id
   const std::string time = after.substr(0, after.find(' ')), id = after.substr(std::min(time.size() + 1, after.size()));
-  Json events = Json::array();
+  JsonList events;
+  int64_t count = 0;
   Rows rows = database.Ask(
       "SELECT content, coalesce(content ->> 'at', ''), id FROM sessionEvents WHERE session = ?1"
       " AND ?2 IN ('', content ->> 'sys') AND ?3 IN (0, content ->> 'user')"
@@ -330,14 +385,16 @@ HttpResponse Events(Call& call, Database& database) {
       " ORDER BY coalesce(content ->> 'at', ''), id LIMIT ?6",
       session.id, sys, only ? only : asked, time, id, limit);
   std::string last;
-  while (rows.Next()) {
-    events.push_back(ReadJson(rows.Text(0)).OrDefault());
+  size_t bytes = 0;
+  while (bytes < LargestPage && rows.Next()) {
+    bytes += rows.Text(0).size();
+    events.Add(rows.Text(0));
     last = std::string(rows.Text(1)) + " " + std::string(rows.Text(2));
+    ++count;
   }
   Json answer{{"success", true}, {"error", nullptr}};
-  if (std::ssize(events) == limit) answer["after"] = last;
-  answer["data"] = std::move(events);
-  return Reply::Whole(answer);
+  if (count == limit || bytes >= LargestPage) answer["after"] = last;
+  return Reply::Text(With(answer, "data", events.Whole()));
 }
 
 // What is kept of one player: he goes on with it when he comes back.
@@ -383,9 +440,10 @@ SessionPlace SessionToRead(const Call& call, Database& database) {
 void AddSessions(Backend& backend) {
   backend.storage.Keep("sessions", Tables);
   backend.storage.Keep("sessionDeciders", DeciderTables);
+  backend.storage.Keep("sessionAnswered", AnsweredTables);
   backend.storage.Keep("sessionTeams", TeamTables);
   backend.routes.Writes("POST /Sessions/open", Open);
-  backend.routes.Writes("POST /Sessions/events/{}", KeepEvents);
+  backend.routes.Writes("POST /Sessions/events/{}", KeepEvents, ReadEvents);
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);
   backend.routes.Writes("POST /Sessions/end/{}", End);
   backend.routes.Reads("GET /Sessions/list", List);

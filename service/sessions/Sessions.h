@@ -2,6 +2,8 @@
 #include <cstdint>
 #include <string>
 
+inline constexpr size_t LargestPage = 8 << 20;  // bytes of events in one answer
+
 class Backend;
 class Database;
 class RoomTable;

@@ -30,21 +30,24 @@ HttpResponse OfElement(Call& call, Database& database) {
   return Reply::Text(Record(scene, element, rows.Text(0), rows.Text(1)));
 }
 
-void Keep(Call& call, Database& database, const Json& record) {
-  int64_t scene = SceneToEdit(database, call.person, WholeOf(record, "SceneId")).scene;
+void Keep(Database& database, int64_t scene, const Json& record) {
   const Json& animations = PartOf(record, "animations");
   database.Run("REPLACE INTO animations VALUES (?, ?, ?, ?)", scene, TextOf(record, "objectid"),
                TextOf(record, "objecttype"), animations.is_array() ? WriteJson(animations) : "[]");
 }
 
 HttpResponse SaveAll(Call& call, Database& database) {
-  for (const Json& record : call.body) Keep(call, database, record);
-  for (const Json& record : call.body) CheckSceneSize(database, WholeOf(record, "SceneId"));
+  std::set<int64_t> scenes;
+  for (const Json& record : call.body) scenes.insert(WholeOf(record, "SceneId"));
+  for (int64_t scene : scenes) SceneToEdit(database, call.person, scene);
+  for (const Json& record : call.body) Keep(database, WholeOf(record, "SceneId"), record);
+  for (int64_t scene : scenes) CheckSceneSize(database, scene);
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
 HttpResponse SaveOne(Call& call, Database& database) {
-  Keep(call, database, call.body);
+  Keep(database, SceneToEdit(database, call.person, WholeOf(call.body, "SceneId")).scene, call.body);
+  CheckSceneSize(database, WholeOf(call.body, "SceneId"));
   return OfElement(call, database);
 }
 

@@ -1,5 +1,7 @@
+#include "base/Merge.h"
 #include "base/Text.h"
 #include "service/accounts/StockWords.h"
+#include "service/content/Uploads.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
@@ -20,12 +22,15 @@ constexpr const char* Tables[] = {
 
 constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
 constexpr int64_t Documents = 0, CatalogueModels = 5;
-constexpr int64_t MostOfCatalogue = 300;  // that a toolbox begins with
+constexpr int64_t MostOfCatalogue = 300, MostOfLibrary = 1000;  // that a toolbox begins with
 
 struct Element {
   int64_t kind, id;
   std::string number, content;
+  Json record, before = {};      // the latter as its maker had read it; null where he doesn't say
+  std::set<int64_t> shows = {};  // documents with pages
 };
+constexpr size_t MostElements = 20'000;  // of a scene, and in one request
 
 void Append(std::string& text, int64_t id, std::string_view content) {
   text.append("{\"Id\":\"").append(std::to_string(id)).append("\",").append(content.substr(1));
@@ -116,8 +121,8 @@ HttpResponse Resources(Call& call, Database& database) {
   }
   Rows files = database.Ask(
       "SELECT id, title, description, type, file, image FROM library WHERE owner = ?"
-      " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY place DESC, id DESC",
-      call.person.id);
+      " AND type <> 'DATA' AND folder NOT LIKE 'quelt/%' ORDER BY place DESC, id DESC LIMIT ?",
+      call.person.id, MostOfLibrary);
   while (files.Next()) {
     if (text.size() > none) text += ',';
     text += WriteJson({{"Id", files.Text(0)},
@@ -175,35 +180,67 @@ HttpResponse Resources(Call& call, Database& database) {
   return {.body = std::move(text)};
 }
 
+// What was read of the elements that are saved, by their numbers.
+std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
+  std::map<std::string, Json> before;
+  const Json& list = PartOf(PartOf(body, "before"), kind);
+  if (!list.is_array()) return before;
+  for (const Json& record : list) {
+    if (std::string number = TextOf(record, "randomNumber"); !number.empty()) before[std::move(number)] = record;
+  }
+  return before;
+}
+
 std::vector<Element> ElementsOf(Call& call, int64_t scene) {
   std::vector<Element> elements;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
+    std::map<std::string, Json> before = ReadBefore(call.body, Kinds[kind]);
     auto list = call.form.json.find(Kinds[kind]);
     if (list == call.form.json.end() || !list->is_array()) continue;
     for (Json& record : *list) {
       if (!record.is_object()) throw Refusal{400, "unreadable", "An element of the scene is no record."};
+      if (elements.size() >= MostElements) throw Refusal{413, "too_large", "These are too many things at once."};
       Element element{kind, WholeOf(record, "Id"), TextOf(record, "randomNumber")};
-      record.erase("Id");
-      if (kind == Documents) {
-        // Where it came from may have pages, which clients show but never send.
-        Json pages = Json::array();
-        std::string file = TextOf(record, "Fichier");
-        for (int i = 0, count = call.backend.files.Pages(file); i < count; ++i) {
-          pages.push_back({{"index", i}, {"url", FileStore::Page(file, i + 1)}});
-        }
-        record.erase("pages");
-        if (!pages.empty()) record["pages"] = std::move(pages);
+      if (const auto read = before.find(element.number); read != before.end()) {
+        element.before = std::move(read->second);
+        for (const char* own : {"Id", "idScene", "pages"}) element.before.erase(own);
       }
+      for (const char* own : {"Id", "pages"}) record.erase(own);
       if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
       record["randomNumber"] = element.number;
       element.content = WriteJson(record);
+      element.shows = ShownDocuments::NamedIn(element.content);
+      element.record = std::move(record);
       elements.push_back(std::move(element));
     }
   }
   return elements;
 }
 
+// Others may have changed it since its maker read it: then what he has changed is laid over that.
+void LayOver(Database& database, int64_t scene, Element& element) {
+  if (!element.before.is_object() || element.number.empty()) return;
+  Rows rows = database.Ask("SELECT content FROM elements WHERE scene = ? AND kind = ? AND number = ?", scene,
+                           element.kind, element.number);
+  if (!rows.Next()) return;
+  Json stored = ReadJson(rows.Text(0)).OrDefault();
+  stored.erase("pages");
+  element.record = Merge::Onto(std::move(stored), element.before, element.record);
+  element.content = WriteJson(element.record);
+}
+
+// Where it came from may have pages, which clients show but never send.
+void AddPages(Database& database, Element& element) {
+  const std::string file = element.kind == Documents ? TextOf(element.record, "Fichier") : "";
+  const int64_t pages = file.empty() ? 0 : Uploads::Pages(database, file);
+  if (!pages) return;
+  element.record["pages"] = Uploads::ListPages(file, pages);
+  element.content = WriteJson(element.record);
+}
+
 void Save(Database& database, int64_t scene, Element& element) {
+  LayOver(database, scene, element);
+  AddPages(database, element);
   if (!element.number.empty()) {
     Rows rows = database.Ask(
         "INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
@@ -246,19 +283,21 @@ void DropOthers(Database& database, int64_t scene, const std::vector<Element>& k
 
 HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
+  call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
   std::vector<Element> elements = ElementsOf(call, scene);
-  std::string text = Opening + call.backend.storage.Write([&](Database& database) {
+  auto save = [&](Database& database) {
     call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
     for (Element& element : elements) {
       Save(database, scene, element);
-      ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), element.content);
+      ShownDocuments::Note(call, database, "scene:" + std::to_string(scene), element.shows);
     }
     if (whole) DropOthers(database, scene, elements);
     CheckSceneSize(database, scene);
     SaveSurroundings(database, scene, call.body);
     return Head(database, scene);
-  });
+  };
+  std::string text = Opening + call.backend.storage.Write(save, call.Asker());
   auto element = elements.begin();
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     text.append(",\"").append(Kinds[kind]).append("\":[");
@@ -320,14 +359,17 @@ HttpResponse AddMedium(Call& call) {
   int64_t scene = WholeOf(call.body, "idScene");
   call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
   const Form::File* file = call.form.FileIn("file");
-  if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
+  if (!file || file->bytes.empty()) throw Refusal{400, "linkrequired", "There is no file."};
   Json content{{"idScene", std::to_string(scene)}};
   for (const char* key : {"Titre", "Description", "Categorie", "Type"})
     content[key] = TextUpTo(call.body, key, LongestDescription);
-  content["Fichier"] = call.backend.files.Keep(*file, call.request);
+  const std::string link = call.Keep(*file);
+  content["Fichier"] = link;
   content["Added"] = "0";
+  const int pages = call.backend.files.Pages(link);
   return call.Write([&](Database& database) {
     SceneToEdit(database, call.person, scene);
+    Uploads::NotePages(database, link, pages);
     Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
                                       Documents, WriteJson(content)),
                          scene, content);
@@ -357,6 +399,6 @@ void AddElements(Backend& backend) {
   backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);
   backend.routes.Reads("POST /objects/synchron", PoseFromOutside);
   backend.routes.Reads("POST /documents/getAll", ListMedia, Routes::Large);
-  backend.routes.Works("POST /documents/add", AddMedium);
+  backend.routes.Works("POST /documents/add", AddMedium, Routes::Documents);
   backend.routes.Writes("POST /documents/delete", DeleteMedium);
 }

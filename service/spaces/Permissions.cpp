@@ -57,7 +57,10 @@ HttpResponse Resolve(Call& call, Database& database) {
   for (const Json& one : addresses) {
     const std::string address = AsText(one).value_or("");
     Rows rows = database.Ask("SELECT id, email, first || ' ' || last FROM people WHERE email = ?", address);
-    if (rows.Next()) known.push_back({{"id", rows.Text(0)}, {"email", rows.Text(1)}, {"name", rows.Text(2)}});
+    if (rows.Next())
+      known.push_back({{"id", rows.Text(0)}, {"email", rows.Text(1)}, {"name", rows.Text(2)}});
+    else
+      call.backend.guesses.Missed(call.person.id);  // whoever tries many soon has to wait
   }
   return Reply::Data(std::move(known));
 }

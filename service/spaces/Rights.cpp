@@ -50,15 +50,16 @@ SceneRights SceneToScript(Database& database, const Person& person, int64_t scen
 }
 
 void CheckSceneSize(Database& database, int64_t scene) {
-  constexpr int64_t Most = 16 << 20;
+  constexpr int64_t Most = 16 << 20, MostElements = 20'000;
   Rows size = database.Ask(
       "SELECT (SELECT total(length(CAST(content AS BLOB))) FROM elements WHERE scene = ?1),"
       " (SELECT total(length(CAST(document AS BLOB))) FROM pages WHERE scene = ?1),"
-      " (SELECT total(length(CAST(content AS BLOB))) FROM animations WHERE scene = ?1)",
+      " (SELECT total(length(CAST(content AS BLOB))) FROM animations WHERE scene = ?1),"
+      " (SELECT count(*) FROM elements WHERE scene = ?1)",
       scene);
   size.Next();
   for (int kind : {0, 1, 2}) {
-    if (size.Number(kind) > Most)
+    if (size.Number(kind) > Most || size.Number(3) > MostElements)
       throw Refusal{413, "too_large", "The scene holds too much. Please begin another one."};
   }
 }

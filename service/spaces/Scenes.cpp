@@ -159,13 +159,14 @@ void CheckScenePassword(const std::string& password) {
   if (password.size() > 72) throw Refusal{400, "password_too_long", "The password is too long."};
 }
 
-// Adds a scene, or changes the one that the request names. A password that is sent as null is taken away, and one
-// that isn't sent stays.
+// Adds a scene, or changes what is sent of the one that the request names. A password that is sent as null is taken
+// away.
 HttpResponse SaveScene(Call& call) {
   int64_t scene = WholeOf(call.body, "Id"), space = WholeOf(call.body, "idTp");
-  std::string title = Text::Trim(TextUpTo(call.body, "Titre", LongestTitle)),
-              visibility = TextOf(call.body, "Visibility");
-  if (title.empty()) throw Refusal{400, "title_required", "The scene needs a title."};
+  std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
+  if (title) title = Text::Trim(*title);
+  std::string visibility = TextOf(call.body, "Visibility");
+  if (title ? title->empty() : !scene) throw Refusal{400, "title_required", "The scene needs a title."};
   if (visibility != "" && visibility != "listed" && visibility != "unlisted" && visibility != "private") {
     throw Refusal{400, "bad_visibility", "Nobody knows this visibility."};
   }
@@ -177,31 +178,32 @@ HttpResponse SaveScene(Call& call) {
     CheckScenePassword(password);
     locked = Secrets::Locked(password);
   }
-  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
-  const std::string world = TextUpTo(call.body, "environnementUnity", LongestTitle);
-  const std::string kind = TextUpTo(call.body, "Environnement", LongestTitle);
-  const std::string description = TextUpTo(call.body, "Description", LongestDescription);
+  if (const Form::File* file = call.form.FileIn("image")) image = call.Keep(*file);
+  const std::optional<std::string> world = ChangedText(call.body, "environnementUnity", LongestTitle),
+                                   kind = ChangedText(call.body, "Environnement", LongestTitle),
+                                   description = ChangedText(call.body, "Description", LongestDescription);
 
   return call.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
       scene = database.Add(
           "INSERT INTO scenes (id, place, space, title, description, kind, world, approval)"
-          " SELECT ?1, coalesce(max(place), 0) + 1, ?2, '', '', '', '', 'draft' FROM scenes WHERE space = ?2",
+          " SELECT ?1, coalesce(max(place), 0) + 1, ?2, '', '', '1', '', 'draft' FROM scenes WHERE space = ?2",
           NewNumber(database, "scenes"), space);
     }
     // Who may edit what stands in a scene may still not decide who sees it.
     SceneRights rights = SceneToEdit(database, call.person, scene);
     if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
     database.Run(
-        "UPDATE scenes SET title = ?, description = ?, kind = ?, image = iif(?4 = '', image, ?4),"
+        "UPDATE scenes SET title = coalesce(?1, title), description = coalesce(?2, description),"
+        " kind = coalesce(nullif(?3, ''), kind), image = iif(?4 = '', image, ?4),"
         " visibility = iif(?5 = '', visibility, ?5) WHERE id = ?6",
-        title, description, kind.empty() ? "1" : kind, image, visibility, scene);
+        title, description, kind, image, visibility, scene);
     if (call.body.contains("Password")) database.Run("UPDATE scenes SET password = ? WHERE id = ?", locked, scene);
     if (!locked.empty()) database.Run("DELETE FROM unlocked WHERE scene = ?", scene);
-    if (database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
+    if (world && database.Run("UPDATE scenes SET world = ?1 WHERE id = ?2 AND world <> ?1", world, scene)) {
       Rows rows =
-          database.Ask("SELECT identifier FROM worlds WHERE (id = ?1 OR identifier = ?1) AND NOT played", world);
+          database.Ask("SELECT identifier FROM worlds WHERE (id = ?1 OR identifier = ?1) AND NOT played", *world);
       Json surroundings = Json::object();
       if (rows.Next()) {
         surroundings["identifier"] = rows.Text(0);

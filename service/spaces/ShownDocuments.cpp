@@ -16,24 +16,6 @@ constexpr const char* Tables[] = {
 
 constexpr int64_t SmallestRandom = 1 << 30;  // see NewNumber
 
-// After "doc" or "pdf" come quotes, with as many escapes as there are texts within texts, a colon and the number.
-std::set<int64_t> NamedIn(std::string_view text) {
-  constexpr size_t Most = 1000;
-  std::set<int64_t> numbers;
-  for (std::string_view word : {"doc", "pdf"}) {
-    for (size_t at = text.find(word); at != text.npos && numbers.size() < Most; at = text.find(word, at)) {
-      at = text.find_first_not_of("\\\"", at + word.size());
-      if (at == text.npos || text[at] != ':') continue;
-      at = text.find_first_not_of("\\\" ", at + 1);
-      if (at == text.npos) break;
-      size_t end = std::min(text.find_first_not_of("0123456789", at), text.size());
-      if (int64_t number = ToNumber(text.substr(at, std::min<size_t>(end - at, 18)))) numbers.insert(number);
-      at = end;
-    }
-  }
-  return numbers;
-}
-
 bool MayEnter(Database& database, const Person& person, int64_t scene) {
   try {
     SceneToEnter(database, person, scene);
@@ -65,8 +47,26 @@ bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
 
 }  // namespace
 
-void ShownDocuments::Note(Call& call, Database& database, std::string_view where, std::string_view text) {
-  for (int64_t number : NamedIn(text)) {
+// After "doc" or "pdf" come quotes, with as many escapes as there are texts within texts, a colon and the number.
+std::set<int64_t> ShownDocuments::NamedIn(std::string_view text) {
+  constexpr size_t Most = 1000;
+  std::set<int64_t> numbers;
+  for (std::string_view word : {"doc", "pdf"}) {
+    for (size_t at = text.find(word); at != text.npos && numbers.size() < Most; at = text.find(word, at)) {
+      at = text.find_first_not_of("\\\"", at + word.size());
+      if (at == text.npos || text[at] != ':') continue;
+      at = text.find_first_not_of("\\\" ", at + 1);
+      if (at == text.npos) break;
+      size_t end = std::min(text.find_first_not_of("0123456789", at), text.size());
+      if (int64_t number = ToNumber(text.substr(at, std::min<size_t>(end - at, 18)))) numbers.insert(number);
+      at = end;
+    }
+  }
+  return numbers;
+}
+
+void ShownDocuments::Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown) {
+  for (int64_t number : shown) {
     Rows known = database.Ask(
         "SELECT owner FROM library WHERE id = ?1 AND pages > 0"
         " AND NOT EXISTS (SELECT 1 FROM shownDocuments WHERE document = ?1 AND place = ?2)",
@@ -98,7 +98,7 @@ void NoteEarlier(Database& database) {
     while (rows.Next()) {
       const std::optional<std::string> unpacked =
           rows.Text(2).starts_with('\x1f') ? GZip::Unpack(rows.Text(2)) : std::string(rows.Text(2));
-      for (int64_t number : NamedIn(unpacked.value_or(""))) {
+      for (int64_t number : ShownDocuments::NamedIn(unpacked.value_or(""))) {
         database.Run(
             "INSERT OR IGNORE INTO shownDocuments SELECT id, ? FROM library WHERE id = ? AND owner = ? AND pages > 0",
             rows.Text(0), number, rows.Number(1));

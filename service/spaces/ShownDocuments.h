@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <string_view>
 
 #include "service/routing/Routes.h"
@@ -6,9 +7,11 @@
 // Who may read the PDFs of other people: those who may enter a scene that shows them.
 namespace ShownDocuments {
 
-// The PDFs that a text names, as elements ("doc":12) and scripts ("pdf:12") do, are now shown by `where`: "scene:7", or
-// a document that scenes use, "documents:doc_x". Only who may read a PDF can show it to others.
-void Note(Call& call, Database& database, std::string_view where, std::string_view text);
+// The PDFs that a text names, as elements ("doc":12) and scripts ("pdf:12") do. It takes a while in a large one.
+std::set<int64_t> NamedIn(std::string_view text);
+// They are now shown by `where`: "scene:7", or a document that scenes use, "documents:doc_x". Only who may read a PDF
+// can show it to others.
+void Note(Call& call, Database& database, std::string_view where, const std::set<int64_t>& shown);
 
 struct Document {
   std::string title, file;

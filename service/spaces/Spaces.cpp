@@ -126,26 +126,40 @@ HttpResponse CheckPassword(Call& call) {
   return Reply::Whole({{"success", opens}});
 }
 
-// Adds a space, or changes the one that the request names.
-HttpResponse SaveSpace(Call& call) {
-  int64_t space = WholeOf(call.body, "Id"), see = WholeOf(call.body, "See");
-  std::string title = Text::Trim(TextUpTo(call.body, "Titre", LongestTitle)), password = TextOf(call.body, "Password");
-  if (title.empty()) throw Refusal{400, "title_required", "The space needs a title."};
-  if (see != Listed && see != Protected) see = Unlisted;
-  if (see != Protected) password.clear();
-  const std::string description = TextUpTo(call.body, "Description", LongestDescription);
-  const std::string category = TextUpTo(call.body, "Categorie", LongestTitle);
+std::optional<std::string> TagsIn(const Json& body) {
+  const Json& sent = PartOf(body, "Tags");
+  if (!sent.is_array()) return std::nullopt;
   std::vector<std::string> tags;
-  if (auto found = call.body.find("Tags"); found != call.body.end() && found->is_array()) {
-    for (const Json& tag : *found) tags.push_back(Text::Replace(AsText(tag).value_or(""), ",", " "));
-  }
-  const std::string allTags = Text::Join(tags, ",");
-  if (allTags.size() > LongestDescription) throw Refusal{400, "too_long", "There are too many tags."};
+  for (const Json& tag : sent) tags.push_back(Text::Replace(AsText(tag).value_or(""), ",", " "));
+  std::string all = Text::Join(tags, ",");
+  if (all.size() > LongestDescription) throw Refusal{400, "too_long", "There are too many tags."};
+  return all;
+}
+
+// Who may find it; none where the request doesn't say.
+std::optional<int64_t> SeeIn(const Json& body) {
+  if (PartOf(body, "See").is_null()) return std::nullopt;
+  const int64_t see = WholeOf(body, "See");
+  return see == Listed || see == Protected ? see : Unlisted;
+}
+
+// Adds a space, or changes what is sent of the one that the request names.
+HttpResponse SaveSpace(Call& call) {
+  int64_t space = WholeOf(call.body, "Id");
+  std::optional<std::string> title = ChangedText(call.body, "Titre", LongestTitle);
+  if (title) title = Text::Trim(*title);
+  if (title ? title->empty() : !space) throw Refusal{400, "title_required", "The space needs a title."};
+  const std::optional<int64_t> see = SeeIn(call.body);
+  const std::optional<std::string> allTags = TagsIn(call.body),
+                                   description = ChangedText(call.body, "Description", LongestDescription),
+                                   category = ChangedText(call.body, "Categorie", LongestTitle);
+  std::string password = TextOf(call.body, "Password");
+  if (see && see != Protected) password.clear();
   // What is slow comes before the transaction; rights are looked at again within it.
   if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });
   std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
-  if (const Form::File* file = call.form.FileIn("image")) image = call.backend.files.Keep(*file, call.request);
-  std::string type = TextUpTo(call.body, "Type", LongestTitle);
+  if (const Form::File* file = call.form.FileIn("image")) image = call.Keep(*file);
+  const std::optional<std::string> type = ChangedText(call.body, "Type", LongestTitle);
 
   return call.Write([&](Database& database) {
     if (space) {
@@ -153,14 +167,16 @@ HttpResponse SaveSpace(Call& call) {
     } else {
       space = database.Add(
           "INSERT INTO spaces (id, place, owner, type, title, description, category, tags, see)"
-          " SELECT ?, coalesce(max(place), 0) + 1, ?, '', '', '', '', '', 0 FROM spaces",
+          " SELECT ?, coalesce(max(place), 0) + 1, ?, 'VR', '', '', '', '', 0 FROM spaces",
           NewNumber(database, "spaces"), call.person.id);
     }
     database.Run(
-        "UPDATE spaces SET type = ?, title = ?, description = ?, category = ?, tags = ?, see = ?,"
-        " image = iif(?7 = '', image, ?7), password = iif(?8 = '' AND see = 3 AND ?6 = 3, password, ?8)"
+        "UPDATE spaces SET type = coalesce(nullif(?1, ''), type), title = coalesce(?2, title),"
+        " description = coalesce(?3, description), category = coalesce(?4, category), tags = coalesce(?5, tags),"
+        " see = coalesce(?6, see), image = iif(?7 = '', image, ?7),"
+        " password = CASE WHEN coalesce(?6, see) <> 3 THEN '' WHEN ?8 = '' AND see = 3 THEN password ELSE ?8 END"
         " WHERE id = ?9",
-        type.empty() ? "VR" : type, title, description, category, allTags, see, image, locked, space);
+        type, title, description, category, allTags, see, image, locked, space);
     if (!locked.empty()) {
       for (Rows rows = database.Ask("SELECT id FROM scenes WHERE space = ?", space); rows.Next();)
         call.rightsChanged.push_back(rows.Number(0));
@@ -168,7 +184,7 @@ HttpResponse SaveSpace(Call& call) {
       database.Run("DELETE FROM unlocked WHERE scene IN (SELECT id FROM scenes WHERE space = ? AND password = '')",
                    space);
     }
-    if (see == Protected && database.Ask("SELECT 1 FROM spaces WHERE id = ? AND password = ''", space).Next()) {
+    if (database.Ask("SELECT 1 FROM spaces WHERE id = ? AND see = 3 AND password = ''", space).Next()) {
       throw Refusal{400, "password_required", "A protected space needs a password."};
     }
     return Reply::Whole({{"Success", true}, {"id", std::to_string(space)}});

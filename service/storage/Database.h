@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -47,6 +48,10 @@ class Rows {
   void Bind(int at, Blob value);              // and so must these
   void Bind(int at, const std::string& value) { Bind(at, std::string_view(value)); }
   void Bind(int at, const char* value) { Bind(at, std::string_view(value)); }
+  template <class T>
+  void Bind(int at, const std::optional<T>& value) {
+    value ? Bind(at, *value) : Bind(at, nullptr);
+  }
 
  private:
   struct Nothing {};

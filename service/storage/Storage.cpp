@@ -1,5 +1,9 @@
 #include "service/storage/Storage.h"
 
+#include <deque>
+#include <map>
+#include <ranges>
+
 #include "base/Log.h"
 #include "base/Waiting.h"
 
@@ -54,9 +58,9 @@ Storage::Reading::~Reading() {
   storage.idle_.push_back(std::move(database));
 }
 
-void Storage::Do(std::function<void(Database&)> work) {
+void Storage::Do(std::function<void(Database&)> work, Asker asker) {
   Expect(std::this_thread::get_id() != thread_.get_id(), "A write within a write would wait for itself");
-  Job job{std::move(work)};
+  Job job{std::move(work), std::move(asker)};
   {
     std::unique_lock hold(lock_);
     waiting_.push_back(&job);
@@ -72,41 +76,118 @@ void Storage::Later(std::function<void(Database&)> work) {
   more_.notify_one();
 }
 
+namespace {
+
+bool IsFull(const std::exception_ptr& failure) {
+  try {
+    if (failure) std::rethrow_exception(failure);
+  } catch (const DatabaseFailure& why) {
+    return why.Full();
+  } catch (...) {}
+  return false;
+}
+
+}  // namespace
+
+void Storage::Finish(Job* job) {
+  if (job->failure) LogEscaped("[Storage] A write that nobody waits for", job->failure);
+  delete job;
+}
+
 void Storage::Write() {
-  while (true) {
+  constexpr std::chrono::seconds Pause{1};
+  std::deque<Job*> postponed;  // since the disk was full; in their order, as the last word counts
+  std::string last;            // whose the last one was
+  bool closing = false;
+  while (!closing || !postponed.empty()) {
     std::vector<Job*> jobs;
     {
       std::unique_lock hold(lock_);
-      more_.wait(hold, [this] { return closing_ || !waiting_.empty(); });
-      if (waiting_.empty()) return;
+      const auto mayGoOn = [this] { return closing_ || !waiting_.empty(); };
+      if (postponed.empty())
+        more_.wait(hold, mayGoOn);
+      else
+        more_.wait_for(hold, Pause, mayGoOn);
+      closing = closing_ && waiting_.empty();
       jobs.swap(waiting_);
     }
-    Together(jobs);
+    while (!postponed.empty()) {
+      Job* const first = postponed.front();
+      first->failure = nullptr;
+      Together({&first, 1});
+      if (IsFull(first->failure) && !closing) break;
+      Finish(first);
+      postponed.pop_front();
+    }
+    if (!postponed.empty()) {
+      std::erase_if(jobs, [&](Job* job) {
+        if (job->later) postponed.push_back(job);
+        return job->later;
+      });
+    }
+    TakeTurns(jobs, last);
+    const size_t done = Together(jobs);
+    if (done) last = jobs[done - 1]->asker.who;
     {
       std::lock_guard hold(lock_);
+      waiting_.insert(waiting_.begin(), jobs.begin() + static_cast<ptrdiff_t>(done), jobs.end());
+      jobs.resize(done);
       for (Job* job : jobs) {
         job->done = true;
         if (!job->later) continue;
-        if (job->failure) LogEscaped("[Storage] A write that nobody waits for", job->failure);
-        delete job;
+        if (IsFull(job->failure))
+          postponed.push_back(job);
+        else
+          Finish(job);
       }
     }
     finished_.notify_all();
   }
 }
 
-void Storage::Together(const std::vector<Job*>& jobs) {
+void Storage::Run(const Job& job) {
+  constexpr std::chrono::milliseconds Long{500};
+  const auto began = std::chrono::steady_clock::now();
+  const auto report = [&] {
+    const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began);
+    if (took > Long)
+      Log::Warning("[Storage] All writes waited " + std::to_string(took.count()) + " ms for " +
+                   (job.asker.what.empty() ? "the service itself" : job.asker.what + " of " + job.asker.who) + ".");
+  };
+  try {
+    job.work(writer_);
+  } catch (...) {
+    report();
+    throw;
+  }
+  report();
+}
+
+// Each has one before anybody has a second one, and whoever had the last one comes after the others.
+void Storage::TakeTurns(std::vector<Job*>& jobs, const std::string& last) {
+  std::map<std::string_view, int> had{{last, 1}};
+  std::vector<std::pair<int, Job*>> turns;
+  for (Job* job : jobs) turns.emplace_back(job->asker.who.empty() ? 0 : had[job->asker.who]++, job);
+  std::ranges::stable_sort(turns, {}, &std::pair<int, Job*>::first);
+  std::ranges::copy(turns | std::views::values, jobs.begin());
+}
+
+// Answers how many it has done: the others have to wait until these are on the disk.
+size_t Storage::Together(std::span<Job* const> jobs) {
+  constexpr std::chrono::milliseconds Enough{50};
+  const auto began = std::chrono::steady_clock::now();
   size_t first = 0;  // of those that the running transaction holds
   auto lose = [&](size_t end) {
     for (; first < end; ++first) {
       if (!jobs[first]->failure) jobs[first]->failure = std::current_exception();
     }
   };
-  for (size_t i = 0; i < jobs.size(); ++i) {
+  size_t i = 0;
+  for (; i < jobs.size() && (i == 0 || std::chrono::steady_clock::now() - began < Enough); ++i) {
     try {
       if (!writer_.InTransaction()) writer_.Run("BEGIN IMMEDIATE");
       writer_.Run("SAVEPOINT one");
-      jobs[i]->work(writer_);
+      Run(*jobs[i]);
       writer_.Run("RELEASE one");
     } catch (...) {
       jobs[i]->failure = std::current_exception();
@@ -127,7 +208,8 @@ void Storage::Together(const std::vector<Job*>& jobs) {
   try {
     if (writer_.InTransaction()) writer_.Run("COMMIT");
   } catch (...) {
-    lose(jobs.size());
+    lose(i);
     if (writer_.InTransaction()) writer_.RunAll("ROLLBACK");
   }
+  return i;
 }

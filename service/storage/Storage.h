@@ -29,24 +29,30 @@ class Storage {
     Reading reading(*this);
     return work(*reading.database);
   }
-  // All of it or nothing: an exception undoes it. Durable when this returns.
+  // Whose a write is, and what it does.
+  struct Asker {
+    std::string who, what;
+  };
+  // All of it or nothing: an exception undoes it. Durable when this returns. Everybody's writes wait meanwhile: those
+  // who ask take turns, and what takes long is logged.
   template <class Work>
-  auto Write(Work&& work) {
+  auto Write(Work&& work, Asker asker = {}) {
     using Result = decltype(work(std::declval<Database&>()));
     if constexpr (std::is_void_v<Result>) {
-      Do([&](Database& database) { work(database); });
+      Do([&](Database& database) { work(database); }, std::move(asker));
     } else {
       std::optional<Result> result;
-      Do([&](Database& database) { result.emplace(work(database)); });
+      Do([&](Database& database) { result.emplace(work(database)); }, std::move(asker));
       return std::move(*result);
     }
   }
-  // The same, without waiting for it; a failure is logged.
+  // The same, without waiting for it. As long as the disk is full it is tried again; any other failure is logged.
   void Later(std::function<void(Database&)> work);
 
  private:
   struct Job {
     std::function<void(Database&)> work;
+    Asker asker = {};
     std::exception_ptr failure = nullptr;
     bool done = false;   // under the lock
     bool later = false;  // nobody waits for it
@@ -58,9 +64,12 @@ class Storage {
     std::unique_ptr<Database> database;
   };
 
-  void Do(std::function<void(Database&)> work);
+  void Do(std::function<void(Database&)> work, Asker asker);
+  void Run(const Job& job);
+  static void Finish(Job* job);  // one that nobody waits for
   void Write();
-  void Together(const std::vector<Job*>& jobs);
+  static void TakeTurns(std::vector<Job*>& jobs, const std::string& last);
+  size_t Together(std::span<Job* const> jobs);
 
   const std::filesystem::path file_;
   Database writer_;

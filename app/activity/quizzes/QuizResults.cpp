@@ -18,6 +18,7 @@
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "rooms/web/UrlPart.h"
 
 namespace Quelt::Creator {
 
@@ -75,9 +76,10 @@ void QuizResults::Begin(QuizAttempt::Quiz quiz) {
 Task<QuizResults::Fetched> QuizResults::Fetch(std::string quiz, int pages) {
   Fetched fetched;
   std::set<std::string> known;  // new ones come in front, and push others to the next page
+  std::string after;
   for (int page = 1; page <= pages; ++page) {
-    const std::string route =
-        "Results/events?sys=quiz&ref=" + quiz + "&limit=" + std::to_string(PageSize) + "&page=" + std::to_string(page);
+    const std::string route = "Results/events?sys=quiz&ref=" + quiz + "&limit=" + std::to_string(PageSize) +
+                              (after.empty() ? "" : "&after=" + UrlPart(after));
     const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Get(route);
     if (!reply.ok) {
       Log::Warning("[Quiz] results could not be read: " + std::to_string(reply.status) + " " + reply.reason);
@@ -85,11 +87,11 @@ Task<QuizResults::Fetched> QuizResults::Fetch(std::string quiz, int pages) {
       break;
     }
     std::vector<Happened> events = QuizHistory::Read(reply.data);
-    const bool last = std::ssize(events) < PageSize;
+    after = TextOf(reply.body, "after");
     for (Happened& event : events) {
       if (known.insert(TextOf(event.all, "eid")).second) fetched.events.push_back(std::move(event));
     }
-    if (last) break;
+    if (after.empty()) break;
   }
   co_return fetched;
 }

@@ -136,15 +136,22 @@ void QueltSessions::OnFrame() {
   if (!here_) return Rest();
   if (working_ || ending_) return;
   const double now = Clock::RealTime();
-  const bool isDue =
-      here_->id.empty() ? here_->openAt >= 0 && now >= here_->openAt : now >= nextStates_ && Net::Decides();
+  const bool isDue = here_->id.empty() ? here_->openAt >= 0 && now >= here_->openAt : now >= nextStates_ && Reports();
   if (isDue) Work(here_).Forget();
+}
+
+// A host says how everybody stands; where none is, the device that decides does.
+bool QueltSessions::Reports() {
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    if (Net::Info(player, "hs") == "True" && !Net::IsAway(player)) return player == Net::Me();
+  }
+  return Net::Decides();
 }
 
 Task<> QueltSessions::Work(Shared session) {
   const Flag working(working_);
   if (session->id.empty()) co_await Open(session);
-  if (session->id.empty() || session != here_ || Clock::RealTime() < nextStates_ || !Net::Decides()) co_return;
+  if (session->id.empty() || session != here_ || Clock::RealTime() < nextStates_ || !Reports()) co_return;
   nextStates_ = Clock::RealTime() + StatesEvery;
   co_await SendPlayers(session, false);
 }

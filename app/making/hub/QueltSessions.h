@@ -67,6 +67,7 @@ class QueltSessions final : public Component {
   void HearEnded(RoomPlayer*, const std::string& id);
   void BeginNext();  // the session that was is over
 
+  static bool Reports();
   Task<> Work(Shared session);
   Task<> Open(Shared session);
   static Task<std::optional<std::string>> FindId(std::string place);

@@ -57,7 +57,23 @@ TEST_F(OlderEvents, ComeBackPageByPageAndTheirTasksWhole) {
     for (Json& event : answer["events"]) read.push_back(event);
   }
   EXPECT_EQ(read, events);
+  Json changed{{"sceneId", scene}, {"before", {{{"id", "7"}}, {{"id", "8"}}}}, {"events", {{{"id", "7"}, {"n", 1}}}}};
+  EXPECT_EQ(ada.Post("/unityevents/save", changed)["events"].size(), 1199u) << "another room has the others";
+  events.erase(8);
+  events[7]["n"] = 1;
+  EXPECT_EQ(bob.Post("/unityevents/get", {{"sceneId", scene}, {"page", "0"}})["events"][7], events[7]);
+
   Json tasks{{{"eventid", "3"}, {"order", 0}, {"duration", 60}}};
   ada.Post("/unitytasks/save", {{"sceneId", scene}, {"tasks", tasks}});
   EXPECT_EQ(bob.Post("/unitytasks/get", {{"sceneId", scene}})["tasks"], tasks);
+  // Two rooms have read that; each adds a task.
+  for (const char* event : {"4", "5"}) {
+    Json more = tasks;
+    more.push_back({{"eventid", event}, {"order", 1}, {"duration", 9}});
+    ada.Post("/unitytasks/save", {{"sceneId", scene}, {"before", tasks}, {"tasks", more}});
+  }
+  std::string all;
+  const Json both = bob.Post("/unitytasks/get", {{"sceneId", scene}});
+  for (const Json& task : both["tasks"]) all += TextOf(task, "eventid") + ":" + TextOf(task, "order") + " ";
+  EXPECT_EQ(all, "3:0 5:1 4:2 ");
 }

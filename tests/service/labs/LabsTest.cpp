@@ -38,6 +38,20 @@ TEST_F(LabsTest, TheRoomKeepsItsStateAndStrangersDont) {
   EXPECT_EQ(Kept(ada), "");
 }
 
+// Somebody enters alone during a lesson, and both rooms keep the lab.
+TEST_F(LabsTest, TwoRoomsKeepWhatEachHasChanged) {
+  const auto keep = [&](const Json& before, const Json& objects) {
+    bob.Post("/Labs/state/" + scene, {{"before", {{"objects", before}}}, {"state", {{"objects", objects}}}});
+    EXPECT_EQ(bob.status, 200);
+  };
+  const Json none = Json::object();
+  keep(none, {{"flask", {{"ml", 50}}}, {"lamp", {{"on", true}}}, {"dice", {{"n", 3}}}});
+  keep(none, {{"flask", {{"ml", 20}}}});
+  keep({{"dice", none}}, {{"lamp", {{"hue", 7}}}});
+  EXPECT_EQ(PartOf(bob.Get("/Labs/state/" + scene)["data"]["state"], "objects"),
+            Json::parse(R"({"flask":{"ml":20},"lamp":{"hue":7}})"));
+}
+
 TEST_F(LabsTest, SnapshotsAreListedReadAndDeleted) {
   const std::string route = "/Labs/snapshot/" + scene;
   ada.Post(route, {{"name", "  "}, {"state", Json::object()}});

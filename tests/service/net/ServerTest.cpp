@@ -248,6 +248,16 @@ TEST(WorkPool, ThoseWhoAskTakeTurns) {
   EXPECT_EQ(order, "abcaaa");
 }
 
+TEST(WorkPool, OneAskerGetsHalfTheThreads) {
+  std::promise<void> end, done;
+  std::shared_future<void> ended = end.get_future().share();
+  WorkPool pool(4);
+  for (int i = 0; i < 10; ++i) pool.Do("greedy", [&] { ended.wait(); });
+  pool.Do("other", [&] { done.set_value(); });
+  EXPECT_EQ(done.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  end.set_value();
+}
+
 TEST(WorkPool, NobodyHasMuchMemoryAtOnce) {
   std::promise<void> begun, end, done;
   std::atomic<int> atOnce = 0, most = 0;

@@ -64,6 +64,21 @@ TEST_F(Notebooks, AreReadByTheirOwnerTheirTeamAndTheHost) {
   EXPECT_EQ(Read(cem, Red()), "cdx") << "who leaves a team takes nothing away from it";
 }
 
+TEST_F(Notebooks, AreWrittenForTeamsThatThereAre) {
+  int taken = 0;
+  for (int i = 0; i < 10; ++i)
+    taken += Find(eve, "/Sessions/notebook/" + session + "/team-" + std::to_string(i), "x") == 200;
+  EXPECT_EQ(taken, 3) << "the service may hear of a new team a moment later";
+  EXPECT_EQ(Find(bob, Red(), "x"), 200);
+}
+
+TEST_F(Notebooks, TakeSomeEntriesAtOnce) {
+  Notebook change;
+  for (int i = 0; i < 3000; ++i) change.notes.push_back({.id = std::to_string(i)});
+  bob.Post(Of(bob), {{"changes", {Record::ToTree(change)}}});
+  EXPECT_EQ(bob.status, 413);
+}
+
 TEST_F(Notebooks, AllWhoShareOneHearOfEachChange) {
   Find(bob, Red(), "c");
   std::set<int64_t> heard;

@@ -9,6 +9,7 @@ struct Sessions : AdaAndBob {
   Visitor eve{backend};
   std::string room, scene, id;
   std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
+  std::vector<int64_t> present;                // who is there right now
   int64_t decider = 0;                         // whose device decides there
 
   void SetUp() override {
@@ -16,7 +17,7 @@ struct Sessions : AdaAndBob {
     const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
     room = "scene-" + scene + "-together-a1";
-    backend.hasDecided = [this](const std::string&, int64_t person) { return person == decider; };
+    backend.present = [this](const std::string&) { return Present{present, decider}; };
     backend.guests = [this](const std::string& name) { return name == room ? guests : std::nullopt; };
     guests = {ada.id, bob.id};
     id = Open(ada);
@@ -79,8 +80,15 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   decider = bob.id;
   bob.Post("/Sessions/players/" + id,
            {{"players", {state, {{"user", ada.id}, {"name", "Ada"}}, {{"user", eve.id}, {"name", "Eve"}}}}});
-  decider = 0;
-  bob.Post("/Sessions/players/" + id, {{"players", {{{"user", ada.id}, {"name", "his device had decided"}}}}});
+  const auto overwrites = [&] {
+    bob.Post("/Sessions/players/" + id, {{"players", {{{"user", ada.id}, {"name", "Nobody"}}}}});
+    return bob.status == 200;
+  };
+  present = {ada.id, bob.id};
+  EXPECT_FALSE(overwrites()) << "a host is there";
+  present = {bob.id};
+  decider = eve.id;
+  EXPECT_FALSE(overwrites()) << "another device decides now";
   const std::string path = "/Sessions/player/" + id + "/";
   EXPECT_EQ(bob.Get(path + std::to_string(bob.id))["data"]["scores"]["points"], 7);
   EXPECT_EQ(bob.Get(path + std::to_string(ada.id))["reason"], "forbidden");
@@ -89,7 +97,7 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(bob.Get("/Sessions/get/" + id)["data"]["players"].size(), 1u);
   const Json listed = ada.Get("/Sessions/list?scene=" + scene + "&limit=50")["data"]["items"][0];
   EXPECT_EQ(listed["players"], 2);
-  EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"his device had decided"}])")) << "it is her scene";
+  EXPECT_EQ(listed["hosts"], Json::parse(R"([{"name":"Ada"}])")) << "it is her scene";
   EXPECT_EQ(listed["endedAt"], Json());
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
 }
@@ -137,7 +145,11 @@ TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {
   ada.Post("/Sessions/end/" + id, Json::object());
   EXPECT_EQ(ada.status, 200);
   EXPECT_NE(ada.Get("/Sessions/get/" + id)["data"]["endedAt"], Json());
-  EXPECT_EQ(Add(bob, {Event("1", bob.id)}), 200);
+  decider = bob.id;
+  EXPECT_EQ(Add(bob, {Event("1", bob.id), Event("3", ada.id, "docs")}), 200);
+  EXPECT_EQ(Ids(ada), "1") << "now only hosts tell of others";
+  bob.Post("/Sessions/players/" + id, {{"players", Json::array()}});
+  EXPECT_EQ(bob.status, 403);
   const std::string next = Open(bob);
   EXPECT_NE(next, id);
   Later("-25 hours");
@@ -161,6 +173,52 @@ TEST_F(Sessions, EndForAScriptOnlyWhenNoHostIsThere) {
     bob.Post("/Sessions/end/" + id, Json::object());
     EXPECT_EQ(bob.status, status);
   }
+}
+
+// A poll counts one answer of each, and again when it is put again, though nobody can see whose it was.
+TEST_F(Sessions, AnonymousAnswersCountOnce) {
+  const auto answer = [&](const Visitor& who, const char* eid, const char* question, const char* run) {
+    Json event = Event(eid, who.id);
+    event.update({{"type", "answer"}, {"anon", true}, {"ref", "q_poll"}, {"run", run}, {"data", {{"q", question}}}});
+    Add(who, {event});
+  };
+  const auto launch = [&](const Visitor& who, const char* eid, const char* run) {
+    Json event = Event(eid, 0);
+    event.update({{"type", "launch"}, {"anon", true}, {"ref", "q_poll"}, {"run", run}});
+    Add(who, {event});
+  };
+  answer(bob, "1", "a", "r1");
+  answer(bob, "2", "a", "r1");
+  answer(bob, "3", "b", "r1");
+  answer(ada, "4", "a", "r1");
+  EXPECT_EQ(Ids(ada), "134");
+  for (const char* eid : {"5", "6", "7"}) launch(bob, eid, "no host");
+  answer(bob, "8", "a", "r3");
+  EXPECT_EQ(Ids(ada), "134") << "nobody has put it again";
+  launch(ada, "5", "r2");
+  answer(bob, "6", "a", "r2");
+  EXPECT_EQ(Ids(ada), "13456");
+}
+
+TEST_F(Sessions, LargeEventsAreReadInPages) {
+  std::vector<Json> events;
+  for (int i = 0; i < 150; ++i) {
+    events.push_back(Event(std::to_string(1000 + i).c_str(), bob.id));
+    events.back()["data"] = std::string(60 << 10, 'x');
+  }
+  events.push_back(Event("9", bob.id));
+  events.back()["data"] = std::string(1 << 20, 'x');  // no program says so much at once
+  EXPECT_EQ(Add(bob, events), 200);
+  size_t read = 0;
+  std::string after;
+  do {
+    const HttpResponse page = ada.Send("GET", "/API/v1/Sessions/events/" + id + "?after=" + after);
+    EXPECT_LT(page.body.size(), 9u << 20);
+    const Json answer = ReadJson(page.body).OrDefault();
+    read += answer["data"].size();
+    after = TextOf(answer, "after");
+  } while (!after.empty());
+  EXPECT_EQ(read, 150u);
 }
 
 TEST_F(Sessions, AreReadWholeHoweverLong) {

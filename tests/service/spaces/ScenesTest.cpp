@@ -341,3 +341,43 @@ TEST_F(Scenes, TellOfWhatTheyAreMade) {
   for (const std::string& one : {chair, door, std::string("PhysicsLabPrefabs/weight"), std::string("Harbour")})
     EXPECT_THAT(offers, testing::Contains(one));
 }
+
+TEST_F(Scenes, OnlyWhatIsSentIsChanged) {
+  ada.Post("/tps/edit", {{"Id", space}, {"Description", "Ships and sea"}});
+  ada.Post("/tps/edit", {{"Id", space}, {"Titre", "Port"}, {"Description", nullptr}, {"Tags", nullptr}});
+  const Json changed = ada.Get("/tps/getAll/" + std::to_string(ada.id))["data"][0];
+  EXPECT_EQ(TextOf(changed, "Titre") + "|" + TextOf(changed, "Description") + "|" + TextOf(changed, "Tags") + "|" +
+                TextOf(changed, "See"),
+            "Port|Ships and sea|ships,sea|1");
+  ada.Post("/scenes/edit", {{"Id", scene}, {"Description", "Where ships land"}, {"environnementUnity", "Harbour"}});
+  ada.Post("/scenes/edit", {{"Id", scene}, {"Visibility", "unlisted"}});
+  const Json listed = ada.Post("/scenes/getAll", {{"Id", space}})["data"][0];
+  EXPECT_EQ(TextOf(listed, "Titre") + "|" + TextOf(listed, "Description") + "|" + TextOf(listed, "environnementUnity"),
+            "Quay|Where ships land|Harbour");
+}
+
+// Two rooms save the same thing in the same second: each has changed something else of it.
+TEST_F(Scenes, TwoWhoSaveOneThingLoseNothing) {
+  Json lamp = Element("1", "Lamp");
+  lamp["properties"] = {{"card", {{"text", "old"}}}};
+  Save(ada, {{"Documents", {lamp}}});
+  Json moved = lamp, told = lamp;
+  moved["PositionX"] = "5";
+  told["properties"]["card"]["text"] = "new";
+  for (const Json& one : {moved, told}) Save(ada, {{"Documents", {one}}, {"before", {{"Documents", {lamp}}}}});
+  const Json saved = Details(ada)["data"]["Documents"][0];
+  EXPECT_EQ(TextOf(saved, "PositionX") + TextOf(saved["properties"]["card"], "text"), "5new");
+  Save(ada, {{"Documents", {lamp}}});
+  EXPECT_EQ(TextOf(Details(ada)["data"]["Documents"][0], "PositionX"), "") << "who doesn't say what he read means all";
+}
+
+TEST_F(Scenes, WhoTriesManyAddressesSoonHasToWait) {
+  int answered = 0;
+  for (int i = 0; i < 10; ++i) {
+    Json addresses = Json::array();
+    for (int j = 0; j < 199; ++j) addresses.push_back("nobody" + std::to_string(i * 199 + j) + "@example.org");
+    ada.Post("/Users/resolve", {{"emails", addresses}});
+    answered += ada.status == 200;
+  }
+  EXPECT_LE(answered, 2);
+}

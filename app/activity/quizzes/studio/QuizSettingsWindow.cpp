@@ -115,6 +115,7 @@ void QuizSettingsWindow::AddPrivacy(Node& page) {
   if (studio_->quiz().AllowsAnonymous()) Switch(page, "quiz.settings.anonymous", &Settings::anonymous);
   Switch(page, "quiz.settings.record", &Settings::record);
   Switch(page, "quiz.settings.showOthers", &Settings::showOthers);
+  if (studio_->quiz().IsGraded()) CreatorUI::Hint(page, "quiz.settings.solutions");
 }
 
 void QuizSettingsWindow::AddLanguages(Node& page) {

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+
+#include "base/Json.h"
+
+class Database;
+class Storage;
+
+// What is known of each uploaded file beside its bytes: whose it is, how large, and how many pages a PDF has. The pages
+// are counted once, when it comes, since a PDF may take long to read.
+namespace Uploads {
+
+constexpr int64_t MostOfOne = int64_t{1536} << 20;  // bytes that one person keeps here
+
+void AddTable(Storage& storage);  // after those of the library and the elements
+// False when the person would then have too much.
+bool Note(Database& database, const std::string& link, int64_t person, size_t bytes, int64_t most = MostOfOne);
+int64_t BytesOf(Database& database, int64_t person);
+void Forget(Database& database, const std::string& name);  // its folder's
+
+void NotePages(Database& database, const std::string& link, int pages);
+int64_t Pages(Database& database, const std::string& link);  // 0 for anything but a PDF
+Json ListPages(const std::string& link, int64_t count);      // as records have them: each with its picture
+
+}  // namespace Uploads
