@@ -248,6 +248,8 @@ void RoomClient::Pump() {
   if (ending_) return Ended(*std::exchange(ending_, std::nullopt), {});
   // Who comes into a full room hears a thousand things at once: no frame has to bear them all.
   constexpr double MostOfAFrame = 0.012;
+  if (!held_ && state_ == State::Joined) BeforeNews();
+  if (!held_ && room_ && !early_.calls.empty()) TellEarly();
   for (double begun = NetLoop::Now(); !held_ && !queue_.empty() && room_ && NetLoop::Now() - begun < MostOfAFrame;) {
     std::string record = std::move(queue_.front());
     queue_.pop_front();
@@ -379,6 +381,7 @@ void RoomClient::OnJoined(WireReader& record) {
   rejoining_ = false;
   state_ = State::Joined;
   if (!back) {
+    early_ = {};
     lastView_ = 0;
     for (auto& [id, view] : views_) view->ForgetHeard();
   }
@@ -578,8 +581,37 @@ void RoomClient::OnEvent(WireReader& record) {
   Happened(event);
 }
 
+// Parts of the scene may be built some time after it has opened. What is told to them until then waits for them.
+bool RoomClient::WaitForView(int32_t view, std::string_view record) {
+  const bool waits = early_.calls.contains(view);
+  if (Protocol::Creator(view) || (FindView(view) && !waits)) return false;
+  if (early_.bytes + record.size() > Early::Most) return waits;
+  const bool isNew = early_.known.insert(std::hash<std::string_view>()(record)).second;
+  if (!isNew && filter) return true;  // after a dropped line the room tells everything again
+  early_.calls[view].emplace_back(record);
+  early_.bytes += record.size();
+  return true;
+}
+
+void RoomClient::TellEarly() {
+  std::vector<int32_t> here;
+  for (const auto& [view, calls] : early_.calls) {
+    if (FindView(view)) here.push_back(view);
+  }
+  for (const int32_t view : here) {
+    auto waited = early_.calls.extract(view);
+    for (const std::string& call : waited.mapped()) {
+      early_.bytes -= call.size();
+      early_.known.erase(std::hash<std::string_view>()(call));
+      WireReader record(call);
+      if (room_) OnCall(record);
+    }
+  }
+}
+
 void RoomClient::OnCall(WireReader& record) {
-  const size_t all = std::hash<std::string_view>()(record.rest());
+  const std::string_view whole = record.rest();
+  const size_t all = std::hash<std::string_view>()(whole);
   int32_t sender = record.Int();
   uint64_t at = Whole(record.Fixed<uint32_t>());
   int32_t id = record.Int();
@@ -587,6 +619,7 @@ void RoomClient::OnCall(WireReader& record) {
   RoomValue arguments = record.Get();
   const RoomList* list = arguments.As<RoomList>();
   if (!record.Whole() || !list) return record.Fail();
+  if (WaitForView(id, whole)) return;
   const bool ours = sender == me_->actor;
   RoomView* view = FindView(id);
   if (filter) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <unordered_set>
 
 #include "base/Event.h"
 #include "rooms/RoomLine.h"
@@ -93,6 +94,7 @@ class RoomClient final : public Object {
   std::function<bool()> notReady;
 
   Event<> Connected, LobbyEntered, OnlineChanged, RoomJoined, RoomLeft;
+  Event<> BeforeNews;  // in a room, whenever nothing is held: what happened there is told next
   Event<const std::string&> Refused;
   Event<const std::string&> NotTaken;  // the room has no room left for what this client sent; others don't have it
   Event<Cause> Disconnected;
@@ -153,6 +155,8 @@ class RoomClient final : public Object {
   void OnProperties(WireReader& record);
   void OnStream(WireReader& record, bool play);
   void OnOwner(int32_t view, int32_t actor);
+  bool WaitForView(int32_t view, std::string_view record);
+  void TellEarly();
   void Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by);
   void Note(std::string_view name, int32_t view, const char* why);
   void Ended(Cause cause, const std::string& error);
@@ -186,6 +190,13 @@ class RoomClient final : public Object {
   uint64_t answering_ = 0, handled_ = 0, toldHandled_ = 0;  // requests, as the master
   uint64_t heard_ = 0, toldHeard_ = 0;                      // events that waited until they are heard
   std::deque<std::string> queue_, asked_;                   // what happened; what others ask the master
+  // Calls to parts of the scene that don't stand here yet, by their numbers.
+  struct Early {
+    static constexpr size_t Most = 4 << 20;  // bytes
+    std::map<int32_t, std::vector<std::string>> calls;
+    std::unordered_set<size_t> known;  // their hashes
+    size_t bytes = 0;
+  } early_;
   std::string out_;
   double flushedAt_ = 0, streamedAt_ = 0;
 };

@@ -55,6 +55,12 @@ void RoomView::SetId(int32_t id) {
   if (held_) Hold(true);
 }
 
+void RoomView::TakeFixed(int32_t id) {
+  const RoomView* other = client_.FindView(id);
+  Expect(!other || other == this, "The fixed number " + std::to_string(id) + " is taken twice");
+  SetId(id);
+}
+
 int32_t RoomView::owner() const { return client_.owners_.Of(id_); }
 
 int32_t RoomView::creator() const { return Protocol::Creator(id_); }

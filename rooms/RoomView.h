@@ -40,6 +40,8 @@ class RoomView final : public Object {
 
   int32_t id() const { return id_; }  // 0: none yet
   void SetId(int32_t id);
+  // A number of the scene, the same on every device. That two parts take the same one is a mistake in the program.
+  void TakeFixed(int32_t id);
   RoomList createdWith;  // what came along with its creation
 
   int32_t owner() const;    // 0: nobody, the master decides

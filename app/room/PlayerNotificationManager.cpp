@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Log.h"
@@ -23,7 +24,7 @@ void PlayerNotificationManager::OnCreate() {
   }
   Instance = this;
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::Notifications);
   view.calls.Add(Call, this, &PlayerNotificationManager::RPC_Display);
 }
 

@@ -16,7 +16,6 @@ namespace QUELT::Notifications {
 class PlayerNotificationManager final : public Component {
  public:
   enum class Severity : int32_t { Info, Success, Warn, Error };
-  static constexpr int32_t ViewId = 17;
   static constexpr const char* Call = "RPC_Display";
   static constexpr size_t LongestMessage = 300;
   static inline Only<PlayerNotificationManager> Instance;

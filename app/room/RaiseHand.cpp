@@ -2,6 +2,7 @@
 
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/sound/QueltAudio.h"
+#include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/QueltSharedHud.h"
@@ -13,7 +14,7 @@ using Quelt::UI::QueltSharedHud;
 void RaiseHand::OnCreate() {
   Instance = this;
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::RaisedHands);
   view.calls.Add("RPC_AllowHandRasing", this, &RaiseHand::RPC_AllowHandRasing);
 }
 

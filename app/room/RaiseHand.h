@@ -8,7 +8,6 @@
 // while, and give them back.
 class RaiseHand final : public Component {
  public:
-  static constexpr int32_t ViewId = 14;
   static constexpr float Seconds = 3;
   static inline Only<RaiseHand> Instance;
 

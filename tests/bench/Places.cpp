@@ -1,4 +1,5 @@
 #include "app/files/models/GlbHeaderRewriter.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -56,7 +57,7 @@ MEASURE("places.gather", "ms") {
   for (const auto& one : all) {
     one->calls = Make<RoomView>(one->body->client());
     one->calls->calls.Add("RPC_ChangeSpawnPosition", one.Get(), &Learner::Gather);
-    one->calls->SetId(PlayersPositionChanger::ViewId);
+    one->calls->SetId(FixedViews::Gathering);
   }
   std::vector<double> took;
   for (int time = 0; time < 100; ++time) {

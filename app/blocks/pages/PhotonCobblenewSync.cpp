@@ -12,6 +12,7 @@
 #include "app/blocks/pages/RoomVariables.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
 #include "engine/scene/Clock.h"
@@ -43,7 +44,7 @@ PageData* PageOf(std::string_view id) { return PageManager::Instance ? PageManag
 void PhotonCobblenewSync::OnCreate() {
   Instance = this;
   node().Need<NetView>();
-  view().SetId(ViewId);
+  view().TakeFixed(FixedViews::Scripts);
   Calls& calls = view().calls;
   calls.Add("RPC_StartScript", this, &PhotonCobblenewSync::RPC_StartScript);
   calls.Add("RPC_StopPage", this, &PhotonCobblenewSync::RPC_StopPage);

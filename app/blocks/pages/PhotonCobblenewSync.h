@@ -14,7 +14,6 @@ struct UnifiedPageDocument;
 // before their pages start. Its node also carries the room's variables and effects.
 class PhotonCobblenewSync final : public Component {
  public:
-  static constexpr int32_t ViewId = 11;  // of every world: a fixed part of the room, so nobody has to tell it
   static constexpr std::string_view AutoStartedProperty = "cn_autostarted";  // of the room: its pages were started
   static inline Only<PhotonCobblenewSync> Instance;
 

@@ -1,6 +1,7 @@
 #include "app/classroom/boards/BoardsOfSpaces.h"
 
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "app/network/FixedViews.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
 
@@ -12,7 +13,7 @@ void BoardsOfSpaces::AddTo(Surroundings& building) {
       building.Plan() ? building.Plan()->Places(kind) : std::vector<FurnishedSpace::Place>();
   if (places.empty()) return;
   Node& boards = building.node().AddHiddenChild("Whiteboards");
-  boards.Need<NetView>().view().SetId(ViewId);
+  boards.Need<NetView>().view().SetId(FixedViews::Boards);
   for (const FurnishedSpace::Place& place : places) {
     Node& wall = boards.AddChild("Wall");
     // The face looks back along z.

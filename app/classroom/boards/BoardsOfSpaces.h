@@ -8,7 +8,6 @@ namespace Quelt::Whiteboard {
 // Makes boards of the white faces that come with a building, or with a model that somebody places.
 class BoardsOfSpaces {
  public:
-  static constexpr int32_t ViewId = 40;  // of those in a building: the same on every device
   static constexpr std::string_view Kind = "whiteboard", Face = "Whiteboard";  // in its plan, in a model
   static void AddTo(Surroundings& building);
 };

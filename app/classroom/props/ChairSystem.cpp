@@ -1,6 +1,7 @@
 #include "app/classroom/props/ChairSystem.h"
 
 #include "app/activity/seats/QueltSitting.h"
+#include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/RoomTool.h"
@@ -22,7 +23,7 @@ void Chair::OnDisable() {
 void ChairSystem::OnCreate() {
   Here = this;
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::Chairs);
   view.calls.Add("RPC_SitRandom", this, &ChairSystem::RPC_SitRandom);
   view.calls.Wait();  // what the room has kept is told at once, maybe before the chairs stand
   Surroundings::Stands->Listen(this, &ChairSystem::Build);

@@ -19,7 +19,6 @@ class Chair final : public Component {
 // All chairs of a ready-made space. Who leads the class can ask everybody to sit down, each on a chair of their own.
 class ChairSystem final : public Component, public Quelt::Creator::SeatPlaces {
  public:
-  static constexpr int32_t ViewId = 17;
   static inline Only<ChairSystem> Here;
   std::vector<Ref<Chair>> chairs;  // a chair's number is its place here
 

@@ -4,6 +4,7 @@
 #include "app/classroom/props/QueltPropDispenser.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/classroom/props/QueltSpacePicture.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/places/CameraCloseView.h"
@@ -147,7 +148,7 @@ void QueltSpaceInteractions::GiveViews(SpaceWalk& walk) {
   std::vector<std::pair<std::string, Node*>> sorted;
   for (Node* node : walk.shared) sorted.emplace_back(PathOf(*node), node);
   std::ranges::sort(sorted, {}, [](const auto& one) -> const std::string& { return one.first; });
-  int32_t number = FirstViewId;
+  int32_t number = FixedViews::Props;
   for (const auto& [path, node] : sorted) {
     if (node->Get<NetView>()) continue;
     while (number > 0 && (NetView::Find(number) || Multiplayer::Client().FindView(number))) --number;

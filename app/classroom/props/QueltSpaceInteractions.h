@@ -22,7 +22,6 @@ struct SpaceWalk {
 //   QueltSpaceInteractions::Add({"bowling", 40, &FindBowlingBalls});
 class QueltSpaceInteractions {
  public:
-  static constexpr int32_t FirstViewId = 999;  // numbers are given from there downwards
   struct Row {
     std::string name;
     int rank;  // the lowest looks first, and may claim things that others would take

@@ -4,6 +4,7 @@
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/sharing/DeepLinkRouter.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -42,7 +43,7 @@ Task<> SceneChanger::Place(std::string space) {
 
 void SceneChanger::OnCreate() {
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::Doors);
   view.calls.Add(std::string(Call), this, &SceneChanger::LoadLearningSpace);
 }
 

@@ -7,7 +7,6 @@
 // A door in a ready-made space that leads into the others: for oneself, or for everybody in the room.
 class SceneChanger final : public Component {
  public:
-  static constexpr int32_t ViewId = 13;
   static constexpr std::string_view Call = "LoadLearningSpace";
   static constexpr double CallCounts = 60;       // seconds: who comes later stays
   static constexpr float OthersFollowAfter = 3;  // seconds

@@ -12,7 +12,7 @@ using Quelt::UI::QueltLoc;
 
 WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 size) {
   Node& node = parent.AddChild("WebScreen");
-  node.Need<NetView>().view().SetId(view);
+  node.Need<NetView>().view().TakeFixed(view);
   Node& screen = node.AddChild("Page");
   screen.SetLocalPose(Forward * 0.05f, Quaternion::Around(Up, 180), {size.x, size.y, 1});
   screen.SetActive(false);

@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/FixedViews.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Settings.h"
 #include "base/Text.h"
@@ -36,7 +37,7 @@ Task<> webViewPhotonReciever::Place(std::string space) {
   if (Ended() || !plan) co_return;
   for (const FurnishedSpace::Place& place : plan->Places("board")) {
     const int number = static_cast<int>(screen.size());
-    WebViewData& made = WebViewData::Build(node(), number, FirstView + number, plan->Size("board"));
+    WebViewData& made = WebViewData::Build(node(), number, FixedViews::WebScreens + number, plan->Size("board"));
     made.node().SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
     made.refused.Listen(this, [this, number] {
       if (curentSharedScreenID == number) isSharing = false;

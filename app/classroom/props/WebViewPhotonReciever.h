@@ -14,7 +14,6 @@ class webViewPhotonReciever final : public Component {
  public:
   static inline Only<webViewPhotonReciever> Instance;
   static constexpr std::string_view SearchKey = "QUELT.Web.Search", Search = "https://www.ecosia.org";
-  static constexpr int32_t FirstView = 20;
 
   std::vector<Ref<WebViewData>> screen;
   bool isSharing = false;

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/FixedViews.h"
 #include "app/network/NetView.h"
 #include "app/older/training/TargetsCreator.h"
 
@@ -10,7 +11,7 @@ using namespace Quelt::Creator;
 void TargetsUiLoader::OnCreate() {
   if (!Instance) Instance = this;
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::Targets);
   view.calls.Add(std::string(Call), this, &TargetsUiLoader::loadMenu);
 }
 

@@ -7,7 +7,6 @@
 // come later.
 class TargetsUiLoader final : public Component {
  public:
-  static constexpr int32_t ViewId = 18;
   static constexpr std::string_view Call = "loadMenu";
   static inline Only<TargetsUiLoader> Instance;
 

@@ -1,5 +1,6 @@
 #include "app/room/places/PlayersPositionChanger.h"
 
+#include "app/network/FixedViews.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -11,7 +12,7 @@ using Quelt::Creator::QueltCreatorNet;
 
 void PlayersPositionChanger::OnCreate() {
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(ViewId);
+  view.TakeFixed(FixedViews::Gathering);
   view.calls.Add("RPC_ChangeSpawnPosition", this, &PlayersPositionChanger::RPC_ChangeSpawnPosition);
 }
 

@@ -11,7 +11,6 @@ struct PositionChanger {
 // Gathers everybody in the room in one area. The last call counts, also for who comes later.
 class PlayersPositionChanger final : public Component {
  public:
-  static constexpr int32_t ViewId = 15;
   std::vector<PositionChanger> scenesSpawnPoints;
 
   void ChangePlayerPosition(const std::string& sceneName);

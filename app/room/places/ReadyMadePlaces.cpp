@@ -2,6 +2,7 @@
 
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/FixedViews.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
@@ -35,7 +36,7 @@ Node& At(Node& parent, std::string name, const FurnishedSpace::Place& place) {
 // Whatever the room has kept is told at once when one comes in. It waits until the space stands.
 NetView& Waiting(Node& node, int32_t id) {
   NetView& view = node.Need<NetView>();
-  view.view().SetId(id);
+  view.view().TakeFixed(id);
   view.view().calls.Wait();
   return view;
 }
@@ -45,10 +46,10 @@ NetView& Waiting(Node& node, int32_t id) {
 void ReadyMadePlaces::OnCreate() {
   Here = this;
   Node& areas = node().AddChild("Areas");
-  Waiting(areas, PlayersPositionChanger::ViewId);
+  Waiting(areas, FixedViews::Gathering);
   gathering_ = areas.Add<PlayersPositionChanger>();
   Node& arrangement = node().AddChild("Arrangement");
-  Waiting(arrangement, ArrangementView);
+  Waiting(arrangement, FixedViews::Arrangement);
   arrangement_ = arrangement.Add<EnvironementSelector>();
   Surroundings::Stands->Listen(this, &ReadyMadePlaces::Build);
   // It may stand already, if it was built before.

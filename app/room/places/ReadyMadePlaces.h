@@ -11,7 +11,6 @@ class Surroundings;
 // set the room, pictures to look at closely, a film, a door that leads outside.
 class ReadyMadePlaces final : public Component {
  public:
-  static constexpr int32_t ArrangementView = 16;
   static inline Only<ReadyMadePlaces> Here;
   static void AddTools();                               // for those who lead the class
   static inline PerRun<Event<ReadyMadePlaces&>> Built;  // all of it stands in its scene, to be made usable

@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/together/chat/ChatManager.h"
 #include "app/together/chat/QueltChatBubble.h"
@@ -44,7 +45,7 @@ void ChatPhotonManager::WatchRooms() {
 void ChatPhotonManager::OnCreate() {
   if (!Instance) Instance = this;
   RoomView& view = node().Need<NetView>().view();
-  view.SetId(Chat::View);
+  view.TakeFixed(FixedViews::Chat);
   view.calls.Add(std::string(Chat::Call), this, &ChatPhotonManager::sendChatMessage);
 }
 

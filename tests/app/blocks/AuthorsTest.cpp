@@ -8,6 +8,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/QueltFlowWriter.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
@@ -220,7 +221,7 @@ TEST_F(Authors, AreProtectedFromEachOther) {
   ASSERT_TRUE(Until([&] { return People() == 2 && eve.client->room(); }));
   MayWrite({"tester", "eve"});
   auto view = Make<RoomView>(*eve.client);
-  view->SetId(PhotonCobblenewSync::ViewId);
+  view->SetId(FixedViews::Scripts);
   auto add = [&](const std::string& guid, std::string below, float x = 0, int32_t seq = 0) {
     eve.client->Raise(EditEvents::EvBlockCreate, Record::Write(BlockCreatePayload{.PageId = "Door",
                                                                                   .BlockId = "control_repeat",

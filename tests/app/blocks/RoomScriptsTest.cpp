@@ -2,6 +2,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
 #include "tests/support/app/Blocks.h"
@@ -200,7 +201,7 @@ TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
   Guest& eve = Meet("eve");
   ASSERT_TRUE(Until([&] { return People() == 2; }));
   auto view = Make<RoomView>(*eve.client);
-  view->SetId(PhotonCobblenewSync::ViewId);
+  view->SetId(FixedViews::Scripts);
   UnifiedPageDocument forged = Clockwork();
   forged.PageId = forged.PageName = "Forged";
   const std::string page = Record::Write(forged), packed = GZip::Pack(page);

@@ -13,6 +13,7 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -163,7 +164,7 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   ASSERT_TRUE(Until([&] { return lena.In(); }));
   lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
   auto view = Make<RoomView>(*lena.client);
-  view->SetId(PhotonCobblenewSync::ViewId);
+  view->SetId(FixedViews::Scripts);
   auto ear = Make<Ear>();
   view->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
   view->calls.Add("RPC_ChangeVariableBy", ear.Get(), &Ear::Change);
@@ -217,7 +218,7 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   Guest& jonas = Meet("jonas");
   ASSERT_TRUE(Until([&] { return jonas.In() && People() == 2; }));
   auto his = Make<RoomView>(*jonas.client);
-  his->SetId(PhotonCobblenewSync::ViewId);
+  his->SetId(FixedViews::Scripts);
   his->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
   for (int i = 0; i < 2; ++i) {  // told twice, it counts once
     his->Call(CallTo::Master, "RPC_ChangeVariableBy", std::string("Page"), std::string("turns"), std::string("3"), 1.0);
@@ -299,7 +300,7 @@ TEST_F(WorldScripts, HearOtherPrograms) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In() && People() == 2; }));
   auto view = Make<RoomView>(*lena.client);
-  view->SetId(PhotonCobblenewSync::ViewId);
+  view->SetId(FixedViews::Scripts);
   auto number = [&](const char* id) { return Thing(id).Get<NetView>()->id(); };
   RuntimeMadeObject& words = *RuntimeMadeObject::WithId("11");
   PlainWorld::LetWrite(backend.service, 42, "lena");  // else a script would have to do it

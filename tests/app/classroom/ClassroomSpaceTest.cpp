@@ -9,7 +9,9 @@
 #include "app/classroom/props/WebViewManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/room/places/ReadyMadePlaces.h"
@@ -67,6 +69,29 @@ TEST_F(ClassroomSpaceTest, EachHasAChairOfTheirOwn) {
   ASSERT_TRUE(learners.Until(&ClassroomSpaceTest::Sits));
   ReadyMadePlaces::Here->Arrangement().SelectEnvironement("open");
   EXPECT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
+}
+
+TEST_F(ClassroomSpaceTest, WhoeverComesLaterSeesThePageAndSitsDown) {
+  Enter();
+  if (HasFatalFailure()) return;
+  Learners learners(mila);
+  ASSERT_TRUE(learners.Come(1));
+  RoomClient& lena = *learners.guests.all[0]->client;
+  VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  ASSERT_TRUE(learners.Until([&] { return lena.IsMaster() && mila.In("HomeScene"); }));
+  const auto screen = Make<RoomView>(lena), chairs = Make<RoomView>(lena);
+  screen->SetId(FixedViews::WebScreens);
+  screen->Call(CallTo::OthersKept, WebViewData::CallForAll, std::string("https://example.org/planets"));
+  chairs->SetId(FixedViews::Chairs);
+  chairs->Call(CallTo::OthersKept, "RPC_SitRandom", int32_t{0}, true);
+  ASSERT_TRUE(learners.Until([] { return Multiplayer::Client().ready(); }));
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_EQ(Multiplayer::Client().room()->players.size(), 2u);
+  auto& pages = *webViewPhotonReciever::Instance;
+  EXPECT_TRUE(learners.Until(
+      [&] { return !pages.screen.empty() && pages.screen[0]->page().address() == "https://example.org/planets"; }, 20));
+  EXPECT_TRUE(learners.Until(&ClassroomSpaceTest::Sits, 20));
 }
 
 TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {

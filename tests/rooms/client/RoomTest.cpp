@@ -170,6 +170,26 @@ TEST_F(RoomTest, HeldTrafficWaitsWhileTheLineLives) {
   EXPECT_THAT(late->log, ElementsAre("kept"));
 }
 
+TEST_F(RoomTest, WhatIsToldToAPartThatIsntBuiltYetWaitsForIt) {
+  Guest& ada = Come("Ada");
+  auto lamp = Make<Lamp>(*ada.client, 5);
+  lamp->view->Call(CallTo::EveryoneInOrderKept, "RPC_SetName", "kept");
+  Settle();
+  Guest& ben = Come("Ben");
+  lamp->view->Call(CallTo::Others, "RPC_SetName", "live");
+  Settle();
+  // His line drops, and the room tells him again what it keeps.
+  ben.client->RoomJoined.Listen(&ben, [&] { ben.client->filter = [](const RoomEvent&) { return true; }; });
+  ben.client->Disconnect(Cause::ClientTimeout);
+  ASSERT_TRUE(guests_.Until([&] { return ben.returns == 1 && ben.In(); }));
+  Settle();
+  auto late = Make<Lamp>(*ben.client, 5);
+  lamp->view->Call(CallTo::Others, "RPC_SetName", "later");
+  ASSERT_TRUE(guests_.Until([&] { return late->log.size() == 3; }));
+  Settle();
+  EXPECT_THAT(late->log, ElementsAre("kept", "live", "later"));
+}
+
 TEST_F(RoomTest, OfTwoWhoExpectTheSameOneWins) {
   Guest &ada = Come("Ada"), &ben = Come("Ben");
   ada.client->SetRoomProperties({{"cobblenew_locks", "none"}});
