@@ -107,7 +107,7 @@ MEASURE("older.frame", "ms") {
   }
   const double took = CalmFrame(stage, [&] {
     constexpr const char* Triggers[]{"ClickObject", "EnterCollideWithPlayer", "ExitColliderWithPlayer"};
-    OlderRoom::Write({{OlderRoom::ReadKey, "1"}});
+    QueltCreatorNet::SetRoomInfo({{OlderRoom::ReadKey, "1"}});
     for (size_t i = 0; i < things.size(); ++i)
       QueltTriggerEventManager::Start(QueltTriggerEventManager::Create(Hiding(things[i], Triggers[i % 3])));
   });

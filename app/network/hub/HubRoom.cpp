@@ -4,6 +4,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Numbers.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 
@@ -34,7 +35,8 @@ HubRoom::HubRoom() : client_(Multiplayer::Client()) {
   client_.PlayerAway.Listen(this, &HubRoom::OnAwayChanged);
   client_.PlayerBack.Listen(this, &HubRoom::OnAwayChanged);
   client_.MasterChanged.Listen(this, &HubRoom::OnMaster);
-  client_.notReady = [] { return (*Net::NotReady)(); };
+  client_.notReady = [this] { return !decides_ || (*Net::NotReady)(); };
+  client_.BeforeNews.Listen(this, &HubRoom::BeforeNews);
   VirtualWorldManager::leftAfterDrop->Listen(this, &HubRoom::LeftAfterDrop);
   Loop::Now().scenes.Listen(this, &HubRoom::EndFrame);
 }
@@ -161,23 +163,41 @@ void HubRoom::OnJoined() {
     }
   });
   everyoneAt_ = -1;
-  Net::Rejoined = std::exchange(Net::Reconnecting.Get(), false);
+  const bool back = std::exchange(Net::Reconnecting.Get(), false);
+  if (!back) PerRoomState::EndRoom();
+  if (!back || !entered_) return;  // all hear of it when its world has opened
+  Net::Rejoined = true;
   (*Net::InRoomChanged)(true);
   Net::Rejoined = false;
+}
+
+void HubRoom::BeforeNews() {
+  if (!std::exchange(entered_, true)) (*Net::InRoomChanged)(true);
+  if (!decides_) BeginToDecide();
+}
+
+// Whoever decided about a scene of which half is on its way would take the other half for lost.
+void HubRoom::BeginToDecide() {
+  if (!client_.IsMaster() || (*Net::NotReady)()) return;
+  decides_ = true;
+  (*Net::MasterChanged)();
 }
 
 void HubRoom::OnLeft() {
   everyoneAt_ = -1;
   Net::Reconnecting = VirtualWorldManager::DropWillRejoin();
-  if (Net::Reconnecting) return;
-  (*Net::InRoomChanged)(false);
-  ForgetMine();
+  if (!Net::Reconnecting) Leave();
 }
 
 void HubRoom::LeftAfterDrop() {
-  if (!std::exchange(Net::Reconnecting.Get(), false)) return;
+  if (std::exchange(Net::Reconnecting.Get(), false)) Leave();
+}
+
+void HubRoom::Leave() {
   everyoneAt_ = -1;
-  (*Net::InRoomChanged)(false);
+  decides_ = false;
+  if (std::exchange(entered_, false)) (*Net::InRoomChanged)(false);
+  PerRoomState::EndRoom();
   ForgetMine();
 }
 
@@ -227,6 +247,10 @@ void HubRoom::OnPlayerLeft(RoomPlayer& player) {
 
 void HubRoom::OnAwayChanged(RoomPlayer& player) { (*Net::AwayChanged)(player); }
 
-void HubRoom::OnMaster(RoomPlayer*) { (*Net::MasterChanged)(); }
+void HubRoom::OnMaster(RoomPlayer*) {
+  if (!entered_) return;
+  decides_ = client_.IsMaster() && !(*Net::NotReady)();
+  (*Net::MasterChanged)();
+}
 
 }  // namespace Quelt::Creator

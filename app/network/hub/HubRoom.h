@@ -15,6 +15,8 @@ struct HubRoom final : Object {
 
   HubRoom();
   JoinedRoom* Here() const;  // that one is in, or comes back to
+  bool IsHere() const { return entered_ && Here(); }
+  bool Decides() const { return decides_ && client_.IsMaster(); }
   const std::vector<RoomPlayer*>& Everyone();
 
   std::string_view Read(const RoomPlayer* player, std::string_view key);
@@ -50,6 +52,9 @@ struct HubRoom final : Object {
   void ForgetMine();
 
   void OnJoined();
+  void BeforeNews();
+  void BeginToDecide();
+  void Leave();
   void OnLeft();
   void LeftAfterDrop();
   void OnEvent(const RoomEvent& event);
@@ -62,6 +67,8 @@ struct HubRoom final : Object {
   void EndFrame();
 
   RoomClient& client_;
+  bool entered_ = false;  // its world has opened here, and all have heard of the room
+  bool decides_ = false;
   Values written_, here_;
   double flowed_ = 0;  // seconds in which the room's news came through
   std::vector<RoomPlayer*> everyone_;

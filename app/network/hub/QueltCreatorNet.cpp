@@ -56,7 +56,8 @@ void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text,
 // ---- who is here
 
 bool QueltCreatorNet::Online() { return HubRoom::Now().Here(); }
-bool QueltCreatorNet::Decides() { return !Online() || Multiplayer::Client().IsMaster(); }
+bool QueltCreatorNet::Here() { return HubRoom::Now().IsHere(); }
+bool QueltCreatorNet::Decides() { return !Online() || HubRoom::Now().Decides(); }
 RoomPlayer* QueltCreatorNet::Me() { return Online() ? &Multiplayer::Client().me() : nullptr; }
 const std::vector<RoomPlayer*>& QueltCreatorNet::EveryoneNow() { return HubRoom::Now().Everyone(); }
 
@@ -105,8 +106,9 @@ void QueltCreatorNet::SetRoomInfo(const RoomTable& values) {
     else
       hub.KeepHere(HubRoom::TheRoom, *key.text(), value);
   }
-  if (shared) return Multiplayer::Client().post.Set(HubRoom::TheRoom, values);
-  (*RoomChanged)(values);
+  if (!shared) return (*RoomChanged)(values);
+  Multiplayer::Client().post.Set(HubRoom::TheRoom, values);
+  (*RoomWritten)(values);
 }
 
 std::vector<std::pair<std::string, std::string>> QueltCreatorNet::RoomInfoStartingWith(std::string_view prefix) {

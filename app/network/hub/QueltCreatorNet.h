@@ -59,7 +59,8 @@ class QueltCreatorNet {
 
   // ---- who is here: also those whose line is down, for 20 s, as they may come back
   static bool Online();   // in a room, or on the way back to it
-  static bool Decides();  // outside a room, or as its master
+  static bool Here();     // the same, and its world has opened on this device
+  static bool Decides();  // outside a room, or as its master, from when its things stand here
   static RoomPlayer* Me();
   static const std::vector<RoomPlayer*>& EveryoneNow();  // by actor number; to be read at once
   static std::vector<RoomPlayer*> Everyone() { return EveryoneNow(); }
@@ -82,11 +83,14 @@ class QueltCreatorNet {
 
   static inline PerRun<Event<RoomPlayer*, const RoomTable&>> PlayerChanged;
   static inline PerRun<Event<const RoomTable&>> RoomChanged;
+  static inline PerRun<Event<const RoomTable&>> RoomWritten;  // by this device, at once; the room tells it again
   static inline PerRun<Event<RoomPlayer&>> PlayerArrived, PlayerLeft;  // for good; the latter after MasterChanged
   static inline PerRun<Event<RoomPlayer&>> AwayChanged;
-  static inline PerRun<AnyOf<>> NotReady;  // the scene isn't known here yet: one can't decide, and requests wait
-  static inline PerRun<Event<>> MasterChanged;
-  static inline PerRun<Event<bool>> InRoomChanged;  // not told of a drop that one comes back from
+  static inline PerRun<AnyOf<>> NotReady;       // things of the scene are on their way: one can't decide, requests wait
+  static inline PerRun<Event<>> MasterChanged;  // also when this device begins to decide in the room that it entered
+  // True: its world has opened, and what waited is told next. False: the room was left. Not told of a drop that one
+  // comes back from, but of the return.
+  static inline PerRun<Event<bool>> InRoomChanged;
   static inline PerRun<bool> Reconnecting{false};
   static inline PerRun<bool> Rejoined{false};  // while InRoomChanged tells of coming back after a drop
   static inline PerRun<std::vector<std::string>> KeptAcrossRooms{std::vector<std::string>{"uid", "av", "img"}};

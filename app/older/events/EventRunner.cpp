@@ -29,7 +29,7 @@ void Note(const std::string& id, const EventRun* run) {
     (*runs)->Put(changes, id, *run);
   else
     (*runs)->Remove(changes, id);
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
 }
 
 // All steps from this one on, up to one that takes time, or a condition that doesn't hold.

@@ -26,6 +26,8 @@ using UI::Answer, UI::QueltLoc, UI::QueltPopup;
 
 namespace {
 
+PerRun<std::vector<Own<RoomRecord<std::string>>>> marks;  // what is read, changed and saved
+
 std::string SceneId() { return std::to_string(TPSaver::SceneId()); }
 std::string SpaceId() { return TPSaver::Instance ? std::to_string(TPSaver::Instance->tpId) : ""; }
 
@@ -48,7 +50,7 @@ Task<Reading<R>> Get(std::string route, R question) {
   }
 }
 
-void Saved(RoomPlayer*, const std::string& turn) { OlderRoom::Write({{OlderRoom::SavedKey, turn}}); }
+void Saved(RoomPlayer*, const std::string& turn) { Net::SetRoomInfo({{OlderRoom::SavedKey, turn}}); }
 
 Task<bool> AskToSave() {
   if (!LegacyEvents::Enabled() || !LegacyEvents::Unsaved()) co_return true;
@@ -68,11 +70,10 @@ Task<bool> AskToSave() {
 
 void LegacyEvents::Boot() {
   Net::OnRequest(OlderRoom::AskSaved, &Saved);
-  OlderRoom::Changed->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
-    for (const char* key : {OlderRoom::ReadKey, OlderRoom::TurnKey, OlderRoom::SavedKey}) {
-      if (changes.Find(key)) return (*Changed)();
-    }
-  }));
+  for (const char* key : {OlderRoom::ReadKey, OlderRoom::TurnKey, OlderRoom::SavedKey}) {
+    marks->push_back(Make<RoomRecord<std::string>>(key));
+    marks->back()->Changed.Listen(Action<>([] { (*Changed)(); }));
+  }
   MainSceneUI::AskBeforeLeaving(&AskToSave);
 }
 
@@ -163,14 +164,14 @@ Routine LegacyEvents::Share(StoredEvents stored) {
     bytes += record.size();
     changes[OlderRoom::EventKey + event.id] = std::move(record);
     if (bytes < InOneMessage) continue;
-    OlderRoom::Write(std::exchange(changes, {}));
+    Net::SetRoomInfo(std::exchange(changes, {}));
     bytes = 0;
   }
   if (!stored.oddEvents.empty() || !stored.oddTasks.empty())
     changes[OlderRoom::OddKey] = WriteJson(Json{{"events", stored.oddEvents}, {"tasks", stored.oddTasks}});
   changes[OlderRoom::TasksKey] = QueltEventsScenarios::Stored(stored.tasks);
   changes[OlderRoom::ReadKey] = "1";
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
   for (const QueltEventTrigger& event : stored.events) {
     if (EventRunner::MayBegin(event)) EventRunner::HideAllTargets(event);
   }

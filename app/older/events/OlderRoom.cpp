@@ -7,15 +7,6 @@ namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 
-void OlderRoom::Boot() {
-  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) { (*Changed)(changes); }));
-}
-
-void OlderRoom::Write(const RoomTable& changes) {
-  Net::SetRoomInfo(changes);
-  if (Net::Online()) (*Changed)(changes);
-}
-
 double OlderRoom::Now() { return Multiplayer::Client().Seconds(); }
 
 RoomValue OlderRoom::NextTurn() { return std::to_string(Numbers::ParseInt(Net::RoomInfo(TurnKey)).value_or(0) + 1); }

@@ -31,35 +31,16 @@ struct TaskList {
   FIELDS(tasks, phase, at, total, tasksDone)
   bool operator==(const TaskList&) const = default;
 
-  Timed* Next() {
+  const Timed* Next() const {
     const auto found = std::ranges::find(tasks, false, &Timed::done);
     return found == tasks.end() ? nullptr : &*found;
   }
+  Timed* Next() { return const_cast<Timed*>(std::as_const(*this).Next()); }
 };
 
-class Known final : public Object {
- public:
-  Known() {
-    OlderRoom::Changed->Listen(this, &Known::HearRoom);
-    Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) { Read(); }));
-  }
-  TaskList list;
+PerRun<Own<RoomRecord<TaskList>>> known;
 
- private:
-  void HearRoom(const RoomTable& changes) {
-    if (changes.Find(OlderRoom::TasksKey)) Read();
-  }
-  void Read() {
-    const std::string_view text = Net::RoomInfo(OlderRoom::TasksKey);
-    TaskList next = text.empty() ? TaskList() : ::Record::Read<TaskList>(text, ::Record::Blocks).OrDefault();
-    if (next == list) return;
-    list = std::move(next);
-    (*Scenarios::Changed)();
-  }
-};
-PerRun<Own<Known>> known;
-
-TaskList& Now() { return (*known)->list; }
+const TaskList& Now() { return ***known; }
 
 // Once all are done and nothing runs, they can all be done again.
 void Write(TaskList list, bool byMakers = false) {
@@ -68,7 +49,7 @@ void Write(TaskList list, bool byMakers = false) {
   }
   RoomTable changes{{OlderRoom::TasksKey, ::Record::Write(list, ::Record::Blocks)}};
   if (byMakers) changes[OlderRoom::TurnKey] = OlderRoom::NextTurn();
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
 }
 
 void Rest(TaskList& list, Phase phase = Phase::Rests) {
@@ -167,7 +148,8 @@ void RunTasks(RoomPlayer*, const std::string& wish) {
 }  // namespace
 
 void Scenarios::Boot() {
-  known = Make<Known>();
+  known = Make<RoomRecord<TaskList>>(OlderRoom::TasksKey);
+  (*known)->Changed.Listen(Action<>([] { (*Changed)(); }));
   Net::OnRequest(OlderRoom::AskAddTask, &AddTask);
   Net::OnRequest(OlderRoom::AskRemoveTask, &RemoveTask);
   Net::OnRequest(OlderRoom::AskMoveTask, &MoveTask);

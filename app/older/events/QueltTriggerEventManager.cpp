@@ -23,12 +23,16 @@ class Known final : public Object {
  public:
   Known() {
     entries->Changed.Listen(this, &Known::Hear);
-    entries->Refilled.Listen(Action<>([] { (*Manager::Refilled)(); }));
+    entries->Refilled.Listen(this, &Known::Refill);
   }
   const Own<RoomEntries<QueltEventTrigger>> entries = Make<RoomEntries<QueltEventTrigger>>(OlderRoom::EventKey);
   Manager::List list;
 
  private:
+  void Refill() {
+    if (entries->all().empty() && !std::exchange(list, {}).empty()) (*Manager::Changed)("");
+    (*Manager::Refilled)();
+  }
   void Hear(const std::string& id, const Shared& before, const Shared& now) {
     if (before) std::erase(list, before);
     if (now) {
@@ -54,7 +58,7 @@ void Put(RoomPlayer*, const QueltEventTrigger& wanted) {
   EventRunner::End(event.id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
   (*known)->entries->Put(changes, event.id, event);
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
 }
 
 void Remove(RoomPlayer*, const std::string& id) {
@@ -63,7 +67,7 @@ void Remove(RoomPlayer*, const std::string& id) {
   QueltEventsScenarios::RemoveItemsByID(id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
   (*known)->entries->Remove(changes, id);
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
 }
 
 // Those with a task begin when it is their turn.
@@ -83,7 +87,7 @@ void Arm(RoomPlayer*, const Arming& wanted) {
   }
   if (changes.empty()) return;
   changes[OlderRoom::TurnKey] = OlderRoom::NextTurn();
-  OlderRoom::Write(changes);
+  Net::SetRoomInfo(changes);
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "app/older/events/EventRunner.h"
 #include "app/older/events/EventTriggers.h"
 #include "app/older/events/LegacyEvents.h"
-#include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsInfoMenu.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
@@ -14,7 +13,6 @@ using namespace Quelt::Creator;
 void StartOlderEvents(Start& start) {
   start.Loaded([] { AddToRooms([](Scene& scene) { scene.Add("LegacyEvents").Add<LegacyEvents>(); }); });
   start.AfterFirstScene([] {
-    OlderRoom::Boot();
     QueltTriggerEventManager::Boot();
     QueltEventsScenarios::Boot();
     EventRunner::Boot();

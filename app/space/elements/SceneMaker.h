@@ -61,6 +61,7 @@ class SceneMaker final : public Component,
   static constexpr float CompressUnderCoverSeconds = 15, WarmupUnderCoverSeconds = 10;
   static constexpr double QuietSeconds = 10;  // without anything new: what was announced never comes
   bool IsSceneFullyLoaded = false;
+  bool AllStands() const { return finishedLoading; }  // whatever is in the room stands here, maybe still without looks
   void SetLoadingStatus(LoadPhase phase, std::string message, int done = -1,
                         int total = -1);  // `Spawn` counts by itself
   std::string WhatIsMissing() const;

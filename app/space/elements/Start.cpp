@@ -24,9 +24,9 @@ bool RoomLoading() {
   return Quelt::UI::QueltLoadingCover::IsShowing || (SceneMaker::Instance && !SceneMaker::Instance->IsSceneFullyLoaded);
 }
 
-bool SceneUnknown() {
+bool ThingsOnTheirWay() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
-  return maker && !maker->IsAPIDataReady && !maker->IsSceneFullyLoaded;
+  return maker && !maker->AllStands() && !maker->IsSceneFullyLoaded;
 }
 
 void AddTemplates() {
@@ -43,7 +43,7 @@ void AddTemplates() {
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
-  start.BeforeFirstScene([] { Quelt::Creator::QueltCreatorNet::NotReady->Add(&SceneUnknown); });
+  start.BeforeFirstScene([] { Quelt::Creator::QueltCreatorNet::NotReady->Add(&ThingsOnTheirWay); });
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddTemplates);
   start.Loaded(ShowPlainElements);

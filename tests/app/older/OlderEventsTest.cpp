@@ -64,7 +64,7 @@ struct OlderEvents : ElementsTest {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    OlderRoom::Write({{OlderRoom::ReadKey, "1"}});
+    QueltCreatorNet::SetRoomInfo({{OlderRoom::ReadKey, "1"}});
     auto made = PrefabPhotonSpawnManager::Place("CounterVariable", "Score", {{0, 0, 2}, {}, One});
     ASSERT_TRUE(Until([&] { return made.Done(); }));
     counter = made.Result();

@@ -8,9 +8,12 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "engine/render/Camera.h"
 #include "service/storage/Database.h"
 #include "tests/support/rooms/Account.h"
+
+using Quelt::Creator::QueltCreatorNet;
 
 namespace {
 std::string FileOf(const ServiceProcess& service) { return service.Certificate().parent_path() / "quelt.db"; }
@@ -100,7 +103,8 @@ void PlainWorld::Enter(int scene, const Until& until) {
   TPSaver::Instance->sceneID = scene;
   Expect(until([] { return Multiplayer::Client().ready(); }), "No line to the rooms");
   RoomManager::Instance->OnEnterButtonClicked("Fire drill", "GeneralScene");
-  Expect(until([] { return Scenes::Active().name == "GeneralScene" && Multiplayer::InRoom(); }), "No way into a room");
+  const auto here = [] { return Scenes::Active().name == "GeneralScene" && QueltCreatorNet::Here(); };
+  Expect(until(here), "No way into a room");
 }
 
 Ref<SceneMaker> PlainWorld::Open(Stage& stage) {
