@@ -17,6 +17,12 @@ namespace {
 
 Only<ControlDesk> desk;
 
+struct Attempt {
+  int wrong = 0;
+  double until = 0;
+};
+PerRoom<std::map<std::pair<std::string, int>, Attempt>> attempts;  // by the control and who tries
+
 QueltControl* WithId(std::string_view id) {
   QueltControl* found = QueltControl::Find(id);
   return found && found->Id() == id ? found : nullptr;
@@ -46,18 +52,9 @@ void ControlDesk::OnCreate() {
   Net::OnNotice(
       SayAllowed, [](RoomPlayer*, const Allowed& one) { QueltControl::HearAllowed(one.id, one.allow); }, byScript);
   for (const char* kind : {SayPersonal, SayAllowed, SayAnswer}) Net::KeepUntilHeard(kind);
-  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [](const RoomTable& changes) {
-    for (const auto& [key, value] : changes) {
-      const std::string* name = key.text();
-      if (!name || !name->starts_with(QueltControl::StateKey)) continue;
-      if (QueltControl* control = WithId(std::string_view(*name).substr(3))) control->Refresh();
-    }
-  }));
-  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) {
-    if (*Net::Rejoined) return;
-    QueltControl::Forget();
-    attempts_.clear();
-  }));
+  states_->Changed.Listen([](const std::string& id, auto&&...) {
+    if (QueltControl* control = WithId(id)) control->Refresh();
+  });
 }
 
 void ControlDesk::Follow(QueltControl& control) {
@@ -113,7 +110,7 @@ void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
   const SceneMaker* maker = SceneMaker::Instance.Get();
   if (!control && maker && !maker->IsSceneFullyLoaded) return AskAgain();  // it is still on its way here
   if (!control || control->block().kind != ControlBlock::Keypad) return;
-  Attempt& attempt = attempts_[{ask.id, by ? by->actor : 0}];
+  Attempt& attempt = (*attempts)[{ask.id, by ? by->actor : 0}];
   const double now = Clock::RealTime();
   Answer answer{.id = ask.id};
   if (now < attempt.until) {

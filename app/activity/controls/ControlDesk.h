@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/controls/QueltControl.h"
+#include "app/network/hub/RoomEntries.h"
 
 namespace Quelt::Creator {
 
@@ -47,11 +48,7 @@ class ControlDesk final : public Component {
   static constexpr int Tries = 3;
   static constexpr double Wait = 10;
   void Check(RoomPlayer* by, const Code& ask);
-  struct Attempt {
-    int wrong = 0;
-    double until = 0;
-  };
-  std::map<std::pair<std::string, int>, Attempt> attempts_;  // by the control and who tries
+  const Own<RoomEntries<std::string>> states_ = Make<RoomEntries<std::string>>(QueltControl::StateKey);
   std::vector<Ref<QueltControl>> moving_;
   int content_ = 0;
   bool editing_ = false;

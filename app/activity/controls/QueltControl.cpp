@@ -120,11 +120,6 @@ void QueltControl::SetMine(const std::string& id, const std::string& state) {
   if (QueltControl* control = Find(id); control && control->Id() == id) control->Refresh();
 }
 
-void QueltControl::Forget() {
-  mine_->clear();
-  allowed_->clear();
-}
-
 // ---- who may use it
 
 bool QueltControl::MayUse() const {

@@ -4,6 +4,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Only.h"
+#include "base/PerRoom.h"
 
 class QueltInteractable;
 class QueltOutlineShell;
@@ -64,7 +65,6 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   int changedAt() const { return changedAt_; }               // a number that rises with each change of any control
   void Answered(bool right, float wait);
   void Feedback();                                                       // somebody has used it
-  static void Forget();                                                  // what was personal in the last room
   static void SetMine(const std::string& id, const std::string& state);  // also of one that isn't here yet
   static void HearAllowed(const std::string& id, bool allow) { allowed_.Get()[id] = allow; }
 
@@ -92,8 +92,8 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   static void Switch(const StateLook& look);
 
   static inline PerRun<std::vector<QueltControl*>> present_;
-  static inline PerRun<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
-  static inline PerRun<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
+  static inline PerRoom<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
+  static inline PerRoom<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
   static inline PerRun<int> changes_;
   Ref<QueltInteractable> use_;
   Ref<Node> spot_;

@@ -65,19 +65,13 @@ void DialogueTalk::OnCreate() {
   instance_ = this;
   QueltCharacter::PresentChanged->Listen(this, &DialogueTalk::ScanSoon);
   QueltDialogues::Started->Listen(this, &DialogueTalk::HearStarted);
-  Net::RoomChanged->Listen(this, &DialogueTalk::HearRoom);
+  offers_->Changed.Listen(this, [this](auto&&...) { ScanSoon(); });
   Net::PlayerChanged->Listen(this, &DialogueTalk::HearPlayer);
 }
 
 void DialogueTalk::HearStarted(DialogueRun& run) {
   run.Changed.Listen(this, &DialogueTalk::ScanSoon);
   ScanSoon();
-}
-
-void DialogueTalk::HearRoom(const RoomTable& changes) {
-  for (const auto& [key, value] : changes) {
-    if (key.text() && key.text()->starts_with(RoomKey)) ScanSoon();
-  }
 }
 
 void DialogueTalk::HearPlayer(RoomPlayer*, const RoomTable& changes) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueRun.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Only.h"
 
 class QueltInteractable;
@@ -36,7 +37,6 @@ class DialogueTalk final : public Component {
   void Scan();
   void ScanSoon() { nextScan_ = 0; }
   void HearStarted(DialogueRun& run);
-  void HearRoom(const RoomTable& changes);
   void HearPlayer(RoomPlayer*, const RoomTable& changes);
   void Prompt(QueltCharacter& character);
   bool IsAvailable(const QueltCharacter& character) const;
@@ -46,6 +46,7 @@ class DialogueTalk final : public Component {
   static std::vector<int32_t> PeopleNear(const QueltCharacter& character, float radius);
 
   static inline Only<DialogueTalk> instance_;
+  const Own<RoomEntries<std::string>> offers_ = Make<RoomEntries<std::string>>(RoomKey);
   double nextScan_ = 0, talkedAt_ = -10;
   Ref<QueltCharacter> talkedTo_;
   bool starting_ = false;

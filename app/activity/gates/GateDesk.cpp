@@ -36,17 +36,12 @@ void GateDesk::OnCreate() {
   QueltPlayers::SetupChanged->Listen(Action<>(this, stale));
   QueltPlayers::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>(this, stale));
   QueltBag::Changed->Listen(Action<>(this, stale));
-  Net::InRoomChanged->Listen(Action<bool>(this, stale));
   Net::MasterChanged->Listen(Action<>(this, [this] {
     since_.clear();
     closesAt_.clear();
     changed_ = true;
   }));
-  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [](const RoomTable& changes) {
-    for (const auto& [key, value] : changes) {
-      if (key.text() && key.text()->starts_with(TurnstileState::Key)) return QueltGate::Stale();
-    }
-  }));
+  turnstiles_->Changed.Listen([](auto&&...) { QueltGate::Stale(); });
 }
 
 // ---- turnstiles

@@ -2,6 +2,8 @@
 #include <map>
 
 #include "app/activity/gates/QueltGate.h"
+#include "app/activity/gates/TurnstileState.h"
+#include "app/network/hub/RoomEntries.h"
 
 namespace Quelt::Creator {
 
@@ -28,6 +30,7 @@ class GateDesk final : public Component {
 
   std::map<std::pair<std::string, int>, double> since_;             // turnstile and who is in it
   std::map<std::pair<std::string, std::string>, double> closesAt_;  // gate and account; no account: for everybody
+  const Own<RoomEntries<std::string>> turnstiles_ = Make<RoomEntries<std::string>>(std::string(TurnstileState::Key));
   bool changed_ = true;
   double nextLook_ = 0;
 };

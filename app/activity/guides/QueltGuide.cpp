@@ -53,9 +53,6 @@ void QueltGuide::Boot() {
       },
       &MayGuide);
   Net::OnNotice(StopNotice, [](RoomPlayer*, const std::string&) { byScripts_->clear(); }, &MayGuide);
-  Net::InRoomChanged->Listen(Action<bool>([](bool) {
-    if (!*Net::Rejoined) byScripts_->clear();
-  }));
 }
 
 }  // namespace Quelt::Creator

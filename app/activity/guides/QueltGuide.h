@@ -6,6 +6,7 @@
 
 #include "base/Math.h"
 #include "base/Object.h"
+#include "base/PerRoom.h"
 #include "base/PerRun.h"
 
 class RoomPlayer;
@@ -46,7 +47,7 @@ class QueltGuide {
 
  private:
   static inline PerRun<std::vector<Ref<GuideHandle>>> active_;
-  static inline PerRun<std::vector<Own<GuideHandle>>> byScripts_;
+  static inline PerRoom<std::vector<Own<GuideHandle>>> byScripts_;
 };
 
 }  // namespace Quelt::Creator

@@ -15,6 +15,7 @@
 #include "app/making/documents/LazyGrid.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "base/PerRoom.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
@@ -42,7 +43,7 @@ struct Watched {
   std::set<std::string> met;
   double next = 0;
 };
-PerRun<Watched> watched;
+PerRoom<Watched> watched;
 
 bool IsRead(const std::string& reference) { return QueltDocs::ReadShare(reference) > 99; }
 bool Passes(const std::string& reference) {
@@ -267,9 +268,6 @@ static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
   KitParts::Chips(section, panel, bases, [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });
 }
 
-void KitDocuments::Boot() {
-  Net::InRoomChanged->Listen(Action<bool>([](bool) { *watched = {}; }));
-  QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildRoleRow);
-}
+void KitDocuments::Boot() { QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildRoleRow); }
 
 }  // namespace Quelt::Creator

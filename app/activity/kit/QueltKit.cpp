@@ -10,6 +10,7 @@
 #include "app/making/hub/QueltSessions.h"
 #include "base/Dates.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
@@ -26,7 +27,7 @@ namespace {
 constexpr const char *ClueNotice = "kit.clue", *UnclueNotice = "kit.unclue", *ToolNotice = "kit.tool",
                      *OpenNotice = "kit.open", *NoTools = "-";
 
-PerPerson<std::vector<std::string>> scans;  // of this stay
+PerRoom<std::vector<std::string>> scans;
 
 void Record(const char* type, const std::string& ref, Json data) {
   QueltSessions::Record({.sys = "kit", .type = type, .ref = ref, .data = std::move(data)});
@@ -392,9 +393,6 @@ void QueltKit::Boot() {
       OpenNotice, [](RoomPlayer*, const std::string& tool) { (*OpenAsked)(tool); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_open"}); });
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&QueltKit::HearPlayer));
-  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (!in) scans->clear();
-  }));
   QueltPlayers::SetupChanged->Listen(Action<>([] { (*ToolsChanged)(); }));
   QueltSessions::DescribePlayer->Listen(
       Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) { state["clues"] = Count({}, player); }));

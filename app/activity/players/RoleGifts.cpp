@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/making/hub/QueltSessions.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -12,7 +13,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-PerPerson<std::set<std::string>> given;  // where there is no session, for as long as this visit lasts
+PerRoom<std::set<std::string>> given;  // where there is no session
 
 }  // namespace
 
@@ -21,9 +22,6 @@ void RoleGifts::Boot() {
       Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
         if ((!who || who == QueltCreatorNet::Me()) && !role.empty()) HandOut(role).Forget();
       }));
-  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (!in) given->clear();
-  }));
 }
 
 Task<> RoleGifts::HandOut(std::string id) {

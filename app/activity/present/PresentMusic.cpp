@@ -14,10 +14,7 @@ MusicState MusicState::Now() { return Record::Read<MusicState>(Net::RoomInfo(Key
 void PresentMusic::OnCreate() {
   sources_[0] = AddSource("MusicA");
   sources_[1] = AddSource("MusicB");
-  Net::RoomChanged->Listen(Action<const RoomTable&>(this, [this](const RoomTable& changes) {
-    if (changes.Find(MusicState::Key)) Look();
-  }));
-  Net::InRoomChanged->Listen(Action<bool>(this, [this](bool) { Look(); }));
+  room_->Changed.Listen(this, &PresentMusic::Look);
 }
 
 QueltAudioSourceBus& PresentMusic::AddSource(const char* name) {

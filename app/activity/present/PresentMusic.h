@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/sound/QueltAudio.h"
-#include "base/Record.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Task.h"
 #include "engine/sound/SoundClip.h"
 
@@ -35,6 +35,7 @@ class PresentMusic final : public Component {
   UI::QueltAudioSourceBus& AddSource(const char* name);
 
   Ref<UI::QueltAudioSourceBus> sources_[2], current_;
+  const Own<RoomRecord<std::string>> room_ = Make<RoomRecord<std::string>>(MusicState::Key);
   MusicState state_;
   std::string piece_;  // what plays, and since when
   bool stale_ = true;

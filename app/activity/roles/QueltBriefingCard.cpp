@@ -1,8 +1,11 @@
 #include "app/activity/roles/QueltBriefingCard.h"
 
+#include <set>
+
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/interface/focus/ScreenTurns.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -11,15 +14,16 @@ using Factory = UI::QueltUIFactory;
 using Net = QueltCreatorNet;
 using People = QueltPlayers;
 
+namespace {
+PerRoom<std::set<std::string, std::less<>>> shown;  // by their roles
+}
+
 void QueltBriefingCard::Boot() {
   Net::OnNotice(
       RoleDesk::SayBriefing, [](RoomPlayer*, const std::string& role) { Show(role, true); },
       [](const RoomPlayer* by) { return People::ByScript(by, {"players_show_briefing"}); });
   People::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
     if (!who || who == Net::Me()) Show(role, false);
-  }));
-  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (!in && instance_) instance_->shown_.clear();
   }));
 }
 
@@ -32,9 +36,9 @@ bool QueltBriefingCard::IsOpen() { return instance_ && instance_->modal_ && inst
 
 void QueltBriefingCard::Show(std::string_view id, bool again) {
   const RoleDef* role = People::Setup().Role(id);
-  if (!role || (!again && (!role->does.briefing.Shows() || Ensure().shown_.contains(id)))) return;
-  Ensure().shown_.emplace(id);
-  QueltBriefingCard& card = *instance_;
+  if (!role || (!again && (!role->does.briefing.Shows() || shown->contains(id)))) return;
+  shown->emplace(id);
+  QueltBriefingCard& card = Ensure();
   ScreenTurns::Drop(ScreenTurns::Briefing);  // only the newest role counts
   ScreenTurns::Ask({ScreenTurns::Briefing, {&card, [&card, id = std::string(id)] { card.Brief(id); }}, &IsOpen});
 }

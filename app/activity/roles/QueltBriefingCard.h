@@ -25,7 +25,6 @@ class QueltBriefingCard final : public Component {
   void Open(const RoleDef& role);
   static inline Only<QueltBriefingCard> instance_;
   Own<CreatorModal> modal_;
-  std::set<std::string, std::less<>> shown_;
 };
 
 }  // namespace Quelt::Creator

@@ -99,11 +99,6 @@ void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<Scre
   (*Shown)(*screen);
 }
 
-void QueltObjectScreen::Forget() {
-  mine_->clear();
-  for (QueltObjectScreen* screen : std::vector(Present())) screen->Refresh();
-}
-
 void QueltObjectScreen::Refresh(bool anew) {
   ReadShared();
   Wake();

@@ -3,6 +3,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/PerRoom.h"
 
 namespace Quelt::Creator {
 
@@ -57,7 +58,6 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
     FIELDS(id, content)
   };
   static void ShowHere(const std::string& id, const std::optional<ScreenContent>& content);
-  static void Forget();             // what was shown here alone, in the last room
   void Refresh(bool anew = false);  // it may have another content now
   const ScreenSurface* surface() const { return surface_->Get(); }
 
@@ -76,7 +76,7 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
   static Task<> Open(std::string link, std::string caption, Ref<QueltObjectScreen> screen);
 
   static inline PerRun<std::vector<QueltObjectScreen*>> present_;
-  static inline PerRun<std::map<std::string, ScreenContent, std::less<>>> mine_;  // shown here alone, by its id
+  static inline PerRoom<std::map<std::string, ScreenContent, std::less<>>> mine_;  // shown here alone, by its id
   std::string sharedText_;
   std::optional<ScreenContent> shared_;
   ScreenBlock media_;  // how a picture or film looks as a screen

@@ -29,9 +29,6 @@ void ScreenDesk::OnCreate() {
       },
       &ScreenDesk::ByScript);
   Net::RoomChanged->Listen(this, &ScreenDesk::OnRoomChanged);
-  Net::InRoomChanged->Listen(Action<bool>(this, [](bool) {
-    if (!*Net::Rejoined) Screen::Forget();
-  }));
 
   const auto changed = [] { ++*ScreenLists::Version; };
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [changed](RoomPlayer*, auto&) { changed(); }));

@@ -13,9 +13,11 @@
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
+#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
@@ -28,7 +30,8 @@ using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::Toast
 namespace {
 
 constexpr double SentFor = 10;  // seconds in which the room has to confirm it
-PerRun<std::map<std::string, std::vector<SpotEntry>, std::less<>>> personal;  // by spot
+PerRoom<std::map<std::string, std::vector<SpotEntry>, std::less<>>> personal;  // by spot
+PerRun<Own<RoomEntries<std::string>>> contents;
 
 std::string KeyOf(const std::string& spot) { return std::string(QueltDropSpot::ContentsKey) + spot; }
 
@@ -308,23 +311,6 @@ void QueltDropSpot::OnDestroy() {
   (*Changed)();
 }
 
-void QueltDropSpot::HearRoom(const RoomTable& changed) {
-  for (const auto& [key, value] : changed) {
-    const std::string_view name = key.text() ? *key.text() : std::string_view();
-    if (!name.starts_with(ContentsKey)) continue;
-    if (QueltDropSpot* spot = Find(name.substr(ContentsKey.size()))) spot->Refresh();
-  }
-}
-
-void QueltDropSpot::HearInRoom(bool in) {
-  const bool goesOn = in && *Net::Rejoined;  // the line was down for a moment
-  if (!goesOn) personal->clear();
-  for (QueltDropSpot* spot : present_.Get()) {
-    if (!goesOn) spot->complete_.reset();
-    spot->Refresh();
-  }
-}
-
 void QueltDropSpot::Boot() {
   SpotDesk::Boot();
   Net::OnNotice(
@@ -334,8 +320,10 @@ void QueltDropSpot::Boot() {
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"items_empty_spot"}); });
   Net::KeepUntilHeard(EmptyNotice);
-  Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
-  Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
+  contents = ::Make<RoomEntries<std::string>>(std::string(ContentsKey));
+  (*contents)->Changed.Listen([](const std::string& id, auto&&...) {
+    if (QueltDropSpot* spot = Find(id)) spot->Refresh();
+  });
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {
     const QueltDropSpot* spot = way.why == ItemOnWay::Spot ? Find(way.ref) : nullptr;
     if (spot) Record(*spot, "spot.take", {{"item", way.unit.type}, {"total", spot->Total()}});

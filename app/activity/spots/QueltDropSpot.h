@@ -88,8 +88,6 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   float ItemSize() const;
   std::vector<SpotEntry>& Personal() const;
   static void Summarize();
-  static void HearRoom(const RoomTable& changed);
-  static void HearInRoom(bool in);
 
   static inline PerRun<std::vector<QueltDropSpot*>> present_;
   std::vector<SpotEntry> contents_;

@@ -15,6 +15,8 @@ struct GateSet {
   FIELDS(id, open, who)
 };
 
+PerRun<std::vector<Own<RoomEntries<std::string>>>> kept;
+
 void Apply(const GateSet& wish) {
   if (wish.id.empty()) return;
   if (wish.who == 0) return GateState::SetForAll(wish.id, wish.open);
@@ -74,12 +76,10 @@ void GateState::SetFor(const std::string& id, const std::string& account, bool o
 
 void GateState::Boot() {
   Net::OnRequest(AskKind, [](RoomPlayer*, const GateSet& wish) { Apply(wish); }, &MaySet);
-  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
-    for (const auto& [key, value] : changes) {
-      if (key.text() && (key.text()->starts_with(OpenKey) || key.text()->starts_with(PersonalKey)))
-        (*Changed)(key.text()->substr(OpenKey.size()));
-    }
-  }));
+  for (const std::string_view prefix : {OpenKey, PersonalKey}) {
+    kept->push_back(Make<RoomEntries<std::string>>(std::string(prefix)));
+    kept->back()->Changed.Listen([](const std::string& id, auto&&...) { (*Changed)(id); });
+  }
 }
 
 }  // namespace Quelt::Creator

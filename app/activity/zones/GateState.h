@@ -1,5 +1,5 @@
 #pragma once
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 
 namespace Quelt::Creator {
 

@@ -1,14 +1,21 @@
 #include "app/activity/zones/QueltZoneEffects.h"
 
+#include <set>
+
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
+
+namespace {
+PerRoom<std::set<std::string>> greeted;  // by zones that greet once
+}
 
 void QueltZoneEffects::Boot() { Scenes::Kept().Add("QueltZoneEffects").Add<QueltZoneEffects>(); }
 
@@ -17,11 +24,6 @@ void QueltZoneEffects::OnCreate() {
   keepOut_ = node().Add<ZoneKeepOut>();
   voices_ = Make<ZoneVoices>();
   QueltZonePresence::LocalEntered->Listen(this, &QueltZoneEffects::Greet);
-  QueltCreatorNet::InRoomChanged->Listen(this, &QueltZoneEffects::HearRoom);
-}
-
-void QueltZoneEffects::HearRoom(bool in) {
-  if (!in || !*QueltCreatorNet::Rejoined) greeted_.clear();
 }
 
 void QueltZoneEffects::OnFrame() {
@@ -39,7 +41,7 @@ void QueltZoneEffects::Greet(QueltZone& zone) {
   if (!ZoneState::EffectOn(&zone, ZoneState::Message)) return;
   const std::string title = message.title.Get(), line = message.line.Get();
   if (title.empty() && line.empty()) return;
-  if (message.show != MessageEffect::Always && !greeted_.insert(zone.Id()).second) return;
+  if (message.show != MessageEffect::Always && !greeted->insert(zone.Id()).second) return;
   if (message.style != MessageEffect::Note || DeviceManager::IsHeadset())
     return QueltZoneHud::PlaceTitle(zone, title, line);
   UI::QueltToasts::ShowIcon(title.empty()  ? line

@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "app/activity/zones/ZoneAmbience.h"
 #include "app/activity/zones/ZoneKeepOut.h"
 #include "app/activity/zones/ZoneVoices.h"
@@ -20,8 +18,6 @@ class QueltZoneEffects final : public Component {
 
  private:
   void Greet(QueltZone& zone);
-  void HearRoom(bool in);
-  std::set<std::string> greeted_;  // by zones that greet once
   Ref<ZoneAmbience> ambience_;
   Ref<ZoneKeepOut> keepOut_;
   Own<ZoneVoices> voices_;

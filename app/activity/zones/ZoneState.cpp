@@ -1,13 +1,15 @@
 #include "app/activity/zones/ZoneState.h"
 
 #include "app/activity/zones/QueltZone.h"
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 
 namespace {
+
+PerRun<Own<RoomEntries<std::string>>> switches;
 
 std::string KeyOf(const QueltZone& zone, std::string_view effect = {}) {
   std::string key = std::string(ZoneState::Key).append(zone.Id());
@@ -60,12 +62,10 @@ void ZoneState::Read(QueltZone& zone) {
 }
 
 void ZoneState::Boot() {
-  Net::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
-    if (std::ranges::none_of(changes,
-                             [](const auto& one) { return one.key.text() && one.key.text()->starts_with(Key); }))
-      return;
+  switches = Make<RoomEntries<std::string>>(std::string(Key));
+  (*switches)->Changed.Listen([](auto&&...) {
     for (QueltZone* zone : QueltZone::Present()) Read(*zone);
-  }));
+  });
 }
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Hash.h"
+#include "base/PerRoom.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -21,7 +22,7 @@ struct Heard {
   bool ran = false;  // another device has run it already, before this one heard of the event
   Action<> run;
 };
-PerRun<std::vector<Heard>> waiting;
+PerRoom<std::vector<Heard>> waiting;
 
 bool Take(const std::string& event, bool ran) {
   std::erase_if(*waiting, [now = Clock::RealTime()](const Heard& heard) {
@@ -57,7 +58,7 @@ struct Had {
   int32_t start = 0;
   FIELDS(event, start)
 };
-PerRun<std::set<std::string>> mine;  // what the deciding device is being told
+PerRoom<std::set<std::string>> mine;  // what the deciding device is being told
 
 std::string Key(const std::string& event, const RoomPlayer* who) {
   constexpr size_t Enough = 16;
@@ -72,11 +73,6 @@ void RoomRuns::Boot() {
   Net::OnNotice(SayRan, &HearRan);
   Net::OnRequest(AskHad, &Note);
   Net::MasterChanged->Listen(Action<>(&TakeOver));
-  Net::InRoomChanged->Listen(Action<bool>([](bool) {
-    if (*Net::Rejoined) return;
-    waiting->clear();
-    mine->clear();
-  }));
 }
 
 void RoomRuns::Once(const std::string& event, Action<> run) {

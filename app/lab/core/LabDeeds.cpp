@@ -7,6 +7,7 @@
 #include "app/lab/core/LabBatch.h"
 #include "app/lab/core/LabNet.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 
 namespace Quelt::Interactables {
 
@@ -44,7 +45,7 @@ struct Kind {
 };
 
 PerRun<std::map<std::string, Kind, std::less<>>> kinds;
-PerRun<std::deque<Asked>> asked;  // not decided yet
+PerRoom<std::deque<Asked>> asked;  // not decided yet
 PerRun<int64_t> lastNumber;
 
 const Kind* FindKind(const std::string& name) {
@@ -172,8 +173,6 @@ void LabDeeds::Follow(std::vector<LabObject*> stale) {
   }
   for (const Asked& one : decided) one.then(one.wish.number == answer.number ? answer.result : Json());
 }
-
-void LabDeeds::Forget() { asked->clear(); }
 
 namespace {
 

@@ -58,7 +58,6 @@ class LabDeeds {
 
   // ---- for the core of the lab
   static void Follow(std::vector<LabObject*> stale);  // the room may have other values of these
-  static void Forget();                               // what was asked in another room
   static void Boot();
 };
 

@@ -7,6 +7,7 @@
 #include "app/lab/core/LabEvents.h"
 #include "app/network/Multiplayer.h"
 #include "base/Numbers.h"
+#include "base/PerRoom.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -17,7 +18,7 @@ using Net = Creator::QueltCreatorNet;
 
 namespace {
 
-PerRun<std::vector<Ref<LabObject>>> waiting;  // to be written
+PerRoom<std::vector<Ref<LabObject>>> waiting;  // to be written
 PerRun<double> nextSend;
 
 bool IsWaiting(const LabObject& lab) {
@@ -38,19 +39,10 @@ void OnRoomChanged(const RoomTable& changes) {
   if (access) (*LabEvents::AccessChanged)();
 }
 
-void ReadAll(bool) {
-  if (!Net::Rejoined) {
-    waiting->clear();
-    LabDeeds::Forget();
-  }
-  LabDeeds::Follow(LabObject::Present());
-}
-
 }  // namespace
 
 void LabNet::Boot() {
   Net::RoomChanged->Listen(&OnRoomChanged);
-  Net::InRoomChanged->Listen(&ReadAll);
   Net::MasterChanged->Listen([] { LabDeeds::Follow(LabObject::Present()); });
 }
 

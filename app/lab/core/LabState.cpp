@@ -10,6 +10,7 @@
 #include "app/space/elements/SceneMaker.h"
 #include "base/Dates.h"
 #include "base/Log.h"
+#include "base/PerRoom.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -77,7 +78,7 @@ struct Keeping {
   double next = 0;
   std::string last;  // what was kept or restored
 };
-PerRun<Keeping> keeping;
+PerRoom<Keeping> keeping;
 
 Json Others() {
   Json others = Json::object();
@@ -251,9 +252,6 @@ void LabState::Boot() {
   // Who was asked is gone: whether it was done, nobody says any more.
   Net::MasterChanged->Listen([] {
     for (const auto& [number, done] : std::exchange(asked.Get(), {})) done(false);
-  });
-  Net::InRoomChanged->Listen([](bool) {
-    if (!Net::Rejoined) keeping = Keeping();
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
 }

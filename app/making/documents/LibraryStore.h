@@ -15,7 +15,7 @@ class LibraryStore : public Object {
   using State = LibrarySaver::State;
 
   // To changes on the other devices of the room. They come as the notice "quizzes.changed", unless the kind names
-  // another.
+  // another. With each room that one enters, what earlier runs could not save is sent again.
   void Listen(std::string notice = {});
   const std::string& Kind() const { return sort_->kind; }
   const std::string& ChangedNotice() const { return notice_; }
@@ -29,7 +29,6 @@ class LibraryStore : public Object {
   Task<Reply> Delete(std::string id);
   Task<Json> Usage(std::string id);  // a list, or a null when it can't be had
   State SavingOf(const std::string& id) const { return saver_->Of(id); }
-  void SendLeft();  // what earlier runs could not save
   void Reset();
 
   Event<> MineChanged;
@@ -55,6 +54,7 @@ class LibraryStore : public Object {
 
  private:
   using Documents = std::vector<Document>;
+  void SendLeft();
   Task<> ReadMine();
   Task<std::optional<Documents>> ReadAll();
   Task<> ShowFirst(Task<std::optional<Documents>> batch);

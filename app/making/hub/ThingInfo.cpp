@@ -8,9 +8,10 @@
 
 namespace Quelt::Creator {
 
-ThingInfo::ThingInfo(std::string prefix, Heard heard) : prefix_(std::move(prefix)), heard_(std::move(heard)) {
-  QueltCreatorNet::RoomChanged->Listen(this, &ThingInfo::HearRoom);
-  QueltCreatorNet::InRoomChanged->Listen(this, &ThingInfo::HearInRoom);
+ThingInfo::ThingInfo(std::string prefix, Heard heard)
+    : texts_(Make<Texts>(std::move(prefix))), heard_(std::move(heard)) {
+  texts_->Changed.Listen(this, &ThingInfo::Hear);
+  texts_->Refilled.Listen(this, &ThingInfo::Refilled);
   ObjectSelectorRegistry::ItemsChanged->Listen(this, &ThingInfo::HearOfThings);
 }
 
@@ -26,11 +27,15 @@ Node* ThingInfo::Find(std::string_view key) {
 }
 
 void ThingInfo::Write(const Node& thing, const std::string& text) {
-  QueltCreatorNet::SetRoomInfo(prefix_ + KeyOf(&thing), text.empty() ? RoomValue() : RoomValue(text));
+  if (text.empty())
+    texts_->Remove(KeyOf(&thing));
+  else
+    texts_->Put(KeyOf(&thing), text);
 }
 
 std::string ThingInfo::Read(const Node& thing) const {
-  return std::string(QueltCreatorNet::RoomInfo(prefix_ + KeyOf(&thing)));
+  const Texts::Entry text = texts_->Find(KeyOf(&thing));
+  return text ? *text : std::string();
 }
 
 void ThingInfo::HearOfThings() {
@@ -38,31 +43,24 @@ void ThingInfo::HearOfThings() {
   TryAgain();
 }
 
-void ThingInfo::HearRoom(const RoomTable& changed) {
-  for (const auto& [name, _] : changed) {
-    const std::string* key = name.text();
-    // What one has written since counts more than an older word that comes back.
-    if (key && key->starts_with(prefix_))
-      Take(key->substr(prefix_.size()), std::string(QueltCreatorNet::RoomInfo(*key)));
-  }
+void ThingInfo::Hear(const std::string& key, const Texts::Entry&, const Texts::Entry& now) {
+  Take(key, now ? *now : std::string());
 }
 
-void ThingInfo::HearInRoom(bool in) {
-  if (!QueltCreatorNet::Rejoined) told_.clear();
-  if (!in) return;
-  for (const auto& [key, text] : QueltCreatorNet::RoomInfoStartingWith(prefix_)) Take(key.substr(prefix_.size()), text);
+void ThingInfo::Refilled() {
+  if (texts_->all().empty()) told_.clear();
 }
 
 void ThingInfo::TryAgain() {
   std::vector<std::string> missing;
-  for (const auto& [key, told] : told_) {
-    if (!told.thing) missing.push_back(key);
+  for (const auto& [key, thing] : told_) {
+    if (!thing) missing.push_back(key);
   }
   for (const std::string& key : missing) {
-    const auto told = told_.find(key);
-    if (told == told_.end()) continue;
+    const Texts::Entry text = texts_->Find(key);
+    if (!text || !told_.contains(key)) continue;
     if (Find(key))
-      Take(key, std::string(told->second.text));
+      Take(key, *text);
     else
       AwaitOrForget(key);
   }
@@ -86,7 +84,7 @@ void ThingInfo::AwaitOrForget(const std::string& key) {
     return;
   }
   told_.erase(key);
-  if (QueltCreatorNet::Decides()) QueltCreatorNet::SetRoomInfo(prefix_ + key, RoomValue());
+  if (QueltCreatorNet::Decides()) texts_->Remove(key);
 }
 
 void ThingInfo::Take(const std::string& key, const std::string& text) {
@@ -94,7 +92,7 @@ void ThingInfo::Take(const std::string& key, const std::string& text) {
   if (text.empty())
     told_.erase(key);
   else
-    told_[key] = {text, thing};
+    told_[key] = thing;
   if (thing)
     heard_(*thing, text);
   else if (!text.empty())

@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Task.h"
 #include "engine/scene/Node.h"
 
@@ -23,20 +23,17 @@ class ThingInfo final : public Object {
   static Node* Find(std::string_view key);
 
  private:
-  void HearRoom(const RoomTable& changed);
-  void HearInRoom(bool in);
+  using Texts = RoomEntries<std::string>;
+  void Hear(const std::string& key, const Texts::Entry& before, const Texts::Entry& now);
+  void Refilled();
   void TryAgain();
   void HearOfThings();
   static Task<> TryLater(Ref<ThingInfo> info);
   void Take(const std::string& key, const std::string& text);
-  std::string prefix_;
+  Own<Texts> texts_;
   Heard heard_;
   void AwaitOrForget(const std::string& key);
-  struct Told {
-    std::string text;
-    Ref<Node> thing;  // none: it isn't here
-  };
-  std::map<std::string, Told> told_;  // by the keys of things
+  std::map<std::string, Ref<Node>> told_;  // by the keys of things; none: it isn't here
   static constexpr int Tries = 10;
   int tries_ = 0;  // left for what its makers have removed: it may be on its way back
   bool triesLater_ = false;

@@ -1,17 +1,18 @@
 #include "app/space/surroundings/DayNightManager.h"
 
-#include "app/network/hub/QueltCreatorNet.h"
+#include "app/network/hub/RoomEntries.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "content/spaces/NightLight.h"
 
-using Quelt::Creator::QueltCreatorNet;
+using Quelt::Creator::QueltCreatorNet, Quelt::Creator::RoomRecord;
 
 namespace {
 
 constexpr const char* Night = "night";
+PerRun<Own<RoomRecord<std::string>>> kept;  // empty: day
 
 // Open ground has the night among its looks; a building has lamps.
 void Show() {
@@ -34,10 +35,8 @@ void Show() {
 }  // namespace
 
 void DayNightManager::Boot() {
-  QueltCreatorNet::RoomChanged->Listen(Action<const RoomTable&>([](const RoomTable& changes) {
-    if (changes.Find(Night)) Show();
-  }));
-  QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool) { Show(); }));
+  kept = Make<RoomRecord<std::string>>(Night);
+  (*kept)->Changed.Listen(Action<>(&Show));
   RoomLight::Stands->Listen(Action<>(&Show));
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/worlds/WorldValue.h"
+#include "app/worlds/WorldState.h"
 #include "app/worlds/escape/EscapeState.h"
 #include "base/Only.h"
 #include "engine/scene/Node.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/worlds/WorldValue.h"
+#include "app/worlds/WorldState.h"
 #include "app/worlds/museum/LaserState.h"
 #include "engine/scene/Node.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "app/worlds/WorldValue.h"
+#include "app/worlds/WorldState.h"
 #include "app/worlds/museum/BowlingState.h"
 #include "engine/scene/Node.h"
 
