@@ -2,6 +2,8 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
 
@@ -79,11 +81,12 @@ void SpotDesk::Empty(RoomPlayer*, const std::string& id) {
   if (spot) GiveBack(now, id, spot->node().position());
 }
 
-// A spot that was deleted gives back what it held.
+// A spot that was deleted gives back what it held. One that is only hidden keeps it.
 void SpotDesk::Tidy(ItemDecision& now) {
+  const std::vector<RuntimeMadeObject*>& spots = QueltRecords::All(QueltDropSpot::Kind);
   for (const auto& [key, text] : Net::RoomInfoStartingWith(QueltDropSpot::ContentsKey)) {
     const std::string spot = key.substr(QueltDropSpot::ContentsKey.size());
-    if (!QueltDropSpot::Find(spot)) GiveBack(now, spot, {});
+    if (!std::ranges::count(spots, spot, &RuntimeMadeObject::objectApiID)) GiveBack(now, spot, {});
   }
 }
 

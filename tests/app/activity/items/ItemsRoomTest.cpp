@@ -199,6 +199,11 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   Ask(*lena, "spot.take", R"({"spot":"12","id":"e2"})");
   EXPECT_EQ(Holder(), Number(*ben));
   put(*ben, "e4", Unit(), true);
+  till.node().SetActive(false);
+  ItemDesk::TidySoon();
+  stage.Run(0.2);
+  EXPECT_EQ(Holder(), "d:12") << "a hidden spot keeps it";
+  till.node().SetActive(true);
   Give("12", "{}");
   CatchUp();
   stage.Run(0.2);
