@@ -148,6 +148,7 @@ const Rights& Rights::Standard() {
       // ---- roles, points, limits
       {Request, "players.*", All},
       {Request, "people.list", All},
+      {Notice, "hub.refused", Master},  // to whoever asked for what they may not
       {Notice, "players.briefing", Script},
       {Notice, "players.badge", Script},
       {PlayerInfo, "rl", Master},
@@ -161,7 +162,7 @@ const Rights& Rights::Standard() {
       {Request, "score.*", All},  // who decides looks whether a rule gives that
       {Notice, "score.end", Master},
       {Notice, "score.results", Script},
-      {Notice, "score.message", Hosts},
+      {Notice, "score.message", All},  // who receives it looks whether a host says it
       {Notice, "gauge.show", Script},
       {PlayerInfo, "nouse", Master},
       {PlayerInfo, "talk", Master},
@@ -220,7 +221,7 @@ const Rights& Rights::Standard() {
       {RoomInfo, "cs", Master},        // the one that everybody sees
       {Request, "present.play", All},  // who decides looks whether a script does such a thing
       {Request, "present.stop", All},
-      {Request, "present.skip", Hosts},
+      {Request, "present.skip", All},
 
       // ---- quizzes
       {RoomInfo, "qz.*", Master},           // runs, how many gave which answer, points
@@ -228,8 +229,8 @@ const Rights& Rights::Standard() {
       {Request, "quiz.*", All},             // who decides looks who may start or move a run
       {Notice, "quiz.stop", Master},
       {Notice, "quiz.review", All},
-      {Notice, "quiz.review.taken", Hosts},
-      {Notice, "quiz.reviewed", Hosts},
+      {Notice, "quiz.review.taken", All},  // who receives it looks whether a host says it
+      {Notice, "quiz.reviewed", All},
 
       // ---- the laboratory
       {RoomInfo, "lb.*", Master},  // what stands in it; who uses and who owns what
@@ -259,9 +260,9 @@ const Rights& Rights::Standard() {
       // ---- documents, cards, sessions
       {Notice, "*.changed", All},  // there is a new version
       {Notice, "docs.*", Script},
-      {Request, "docs.*", All},                   // who decides looks who may turn a page
-      {RoomInfo, "dp.*", Edit | Hosts | Master},  // pages of boards
-      {RoomInfo, "dd.*", Master},                 // documents that scripts show on them
+      {Request, "docs.*", All},    // who decides looks who may turn a page
+      {RoomInfo, "dp.*", Master},  // pages of boards
+      {RoomInfo, "dd.*", Master},  // documents that scripts show on them
       {Notice, "info.open", Script},
       {Notice, "inspect.*", Script},
       {Notice, "kit.*", Script},

@@ -13,6 +13,7 @@ namespace {
 
 // Events that carry what features ask the master and tell players: a list that begins with its name.
 constexpr uint8_t Request = 70, Notice = 71;
+constexpr int MostAnswered = 100;                               // refused requests of one line
 constexpr std::string_view DeletedByPlay = "play:RPC_Deleted";  // told of what others than its makers delete
 // Whoever is asked this may bring the newcomer up to date.
 constexpr std::string_view Question = "RPC_RequestLateJoinSupplement";
@@ -82,7 +83,15 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   const bool echo = to == To::Some && keep == Protocol::Keep::No && some == std::vector{peer.actor};
   if (!echo) {
     const RoomValue read = WireReader(content).Get();
-    if (!MaySend(peer, code, read)) return Refuse(peer, "an event that isn't his to send:", NameOf(code, read));
+    if (!MaySend(peer, code, read)) {
+      const std::string name = NameOf(code, read);
+      // Whoever asks for something gets an answer, as from the device that decides.
+      if (code == Request && peer.refused < MostAnswered)
+        Announce(
+            Tell::Event, [&](WireWriter& to) { to.Int(0).Byte(Notice).PutAsValue(RoomList{"hub.refused", name}); }, 0,
+            peer.actor);
+      return Refuse(peer, "an event that isn't his to send:", name);
+    }
     if (PageLocks::Covers(code)) {
       const std::string* text = read.As<std::string>();
       if (!text || !PageLocks::MayEdit(*state_, *text, peer.actor, RoomClock::Short(clock_.Now())))

@@ -7,6 +7,7 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/clues/QueltClues.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
@@ -46,6 +47,8 @@ void StartActivityCharacters(Start& start) {
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();
     CharacterFlowBlocks::Register();
+    ScriptEffects::Causes("characters_go_to", {"paths_go_to"});
+    ScriptEffects::Causes("characters_follow_path", {"paths_follow"});
     QueltInspectorTabs::Register<CharacterTab>();
     QueltSceneCheck::Add({"person", "check.character.gone", &CharactersThatAreGone});
   });

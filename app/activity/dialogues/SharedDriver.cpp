@@ -55,7 +55,7 @@ bool SharedDriver::IsMine() const { return !Net::Online() || run_.state_.runner 
 GroupDecision SharedDriver::Decision() const {
   return {run_.state_, run_.Present(), [](int32_t actor) {
             const RoomPlayer* player = Net::Find(actor);
-            return player ? QueltPlayers::IsHost(player) : !Net::Online() && QueltPlayers::IsHost();
+            return player ? QueltPlayers::HostsHere(player) : !Net::Online() && QueltPlayers::HostsHere();
           }};
 }
 

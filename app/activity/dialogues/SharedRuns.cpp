@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/network/hub/HubRights.h"
 #include "base/Random.h"
 #include "engine/scene/Scene.h"
 
@@ -50,6 +51,12 @@ SharedRun* SharedRuns::Find(std::string_view id) {
 
 bool SharedRuns::IsBusy(int32_t actor) {
   return std::ranges::any_of(Live(), [&](const auto& run) { return run->State().Has(actor); });
+}
+
+// Also one that has just ended: its last deed comes after that.
+bool SharedRuns::IsDrivenBy(const RoomPlayer* player) {
+  return player &&
+         std::ranges::any_of(All(), [&](const auto& run) { return run.second->State().runner == player->actor; });
 }
 
 std::vector<RoomPlayer*> SharedRuns::PeopleOf(const std::string& dialogue) {
@@ -116,7 +123,7 @@ SharedRun* SharedRuns::Start(Setup setup) {
   }
   if (state.people.empty()) return nullptr;  // a run waits for its people: without any it would never end
   // Where a host decides, one has to take part.
-  const auto hosts = [](int32_t actor) { return Net::Find(actor) && QueltPlayers::IsHost(Net::Find(actor)); };
+  const auto hosts = [](int32_t actor) { return Net::Find(actor) && QueltPlayers::HostsHere(Net::Find(actor)); };
   if (setup.mode == DialogueModes::Host && std::ranges::none_of(state.people, hosts) && !state.Has(me))
     state.people.push_back(me);
 
@@ -137,7 +144,7 @@ void SharedRuns::HearStop(RoomPlayer* by, const std::string& id) {
   SharedRun* run = Find(id);
   if (!run || run->State().HasEnded()) return;
   const bool may = !by || run->State().starter == by->actor || QueltPlayers::ByScript(by, {"dialogues_stop"});
-  if (!may) return Log::Warning("[Dialogues] " + Net::NameOf(by) + " may not stop " + id);
+  if (!may) return HubRights::Refuse(by, "dialogue.stop");
   run->driver().StopForAll();
 }
 

@@ -20,6 +20,7 @@ class SharedRuns final : public Component {
   static SharedRun* Start(Setup setup);
   static SharedRun* Find(std::string_view id);
   static void Stop(const std::string& dialogue, const std::vector<int32_t>& people);  // those that one of them is in
+  static bool IsDrivenBy(const RoomPlayer* player);                                   // one of them
   static bool IsBusy(int32_t actor);                                                  // takes part in one
   static std::vector<RoomPlayer*> PeopleOf(const std::string& dialogue);              // also of one that has just ended
   static void Boot();

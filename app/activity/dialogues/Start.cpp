@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/SharedRuns.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/space/media/ListenPrompt.h"
 #include "engine/scene/Program.h"
 
@@ -12,6 +13,7 @@ using namespace Quelt::Creator;
 
 void StartActivityDialogues(Start& start) {
   start.Loaded(&RegisterDialogueBlocks);
+  start.Loaded([] { ScriptEffects::Causes(&SharedRuns::IsDrivenBy, {"characters_do"}); });
   start.AfterFirstScene([] {
     DialogueHud::Boot();
     SharedRuns::Boot();

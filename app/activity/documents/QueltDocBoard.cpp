@@ -7,6 +7,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/network/hub/HubRights.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "base/Numbers.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -63,16 +64,14 @@ void QueltDocBoard::Turn(int page) {
     localOf_ = Doc();
     return Look();
   }
-  if (QueltPlayers::HostsHere() || CreatorEdit::Editing())
-    Net::SetRoomInfo(PageKey + Id(), std::to_string(page));
-  else
-    Net::Request(AskTurn, Wish{.id = Id(), .page = page});
+  Net::Request(AskTurn, Wish{.id = Id(), .page = page});
 }
 
 void QueltDocBoard::HearTurn(RoomPlayer* by, const Wish& wish) {
   const QueltDocBoard* board = Find(wish.id);
   if (!board || wish.page <= 0) return;
-  if (board->block().turners == DocBoardBlock::TurnEditors && !QueltPlayers::IsHostOrMaster(by)) return;
+  if (board->block().turners == DocBoardBlock::TurnEditors && !QueltPlayers::IsHostOrMaster(by))
+    return HubRights::Refuse(by, AskTurn);
   Net::SetRoomInfo(PageKey + wish.id, std::to_string(wish.page));
 }
 
@@ -100,8 +99,8 @@ void QueltDocBoard::ShowFromScript(const std::string& document, int page) {
   Look();
 }
 
-void QueltDocBoard::HearShow(RoomPlayer* by, const Wish& wish) {
-  if (!QueltPlayers::ByScript(by, {"docs_show_page"}) || !RuntimeMadeObject::WithId(wish.id)) return;
+void QueltDocBoard::HearShow(RoomPlayer*, const Wish& wish) {
+  if (!RuntimeMadeObject::WithId(wish.id)) return;
   Net::SetRoomInfo({{DocKey + wish.id, wish.doc.empty() ? RoomValue() : RoomValue(wish.doc)},
                     {PageKey + wish.id, std::to_string(std::max(wish.page, 1))}});
 }
@@ -110,7 +109,8 @@ void QueltDocBoard::HearShow(RoomPlayer* by, const Wish& wish) {
 
 void QueltDocBoard::Boot() {
   Net::OnRequest(AskTurn, &QueltDocBoard::HearTurn);
-  Net::OnRequest(AskShow, &QueltDocBoard::HearShow);
+  Net::OnRequest(AskShow, &QueltDocBoard::HearShow,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_show_page"}); });
   Net::RoomChanged->Listen(Action<const RoomTable&>(&QueltDocBoard::HearRoom));
 }
 

@@ -1,6 +1,7 @@
 #include "app/activity/flow/PersonLists.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/network/hub/HubRights.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -22,7 +23,8 @@ void Change(RoomPlayer* by, const Wish& wish) {
   const bool use = wish.list == PersonLists::MayNotUse;
   if ((!use && wish.list != PersonLists::OfferedTalks) || wish.id.empty() || wish.id.find(',') != std::string::npos)
     return;
-  if (!QueltPlayers::ByScript(by, {use ? "objects_set_usable" : "characters_offer_talk"})) return;
+  if (!QueltPlayers::ByScript(by, {use ? "objects_set_usable" : "characters_offer_talk"}))
+    return HubRights::Refuse(by, Ask);
   for (const int actor : wish.actors) {
     RoomPlayer* who = Net::Online() ? Net::Find(actor) : nullptr;
     if (Net::Online() && !who) continue;

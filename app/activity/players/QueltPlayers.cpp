@@ -66,6 +66,14 @@ bool QueltPlayers::MayHost(Player player) {
   return Value(player, RoleDesk::MayHost) == "True";
 }
 
+bool QueltPlayers::MayEdit(Player player) {
+  if (!Net::Online()) {
+    const ScenePermissionService& may = ScenePermissionService::Instance();
+    return may.canEditScene || may.canEditScenarios || ScenePermissionService::IsOwnerOrGlobalAdmin();
+  }
+  return Value(player, RoleDesk::MayEdit) == "True";
+}
+
 bool QueltPlayers::IsHost(Player player) {
   if (const RoleDef* role = RoleDefOf(player)) return role->host;
   return !Setup().HostRole() && MayHost(player);
@@ -73,11 +81,11 @@ bool QueltPlayers::IsHost(Player player) {
 
 bool QueltPlayers::IsHostOrMaster(Player by) {
   if (!by) return !Net::Online();  // in a room, somebody who has left
-  return Net::IsDecider(by) || IsHost(by) || MayHost(by);
+  return Net::IsDecider(by) || HostsHere(by);
 }
 
 bool QueltPlayers::ByScript(Player by, std::initializer_list<std::string_view> blocks) {
-  return IsHostOrMaster(by) || SceneBlocks::HasAny(std::span(blocks.begin(), blocks.size()));
+  return SceneBlocks::Allow(by, std::span(blocks.begin(), blocks.size()));
 }
 
 bool QueltPlayers::Counted(Player player) {
@@ -227,6 +235,7 @@ void QueltPlayers::Boot() {
   QueltRecords::Changed->Listen(Action<std::string_view, RuntimeMadeObject&>([](std::string_view kind, auto&) {
     if (kind == PlayersSetup::Block) ReadSetup();
   }));
+  SceneBlocks::mayDecide = &IsHostOrMaster;
   Audience::Membership = [](const Audience& group, int32_t actor) {
     const RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
     return (player || !Net::Online()) && In(group, nullptr, player);

@@ -24,7 +24,9 @@ class QueltPlayers final : public Component {
   static const TeamDef* TeamDefOf(Player player = nullptr);
   static bool IsHost(Player player = nullptr);   // by their role, or where none is for hosts, who may host
   static bool MayHost(Player player = nullptr);  // may host sessions of this scene
-  static bool HostsHere() { return IsHost() || MayHost(); }
+  static bool MayEdit(Player player = nullptr);  // makes this scene with its owner, on whatever device
+  // Who may do what hosts do: those by role, those who may host, and those who make the scene.
+  static bool HostsHere(Player player = nullptr) { return IsHost(player) || MayHost(player) || MayEdit(player); }
   static bool IsHostOrMaster(Player by);  // who may decide for others: `OnRequest("gate.set", &Set, &IsHostOrMaster)`
   // The same, and what a learner's device does in the name of a script, if the scene has such a block.
   static bool ByScript(Player by, std::initializer_list<std::string_view> blocks);

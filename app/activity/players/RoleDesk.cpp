@@ -205,8 +205,7 @@ void Take(RoomPlayer* who, const TakeWish& wish) {
   const bool changes = (wish.role && !now.role.empty() && *wish.role != now.role) ||
                        (wish.team && !now.team.empty() && *wish.team != now.team);
   const bool invited = !Net::RoomInfo(InvitedKey(who)).empty();
-  if (changes && !invited && setup.assign.change != AssignRules::ChangeFromMenu && !People::IsHost(who) &&
-      !People::MayHost(who))
+  if (changes && !invited && setup.assign.change != AssignRules::ChangeFromMenu && !People::HostsHere(who))
     return Refuse(who, "change");
   const std::string team = wish.team.value_or(now.team);
   if (wish.role) {
@@ -287,8 +286,7 @@ void StartSession(RoomPlayer*, const std::string&) {
     Decide(decision, player, true);
 }
 
-void Invite(RoomPlayer* by, const InviteWish& wish) {
-  if (!People::ByScript(by, {"players_open_picker"})) return;
+void Invite(RoomPlayer*, const InviteWish& wish) {
   for (const int actor : wish.actors) {
     RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
     if (Net::Online() && !player) continue;
@@ -312,7 +310,8 @@ void RoleDesk::Boot() {
   Net::OnRequest(AskStart, &StartSession, &People::IsHostOrMaster);
   Net::OnRequest(AskBalance, &Shuffle,
                  [](const RoomPlayer* by) { return People::ByScript(by, {"players_balance_teams"}); });
-  Net::OnRequest(AskInvite, &Invite);
+  Net::OnRequest(AskInvite, &Invite,
+                 [](const RoomPlayer* by) { return People::ByScript(by, {"players_open_picker"}); });
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(&Forget));
   for (const char* notice : {SayPick, SayBriefing}) Net::KeepUntilHeard(notice);
 }

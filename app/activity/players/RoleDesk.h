@@ -29,8 +29,8 @@ struct PickNotice {
 // next goes on from them.
 class RoleDesk {
  public:
-  // Values of players: role, team, and whether they may host. The service alone writes the last.
-  static constexpr const char *Role = "rl", *Team = "tm", *MayHost = "hs";
+  // Values of players: role, team, and whether they may host and edit. The service alone writes the last two.
+  static constexpr const char *Role = "rl", *Team = "tm", *MayHost = "hs", *MayEdit = "ed";
   // Values of the room: who had which role and team, by account; whether the session has started; and "ri." with a
   // player's number while that player may choose once more.
   static constexpr const char *Memory = "rs", *Started = "ss", *Invited = "ri.";

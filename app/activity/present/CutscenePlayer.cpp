@@ -185,8 +185,8 @@ void OnPlayForMe(RoomPlayer*, const CutscenePlayer::RoomFilm& film) {
   if (!film.t0) now->wish.t0 = QueltPresent::Now();
 }
 
-void OnSkipForAll(RoomPlayer* by, const std::string& id) {
-  if (QueltPlayers::IsHost(by) && now->film.id == id) EndForAll();
+void OnSkipForAll(RoomPlayer*, const std::string& id) {
+  if (now->film.id == id) EndForAll();
 }
 
 bool MayPlay(const RoomPlayer* by) { return by == Net::Me() || QueltPlayers::ByScript(by, {"present_cutscene"}); }
@@ -261,7 +261,7 @@ bool CutscenePlayer::ScreenUp() { return now->view && now->view->HasScreen(); }
 // ---- for the view
 
 void CutscenePlayer::AskSkip(CutsceneView& view) {
-  if (view.everyone() && Net::Online() && QueltPlayers::IsHost()) {
+  if (view.everyone() && Net::Online() && QueltPlayers::HostsHere()) {
     Net::Request(AskSkipForAll, view.id());
   } else if (view.block().skippable) {
     if (view.film()) view.film()->OnSkipped(Net::Me());
@@ -283,7 +283,7 @@ void CutscenePlayer::Boot() {
   Net::KeepUntilHeard(TellPlay);
   Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { now->next = id; }, &MayPlay);
   Net::OnRequest(AskStop, +[](RoomPlayer*, const std::string&) { EndForAll(); }, &MayStop);
-  Net::OnRequest(AskSkipForAll, &OnSkipForAll);
+  Net::OnRequest(AskSkipForAll, &OnSkipForAll, &QueltPlayers::IsHostOrMaster);
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (!in) now->own.clear();
     if (in && !Net::Rejoined) now->seen.clear();

@@ -191,7 +191,7 @@ bool CutsceneView::SkipHeld() const {
 
 void CutsceneView::OfferSkip() {
   PresentStage& stage = PresentStage::Get();
-  const bool forAll = everyone_ && QueltCreatorNet::Online() && QueltPlayers::IsHost();
+  const bool forAll = everyone_ && QueltCreatorNet::Online() && QueltPlayers::HostsHere();
   if (!block().skippable && !forAll) {
     skipsForAll_.reset();
     return stage.SkipHint("");

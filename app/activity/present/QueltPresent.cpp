@@ -324,9 +324,8 @@ void QueltPresent::Boot() {
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_narrate"}); });
   Net::OnNotice(SayClick, &ArriveClick);
   for (const char* kind : {SayCard, SayFade, SayTeleport, SayLine}) Net::KeepUntilHeard(kind);
-  Net::OnRequest(AskMusic, &ChangeMusic, [](const RoomPlayer* by) {
-    return QueltPlayers::ByScript(by, {"present_music", "present_cutscene"});
-  });
+  Net::OnRequest(AskMusic, &ChangeMusic,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_music"}); });
   Net::InRoomChanged->Listen(Action<bool>(&OnRoom));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&OnPageStopped));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(&OnPlayerLeft));

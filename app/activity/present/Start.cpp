@@ -5,12 +5,17 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/QueltPresentRecord.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityPresent(Start& start) {
+  start.Loaded([] {
+    ScriptEffects::Causes("present_cutscene", {"characters_say", "characters_do", "characters_go_to",
+                                               "characters_follow_path", "present_music"});
+  });
   start.Loaded(&QueltPresentRecord::Boot);
   start.Loaded(&QueltCutscene::Boot);
   start.Loaded(&RegisterPresentBlocks);

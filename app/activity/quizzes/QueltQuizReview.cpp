@@ -17,9 +17,7 @@ using UI::QueltToasts, UI::ToastKind, UI::QueltLoc, UI::QueltNumbers;
 
 namespace {
 
-bool Hosts(const RoomPlayer* player) {
-  return player && (QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player));
-}
+bool Hosts(const RoomPlayer* player) { return player && QueltPlayers::HostsHere(player); }
 
 // Nobody reads their own answers.
 std::vector<RoomPlayer*> OtherHosts() {

@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/making/documents/LibrarySort.h"
+#include "app/network/hub/HubRights.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
@@ -82,9 +83,8 @@ std::vector<std::string> VotesIn(const QuizItem& item, std::vector<std::string> 
 }
 
 bool HasOtherHost(const RoomPlayer* player) {
-  return std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* other) {
-    return other != player && (QueltPlayers::IsHost(other) || QueltPlayers::MayHost(other));
-  });
+  return std::ranges::any_of(
+      Net::EveryoneNow(), [&](const RoomPlayer* other) { return other != player && QueltPlayers::HostsHere(other); });
 }
 
 }  // namespace
@@ -114,10 +114,10 @@ void QuizDesk::OnCreate() {
 // ---- what people ask
 
 // Hosts, who has the buttons, and what a script of the scene does.
-bool QuizDesk::MayMove(const RoomPlayer* by, const QuizRunState& run) {
+bool QuizDesk::MayMove(RoomPlayer* by, const QuizRunState& run) {
   if (!by && !Net::Online()) return true;
   if (by && (run.Runner() == by || QueltPlayers::ByScript(by, {"quiz_next", "quiz_stop"}))) return true;
-  Log::Warning("[Quizzes] " + (by ? Net::NameOf(by) : "Somebody who left") + " may not move " + run.run);
+  HubRights::Refuse(by, AskStep);
   return false;
 }
 

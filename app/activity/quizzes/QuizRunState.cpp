@@ -19,7 +19,7 @@ bool QuizRunState::IsFor(const RoomPlayer* player) const {
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }
 
-static bool Hosts(const RoomPlayer* player) { return QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player); }
+static bool Hosts(const RoomPlayer* player) { return QueltPlayers::HostsHere(player); }
 
 const RoomPlayer* QuizRunState::Runner() const {
   const RoomPlayer *starter = nullptr, *host = nullptr, *decider = nullptr;

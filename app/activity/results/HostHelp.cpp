@@ -64,7 +64,7 @@ void HearMessage(RoomPlayer* by, const std::string& words) {
 }  // namespace
 
 void HostHelp::Boot() {
-  Net::OnNotice(Message, &HearMessage);
+  Net::OnNotice(Message, &HearMessage, &QueltPlayers::IsHostOrMaster);
   Net::KeepUntilHeard(Message);
 }
 

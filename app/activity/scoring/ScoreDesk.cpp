@@ -284,7 +284,6 @@ struct EndNews {
 // The news goes out behind all points that were on their way. Whoever asks for it closes the session at the service;
 // for a script that a learner's device runs, a host who is here, and without one this device.
 void OnEndAsked(RoomPlayer* by, const Json& show) {
-  if (!QueltPlayers::ByScript(by, {"score_end"})) return Refuse(by, "the end of the session");
   const RoomPlayer* closer = by;
   if (!by || !QueltPlayers::MayHost(by)) {
     const auto& all = Net::EveryoneNow();
@@ -327,7 +326,8 @@ void HearSession() {
 void ScoreDesk::Boot() {
   Net::OnRequest(Score::OpRequest, &OnWish);
   Net::OnRequest(Score::EventRequest, &OnHappened);
-  Net::OnRequest(Score::EndRequest, &OnEndAsked);
+  Net::OnRequest(Score::EndRequest, &OnEndAsked,
+                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
   Net::OnNotice(Score::EndNotice, &HearEnd);
   Net::OnNotice(Score::ResultsNotice, &HearResults,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });

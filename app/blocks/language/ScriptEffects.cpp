@@ -1,5 +1,7 @@
 #include "app/blocks/language/ScriptEffects.h"
 
+#include <map>
+
 #include "base/Json.h"
 #include "base/Waiting.h"
 
@@ -9,6 +11,8 @@ struct Effect {
   std::vector<std::string_view> blocks;
 };
 PerRun<ByName<Effect>> handlers;
+PerRun<std::multimap<std::string_view, std::string_view>> causes;  // blocks by what they cause
+PerRun<std::vector<std::pair<ScriptEffects::Doing, std::vector<std::string_view>>>> doings;
 }  // namespace
 
 void ScriptEffects::Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks) {
@@ -19,6 +23,31 @@ const std::vector<std::string_view>& ScriptEffects::BlocksOf(std::string_view ki
   static const std::vector<std::string_view> none;
   auto effect = handlers->find(std::string(kind));
   return effect == handlers->end() ? none : effect->second.blocks;
+}
+
+void ScriptEffects::Causes(std::string_view block, std::vector<std::string_view> others) {
+  for (std::string_view other : others) causes->emplace(other, block);
+}
+
+void ScriptEffects::Causes(Doing doing, std::vector<std::string_view> blocks) {
+  doings->emplace_back(doing, std::move(blocks));
+}
+
+bool ScriptEffects::CausedBy(const RoomPlayer* by, std::span<const std::string_view> blocks) {
+  return std::ranges::any_of(doings.Get(), [&](const auto& one) {
+    return std::ranges::find_first_of(one.second, blocks) != one.second.end() && one.first(by);
+  });
+}
+
+std::vector<std::string_view> ScriptEffects::WithCauses(std::span<const std::string_view> blocks) {
+  std::vector<std::string_view> all(blocks.begin(), blocks.end());
+  for (size_t i = 0; i < all.size(); ++i) {
+    const auto [first, last] = causes->equal_range(all[i]);
+    for (auto cause = first; cause != last; ++cause) {
+      if (!std::ranges::count(all, cause->second)) all.push_back(cause->second);
+    }
+  }
+  return all;
 }
 
 void ScriptEffects::Send(std::string_view kind, const std::string& payload, const Audience& audience,

@@ -3,6 +3,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/HubRights.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Json.h"
 #include "engine/scene/Clock.h"
@@ -27,6 +28,8 @@ void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrie
 void RoomEffects::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
                              const ScriptRun& run) {
   int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
+  if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
+    Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
   if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
     if (kind == "freeze" || kind == "highlight") QueltCreatorNet::Request(KeepRequest, Kept{kind, payload});
     view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
@@ -44,23 +47,25 @@ void RoomEffects::SendEffect(const std::string& kind, const std::string& payload
 void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
                              const SentBy& by) {
   if (by.play)
-    Run(ApplyOnceKnown(kind, payload, triggerActor, depth));
+    Run(ApplyOnceKnown(kind, payload, triggerActor, depth, by.sender));
   else
     ScriptEffects::Apply(kind, payload, triggerActor, depth);
 }
 
 // Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way.
-Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth) {
+Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
+                                    Ref<RoomPlayer> by) {
   constexpr double Patience = 30;
   const double until = Clock::RealTime() + Patience;
   auto* sync = node().Get<PhotonCobblenewSync>();
   while (sync && !sync->IsInStep() && Clock::RealTime() < until) co_await NextFrame();
-  if (SceneBlocks::HasAny(ScriptEffects::BlocksOf(kind))) ScriptEffects::Apply(kind, payload, triggerActor, depth);
+  if (SceneBlocks::Allow(by.Get(), ScriptEffects::BlocksOf(kind)))
+    ScriptEffects::Apply(kind, payload, triggerActor, depth);
 }
 
-void RoomEffects::KeepForLaterPlayers(RoomPlayer*, const Kept& effect) {
+void RoomEffects::KeepForLaterPlayers(RoomPlayer* by, const Kept& effect) {
   const auto& [kind, payload] = effect;
-  if (!SceneBlocks::HasAny(ScriptEffects::BlocksOf(kind))) return;
+  if (!SceneBlocks::Allow(by, ScriptEffects::BlocksOf(kind))) return Quelt::Creator::HubRights::Refuse(by, KeepRequest);
   std::string key;
   bool on = payload == "1";
   if (kind == "freeze") {

@@ -31,5 +31,6 @@ class RoomEffects final : public Component {
   static void KeepForLaterPlayers(RoomPlayer* by, const Kept& effect);
   void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
                   const SentBy& by);
-  Routine ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth);
+  Routine ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
+                         Ref<RoomPlayer> by);
 };

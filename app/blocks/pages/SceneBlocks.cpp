@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/ProjectRepository.h"
 
 namespace {
@@ -21,7 +22,12 @@ void Note(const std::vector<UnifiedBlock>& blocks, std::set<std::string, std::le
 
 }  // namespace
 
-bool SceneBlocks::HasAny(std::span<const std::string_view> types) {
+bool SceneBlocks::Allow(const RoomPlayer* by, std::span<const std::string_view> types) {
+  return (*mayDecide && (*mayDecide)(by)) || HasAny(types) || ScriptEffects::CausedBy(by, types);
+}
+
+bool SceneBlocks::HasAny(std::span<const std::string_view> wanted) {
+  const std::vector<std::string_view> types = ScriptEffects::WithCauses(wanted);
   std::map<std::string, Known> now;
   bool found = false;
   for (const std::string& id : ProjectRepository::Instance().PageIds()) {

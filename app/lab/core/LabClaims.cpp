@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view Person = "a:", TeamOwns = "t:";  // then an account, or a team
 
-bool Hosts(LabClaims::Player player) { return QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player); }
+bool Hosts(LabClaims::Player player) { return QueltPlayers::HostsHere(player); }
 
 const RoomPlayer* WhoHolds(std::string_view claim) {
   for (const RoomPlayer* player : Net::EveryoneNow()) {

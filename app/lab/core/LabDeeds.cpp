@@ -2,16 +2,15 @@
 
 #include <deque>
 
-#include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/lab/core/LabBatch.h"
 #include "app/lab/core/LabNet.h"
+#include "app/network/hub/HubRights.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
 
 namespace Quelt::Interactables {
 
-using Creator::QueltPlayers;
 using Net = Creator::QueltCreatorNet;
 
 namespace {
@@ -55,8 +54,7 @@ const Kind* FindKind(const std::string& name) {
 
 bool May(const Kind& kind, const LabDeed& deed) {
   if (Net::Online() && !deed.by) return false;  // they have left
-  if (deed.script)
-    return !deed.by || QueltPlayers::IsHostOrMaster(deed.by) || SceneBlocks::HasAny(std::span(kind.rules.blocks));
+  if (deed.script) return SceneBlocks::Allow(deed.by, kind.rules.blocks);
   if (kind.rules.may) return kind.rules.may(deed);
   return std::ranges::all_of(deed.things, [&](const LabObject* one) { return one->MayUse(deed.by); });
 }
@@ -69,7 +67,11 @@ Json Do(const Wish& wish, LabDeed& deed, LabBatch& batch) {
     LabObject* lab = LabObject::Find(id);
     if (lab && std::ranges::find(deed.things, lab) == deed.things.end()) deed.things.push_back(lab);
   }
-  if (!kind || deed.things.empty() || deed.things.size() != wish.things.size() || !May(*kind, deed)) return {};
+  if (!kind || deed.things.empty() || deed.things.size() != wish.things.size()) return {};
+  if (!May(*kind, deed)) {
+    if (!deed.preview && !deed.script) Creator::HubRights::Refuse(deed.by, wish.name);
+    return {};
+  }
   deed.with = wish.with;
   deed.script = wish.script;
   Json result;

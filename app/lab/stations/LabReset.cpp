@@ -24,7 +24,7 @@ bool MayResetAll(const LabDeed& deed) {
 
 bool LabReset::MayReset(const LabObject& lab, LabObject::Player player) {
   using Creator::QueltPlayers;
-  if (QueltPlayers::IsHost(player) || QueltPlayers::MayHost(player)) return true;
+  if (QueltPlayers::HostsHere(player)) return true;
   if (!player && Creator::CreatorEdit::Editing()) return true;
   const LabObject* station = lab.kind == "station" ? &lab : lab.Station.Get();
   return station && station->Bool("selfReset") && LabClaims::MayUse(*station, player);

@@ -164,7 +164,10 @@ void HubRoom::OnJoined() {
   });
   everyoneAt_ = -1;
   const bool back = std::exchange(Net::Reconnecting.Get(), false);
-  if (!back) PerRoomState::EndRoom();
+  if (!back) {
+    gone_.clear();
+    PerRoomState::EndRoom();
+  }
   if (!back || !entered_) return;  // all hear of it when its world has opened
   Net::Rejoined = true;
   (*Net::InRoomChanged)(true);
@@ -218,11 +221,14 @@ void HubRoom::OnEvent(const RoomEvent& event) {
   if (!list || list->size() < 2) return;
   const std::string kind = (*list)[0].Or<std::string>({}), text = (*list)[1].Or<std::string>({});
   RoomPlayer* by = Net::Find(event.sender);
+  const auto gone = gone_.find(event.sender);
+  left = gone == gone_.end() ? nullptr : gone->second.Get();
   if (event.code == NoticeCode) {
     Net::Handle(Net::notices_, kind, by, text);
   } else if (client_.IsMaster()) {
     Net::Handle(Net::requests_, kind, by, text);
   }
+  left = nullptr;
 }
 
 void HubRoom::OnRoomChanged(const RoomTable& changes) {
@@ -242,6 +248,7 @@ void HubRoom::OnPlayerCame(RoomPlayer& player) {
 
 void HubRoom::OnPlayerLeft(RoomPlayer& player) {
   everyoneAt_ = -1;
+  gone_[player.actor] = Own<RoomPlayer>(player);
   (*Net::PlayerLeft)(player);
 }
 

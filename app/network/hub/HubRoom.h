@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -18,6 +19,7 @@ struct HubRoom final : Object {
   bool IsHere() const { return entered_ && Here(); }
   bool Decides() const { return decides_ && client_.IsMaster(); }
   const std::vector<RoomPlayer*>& Everyone();
+  const RoomPlayer* left = nullptr;  // who sent what is handled now, if they have left since
 
   std::string_view Read(const RoomPlayer* player, std::string_view key);
   std::string_view ReadRoom(std::string_view key);
@@ -72,6 +74,7 @@ struct HubRoom final : Object {
   Values written_, here_;
   double flowed_ = 0;  // seconds in which the room's news came through
   std::vector<RoomPlayer*> everyone_;
+  std::map<int32_t, Own<RoomPlayer>> gone_;  // as they were when they left this room
   int64_t everyoneAt_ = -1;
   // What was read in this frame stays as it was until its end.
   std::vector<std::unique_ptr<Written>> replaced_;

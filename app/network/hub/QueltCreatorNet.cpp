@@ -2,12 +2,16 @@
 
 #include "app/backend/session/UserData.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/HubRights.h"
 #include "app/network/hub/HubRoom.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {
 
-void QueltCreatorNet::Boot() { HubRoom::Now(); }
+void QueltCreatorNet::Boot() {
+  HubRoom::Now();
+  HubRights::Boot();
+}
 
 // ---- messages
 
@@ -20,9 +24,12 @@ void QueltCreatorNet::Handle(Handlers& handlers, std::string_view kind, RoomPlay
   if (found == handlers.end() || !found->second.handler)
     return Log::Warning("[QueltCreatorNet] Nothing handles '" + std::string(kind) + "'.");
   Registered registered = found->second;  // it may register others while it runs
-  if (registered.from && Online() && !registered.from(by))
+  // What somebody sent before they left still counts, if they might.
+  if (registered.from && Online() && !registered.from(by ? by : HubRoom::Now().left)) {
+    if (&handlers == &*requests_) return HubRights::Refuse(by, kind);
     return Log::Warning("[QueltCreatorNet] " + (by ? NameOf(by) : "Somebody who left") + " may not send '" +
                         std::string(kind) + "'.");
+  }
   try {
     registered.handler({kind, by, text});
   } catch (...) {
@@ -39,12 +46,15 @@ void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text
   if (!Online()) return Handle(requests_, kind, nullptr, text);
   RoomPost& post = Multiplayer::Client().post;
   const RoomList request{kind, text};
+  if (const auto found = requests_->find(kind); found != requests_->end())
+    HubRights::CheckOwn(kind, found->second.from);
   if (!Decides()) return post.Raise(HubRoom::RequestCode, request, Protocol::To::Master);
   post.Decide(HubRoom::RequestCode, request, [&] { Handle(requests_, kind, Me(), text); });
 }
 
 void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text, RoomPlayer* to) {
   if (!Online() || (to && to == Me())) return Handle(notices_, kind, Me(), text);
+  if (const auto found = notices_->find(kind); found != notices_->end()) HubRights::CheckOwn(kind, found->second.from);
   RoomPost& post = Multiplayer::Client().post;
   const auto keep = waiting_->contains(kind) ? Protocol::Keep::UntilHeard : Protocol::Keep::No;
   if (to)

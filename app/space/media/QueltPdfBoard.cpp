@@ -1,6 +1,6 @@
 #include "app/space/media/QueltPdfBoard.h"
 
-#include "app/backend/session/UserData.h"
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
@@ -77,9 +77,8 @@ void QueltPdfBoard::FirstDrawn() {
 // ---- turning pages
 
 bool QueltPdfBoard::MayTurn() const {
-  if (Props().turners != "editors") return true;
-  UserData* user = UserData::Instance.Get();
-  return user && (user->isAdmin || user->isCurrentSceneOwner);
+  return Props().turners != "editors" || ScenePermissionService::IsOwnerOrGlobalAdmin() ||
+         ScenePermissionService::Instance().canEditScene;
 }
 
 bool QueltPdfBoard::Turn(int target) {

@@ -1,6 +1,6 @@
 #include "app/together/bot/InteractionObjectSpawner.h"
 
-#include "app/backend/access/ScenePermissionService.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
@@ -50,7 +50,7 @@ Task<std::string> InteractionObjectSpawner::DoTheAction(std::vector<InteractionO
   const Ref<InteractionObjectSpawner> self(this);
   while (self && works_) co_await NextFrame();
   if (!self) co_return "";
-  if (!ScenePermissionService::Instance().CanEditScene()) co_return QueltLoc::Get("chatbot.mayNot");
+  if (!Quelt::Creator::QueltPlayers::MayEdit()) co_return QueltLoc::Get("chatbot.mayNot");
   works_ = true;
   std::string outcome = QueltLoc::Get("chatbot.nothingDone");
   co_await Seconds(0.5f);

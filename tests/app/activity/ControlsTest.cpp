@@ -8,7 +8,7 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Light.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/PressDigits.h"
 
 using namespace Quelt::Creator;
@@ -52,7 +52,7 @@ TEST(DialRules, ValuesStandOnTheGrid) {
 }
 
 // "13" is a picture that people use, "12" a lamp.
-struct ControlsTest : ElementsTest {
+struct ControlsTest : LearnersTest {
   // Keys alone: while no text field has the keyboard, they print nothing.
   void Open(const std::string& block) {
     TP level = Level();

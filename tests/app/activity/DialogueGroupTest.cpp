@@ -17,6 +17,7 @@ namespace {
 struct DialogueGroupTest : RoomsTest {
   std::vector<std::string> ends;
   DialogueGroupTest() {
+    PlainWorld::LetOnlyPlay(backend.service, "");
     Enter();
     QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
         [this](const std::string&, const std::string& outcome, bool) { ends.push_back(outcome); }));

@@ -3,14 +3,14 @@
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/space/elements/QueltRecords.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
 
 namespace {
 
-struct DocBoardsTest : ElementsTest {
+struct DocBoardsTest : LearnersTest {
   Ref<QueltDocBoard> board;
 
   // A sheet of three pages on the lamp.

@@ -5,7 +5,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -28,7 +28,7 @@ class BellTrigger final : public ZoneTriggerBase {
   void OnRing(const std::vector<RoomPlayer*>& by) { FireForRoom("bell", ScriptRun::About(by)); }
 };
 
-struct FlowTest : ElementsTest {
+struct FlowTest : LearnersTest {
   TestPage page;
   const Variable& counted = page.Add("counted", VariableType::Int);
   FlowTest() {

@@ -7,7 +7,7 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/physics/Collider.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
@@ -29,7 +29,7 @@ TEST(GateBlock, ReadsWhatIsStored) {
 }
 
 // "31" is a barrier, 4 m wide, on the way along z.
-struct GatesTest : ElementsTest {
+struct GatesTest : LearnersTest {
   Ref<Node> me;
   void Open(const char* block) {
     TP level = Level();

@@ -16,7 +16,7 @@
 #include "engine/render/Renderer.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/WavFile.h"
 
 using namespace Quelt::Creator;
@@ -24,7 +24,7 @@ using Quelt::UI::QueltLoc;
 
 namespace {
 
-struct InfoCardsTest : ElementsTest {
+struct InfoCardsTest : LearnersTest {
   Ref<RuntimeMadeObject> lamp;
   bool editing = false;
   InfoCardsTest() {

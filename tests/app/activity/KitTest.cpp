@@ -15,14 +15,14 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
 
 namespace {
 
-struct InvestigationKit : ElementsTest {
+struct InvestigationKit : LearnersTest {
   void Open(const std::string& kit, const std::string& more = R"("roles":[],"teams":[])") {
     TP level = Level();
     level.Textes[0].properties = R"({"players":{)" + more + R"(,"kit":)" + kit + "}}";

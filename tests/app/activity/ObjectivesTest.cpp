@@ -11,7 +11,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/Control.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -87,7 +87,7 @@ TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
 
 // ---- in a room. The words "11" carry the list; this device decides, until somebody else does.
 
-struct ObjectivesTest : ElementsTest {
+struct ObjectivesTest : LearnersTest {
   Ref<Node> me;
   std::string told;  // what counts, in order
   bool editing = false;

@@ -15,7 +15,7 @@
 #include "engine/models/Model.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -101,6 +101,7 @@ TEST(Outfit, TintsTheShirtAloneAndStaysOnUntilItChanges) {
 
 // This device decides; lena, ben and zoe come one after the other.
 struct PlayersTest : ElementsTest {
+  PlayersTest() { PlainWorld::LetOnlyPlay(backend.service); }
   std::vector<Guest*> guests;
   void Open(const char* setup) {
     TP level = Level();

@@ -11,7 +11,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/hub/QueltSessions.h"
 #include "service/storage/Database.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -60,7 +60,7 @@ constexpr const char* Scored = R"({"players":{"scoring":{"used":true,"visibility
   "scores":[{"id":"points"},{"id":"air","min":0,"max":100,"start":50}],
   "badges":[{"id":"one"},{"id":"two"}],"grade":{"on":true,"basis":"points"}}}})";
 
-struct ResultsTest : ElementsTest {
+struct ResultsTest : LearnersTest {
   void Open() {
     TP level = Level();
     level.Textes[0].properties = Scored;

@@ -3,7 +3,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/hub/QueltSessions.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -43,7 +43,7 @@ constexpr const char* Class = R"({"players":{"teams":[{"id":"red"},{"id":"blue"}
             {"id":"clean","when":"spotClean","target":"shelf"}]}}})";
 
 // This device decides; the others are learners.
-struct ScoringTest : ElementsTest {
+struct ScoringTest : LearnersTest {
   Guest *lena = nullptr, *ben = nullptr;
   bool isReading = false;
 

@@ -15,7 +15,7 @@
 #include "engine/render/Renderer.h"
 #include "tests/support/Fixture.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
@@ -76,7 +76,7 @@ TEST(ScreenFace, ANewScreenLooksAtItsMaker) {
 }
 
 // "13" is a picture with a screen on its face.
-struct ScreensTest : ElementsTest {
+struct ScreensTest : LearnersTest {
   void Open(const std::string& block = "{}") {
     TP level = Level();
     level.Textes[0].properties = R"({"hunt":{"name":"Eggs","find":[{"tag":"egg","count":3}]}})";

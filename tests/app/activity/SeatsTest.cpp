@@ -6,7 +6,7 @@
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
@@ -32,7 +32,7 @@ TEST(SeatBlock, WhoSitsFartherAlongStaysThere) {
 }
 
 // "12" has two places, which look along z. A closed zone lies behind it.
-struct SeatsTest : ElementsTest {
+struct SeatsTest : LearnersTest {
   Ref<Node> me;
   std::string told;
   void Open(const char* more = "") {

@@ -13,7 +13,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
@@ -141,7 +141,7 @@ TEST(ZoneTab, AShapeThatBecomesAFloorKeepsItsOutline) {
 
 // ---- in a room. Zone "21" is a box of 4 m around the origin, whose middle is 10 m to the right for "22".
 
-struct ZonesTest : ElementsTest {
+struct ZonesTest : LearnersTest {
   Ref<Node> me;
   std::string told;  // what was heard, in order
   std::vector<Guest*> guests;

@@ -196,6 +196,7 @@ TEST_F(RoomScripts, AreListedAlikeForAll) {
 
 // Whoever may only play can't change what others run and save, whatever his program sends.
 TEST_F(RoomScripts, AreWrittenByTheirAuthorsAlone) {
+  PlainWorld::LetOnlyPlay(backend.service);
   Keep(Clockwork());
   Come();
   Guest& eve = Meet("eve");

@@ -1,4 +1,5 @@
 // Glassware in a room: what is poured, by whom, and what everybody has afterwards.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
@@ -150,11 +151,23 @@ TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
     EXPECT_EQ(beaker.Temperature(), 20);
     EXPECT_NEAR(closed.Volume(), 10, 1e-6);
   }
+  EXPECT_TRUE(std::ranges::any_of(lena.heard, [](const RoomEvent& event) {
+    const RoomList* list = event.content.As<RoomList>();
+    return event.code == 71 && list && !list->empty() && (*list)[0].Or<std::string>("") == "hub.refused";
+  })) << "she is told";
   lena.client->SetProperties(lena.client->me(), {{"lw", "g"}});
   ASSERT_TRUE(Until([&] { return Net::Info(Net::Find(lena.actor()), "lw") == "g"; }));
   AskAs(lena, ++number, "glass.pour", {&acid, &beaker}, {{"ml", 5}});
   EXPECT_TRUE(Until([&] { return acid.Volume() < 5.001; }));
   EXPECT_NEAR(beaker.Volume(), 15, 1e-6);
+
+  // Whoever makes the space with its owner fills and resets all of it.
+  PlainWorld::LetWrite(backend.service, 42, "lena");
+  ASSERT_TRUE(Until([&] { return Quelt::Creator::QueltPlayers::MayEdit(Net::Find(lena.actor())); }));
+  AskAs(lena, ++number, "glass.add", {&beaker}, {{"substance", "hcl"}, {"ml", 1}});
+  EXPECT_TRUE(Until([&] { return beaker.Volume() > 15.999; }));
+  AskAs(lena, ++number, "lab.reset", {&beaker}, {});
+  EXPECT_TRUE(Until([&] { return beaker.Volume() < 0.001; }));
 }
 
 TEST_F(GlassTest, GasGoesThroughTheHose) {

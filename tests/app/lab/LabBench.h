@@ -3,10 +3,10 @@
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 // A room in which lab objects of any kind stand, also of those whose devices are built elsewhere.
-struct LabBenchTest : ElementsTest {
+struct LabBenchTest : LearnersTest {
   using LabObject = Quelt::Interactables::LabObject;
   using Fill = void (*)(Node& root);
 

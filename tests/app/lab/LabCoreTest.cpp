@@ -12,7 +12,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Interactables;
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -54,7 +54,7 @@ Json AddTo(LabDeed& deed) {
   return now;
 }
 
-struct LabTest : ElementsTest {
+struct LabTest : LearnersTest {
   Ref<LabObject> lab;
   void Open() {
     ElementTemplates::AddAt("LabThing", [](Node& root) {

@@ -2,10 +2,10 @@
 #include "app/lab/core/LabObject.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 // A room in which somebody places things of the laboratory.
-struct LabDevicesTest : ElementsTest {
+struct LabDevicesTest : LearnersTest {
   using LabObject = Quelt::Interactables::LabObject;
   void Open() {
     TP level = Level();

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <gtest/gtest-spi.h>
 
 #include "app/activity/flow/PersonLists.h"
 #include "app/network/Multiplayer.h"
@@ -47,8 +48,9 @@ struct HubTest : RoomsTest {
 }  // namespace
 
 TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
-  std::vector<std::string> log;
-  Log::heard().Listen(&Multiplayer::Client(), [&](Log::Level, std::string_view line) { log.emplace_back(line); });
+  std::vector<std::string> log, changed;
+  const auto ear = Make<Object>();  // ends before what it fills
+  Log::heard().Listen(ear.Get(), [&](Log::Level, std::string_view line) { log.emplace_back(line); });
   Net::Request("players.take", Take{"key", 2});
   Net::Notice("docs.words", "hello");
   Net::Request("players.take", R"({"item":"lamp"})");
@@ -58,8 +60,7 @@ TEST_F(HubTest, OutsideARoomEverythingIsDecidedHere) {
   ASSERT_EQ(log.size(), 2u);
   EXPECT_EQ(log[1], "[QueltCreatorNet] Nothing handles 'players.lose'.");
 
-  std::vector<std::string> changed;
-  Net::RoomChanged->Listen(&Multiplayer::Client(), [&](const RoomTable& changes) {
+  Net::RoomChanged->Listen(ear.Get(), [&](const RoomTable& changes) {
     for (const auto& [key, value] : changes) changed.push_back(*key.text());
   });
   Net::SetRoomInfo("ss", "2");
@@ -94,7 +95,7 @@ TEST_F(HubTest, TheMasterDecidesAndAllHear) {
 
   // What only the one who decides may say.
   Raise(lena, 71, "ruling", "hers");
-  Net::Notice("ruling", "mine");
+  EXPECT_NONFATAL_FAILURE(Net::Notice("ruling", "mine"), "'ruling' is sent by somebody who may not");
   Raise(lena, 71, "docs.words", "the end");
   ASSERT_TRUE(Until([&] { return heard.back() == "lena: the end"; }));
   EXPECT_THAT(heard, ElementsAre("tester: to me", "tester: to all", "lena: hers", "lena: the end"));
@@ -166,8 +167,8 @@ TEST_F(HubTest, WhatOneWritesCountsAtOnce) {
 TEST_F(HubTest, OnlyWhatBelongsToThePersonGoesAlongToTheNextRoom) {
   Enter();
   std::vector<std::string> told;
-  Net::InRoomChanged->Listen(&Multiplayer::Client(),
-                             [&](bool in) { told.push_back(in ? Net::Rejoined ? "back" : "in" : "out"); });
+  const auto ear = Make<Object>();
+  Net::InRoomChanged->Listen(ear.Get(), [&](bool in) { told.push_back(in ? Net::Rejoined ? "back" : "in" : "out"); });
   Net::SetInfo(Net::Me(), "sc", "5");
   Net::SetInfo(Net::Me(), "av", "link");
   ASSERT_TRUE(Until([] { return Multiplayer::Client().me().properties.Find("av"); }));

@@ -1,4 +1,5 @@
 // Documents on boards: which page people see, and who turns it.
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "base/Files.h"
@@ -101,7 +102,9 @@ TEST_F(BoardTest, TheLastWishCounts) {
   CatchUp();
   EXPECT_EQ(board->Page(), 3);
   board->node().Get<QueltElementTraits>()->Adopt(QueltElementProps::Read(R"({"turners":"editors"})"));
-  EXPECT_FALSE(board->Turn(1));
+  EXPECT_TRUE(board->Turn(1)) << "one of its makers";
+  ScenePermissionService::Instance().canEditScene = false;
+  EXPECT_FALSE(board->Turn(2)) << "a learner";
 }
 
 TEST(DocumentBoard, SaysSoWhenThereIsNothingToShow) {

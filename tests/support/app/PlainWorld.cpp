@@ -64,6 +64,16 @@ void PlainWorld::LetOnlyPlay(const ServiceProcess& service, int scene, const std
   Let(service, "/ScenePermissions/revoke", scene, name);
 }
 
+void PlainWorld::LetOnlyPlay(const ServiceProcess& service, const std::string& maker) {
+  Database database(FileOf(service), Database::Use::Write);
+  database.RunAll(
+      "DROP TRIGGER editors;"
+      "CREATE TRIGGER editors AFTER INSERT ON people BEGIN"
+      " INSERT INTO sceneRights SELECT id, NEW.id, 0, 0, 0 FROM scenes; END;");
+  database.Run("UPDATE sceneRights SET editScene = 0 WHERE person NOT IN (SELECT id FROM people WHERE username = ?)",
+               maker);
+}
+
 void PlainWorld::LetHost(const ServiceProcess& service, const std::string& name) {
   Database database(FileOf(service), Database::Use::Write);
   database.Run("UPDATE sceneRights SET host = 1 WHERE person = (SELECT id FROM people WHERE username = ?)", name);

@@ -14,6 +14,8 @@ struct PlainWorld {
   // Everybody may furnish these scenes, but only some may write their programs.
   static void LetWrite(const ServiceProcess& service, int scene, const std::string& name);
   static void LetOnlyPlay(const ServiceProcess& service, int scene, const std::string& name);
+  // From now on, nobody but this one may furnish them: all others are learners.
+  static void LetOnlyPlay(const ServiceProcess& service, const std::string& maker = "tester");
   static void LetHost(const ServiceProcess& service, const std::string& name);  // all scenes, from their next visit on
   static void AddScenes();
   // A new person, with the program's home screen open.

@@ -10,7 +10,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "tests/support/app/Blocks.h"
-#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -18,7 +18,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 // This device decides. A key "13" and a globe "12" stand in the space; lena and ben are there.
-struct ItemsRoomTest : ElementsTest {
+struct ItemsRoomTest : LearnersTest {
   std::string type, other;
   Guest *lena = nullptr, *ben = nullptr;
 

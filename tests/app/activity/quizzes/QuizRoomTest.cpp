@@ -20,6 +20,7 @@ namespace {
 struct QuizRoomTest : RoomsTest {
   std::string quiz;
   Guest* lena = nullptr;
+  QuizRoomTest() { PlainWorld::LetOnlyPlay(backend.service, ""); }
 
   static QuizDef Draft(int seconds) {
     QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
@@ -199,10 +200,16 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
 struct WrittenAnswers : QuizRoomTest {
   QuizRunState run;
 
-  void Begin() {
+  void Begin(bool byRole = false) {
     backend.service.Ticket(others.web, "lena");
-    PlainWorld::LetHost(backend.service, "lena");
+    if (!byRole) PlainWorld::LetHost(backend.service, "lena");
     Open();
+    if (byRole) {
+      RuntimeMadeObject& roles = stage.Add("Roles").Add<RuntimeMadeObject>();
+      roles.objectApiID = "14";
+      roles.SetElementBlob(R"({"players":{"roles":[{"id":"boss","host":true}]}})");
+      Net::SetInfo(Net::Find(lena->actor()), "rl", "boss");
+    }
     QuizDef def = Draft(0);
     def.settings.attempts = 0;
     QuizItem& written = def.items[0];
@@ -242,6 +249,13 @@ TEST_F(WrittenAnswers, StayAsTheyWereDecidedThoughTheProgramEnds) {
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   Return();
   ASSERT_TRUE(Playing(run));
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  EXPECT_EQ(QueltQuizzes::Playing()->Held(), 0);
+}
+
+TEST_F(WrittenAnswers, AreDecidedByAHostByRole) {
+  Begin(true);
+  Decide(true);
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   EXPECT_EQ(QueltQuizzes::Playing()->Held(), 0);
 }

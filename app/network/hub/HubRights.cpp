@@ -1,0 +1,33 @@
+#include "app/network/hub/HubRights.h"
+
+#include "app/interface/notices/QueltToasts.h"
+#include "base/Log.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+constexpr const char* Refused = "hub.refused";
+}
+
+void HubRights::Refuse(RoomPlayer* by, std::string_view kind) {
+  const bool here = by || !Net::Online();
+  Log::Warning("[HubRights] " + (here ? Net::NameOf(by) : "Somebody who left") + " may not ask for '" +
+               std::string(kind) + "'.");
+  if (here) Net::Notice(Refused, std::string(kind), by);
+}
+
+// What this person may not do shouldn't have been offered to them, or begun by their device.
+void HubRights::CheckOwn(std::string_view kind, Net::MaySend from) {
+  if (from && !from(Net::Me())) Log::Error("[Rights] '" + std::string(kind) + "' is sent by somebody who may not.");
+}
+
+void HubRights::Boot() {
+  Net::OnNotice(Refused, [](RoomPlayer*, const std::string&) {
+    UI::QueltToasts::ShowKey("room.mayNot", UI::ToastKind::Warning);
+  });
+  Net::KeepUntilHeard(Refused);
+}
+
+}  // namespace Quelt::Creator

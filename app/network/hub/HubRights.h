@@ -1,0 +1,16 @@
+#pragma once
+#include "app/network/hub/QueltCreatorNet.h"
+
+namespace Quelt::Creator {
+
+// Whoever asks the deciding device for what they may not do gets an answer, and a program that sends what others will
+// refuse says so in its log.
+class HubRights {
+ public:
+  // What `from` of a request refuses is answered by itself; handlers that look for themselves call this.
+  static void Refuse(RoomPlayer* by, std::string_view kind);
+  static void CheckOwn(std::string_view kind, QueltCreatorNet::MaySend from);
+  static void Boot();
+};
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,119 @@
+// Who may do what in a room. Whoever asks for more gets an answer.
+#include <gtest/gtest-spi.h>
+
+#include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
+#include "app/blocks/language/ScriptEffects.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/network/Multiplayer.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/ScriptsTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+bool Heard(const Guest& guest, std::string_view kind) {
+  return std::ranges::any_of(guest.heard, [&](const RoomEvent& event) {
+    const RoomList* list = event.code == 71 ? event.content.As<RoomList>() : nullptr;
+    return list && !list->empty() && (*list)[0].Or<std::string>("") == kind;
+  });
+}
+
+TEST_F(ElementsTest, HostsByRoleAndCoMakersMayWhatItsOwnerMay) {
+  PlainWorld::LetOnlyPlay(backend.service);
+  TP level = Level();
+  level.Textes[0].properties = R"({"players":{"roles":[{"id":"boss","host":true},{"id":"cook"}]}})";
+  Enter();
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
+  Guest &eve = Meet("eve"), &jonas = Meet("jonas"), &lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return People() == 4; }));
+  PlainWorld::LetWrite(backend.service, 42, "jonas");
+  Net::SetInfo(Net::Find(lena.actor()), RoleDesk::Role, "boss");
+  ASSERT_TRUE(Until([&] { return QueltPlayers::MayEdit(Net::Find(jonas.actor())); })) << "while he is there";
+
+  const char* const requests[][2]{{"players.shuffle", ""},      {"players.balance", ""},
+                                  {"quiz.launch", "{}"},        {"present.music", R"({"action":"stop"})"},
+                                  {"present.play", "none"},     {"present.stop", ""},
+                                  {"present.skip", "none"},     {"lab.restore", R"({"name":"none"})"},
+                                  {"gate.set", R"({"id":""})"}, {"docs.show", R"({"id":"none"})"}};
+  for (const auto& [kind, wish] : requests) {
+    for (Guest* guest : {&eve, &jonas, &lena}) {
+      guest->heard.clear();
+      guest->client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);
+    }
+    CatchUp();
+    EXPECT_TRUE(Heard(eve, "hub.refused")) << kind;
+    EXPECT_FALSE(Heard(jonas, "hub.refused")) << kind;
+    EXPECT_FALSE(Heard(lena, "hub.refused")) << kind;
+  }
+
+  // What hosts tell others reaches them, and a learner's word isn't taken for a host's.
+  using Quelt::UI::QueltToasts;
+  for (Guest* guest : {&eve, &jonas, &lena}) {
+    QueltToasts::DismissAll();
+    stage.Run(1);
+    guest->client->post.RaiseTo(Net::Me()->actor, 71, RoomList{"score.message", "Look behind you"});
+    CatchUp();
+    EXPECT_EQ(stage.Has("Toast") && stage.Find("Toast").shown(), guest != &eve) << guest->name;
+  }
+}
+
+TEST_F(RoomsTest, ALearnerIsToldThatTheyMayNot) {
+  PlainWorld::LetOnlyPlay(backend.service, "");
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  Enter();
+  ASSERT_FALSE(Net::Decides());
+  // Each such mistake shows in whatever test it happens.
+  EXPECT_NONFATAL_FAILURE(Net::Request("players.shuffle"), "'players.shuffle' is sent by somebody who may not");
+  // What the room itself refuses is answered, too.
+  Net::Request("older.delete", std::string("none"));
+  EXPECT_TRUE(Until([&] { return stage.Has("Toast") && stage.Find("Toast").shown(); }));
+}
+
+// What a learner's device does in the name of a script: the scene must have a block that does so.
+TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
+  static std::vector<std::string> done;
+  done.clear();
+  for (const char* block : {"characters_do", "characters_say", "paths_go_to", "sound_play_effect"})
+    ScriptEffects::Register(block, [](const std::string& what, const ScriptRun&) { done.push_back(what); }, {block});
+  PlainWorld::LetOnlyPlay(backend.service);
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Page";
+  page.SceneId = SceneNumber;
+  page.Version = 2;
+  page.Roots = {AtStart({Block("control_wait_seconds", {{"seconds", 1}})})};
+  Keep(page);
+  Come();
+  Guest& eve = Meet("eve");
+  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  const auto view = Make<RoomView>(*eve.client);
+  view->SetId(PhotonCobblenewSync::ViewId);
+  const auto does = [&] {
+    done.clear();
+    for (const char* kind : {"characters_do", "characters_say", "paths_go_to", "sound_play_effect"})
+      view->Call(CallTo::Others, "RPC_Effect", std::string(kind), std::string(kind), int32_t{0}, int32_t{0});
+    CatchUp();
+    return done;
+  };
+  EXPECT_EQ(does(), std::vector<std::string>{});
+  // A dialogue of several people that her device drives.
+  const std::string key = std::string(SharedRun::Prefix) + "talk";
+  eve.client->SetRoomProperties({{key, Record::Write(SharedState{.dialogue = "none", .runner = eve.actor()})}});
+  CatchUp();
+  EXPECT_EQ(does(), std::vector<std::string>{"characters_do"});
+  eve.client->SetRoomProperties({{key, nullptr}});
+  CatchUp();
+  EXPECT_EQ(does(), std::vector<std::string>{});
+  page.Roots = {AtStart({Block("present_cutscene")})};
+  page.Version = 3;
+  PageManager::Instance->Take(page);
+  EXPECT_EQ(does(), (std::vector<std::string>{"characters_do", "characters_say", "paths_go_to"}));
+}
+
+}  // namespace
