@@ -24,7 +24,8 @@ struct ToolBoxBTN {
   mytype objtype = myobject;
   std::string name, link, imageLink;
   std::variant<std::monostate, TPDocument, EnvironementObject> data;
-  float scale = 0;        // in which it belongs into this space; 0: nobody knows
-  int builtinIndex = -1;  // among the things that come with the program; a tile with a link is none of them
-  std::string feature;    // that places it, as ToolboxTiles has it
+  float scale = 0;         // in which it belongs into this space; 0: nobody knows
+  int builtinIndex = -1;   // among the things that come with the program; a tile with a link is none of them
+  std::string feature;     // that places it, as ToolboxTiles has it
+  std::string properties;  // with which it comes
 };

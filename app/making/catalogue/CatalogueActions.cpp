@@ -4,16 +4,13 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/LibraryNames.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltOnDevice.h"
-#include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/System.h"
@@ -25,8 +22,7 @@ using Menus = QueltContextMenu::Item;
 
 namespace {
 
-constexpr float SoundReach = 15, EyeHeight = 1.6f;  // metres
-constexpr float Around = 10;  // metres across: a ball in which some people can stand, and who looks on from behind
+constexpr float SoundReach = 15;  // metres
 
 std::vector<ToolBoxBTN>* Tiles() {
   return ToolsGenerator::Instance ? &ToolsGenerator::Instance->ObjectsInSpawnlist : nullptr;
@@ -37,9 +33,18 @@ std::string_view KeepKey(const CatalogueActions::Item& item) {
   return IsModel(item) ? "menu.addToModels" : "assets.menu.addToAssets";
 }
 
+// Sounds are heard where they are, music everywhere.
+std::string Properties(const CatalogueActions::Item& item) {
+  if (item->family != Family::Sounds && item->family != Family::Music) return {};
+  QueltElementProps props;
+  props.spatial = item->family == Family::Sounds;
+  if (props.spatial) props.range = SoundReach;
+  return props.Write();
+}
+
 ToolBoxBTN TileOf(const CatalogueActions::Item& item) {
   const std::string picture = item->record.Image.value_or("");
-  ToolBoxBTN tile{.name = item->Name(), .link = item->File(), .imageLink = picture};
+  ToolBoxBTN tile{.name = item->Name(), .link = item->File(), .imageLink = picture, .properties = Properties(item)};
   if (IsModel(item)) {
     tile.data = item->record;
     return tile;
@@ -176,25 +181,13 @@ void CatalogueActions::Remove(const Item& item) {
 // ---- the space
 
 Task<Ref<RuntimeMadeObject>> CatalogueActions::Place(Item item, Way way) {
-  const std::optional<ToolBoxBTN> tile = Shelve(item, false);
+  std::optional<ToolBoxBTN> tile = Shelve(item, false);
   if (!tile) co_return nullptr;
   QueltModelBrowser::Close();
-  Ref<RuntimeMadeObject> placed;
-  if (IsModel(item)) {
-    placed = co_await (Library::IsEnvironment(item->record) ? QueltEnvironmentPlacing::Place(*tile)
-                                                            : TileSpawner::Place(*tile));
-  } else if (item->family == Family::Panoramas) {
-    SpawnSpot spot;
-    if (const auto* player = PlayerNetworkSetup::Instance.Get(); player && way == Way::Usual)
-      spot = {.pose = Quelt::Editing::EditPose{player->node().position() + Up * EyeHeight, {}, One}, .size = Around};
-    placed = co_await TileSpawner::SpawnGameObject(
-        *tile, spot, way == Way::Sky ? QueltElementProps::Sun() : QueltElementProps::Surrounding());
-  } else {
-    QueltElementProps props;
-    props.spatial = item->family == Family::Sounds;
-    if (props.spatial) props.range = SoundReach;
-    placed = co_await TileSpawner::SpawnGameObject(*tile, {.size = QueltSpawnSizing::Target(&*tile)}, props.Write());
-  }
+  using As = TileSpawner::As;
+  const As as = item->family != Family::Panoramas ? As::Thing : way == Way::Sky ? As::Sky : As::Around;
+  tile->properties = Properties(item);
+  Ref<RuntimeMadeObject> placed = co_await TileSpawner::Place(*tile, as);
   if (!placed) QueltToasts::ShowKey("menu.addToWorld.failed", ToastKind::Warning, 3.5f);
   co_return placed;
 }

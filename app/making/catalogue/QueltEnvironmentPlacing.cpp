@@ -18,9 +18,13 @@ bool QueltEnvironmentPlacing::Is(const ToolBoxBTN& tile) {
   return model && Quelt::Library::QueltObjectLibrary::IsEnvironment(*model);
 }
 
+void QueltEnvironmentPlacing::Boot() {
+  TileSpawner::surround = [](const ToolBoxBTN& tile) { return Is(tile) ? std::optional(Place(tile)) : std::nullopt; };
+}
+
 Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  if (!player) co_return co_await TileSpawner::Place(std::move(tile));
+  if (!player) co_return nullptr;
   CacheSystem* files = CacheSystem::Instance.Get();
   const auto arrival = QueltEnvironmentViews::ArrivalOf(files ? files->isFileExists(tile.link) : "")
                            .value_or(QueltEnvironmentViews::Arrival());

@@ -9,9 +9,10 @@ class RuntimeMadeObject;
 class QueltEnvironmentPlacing {
  public:
   static constexpr float Lift = 0.15f;  // metres
-  static bool Is(const ToolBoxBTN& tile);
-  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile);
+  static void Boot();                   // so does `TileSpawner`
 
  private:
+  static bool Is(const ToolBoxBTN& tile);
+  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile);
   static Task<> StandOn(Ref<RuntimeMadeObject> placed);
 };

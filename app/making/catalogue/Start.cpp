@@ -4,6 +4,7 @@
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
+#include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/space/effects/ReadyEffects.h"
@@ -40,6 +41,7 @@ void StartMakingCatalogue(Start& start) {
     for (const ReadyEffects::Effect& effect : ReadyEffects::All())
       Templates::Extend("Effects/" + std::string(effect.name), [](Node& made) { made.Add<EffectMarker>(); });
   });
+  start.BeforeFirstScene(&QueltEnvironmentPlacing::Boot);
   start.BeforeFirstScene([] {
     AddTabs();
     QueltModelBrowser::Add({.name = std::string(QueltCatalogueTabs::ParentName),

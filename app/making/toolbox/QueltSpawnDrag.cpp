@@ -2,7 +2,6 @@
 
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
-#include "app/space/elements/QueltElementProps.h"
 #include "engine/device/Texture.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -24,18 +23,18 @@ void QueltSpawnDrag::OnPointerClick(PointerEvent& event) {
 void QueltSpawnDrag::OpenMenu(const Offer& offer, Vector2 at) {
   using Item = QueltContextMenu::Item;
   const ToolBoxBTN tile = *offer.tile;
-  const auto as = [&tile](std::string properties) {
-    return Action<>([tile, properties] { TileSpawner::SpawnGameObject(tile, {}, properties).Forget(); });
+  const auto place = [&tile](TileSpawner::As as) {
+    return Action<>([tile, as] { TileSpawner::Place(tile, as).Forget(); });
   };
   std::vector<Item> items;
   if (*Preview && tile.feature.empty())
     items.push_back(
         Item::Keyed("menu.preview", "visibility", Action<>([tile, poster = offer.poster] { Look(tile, poster); })));
-  items.push_back(Item::Keyed("menu.place", "add", Action<>([tile] { TileSpawner::Place(tile).Forget(); })));
+  items.push_back(Item::Keyed("menu.place", "add", place(TileSpawner::As::Thing)));
   const bool picture = tile.objtype == ToolBoxBTN::myimage;
   if (picture || tile.objtype == ToolBoxBTN::myvideo)
-    items.push_back(Item::Keyed("menu.as360", "public", as(QueltElementProps::Surrounding())));
-  if (picture) items.push_back(Item::Keyed("menu.asSky", "dark_mode", as(QueltElementProps::Sun())));
+    items.push_back(Item::Keyed("menu.as360", "public", place(TileSpawner::As::Around)));
+  if (picture) items.push_back(Item::Keyed("menu.asSky", "dark_mode", place(TileSpawner::As::Sky)));
   QueltContextMenu::Open(at, items);
 }
 

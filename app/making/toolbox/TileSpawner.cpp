@@ -13,6 +13,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/LightSystem.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/media/QueltPdfLibrary.h"
@@ -208,6 +209,7 @@ CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
 
 Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
   if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile)) co_return co_await own->place(SpotOf(spot));
+  if (properties.empty()) properties = tile.properties;
   SceneMaker* maker = SceneMaker::Instance.Get();
   EditPose pose = spot.pose ? *spot.pose : UsualPose(tile.objtype);
   if (spot.onFloor) pose.Position = *spot.onFloor;
@@ -235,8 +237,19 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
   co_return made;
 }
 
-Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile) {
+Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as) {
+  constexpr float EyeHeight = 1.6f, Across = 10;  // metres: some people can stand in it, and who looks on from behind
+  const auto* person = PlayerNetworkSetup::Instance.Get();
+  if (as == As::Sky) co_return co_await SpawnGameObject(std::move(tile), {}, QueltElementProps::Sun());
+  if (as == As::Around) {
+    SpawnSpot spot;
+    if (person) spot = {.pose = EditPose{person->node().position() + Up * EyeHeight, {}, One}, .size = Across};
+    co_return co_await SpawnGameObject(std::move(tile), spot, QueltElementProps::Surrounding());
+  }
+  if (person && *surround) {
+    if (auto placed = (*surround)(tile)) co_return co_await std::move(*placed);
+  }
   SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
   if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = FreeFloor();
-  return SpawnGameObject(std::move(tile), std::move(spot));
+  co_return co_await SpawnGameObject(std::move(tile), std::move(spot));
 }

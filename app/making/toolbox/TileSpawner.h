@@ -1,6 +1,7 @@
 #pragma once
 #include "app/backend/records/ToolBoxBTN.h"
 #include "app/network/poses/EditPose.h"
+#include "base/PerRun.h"
 #include "base/Task.h"
 
 class RuntimeMadeObject;
@@ -19,9 +20,15 @@ class TileSpawner {
  public:
   using EditPose = Quelt::Editing::EditPose;
 
-  // As a click on the tile does: it stands on the floor where there is room, in a size that fits, and is selected.
-  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile);
-  // None where there is no room, and for kinds that nobody places. The properties are those of the new element.
+  enum class As : uint8_t { Thing, Around, Sky };  // pictures and films also as a ball in which one stands, or far away
+  // As a click on the tile does, in the toolbox and in the catalogue: it stands on the floor where there is room, in a
+  // size that fits, and is selected.
+  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile, As as = As::Thing);
+  // Whole rooms come around who places them. None: it isn't one.
+  using Surround = std::optional<Task<Ref<RuntimeMadeObject>>> (*)(const ToolBoxBTN&);
+  static inline PerRun<Surround> surround{nullptr};
+  // None where there is no room, and for kinds that nobody places. The properties are those of the new element; empty:
+  // those of its tile.
   static Task<Ref<RuntimeMadeObject>> SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot = {},
                                                       std::string properties = {});
 

@@ -11,6 +11,8 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/preview/QueltModelPreview.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/ToolsGenerator.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -174,6 +176,17 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   EXPECT_TRUE(mila.Until([&] {
     return PlayerNetworkSetup::Instance->node().position().y > before.y + QueltEnvironmentPlacing::Lift / 2;
   }));
+
+  // From its tile in the toolbox it comes to the same place.
+  const auto& tiles = ToolsGenerator::Instance->ObjectsInSpawnlist;
+  const auto tile = std::ranges::find(tiles, hall->File(), &ToolBoxBTN::link);
+  ASSERT_NE(tile, tiles.end());
+  const Vector3 first = made->node().position();
+  auto again = TileSpawner::Place(*tile);
+  ASSERT_TRUE(mila.Until([&] { return again.Done(); }));
+  ASSERT_TRUE(again.Result());
+  const Vector3 second = again.Result()->node().position();
+  EXPECT_NEAR(std::hypot(second.x - first.x, second.z - first.z), 0, 0.05f);
 }
 
 }  // namespace
