@@ -48,7 +48,7 @@ void RaiseHand::AddTools() {
                       },
                   .shown = [] { return Allowed() && !QueltPointerMode::IsEditing(); },
                   .lit = [] { return Instance && Instance->isWaving; },
-                  .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 4}});
+                  .wrist = {.label = "wrist.hand"}});
   for (const bool allow : {false, true}) {
     RoomTools::Add({.id = allow ? "AllowHands" : "NoHands",
                     .icon = allow ? "front_hand" : "block",

@@ -58,19 +58,19 @@ PICTURE("characters") {
   PlayerNetworkSetup::Instance->model()->SetActive(false);
   for (const char* name : {"Ada", "Hugo", "Vera"}) {
     const auto there = [&] {
-      const QueltCharacter* one = QueltCharacter::Find(name);
+      const QueltCharacter* one = QueltCharacter::Get(name);
       return one && one->Body();
     };
     if (!mila.Until(there, 20)) {
       std::printf("  %s isn't there\n", name);
       continue;
     }
-    StandBefore(mila, *QueltCharacter::Find(name), 2.6f);
+    StandBefore(mila, *QueltCharacter::Get(name), 2.6f);
     mila.stage.Run(1.5);
     Show(name);
   }
   // A word, while she says it.
-  QueltCharacter& ada = *QueltCharacter::Find("Ada");
+  QueltCharacter& ada = *QueltCharacter::Get("Ada");
   StandBefore(mila, ada, 1.6f);
   mila.Until([&] { return Clock::Time() > ada.SpeakingUntil + 1; }, 20);
   std::vector<Pixels> moments{Portrait(ada)};
@@ -109,11 +109,11 @@ PICTURE("characters-walk") {
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive()) return;
   const auto walks = [] {
-    const QueltCharacter* hugo = QueltCharacter::Find("Hugo");
+    const QueltCharacter* hugo = QueltCharacter::Get("Hugo");
     return hugo && hugo->IsWalking();
   };
   if (!mila.Until(walks, 60)) return;
-  const QueltCharacter& hugo = *QueltCharacter::Find("Hugo");
+  const QueltCharacter& hugo = *QueltCharacter::Get("Hugo");
   mila.Run(0.6);
   std::vector<Pixels> moments;
   for (int i = 0; i < 8; ++i) {

@@ -59,7 +59,7 @@ bool Edit(Visitor& mila, const char* scene) {
   mila.Run(2);
   QueltPresent::Change([](PresentBlock& pieces) { pieces = Pieces(); });
   auto made = QueltRecords::Create(QueltCutscene::Kind, Record::ToTree(Film(), Record::Blocks), "First day", {0, 0, 0});
-  return mila.Until([&] { return made.Done() && QueltCutscene::Find("First day"); }, 20);
+  return mila.Until([&] { return made.Done() && QueltCutscene::Get("First day"); }, 20);
 }
 
 void Save(Visitor& mila, const std::string& name) {
@@ -68,7 +68,7 @@ void Save(Visitor& mila, const std::string& name) {
 }
 
 void ShowAll(Visitor& mila, const std::string& end) {
-  CutsceneEditor::Open(*QueltCutscene::Find("First day"));
+  CutsceneEditor::Open(*QueltCutscene::Get("First day"));
   CutsceneEditor& editor = *CutsceneEditor::Current();
   editor.ScrubTo(8.3f);
   Save(mila, "shot" + end);

@@ -23,7 +23,7 @@ bool EnterFilmClub(Visitor& jonas) {
   jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear()) return false;
   jonas.Run(3);  // until those who stand there have their bodies
-  return QueltCutscene::Find("Opening");
+  return QueltCutscene::Get("Opening");
 }
 
 void ClickTonight(Visitor& jonas) {

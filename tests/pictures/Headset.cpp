@@ -63,6 +63,8 @@ PICTURE("headset") {
   QueltPopup::Close();
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
   SaveEyes(mila, "menu");
+  QueltWristMenu::Instance->ShowLeading(true);
+  SaveEyes(mila, "menu-leading");
   QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Closed);
   // As at a watch.
   Controller& left = mila.headset.hand(Hand::Left);

@@ -44,7 +44,7 @@ bool Come(Visitor& mila, bool phone) {
   if (!phone) Screen::Set({1280, 720});
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Appear() || !mila.Until([] {
-        const QueltCharacter* ada = QueltCharacter::Find("Ada");
+        const QueltCharacter* ada = QueltCharacter::Get("Ada");
         return ada && ada->Body();
       }))
     return false;
@@ -62,7 +62,7 @@ bool Come(Visitor& mila, bool phone) {
 PICTURE("talks") {
   Visitor mila("jonas");  // whose lesson it is
   if (!Come(mila, false)) return;
-  const QueltCharacter& ada = *QueltCharacter::Find("Ada");
+  const QueltCharacter& ada = *QueltCharacter::Get("Ada");
   StandBefore(mila, ada, 2);
   mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
   Save(mila, "prompt");
@@ -80,7 +80,7 @@ PICTURE("talks") {
   Save(mila, "subtitle");
   QueltDialogues::Current()->Stop();
 
-  const QueltCharacter* hugo = QueltCharacter::Find("Hugo");
+  const QueltCharacter* hugo = QueltCharacter::Get("Hugo");
   const auto read = QueltDialogues::Resolve(hugo->Def()->behaviour.dialogue);
   mila.Until([&] { return read.Done(); });
   StandBefore(mila, *hugo, 2.2f);
@@ -98,8 +98,8 @@ PICTURE("talks") {
 PICTURE("talks-phone") {
   Visitor mila;
   if (!Come(mila, true)) return;
-  StandBefore(mila, *QueltCharacter::Find("Ada"), 2);
-  TalkWith(mila, *QueltCharacter::Find("Ada"));
+  StandBefore(mila, *QueltCharacter::Get("Ada"), 2);
+  TalkWith(mila, *QueltCharacter::Get("Ada"));
   Until(mila, Phase::Choosing);
   Save(mila, "phone");
 }
