@@ -26,7 +26,7 @@ std::string Create(Visitor& mila, const char* kind, const Json& block) {
 
 std::string Store(Visitor& mila, const CutsceneBlock& film) {
   const std::string id = Create(mila, QueltCutscene::Kind, Record::ToTree(film, Record::Blocks));
-  return mila.Until([&] { return QueltCutscene::Find(id); }) ? id : "";
+  return mila.Until([&] { return QueltCutscene::Get(id); }) ? id : "";
 }
 
 }  // namespace

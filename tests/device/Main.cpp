@@ -69,7 +69,7 @@ Variable* Find(const std::string& key) {
 
 // Where it looks, whether it sits, and what stands above it.
 std::string CharacterNow(const std::string& id) {
-  const auto* character = Quelt::Creator::QueltCharacter::Find(id);
+  const auto* character = Quelt::Creator::QueltCharacter::Get(id);
   if (!character || !character->Body()) return "nobody";
   std::string now = std::to_string(std::lround(character->node().rotation().ToEuler().y));
   if (character->Sits()) now += " sits";

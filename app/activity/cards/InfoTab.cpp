@@ -21,14 +21,6 @@ using UI::ToastKind;
 
 namespace {
 
-// Things that already are something with words or manners of its own.
-bool CanHaveCard(const RuntimeMadeObject& object) {
-  constexpr std::string_view Others[]{"character", "zone", "item"};
-  return object.mytype != "mytext" && std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
-           return std::ranges::find(Others, feature->kind()) != std::end(Others);
-         });
-}
-
 void MakeCard(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   InfoBlock block;
   block.title.Set(object.myName);
@@ -52,7 +44,7 @@ void InfoTab::Register() {
                               .lineKey = "roles.info.line",
                               .tabId = QueltInfo::Kind,
                               .order = 60,
-                              .can = &CanHaveCard,
+                              .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeCard});
 }
 

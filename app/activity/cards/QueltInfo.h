@@ -30,9 +30,10 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   static std::vector<QueltInfo*> Present() { return QueltRecords::All<QueltInfo>(Kind); }
   const std::string& Id() const;
   std::string Name() const;
-  std::string Title() const;      // in today's language
-  std::string PlainName() const;  // for sentences
-  SceneClue Clue() const;         // that it gives
+  bool IsFixed() const override { return true; }  // items say themselves what they are
+  std::string Title() const;                      // in today's language
+  std::string PlainName() const;                  // for sentences
+  SceneClue Clue() const;                         // that it gives
   bool HasClue() const;
   bool DoneWith() const;  // closed for good: the player has its clue
   bool WaitsForSearch() const;

@@ -22,7 +22,7 @@ using Blocks = CharacterFlowBlocks;
 using UI::QueltLoc;
 
 QueltCharacter* Blocks::Of(std::string_view nameOrId, std::string_view block) {
-  QueltCharacter* character = QueltCharacter::Find(nameOrId);
+  QueltCharacter* character = QueltCharacter::Get(nameOrId);
   if (!character && !nameOrId.empty())
     Log::Warning("[Flow] " + std::string(block) + ": the character is not in the room.");
   return character;
@@ -58,7 +58,7 @@ Blocks::Target Blocks::Resolve(std::string_view target, const ScriptRun& run, co
     found.point = QueltPoints::Get(*id);
     if (found.point) found.place = &found.point->node();
   } else if (const auto name = rest("char:")) {
-    if (QueltCharacter* other = QueltCharacter::Find(*name)) found.place = &other->node();
+    if (QueltCharacter* other = QueltCharacter::Get(*name)) found.place = &other->node();
   } else if (const auto thing = rest("obj:")) {
     found.place = ObjectSelectorRegistry::GetObject(std::string(*thing));
   }
@@ -152,7 +152,7 @@ void ByName(List all, Add add) {
 }
 
 std::string NameOf(const std::string& id) {
-  const QueltCharacter* character = QueltCharacter::Find(id);
+  const QueltCharacter* character = QueltCharacter::Get(id);
   return id.empty() ? id : character ? character->Name() : QueltLoc::Get("flow.characters.gone");
 }
 
@@ -184,7 +184,7 @@ void RegisterLists() {
   using Options = DropdownList::Options;
   const auto none = [] { return Options(); };
   const auto definition = [](const std::string& id) {
-    const QueltCharacter* character = QueltCharacter::Find(id);
+    const QueltCharacter* character = QueltCharacter::Get(id);
     return character ? character->Def() : nullptr;
   };
   const auto sayMotion = [](const std::string& id, const std::string&) { return QueltAnimations::NameOf(id); };

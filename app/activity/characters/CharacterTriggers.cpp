@@ -29,7 +29,7 @@ class CharacterNearTrigger final : public EventCommand {
     constexpr float Looks = 0.15f, Nearest = 0.5f, Usual = 3;  // seconds; metres
     for (bool wasNear = true;;) {
       co_await Seconds(Looks, run.Token);
-      const QueltCharacter* character = QueltCharacter::Find(character_);
+      const QueltCharacter* character = QueltCharacter::Get(character_);
       const Node* body = MyBody();
       if (!character || !body || CreatorMarkers::Editing()) continue;
       const Vector3 way = body->position() - character->node().position();
@@ -56,7 +56,7 @@ class CharacterLookedAtTrigger final : public EventCommand {
     std::optional<double> since;
     for (;;) {
       co_await Seconds(Looks, run.Token);
-      const QueltCharacter* character = QueltCharacter::Find(character_);
+      const QueltCharacter* character = QueltCharacter::Get(character_);
       const Camera* eye = Camera::Main();
       if (!character || !eye || CreatorMarkers::Editing() || Quiet::Now()) continue;  // in a film, the camera looks
       if (!Sees(*eye, *character)) {
@@ -95,7 +95,7 @@ class CharacterArrivesTrigger final : public EventCommand {
 
   Task<> OnEnterAsync(ScriptRun run) override {
     constexpr float Looks = 0.25f;
-    while (!(watched_ = QueltCharacter::Find(character_))) co_await Seconds(Looks, run.Token);
+    while (!(watched_ = QueltCharacter::Get(character_))) co_await Seconds(Looks, run.Token);
     watched_->OnArrived.Listen(this, &CharacterArrivesTrigger::Hear);
     co_await ListenAsync(TriggerScope::Local);
     if (watched_) watched_->OnArrived.Stop(this);
@@ -110,13 +110,13 @@ class CharacterArrivesTrigger final : public EventCommand {
 };
 
 float AwayFromMe(const RoomPlayer* who, const std::string& id) {
-  const QueltCharacter* character = QueltCharacter::Find(id);
+  const QueltCharacter* character = QueltCharacter::Get(id);
   const Node* body = CharacterFlowBlocks::BodyOf(who ? who : QueltCreatorNet::Me());
   return character && body ? std::nearbyint(Distance(character->node().position(), body->position()) * 10) / 10 : 0;
 }
 
 bool Walks(ExecutableContext*, const std::string& id) {
-  const QueltCharacter* character = QueltCharacter::Find(id);
+  const QueltCharacter* character = QueltCharacter::Get(id);
   return character && character->Motion() && character->Motion()->speed > QueltCharacter::Walks;
 }
 

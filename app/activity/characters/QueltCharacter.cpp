@@ -42,10 +42,6 @@ std::vector<QueltCharacter*> QueltCharacter::Present() {
   return all;
 }
 
-QueltCharacter* QueltCharacter::Find(std::string_view nameOrId) { return FindPlace(Present(), nameOrId); }
-
-const std::string& QueltCharacter::Id() const { return element().objectApiID; }
-
 std::string QueltCharacter::Name() const {
   if (!block().name.empty()) return block().name;
   return *def_ ? (*def_)->Name() : UI::QueltLoc::Get("characters.unnamed");
@@ -109,9 +105,9 @@ void QueltCharacter::OnCreate() {
   });
 }
 
-void QueltCharacter::OnEnable() { PresentChanged.Get()(); }
+void QueltCharacter::OnShown() { PresentChanged.Get()(); }
 
-void QueltCharacter::OnDisable() {
+void QueltCharacter::OnHidden() {
   if (plate_) plate_->node().SetActive(false);
   PresentChanged.Get()();
 }

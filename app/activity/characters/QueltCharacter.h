@@ -2,7 +2,7 @@
 #include "app/activity/characters/CharacterDef.h"
 #include "app/activity/paths/QueltMover.h"
 #include "app/blocks/language/ScriptAuthority.h"
-#include "app/space/elements/ElementFeature.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/physics/MovedInStep.h"
 #include "base/AnyOf.h"
 
@@ -21,8 +21,8 @@ class ThingInfo;
 // A character of the library, placed in a space. It has a body, a name over its head, and does what blocks, dialogues
 // and films tell it: everybody in the room sees the same. What it does by itself is its QueltCharacterLife.
 //
-//   if (QueltCharacter* ada = QueltCharacter::Find("Ada")) ada->Say("p.hello");
-class QueltCharacter final : public ElementFeature<CharacterPlacement>, public IMover {
+//   if (QueltCharacter* ada = QueltCharacter::Get("Ada")) ada->Say("p.hello");
+class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacement>, public IMover {
  public:
   static constexpr const char* TalkingKey = "dlw";              // of a player: with whom they talk
   static constexpr const char* GestureEffect = "character.do";  // of scripts
@@ -31,12 +31,10 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
 
   // ---- those in this space
   static std::vector<QueltCharacter*> Present();
-  static QueltCharacter* Find(std::string_view nameOrId);
   static inline PerRun<Event<>> PresentChanged;                       // also when one has its body, or another one
   static inline PerRun<AnyOf<const QueltCharacter&>> NamedElsewhere;  // in a bubble, say: then its plate is away
   static void TalkingWith(const QueltCharacter* character);  // none: the person here talks with nobody any more
 
-  const std::string& Id() const;
   std::string Name() const;
   bool Shown() const;
   using Definition = std::shared_ptr<const CharacterDef>;
@@ -94,11 +92,10 @@ class QueltCharacter final : public ElementFeature<CharacterPlacement>, public I
   void Ended(bool personal) override;
   void Hold(const std::string* motion) override;
 
-  bool HidesWords() const override { return true; }
   void Reload();  // its character was changed in the library
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLateFrame() override;
   void OnDestroy() override;
 

@@ -23,7 +23,7 @@ float QueltCharacterSpeech::Say(const QueltCharacter& character, std::string_vie
 void QueltCharacterSpeech::Apply(const std::string& payload, const ScriptRun&) {
   const Reading<Json> read = ReadJson(payload);
   if (!read || !read->is_array() || read->size() < 3 || !(*read)[2].is_number_integer()) return;
-  QueltCharacter* character = QueltCharacter::Find(AsText((*read)[0]).value_or(""));
+  QueltCharacter* character = QueltCharacter::Get(AsText((*read)[0]).value_or(""));
   const CharacterPhrase* phrase = character && character->Body() && character->Def()
                                       ? character->Def()->Phrase(AsText((*read)[1]).value_or(""))
                                       : nullptr;

@@ -23,11 +23,6 @@ struct Attempt {
 };
 PerRoom<std::map<std::pair<std::string, int>, Attempt>> attempts;  // by the control and who tries
 
-QueltControl* WithId(std::string_view id) {
-  QueltControl* found = QueltControl::Find(id);
-  return found && found->Id() == id ? found : nullptr;
-}
-
 }  // namespace
 
 void ControlDesk::Boot() { desk = Scenes::Kept().Add("QueltControlDesk").Add<ControlDesk>(); }
@@ -35,13 +30,13 @@ void ControlDesk::Boot() { desk = Scenes::Kept().Add("QueltControlDesk").Add<Con
 void ControlDesk::OnCreate() {
   Net::OnRequest(AskTry, this, &ControlDesk::Check);
   Net::OnNotice(SayUsed, [](RoomPlayer* by, const Use& use) {
-    QueltControl* control = WithId(use.id);
+    QueltControl* control = QueltControl::Find(use.id);
     if (control && by != Net::Me()) control->Feedback();
   });
   Net::OnNotice(
       SayAnswer,
       [](RoomPlayer*, const Answer& answer) {
-        if (QueltControl* control = WithId(answer.id)) control->Answered(answer.ok, answer.wait);
+        if (QueltControl* control = QueltControl::Find(answer.id)) control->Answered(answer.ok, answer.wait);
       },
       &Net::IsDecider);
   const auto byScript = [](const RoomPlayer* by) {
@@ -53,7 +48,7 @@ void ControlDesk::OnCreate() {
       SayAllowed, [](RoomPlayer*, const Allowed& one) { QueltControl::HearAllowed(one.id, one.allow); }, byScript);
   for (const char* kind : {SayPersonal, SayAllowed, SayAnswer}) Net::KeepUntilHeard(kind);
   states_->Changed.Listen([](const std::string& id, auto&&...) {
-    if (QueltControl* control = WithId(id)) control->Refresh();
+    if (QueltControl* control = QueltControl::Find(id)) control->Refresh();
   });
 }
 
@@ -106,7 +101,7 @@ bool ControlDesk::IsRight(const QueltControl& control, const std::string& typed)
 }
 
 void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
-  QueltControl* control = WithId(ask.id);
+  QueltControl* control = QueltControl::Find(ask.id);
   const SceneMaker* maker = SceneMaker::Instance.Get();
   if (!control && maker && !maker->IsSceneFullyLoaded) return AskAgain();  // it is still on its way here
   if (!control || control->block().kind != ControlBlock::Keypad) return;

@@ -34,27 +34,26 @@ std::string Written(float value) { return Numbers::Format(value, "0.##"); }
 
 void ControlTab::Register() {
   QueltInspectorTabs::Register<ControlTab>();
-  QueltObjectRoles::Register({.id = QueltControl::Kind,
-                              .icon = "touch_app",
-                              .titleKey = "roles.control",
-                              .lineKey = "roles.control.line",
-                              .tabId = "use",
-                              .order = 10,
-                              .chipKey = "parts.chip.control",
-                              .can =
-                                  [](const RuntimeMadeObject& object) {
-                                    return dynamic_cast<const TPDocument*>(object.objectData.get()) &&
-                                           !object.node().Get<QueltItem>() && !QueltRecords::Read(object, "character");
-                                  },
-                              .make =
-                                  [](RuntimeMadeObject& object, ObjectRole::Done done) {
-                                    ControlBlock block;
-                                    block.label.Set(QueltLoc::Language(), QueltLoc::Get("objects.use.defaultLabel"));
-                                    QueltRecords::Write(object, QueltControl::Kind,
-                                                        Record::ToTree(block, Record::Blocks));
-                                    QueltToasts::ShowKey("objects.use.made", ToastKind::Success);
-                                    done(true);
-                                  }});
+  QueltObjectRoles::Register(
+      {.id = QueltControl::Kind,
+       .icon = "touch_app",
+       .titleKey = "roles.control",
+       .lineKey = "roles.control.line",
+       .tabId = "use",
+       .order = 10,
+       .chipKey = "parts.chip.control",
+       .can =
+           [](const RuntimeMadeObject& object) {
+             return dynamic_cast<const TPDocument*>(object.objectData.get()) && QueltRecords::CanBecomeFixed(object);
+           },
+       .make =
+           [](RuntimeMadeObject& object, ObjectRole::Done done) {
+             ControlBlock block;
+             block.label.Set(QueltLoc::Language(), QueltLoc::Get("objects.use.defaultLabel"));
+             QueltRecords::Write(object, QueltControl::Kind, Record::ToTree(block, Record::Blocks));
+             QueltToasts::ShowKey("objects.use.made", ToastKind::Success);
+             done(true);
+           }});
 }
 
 std::string ControlTab::Said(const RuntimeMadeObject& object) const {

@@ -40,20 +40,13 @@ std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(
 
 }  // namespace
 
-QueltControl* QueltControl::Find(std::string_view nameOrId) {
+QueltControl* QueltControl::Get(std::string_view nameOrId) {
   const std::string wanted = Text::Trim(nameOrId);
-  if (wanted.empty()) return nullptr;
-  const auto& all = Present();
-  auto found = std::ranges::find_if(all, [&](const QueltControl* one) { return one->Id() == wanted; });
-  if (found == all.end()) {
-    found = std::ranges::find_if(all, [&](const QueltControl* one) {
-      return Text::EqualIgnoringCase(one->Name(), wanted) || Text::EqualIgnoringCase(one->Label(), wanted);
-    });
-  }
-  return found == all.end() ? nullptr : *found;
+  if (QueltControl* named = GetFrom(Present(), wanted); named || wanted.empty()) return named;
+  const auto found = std::ranges::find_if(
+      Present(), [&](const QueltControl* one) { return Text::EqualIgnoringCase(one->Label(), wanted); });
+  return found == Present().end() ? nullptr : *found;
 }
-
-std::string QueltControl::Name() const { return element().myName.empty() ? node().name : element().myName; }
 
 std::string QueltControl::Label() const {
   return block().label.IsEmpty() ? QueltLoc::Get("objects.kind." + block().kind) : block().label.Get();
@@ -117,7 +110,7 @@ void QueltControl::SetMine(const std::string& id, const std::string& state) {
   Json all = Json::object();
   for (const auto& [id, value] : *mine_) all[id] = value;
   Net::SetInfo(Net::Me(), PersonalKey, WriteJson(all));
-  if (QueltControl* control = Find(id); control && control->Id() == id) control->Refresh();
+  if (QueltControl* control = Find(id)) control->Refresh();
 }
 
 // ---- who may use it
@@ -278,14 +271,12 @@ void QueltControl::OnBlock() {
   (*Changed)();
 }
 
-void QueltControl::OnEnable() {
-  present_->push_back(this);
+void QueltControl::OnShown() {
   if (use_) Refresh(!*shown_);  // it may have changed while it was hidden
   (*Changed)();
 }
 
-void QueltControl::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltControl::OnHidden() {
   if (std::exchange(holding_, -1.0f) >= 0) CreatorHoldRing::Hide();
   (*Changed)();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/controls/ControlBlock.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Only.h"
@@ -16,15 +17,12 @@ struct MovingPart;
 
 // A thing that people use: a button, a switch, a selector, a keypad or a dial. Its state belongs to the room, or to
 // each person. It offers itself to who is near, and shows its state by a glow, by lamps, and by how its parts stand.
-class QueltControl final : public ElementFeature<ControlBlock> {
+class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
  public:
   static constexpr const char *Kind = "control", *StateKey = "ct.", *AllowKey = "ca.", *PersonalKey = "cp",
                               *Open = "open";
-  static const std::vector<QueltControl*>& Present() { return present_.Get(); }  // to be read at once
-  static QueltControl* Find(std::string_view nameOrId);
+  static QueltControl* Get(std::string_view nameOrId);  // or what stands on it
 
-  const std::string& Id() const { return element().objectApiID; }
-  std::string Name() const;
   std::string Label() const;  // what people read
 
   // ---- its state. Of a dial it is a number, of an opened keypad "open", of a button nothing.
@@ -54,8 +52,8 @@ class QueltControl final : public ElementFeature<ControlBlock> {
 
   void OnStart() override;
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnDestroy() override;
 
   // ---- for the desk
@@ -91,7 +89,6 @@ class QueltControl final : public ElementFeature<ControlBlock> {
   void Glow();
   static void Switch(const StateLook& look);
 
-  static inline PerRun<std::vector<QueltControl*>> present_;
   static inline PerRoom<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
   static inline PerRoom<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
   static inline PerRun<int> changes_;

@@ -161,7 +161,7 @@ QueltCharacter* CharacterIn(const Choice& character, std::string_view block) {
 
 Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice audience, Choice mode,
                      std::optional<Choice> wait) {
-  const Ref<QueltCharacter> with(character.empty() ? nullptr : QueltCharacter::Find(character));
+  const Ref<QueltCharacter> with(character.empty() ? nullptr : QueltCharacter::Get(character));
   if (ScriptAuthority::ParseAudience(audience) == Audience::TriggeringPlayer && run.TriggeredHere())
     co_await ScreenBusy::UntilFree(run.Token);
   DialogueOptions options{.with = with, .key = Secure::HexId().substr(0, 10)};

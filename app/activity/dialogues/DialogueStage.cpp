@@ -15,7 +15,7 @@ void DialogueStage::Each(F call) const {
 QueltCharacter* DialogueStage::Playing(std::string_view speaker) const {
   const auto found = cast_.find(std::string(speaker));
   if (found == cast_.end() || found->second.empty()) return nullptr;
-  QueltCharacter* character = QueltCharacter::Find(found->second);
+  QueltCharacter* character = QueltCharacter::Get(found->second);
   return character && character->Body() ? character : nullptr;
 }
 

@@ -45,7 +45,7 @@ void DialogueTalk::Set(const QueltCharacter& character, const std::string& dialo
 void DialogueTalk::Restore(const QueltCharacter& character) { Net::Request("talk.attach", Attach{character.Id(), ""}); }
 
 void DialogueTalk::HearAttach(RoomPlayer*, const Attach& wish) {
-  if (!QueltCharacter::Find(wish.character)) return;
+  if (!QueltCharacter::Get(wish.character)) return;
   Net::SetRoomInfo(RoomKey + wish.character, wish.dialogue.empty() ? RoomValue() : RoomValue(wish.dialogue));
 }
 

@@ -307,7 +307,7 @@ void SharedDriver::Act(const DialogueAction& action) const {
     DialogueVariables::Set(action.variable, action.op, action.value);
   } else if (action.kind == DialogueAction::Animation) {
     const auto cast = state.cast.find(action.speaker);
-    QueltCharacter* character = cast == state.cast.end() ? nullptr : QueltCharacter::Find(cast->second);
+    QueltCharacter* character = cast == state.cast.end() ? nullptr : QueltCharacter::Get(cast->second);
     if (character && !action.anim.empty()) character->Do(action.anim);
   } else if (action.kind == DialogueAction::Event && !action.name.empty()) {
     std::vector<RoomPlayer*> people;

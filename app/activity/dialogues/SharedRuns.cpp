@@ -28,7 +28,7 @@ std::string Shared(const SharedState& one, const SharedState& other) {
 }
 
 void SayBusy(const std::string& character) {
-  const QueltCharacter* busy = QueltCharacter::Find(character);
+  const QueltCharacter* busy = QueltCharacter::Get(character);
   QueltToasts::ShowKeyWith("dialogues.shared.busy", ToastKind::Info, {busy ? busy->Name() : ""});
 }
 

@@ -25,9 +25,7 @@ constexpr std::array Faces{ScreenBlock::Front, ScreenBlock::Back, ScreenBlock::L
 
 // Words, people, things to take, areas and other screens are no boards.
 bool CanBe(const RuntimeMadeObject& object) {
-  if (dynamic_cast<const TPTexte*>(object.objectData.get())) return false;
-  return std::ranges::none_of(std::array{"character", "item", "zone", "screen"},
-                              [&](const char* kind) { return QueltRecords::Read(object, kind).has_value(); }) &&
+  return QueltRecords::CanBecomeFixed(object) && !QueltRecords::Read(object, "screen") &&
          !object.node().Below<QueltPdfBoard>();
 }
 

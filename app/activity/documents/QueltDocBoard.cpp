@@ -28,11 +28,6 @@ constexpr double TryAgain = 10;
 
 }  // namespace
 
-QueltDocBoard* QueltDocBoard::Find(std::string_view id) {
-  const auto found = std::ranges::find_if(Present(), [&](const auto* one) { return !id.empty() && one->Id() == id; });
-  return found == Present().end() ? nullptr : *found;
-}
-
 // ---- what it shows
 
 std::string QueltDocBoard::Doc() const {
@@ -144,14 +139,12 @@ void QueltDocBoard::OnBlock() {
   (*Changed)();
 }
 
-void QueltDocBoard::OnEnable() {
-  present_->push_back(this);
+void QueltDocBoard::OnShown() {
   Look();
   (*Changed)();
 }
 
-void QueltDocBoard::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltDocBoard::OnHidden() {
   if (*face_) (*face_)->node().SetActive(false);
   (*Changed)();
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/documents/DocPages.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/ElementFeature.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 class Label;
@@ -13,17 +13,14 @@ namespace Quelt::Creator {
 // everybody or for themselves, as its block says.
 //
 //   if (QueltDocBoard* board = QueltDocBoard::Find(id)) board->ShowFromScript("pdf:12", 3);
-class QueltDocBoard final : public ElementFeature<DocBoardBlock> {
+class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
  public:
   static constexpr const char *PageKey = "dp.", *DocKey = "dd.";  // of the room, with the board's id
   static constexpr float Unit = 0.001f;                           // metres
 
-  static const std::vector<QueltDocBoard*>& Present() { return present_.Get(); }  // to be read at once
-  static QueltDocBoard* Find(std::string_view id);
   static inline PerRun<Event<>> Changed;  // one came, went or has another block
 
-  const std::string& Id() const { return element().objectApiID; }
-  std::string Name() const { return element().myName.empty() ? node().name : element().myName; }
+  bool IsFixed() const override { return false; }
   std::string Doc() const;                      // the reference; empty: none
   int Page() const;                             // from 1, on this device
   int PageCount() const { return pageCount_; }  // 0 while it isn't drawn yet
@@ -36,8 +33,8 @@ class QueltDocBoard final : public ElementFeature<DocBoardBlock> {
 
   void OnCreate() override;
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnDestroy() override;
   void OnMoved() override;
   void OnLateFrame() override;
@@ -60,7 +57,6 @@ class QueltDocBoard final : public ElementFeature<DocBoardBlock> {
   Task<> Draw(std::string document, int page, std::string key);
   void Put(const DocPages::View& view, int page);
 
-  static inline PerRun<std::vector<QueltDocBoard*>> present_;
   std::optional<DocBoardBlock> before_;  // the block, as it was
   Live<Ref<Box>> face_, area_;
   Live<Ref<::Label>> number_;

@@ -22,14 +22,6 @@ namespace {
 
 constexpr float Labels = 120, LongestWait = 3600, UsualWait = 5;  // units, seconds
 
-bool CanBeGate(const RuntimeMadeObject& object) {
-  constexpr std::string_view Others[]{"zone", "character", "item"};
-  return !dynamic_cast<const TPTexte*>(object.objectData.get()) &&
-         std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
-           return std::ranges::find(Others, feature->kind()) != std::end(Others);
-         });
-}
-
 void MakeDoor(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   GateBlock block;
   block.name = object.myName;
@@ -76,7 +68,7 @@ void GateTab::Register() {
                               .lineKey = "roles.gate.line",
                               .tabId = QueltGate::Kind,
                               .order = 40,
-                              .can = &CanBeGate,
+                              .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeDoor});
   QueltZonesPanel::MoreRows->Listen(Action<std::vector<CreatorPanel::Entry>&>(&ListGates));
   QueltZonesPanel::MoreButtons->Listen(Action<Node&>(&AddGateButtons));
@@ -140,7 +132,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
                    {this, [this, drawn](const std::string& typed) {
                       const std::string name = Text::Trim(typed);
                       if (!feature() || name.empty() || name == feature()->Name()) return;
-                      if (drawn) return QueltRecords::Rename(feature()->element(), QueltGate::Kind, name);
+                      if (drawn) return QueltRecords::Rename(feature()->element(), name);
                       Edit([&](GateBlock& now) { now.name = name; });
                     }});
   // Things with a look of their own stay what they are: doors, or a turnstile beside them.

@@ -41,11 +41,6 @@ std::optional<Vector3> Feet() {
 
 }  // namespace
 
-std::string QueltGate::Name() const {
-  if (block().name && !block().name->empty()) return *block().name;
-  return element().myName.empty() ? node().name : element().myName;
-}
-
 bool QueltGate::HidesWords() const { return dynamic_cast<const TPTexte*>(element().objectData.get()); }
 int QueltGate::PassCount() const { return TurnstileState::Of(Id()).n; }
 
@@ -67,15 +62,9 @@ void QueltGate::OnBlock() {
   (*Changed)();
 }
 
-void QueltGate::OnEnable() {
-  present_->push_back(this);
-  (*Changed)();
-}
+void QueltGate::OnShown() { (*Changed)(); }
 
-void QueltGate::OnDisable() {
-  std::erase(present_.Get(), this);
-  (*Changed)();
-}
+void QueltGate::OnHidden() { (*Changed)(); }
 
 void QueltGate::OnDestroy() { *look_ = nullptr; }
 

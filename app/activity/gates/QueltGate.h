@@ -1,8 +1,8 @@
 #pragma once
 #include "app/activity/gates/GateBlock.h"
 #include "app/activity/gates/GateLook.h"
-#include "app/activity/paths/NamedPlace.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 
 namespace Quelt::Creator {
@@ -11,14 +11,11 @@ struct TurnstileState;
 
 // A door, barrier, wall or turnstile. It is open or closed for each person: by the room's state, by their role, or
 // because they carry the key. Each device shows and bars what goes for who plays there.
-class QueltGate final : public ElementFeature<GateBlock> {
+class QueltGate final : public PlacedFeature<QueltGate, GateBlock> {
  public:
   static constexpr const char* Kind = "gate";
   static constexpr Color Yellow{0.98f, 0.78f, 0.26f, 1};
-  static const std::vector<QueltGate*>& Present() { return present_.Get(); }  // to be read at once
 
-  const std::string& Id() const { return element().objectApiID; }
-  std::string Name() const;
   bool HidesWords() const override;  // words that carry it only mark its place
   bool HasOwnLook() const { return !HidesWords(); }
   bool IsTurnstile() const { return block().kind == GateBlock::Turnstile; }
@@ -42,8 +39,8 @@ class QueltGate final : public ElementFeature<GateBlock> {
   static void Stale() { ++rules_.Get(); }  // who may pass may have changed
 
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLateFrame() override;
   void OnDestroy() override;
 
@@ -62,7 +59,6 @@ class QueltGate final : public ElementFeature<GateBlock> {
   void GoThroughTurnstile(const Near& near, const TurnstileState& state);
   void WatchPasses(const TurnstileState& state);
 
-  static inline PerRun<std::vector<QueltGate*>> present_;
   static inline PerRun<int> rules_{1};
   Live<Own<GateLook>> look_;
   std::optional<bool> preview_, soundedOpen_, wasOpenForAll_;

@@ -20,8 +20,8 @@ bool QueltGates::Handle::IsOpenFor(const RoomPlayer* player) const {
 
 QueltGates::Handle QueltGates::Get(std::string_view nameOrId) {
   const std::string key = Text::Trim(nameOrId);
-  if (QueltGate* gate = FindPlace(QueltGate::Present(), key)) return Handle(*gate);
-  QueltZone* zone = QueltZones::Get(key);
+  if (QueltGate* gate = QueltGate::Get(key)) return Handle(*gate);
+  QueltZone* zone = QueltZone::Get(key);
   return zone ? Handle(*zone) : Handle();
 }
 

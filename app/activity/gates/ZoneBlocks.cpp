@@ -35,13 +35,13 @@ void OpenGate(ScriptRun run, Choice gate, std::optional<Choice> audience) { SetG
 void CloseGate(ScriptRun run, Choice gate, std::optional<Choice> audience) { SetGate(run, gate, audience, false); }
 
 void SetZoneEffect(ScriptRun, Choice effect, Choice zone, std::optional<Choice> state) {
-  QueltZone* found = QueltZones::Get(zone);
+  QueltZone* found = QueltZone::Get(zone);
   if (!found) return Flow::Missing("Turn an effect", "no such zone in this scene.");
   ZoneState::SetEffect(found, effect, Flow::IsOn(state));
 }
 
 void SwitchZone(ScriptRun, Choice zone, std::optional<Choice> state) {
-  QueltZone* found = QueltZones::Get(zone);
+  QueltZone* found = QueltZone::Get(zone);
   if (!found) return Flow::Missing("Switch zone", "no such zone in this scene.");
   ZoneState::SetOn(found, Flow::IsOn(state));
 }
@@ -69,7 +69,7 @@ class ZonePlayerTrigger final : public ZoneTriggerBase {
   }
   void Take(QueltZone& zone, bool entered) {
     if (entered != enters_ || zone.Id() != zone_) return;
-    FireCalmly([id = zone_, entered] { return QueltZonePresence::AmIn(QueltZones::Get(id)) == entered; });
+    FireCalmly([id = zone_, entered] { return QueltZonePresence::AmIn(QueltZone::Get(id)) == entered; });
   }
   std::string zone_;
   bool enters_;
@@ -147,7 +147,7 @@ class ZoneCharacterTrigger final : public ZoneTriggerBase {
   }
   void OnZone(QueltZone& zone, const ZoneWho& who) {
     if (zone.Id() != zone_ || !who.character) return;
-    const QueltCharacter* wanted = character_.empty() ? nullptr : QueltCharacter::Find(character_);
+    const QueltCharacter* wanted = character_.empty() ? nullptr : QueltCharacter::Get(character_);
     if (character_.empty() || who.character->objectApiID == character_ ||
         (wanted && &wanted->element() == who.character))
       FireForRoom(zone_ + who.Key());
@@ -164,11 +164,11 @@ Own<ExecutableCommand> HearRoom(BlockParameters& inputs) {
 // ---- what they tell
 
 float PlayersIn(ExecutableContext*, const std::string& zone) {
-  return static_cast<float>(QueltZonePresence::CountIn(QueltZones::Get(zone)));
+  return static_cast<float>(QueltZonePresence::CountIn(QueltZone::Get(zone)));
 }
 
 bool IAmIn(const RoomPlayer* who, const std::string& zone) {
-  return QueltZonePresence::IsIn(who, QueltZones::Get(zone));
+  return QueltZonePresence::IsIn(who, QueltZone::Get(zone));
 }
 
 bool OpenForMe(const RoomPlayer* who, const std::string& gate) {

@@ -60,7 +60,7 @@ std::string_view PlacementOf(std::string_view find) {
 
 void QueltHunt::LookAfterAll() {
   const bool editing = CreatorMarkers::Editing();
-  for (QueltHunt* hunt : present_.Get()) hunt->LookAfter(editing);
+  for (QueltHunt* hunt : Present()) hunt->LookAfter(editing);
 }
 
 void QueltHunt::LookAfter(bool editing) {

@@ -39,7 +39,7 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
   CreatorUI::Field(head, "items.hunt.namePlaceholder", hunt.Name(), {this, [this](const std::string& typed) {
                                                                        if (feature())
                                                                          QueltRecords::Rename(feature()->element(),
-                                                                                              QueltHunt::Kind, typed);
+                                                                                              typed);
                                                                      }});
   RecordRows::Languages(page, "items.hunt.title", language_,
                         {this, [this](const std::string& code) { language_ = code; }});

@@ -55,11 +55,6 @@ int HuntBlock::Total() const {
   return total;
 }
 
-QueltHunt* QueltHunt::Find(std::string_view id) {
-  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltHunt* one) { return one->Id() == id; });
-  return id.empty() || found == present_->end() ? nullptr : *found;
-}
-
 std::string QueltHunt::Title() const {
   std::string title = block().title.Get();
   return title.empty() ? Name() : title;
@@ -114,7 +109,7 @@ std::string QueltHunt::FindFor(const ItemUnit& unit, const std::vector<std::stri
 }
 
 void QueltHunt::Check(std::string_view means, const ItemUnit& unit, std::string_view spot) {
-  for (QueltHunt* hunt : std::vector(present_.Get())) {
+  for (QueltHunt* hunt : std::vector(Present())) {
     if (hunt->block().means != means || (means == HuntBlock::Drop && hunt->block().spot != spot)) continue;
     if (!hunt->Running()) continue;
     const std::string find = hunt->FindFor(unit, hunt->mine_.found);
@@ -123,14 +118,14 @@ void QueltHunt::Check(std::string_view means, const ItemUnit& unit, std::string_
 }
 
 bool QueltHunt::IsClickTarget(const QueltItem& item) {
-  return std::ranges::any_of(present_.Get(), [&](const QueltHunt* hunt) {
+  return std::ranges::any_of(Present(), [&](const QueltHunt* hunt) {
     return hunt->block().means == HuntBlock::Click && hunt->Running() &&
            !hunt->FindFor(item.Unit(), hunt->mine_.found).empty();
   });
 }
 
 bool QueltHunt::ClickFind(const QueltItem& item) {
-  for (QueltHunt* hunt : std::vector(present_.Get())) {
+  for (QueltHunt* hunt : std::vector(Present())) {
     if (hunt->block().means != HuntBlock::Click || !hunt->Running()) continue;
     const std::string find = hunt->FindFor(item.Unit(), hunt->mine_.found);
     if (find.empty()) continue;
@@ -239,15 +234,15 @@ void QueltHunt::Boot() {
   Net::OnRequest(AskFind, &CountFind);
   // Things that are only offered while somebody is asked for them.
   QueltItem::Asked->Add([](const ItemUnit& unit) {
-    return std::ranges::any_of(present_.Get(), [&](const QueltHunt* hunt) {
+    return std::ranges::any_of(Present(), [&](const QueltHunt* hunt) {
       return hunt->Running() && !hunt->FindFor(unit, hunt->mine_.found).empty();
     });
   });
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>([](RoomPlayer*, const std::string&) {
-    for (QueltHunt* hunt : present_.Get()) hunt->Begin();
+    for (QueltHunt* hunt : Present()) hunt->Begin();
   }));
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    for (QueltHunt* hunt : present_.Get()) {
+    for (QueltHunt* hunt : Present()) {
       if (in && *Net::Rejoined)
         hunt->HearProgress();
       else
@@ -292,12 +287,7 @@ void QueltHunt::OnBlock() {
   (*Changed)();
 }
 
-void QueltHunt::OnEnable() {
-  if (std::ranges::find(present_.Get(), this) == present_->end()) present_->push_back(this);
-  lastFind_ = Clock::RealTime();
-}
-
-void QueltHunt::OnDisable() { std::erase(present_.Get(), this); }
+void QueltHunt::OnShown() { lastFind_ = Clock::RealTime(); }
 
 void QueltHunt::OnDestroy() {
   for (const auto& [find, mark] : marks_) {

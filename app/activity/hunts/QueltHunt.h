@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/items/QueltItem.h"
-#include "app/activity/paths/NamedPlace.h"
+#include "app/space/elements/PlacedFeature.h"
 
 namespace Quelt::Creator {
 
@@ -42,16 +42,12 @@ struct HuntProgress {
 
 // Things to find among the items of a space, alone, as a team or all together. Its element is a marker that only its
 // makers see.
-class QueltHunt final : public NamedPlace<HuntBlock> {
+class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
  public:
   static constexpr const char* Kind = "hunt";
   // Of the room, or of a player where everybody hunts alone. Each is followed by the hunt's id.
   static constexpr std::string_view ProgressKey = "hn.", StartedKey = "hs.";
   static constexpr const char *AskFind = "hunt.find", *AskStart = "hunt.start", *TellStart = "hunt.start";
-
-  static const std::vector<QueltHunt*>& Present() { return present_.Get(); }
-  static QueltHunt* Find(std::string_view id);
-  static QueltHunt* Get(std::string_view nameOrId) { return FindPlace(Present(), Text::Trim(nameOrId)); }
 
   static inline PerRun<Event<QueltHunt&>> Found;                     // by the player here
   static inline PerRun<Event<QueltHunt&, const std::string&>> Done;  // "me", the team's id or "room"
@@ -76,8 +72,7 @@ class QueltHunt final : public NamedPlace<HuntBlock> {
   // By whoever plays alone, only one can ever find these: the makers are told.
   std::vector<QueltItem*> OnlyOnce() const;
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
   void OnDestroy() override;
 
  private:
@@ -99,7 +94,6 @@ class QueltHunt final : public NamedPlace<HuntBlock> {
   void ShowHint();
   static void HearRoom(const RoomTable& changed);
 
-  static inline PerRun<std::vector<QueltHunt*>> present_;
   double lastFind_ = 0;
   int seen_ = -1;
   HuntProgress mine_;  // as the player here sees it

@@ -213,7 +213,7 @@ Task<bool> GuidedVisit(It activity) {
 Task<bool> OpeningStory(It activity) {
   const std::string film = AddStory(*activity);
   activity->next.push_back({"ideas.next.editStory", "movie", Action<>([film] {
-                              if (QueltCutscene* story = QueltCutscene::Find(film)) CutsceneEditor::Open(*story);
+                              if (QueltCutscene* story = QueltCutscene::Get(film)) CutsceneEditor::Open(*story);
                             })});
   activity->next.push_back(NewActivity::SeeScripts());
   co_return true;

@@ -13,12 +13,9 @@ using Kind = UI::QueltObjectKinds::Kind;
 namespace {
 
 bool CanBeLookedAt(const RuntimeMadeObject& object) {
-  constexpr std::string_view Others[]{"point", "path", "zone", "character"};
   constexpr Kind Fits[]{Kind::Other, Kind::Model, Kind::Image, Kind::Document};
   return !object.env && !object.isSceneEnvironment && std::ranges::count(Fits, KindOf(object)) &&
-         std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
-           return std::ranges::count(Others, feature->kind()) > 0;
-         });
+         !QueltRecords::StandsAlone(object);
 }
 
 }  // namespace

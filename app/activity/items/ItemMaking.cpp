@@ -38,11 +38,8 @@ Task<> AddPicture(ItemDef def, std::string png) {
 }  // namespace
 
 bool ItemMaking::CanBeItem(const RuntimeMadeObject& element) {
-  if (element.spawnedLink.empty() || !dynamic_cast<const TPDocument*>(element.objectData.get())) return false;
-  for (const char* other : {"character", "dropSpot", "gate", "control", "screen", "info"}) {
-    if (QueltRecords::Read(element, other)) return false;
-  }
-  return true;
+  return !element.spawnedLink.empty() && dynamic_cast<const TPDocument*>(element.objectData.get()) &&
+         std::ranges::none_of(element.features, &ElementFeatureBase::IsFixed);
 }
 
 std::vector<RuntimeMadeObject*> ItemMaking::Models() {

@@ -38,14 +38,6 @@ std::string_view RoomValueOf(std::string_view prefix, const std::string& id) {
 
 }  // namespace
 
-QueltItem* QueltItem::Find(std::string_view id) {
-  if (id.empty()) return nullptr;
-  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltItem* one) { return one->Id() == id; });
-  return found == present_->end() ? nullptr : *found;
-}
-
-const std::string& QueltItem::Id() const { return element().objectApiID; }
-
 std::string QueltItem::Name() const {
   if (def_) return def_->Name();
   return element().myName.empty() ? node().name : element().myName;
@@ -176,7 +168,7 @@ void QueltItem::Refresh() {
 }
 
 void QueltItem::RefreshAll() {
-  for (QueltItem* item : present_.Get()) item->Refresh();
+  for (QueltItem* item : Present()) item->Refresh();
 }
 
 void QueltItem::HearRoom(const RoomTable& changed) {
@@ -207,17 +199,13 @@ void QueltItem::PlaceLabel() {
   }
 }
 
-void QueltItem::OnEnable() {
-  if (std::ranges::find(present_.Get(), this) == present_->end()) present_->push_back(this);
+void QueltItem::OnShown() {
   QueltItems::TypeChanged->Listen(this, &QueltItem::HearType);
   element().ContentBuilt.Listen(this, &QueltItem::HearBuilt);
   element().onVisibilityChanged.Listen(this, [this](bool) { Refresh(); });
 }
 
-void QueltItem::OnDisable() {
-  std::erase(present_.Get(), this);
-  QueltItems::TypeChanged->Stop(this);
-}
+void QueltItem::OnHidden() { QueltItems::TypeChanged->Stop(this); }
 
 void QueltItem::OnDestroy() {
   away_->reset();

@@ -2,6 +2,7 @@
 #include "app/activity/items/ItemUnit.h"
 #include "app/people/pointing/Absence.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/AnyOf.h"
 
@@ -31,7 +32,7 @@ struct ItemBlock {
 
 // A thing in the space that people can take. It is away from its place while somebody has it, when none are left, and
 // when it is hidden.
-class QueltItem final : public ElementFeature<ItemBlock> {
+class QueltItem final : public PlacedFeature<QueltItem, ItemBlock> {
  public:
   static constexpr const char* Kind = "item";
   // Of the room, each followed by the item's id; only the device that decides writes them. Who has it: "7" is a player,
@@ -39,13 +40,11 @@ class QueltItem final : public ElementFeature<ItemBlock> {
   static constexpr std::string_view TakenKey = "it.", StockKey = "st.", ShownKey = "ih.";
   static constexpr int NoLimit = std::numeric_limits<int>::max();
 
-  static const std::vector<QueltItem*>& Present() { return present_.Get(); }
-  static QueltItem* Find(std::string_view id);
   static inline PerRun<Event<>> Changed;               // one came or went, its block or its kind is another
   static inline PerRun<AnyOf<const ItemUnit&>> Asked;  // an open task of the player here asks for such a thing
 
-  const std::string& Id() const;
   std::string Name() const;
+  bool IsCarried() const override { return true; }
   const std::shared_ptr<const ItemDef>& Def() const { return def_; }  // none while its kind isn't known here
   ItemUnit Unit() const;                                              // as it is taken
   std::optional<Json> Value(std::string_view key) const { return Unit().Value(key); }
@@ -75,8 +74,8 @@ class QueltItem final : public ElementFeature<ItemBlock> {
   static void HearRoom(const RoomTable& changed);
 
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnDestroy() override;
 
  private:
@@ -84,7 +83,6 @@ class QueltItem final : public ElementFeature<ItemBlock> {
   static Task<> Learn(std::string type);
   void HearType(const std::string& type);
   void HearBuilt();
-  static inline PerRun<std::vector<QueltItem*>> present_;
   std::shared_ptr<const ItemDef> def_;
   Live<std::unique_ptr<Absence>> away_;
   std::string looksAs_;  // the kind whose look it may be

@@ -182,7 +182,7 @@ struct Use final : ITaskCondition {
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
     rows.Target("objectives.field.control", Named(QueltControl::Present()));
-    const QueltControl* control = QueltControl::Find(condition.Target());
+    const QueltControl* control = QueltControl::Get(condition.Target());
     if (control && control->block().HasStates()) {
       Options states;
       for (const ControlState& state : control->block().states)
@@ -194,7 +194,7 @@ struct Use final : ITaskCondition {
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     if (condition.Target().empty()) return false;
     if (condition.Extra().empty()) return TaskMemory::Has("use", condition.Target(), condition.Item());
-    const QueltControl* control = QueltControl::Find(condition.Target());
+    const QueltControl* control = QueltControl::Get(condition.Target());
     return control && Text::EqualIgnoringCase(control->State(), condition.Extra());
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }

@@ -369,7 +369,7 @@ void QueltObjectives::Boot() {
   Net::InRoomChanged->Listen(Action<bool>([](bool) { M::ResetAll(); }));
   // Nobody walks through what lies between where they were and where they are put.
   Passage::BeforeMove->Listen(Action<>([] {
-    for (QueltObjectives* list : present_.Get()) list->feet_.reset();
+    for (QueltObjectives* list : Present()) list->feet_.reset();
   }));
 }
 

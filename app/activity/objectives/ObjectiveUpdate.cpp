@@ -22,10 +22,10 @@ void QueltObjectives::UpdateAll() {
   const double now = Clock::RealTime();
   bool looked = false;
   // One after another, so that no frame has to look after all of them.
-  const size_t most = present_->size() / 8 + 1;
+  const size_t most = Present().size() / 8 + 1;
   size_t done = 0;
-  for (size_t i = 0; i < present_->size() && done < most; ++i) {
-    QueltObjectives& list = *(*present_)[i];
+  for (size_t i = 0; i < Present().size() && done < most; ++i) {
+    QueltObjectives& list = *Present()[i];
     if (now < list.nextUpdate_) continue;
     list.nextUpdate_ = now + Every;
     list.Update();
@@ -36,7 +36,7 @@ void QueltObjectives::UpdateAll() {
 }
 
 void QueltObjectives::UpdateSoon() {
-  for (QueltObjectives* list : present_.Get()) list->nextUpdate_ = 0;
+  for (QueltObjectives* list : Present()) list->nextUpdate_ = 0;
 }
 
 bool QueltObjectives::MayAsk(const std::string& what) {

@@ -62,7 +62,7 @@ void ObjectivesTab::AddLanguages(Node& page, std::string_view labelKey, const Ac
 // ---- the page
 
 void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
-  PathTab::AddHead(page, list.element(), QueltObjectives::Kind, "objectives.kind", CreatorUI::C(ColorRole::Accent),
+  PathTab::AddHead(page, list.element(), "objectives.kind", CreatorUI::C(ColorRole::Accent),
                    "objectives.namePlaceholder", list.Name());
   AddLanguages(page, "objectives.title", {this, [this] { QueltInspectorTabs::Rebuild(Id()); }});
   CreatorUI::Field(

@@ -17,11 +17,6 @@ using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::Toast
 
 // ---- which lists there are
 
-QueltObjectives* QueltObjectives::Find(std::string_view id) {
-  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltObjectives* one) { return one->Id() == id; });
-  return id.empty() || found == present_->end() ? nullptr : *found;
-}
-
 std::string QueltObjectives::Title() const {
   std::string title = block().title.Get();
   return title.empty() ? Name() : title;
@@ -45,7 +40,7 @@ void QueltObjectives::ChoosePinned() {
     const bool aEnded = a.Progress().finished > 0, bEnded = b.Progress().finished > 0;
     return aEnded != bEnded ? bEnded : a.sortsAs_ < b.sortsAs_;
   };
-  for (QueltObjectives* list : present_.Get()) {
+  for (QueltObjectives* list : Present()) {
     if (!list->Showing()) continue;
     if (list->Id() == *pinned_) {
       best = list;
@@ -216,12 +211,7 @@ void QueltObjectives::OnBlock() {
   (*Changed)();
 }
 
-void QueltObjectives::OnEnable() {
-  if (!std::ranges::count(present_.Get(), this)) present_->push_back(this);
-}
-
-void QueltObjectives::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltObjectives::OnHidden() {
   StopGuide();
   if (shown_.Get() == this) ChoosePinned();
 }

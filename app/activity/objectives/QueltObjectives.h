@@ -4,9 +4,9 @@
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectiveProgress.h"
-#include "app/activity/paths/NamedPlace.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/Absence.h"
+#include "app/space/elements/PlacedFeature.h"
 
 namespace Quelt::Creator {
 
@@ -14,7 +14,7 @@ namespace Quelt::Creator {
 //
 // One device keeps each progress: of somebody's own tasks theirs, of a team's or everybody's the one that decides. It
 // also sees to time limits and to the end of the list. The others ask it, and show what changes.
-class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
+class QueltObjectives final : public PlacedMarker<QueltObjectives, ObjectiveBlock> {
  public:
   static constexpr const char* Kind = "objectives";
   // "ob.17" is a person's or everybody's progress, "ob.17.red" a team's. A list that scripts have started stands as
@@ -22,8 +22,6 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   static constexpr std::string_view ProgressKey = "ob.", StartedKey = "os.";
   static constexpr int64_t ShownAfterEnd = 15000;  // milliseconds
 
-  static const std::vector<QueltObjectives*>& Present() { return present_.Get(); }
-  static QueltObjectives* Find(std::string_view id);
   std::string Title() const;
 
   // ---- what happens, told once in the room: by the device that keeps the progress. That one scores and runs scripts.
@@ -49,7 +47,7 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   // One of their tasks asks for something: `AnOpenTaskAsks([&](const TaskCondition& done) { ... })`.
   template <class F>
   static bool AnOpenTaskAsks(F asks) {
-    return std::ranges::any_of(present_.Get(), [&](const QueltObjectives* list) {
+    return std::ranges::any_of(Present(), [&](const QueltObjectives* list) {
       return list->ForMe() &&
              std::ranges::any_of(list->View().open, [&](const TaskDef* task) { return asks(task->done); });
     });
@@ -76,8 +74,7 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   static void UpdateAll();   // in each frame
   static void UpdateSoon();  // something has happened that tasks may wait for
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnHidden() override;
   void OnDestroy() override;
   bool HidesMarker() const;  // it stands on words of its own, for its makers alone
 
@@ -130,7 +127,6 @@ class QueltObjectives final : public NamedPlace<ObjectiveBlock> {
   bool MayAsk(const std::string& what);
   static void ChoosePinned();
 
-  static inline PerRun<std::vector<QueltObjectives*>> present_;
   static inline PerRun<std::string> pinned_;
   static inline PerRun<double> pinnedAt_{-1.0};
   static inline PerRun<QueltObjectives*> shown_{nullptr};

@@ -69,14 +69,13 @@ std::string PathTab::Meta(const StopDef& stop) {
   return words;
 }
 
-void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view kind, std::string_view pillKey,
-                      Color colour, std::string_view placeholderKey, const std::string& name) {
+void PathTab::AddHead(Node& page, RuntimeMadeObject& object, std::string_view pillKey, Color colour,
+                      std::string_view placeholderKey, const std::string& name) {
   Box& head = CreatorUI::Row(page, "Head", 8, 40);
   CreatorUI::Pill(head, QueltLoc::Get(pillKey), colour.WithAlpha(0.16f), colour);
-  CreatorUI::Field(head, placeholderKey, name,
-                   {&object, [&object, kind = std::string(kind), name](const std::string& typed) {
-                      if (Text::Trim(typed) != name) QueltRecords::Rename(object, kind, typed);
-                    }});
+  CreatorUI::Field(head, placeholderKey, name, {&object, [&object, name](const std::string& typed) {
+                                                  if (Text::Trim(typed) != name) QueltRecords::Rename(object, typed);
+                                                }});
 }
 
 void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
@@ -127,7 +126,7 @@ void PathTab::Show(Node& page, QueltPath& path) {
 
 void PathTab::ShowPath(Node& page) {
   const PathBlock& block = feature()->block();
-  AddHead(page, feature()->element(), QueltPath::Kind, "paths.kind.path", CreatorUI::C(ColorRole::Warning, Yellow),
+  AddHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Yellow),
           "paths.path.namePlaceholder", feature()->Name());
   CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", 90, "paths.group.tip"), "paths.group.none", block.group,
                    {this, [this](const std::string& typed) {

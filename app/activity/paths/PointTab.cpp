@@ -50,7 +50,7 @@ void PointTab::Change(F change) {
 
 void PointTab::Show(Node& page, QueltPoint& point) {
   const bool spawn = point.block().spawn;
-  PathTab::AddHead(page, point.element(), QueltPoint::Kind, spawn ? "paths.kind.spawn" : "paths.kind.point",
+  PathTab::AddHead(page, point.element(), spawn ? "paths.kind.spawn" : "paths.kind.point",
                    CreatorUI::C(spawn ? ColorRole::Success : ColorRole::Accent, {0, 1, spawn ? 0.0f : 1.0f, 1}),
                    "paths.point.namePlaceholder", point.Name());
   AddPlace(page);

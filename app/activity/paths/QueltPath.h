@@ -1,6 +1,6 @@
 #pragma once
-#include "app/activity/paths/NamedPlace.h"
 #include "app/activity/paths/PathGeometry.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 
 class LineRenderer;
@@ -34,7 +34,7 @@ struct PathBlock {
 };
 
 // A way through the space, from stop to stop. Its makers see it, in play it is only felt.
-class QueltPath final : public NamedPlace<PathBlock> {
+class QueltPath final : public PlacedMarker<QueltPath, PathBlock> {
  public:
   static constexpr const char* Kind = "path";
 
@@ -69,7 +69,7 @@ class QueltPath final : public NamedPlace<PathBlock> {
 class QueltPaths {
  public:
   static std::vector<QueltPath*> All() { return QueltRecords::All<QueltPath>(QueltPath::Kind); }
-  static QueltPath* Get(std::string_view nameOrId) { return FindPlace(All(), nameOrId); }
+  static QueltPath* Get(std::string_view nameOrId) { return QueltPath::GetFrom(All(), nameOrId); }
   static void PointMoved(const QueltPoint& point);  // the paths that stop there follow it
   static std::vector<std::string> UsedBy(const QueltPoint& point);
   // Other features tell here what they use a point for: words, or nothing.

@@ -1,6 +1,6 @@
 #pragma once
-#include "app/activity/paths/NamedPlace.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/render/Renderer.h"
 
@@ -16,7 +16,7 @@ struct PointBlock {
 
 // A named place in the space, and the way one looks there. Its makers see a marker, in play it is seen only if it says
 // so.
-class QueltPoint final : public NamedPlace<PointBlock> {
+class QueltPoint final : public PlacedMarker<QueltPoint, PointBlock> {
  public:
   static constexpr const char* Kind = "point";
   static Json FromOlder(const Json& properties);
@@ -51,7 +51,7 @@ class QueltPoint final : public NamedPlace<PointBlock> {
 class QueltPoints {
  public:
   static std::vector<QueltPoint*> All() { return QueltRecords::All<QueltPoint>(QueltPoint::Kind); }
-  static QueltPoint* Get(std::string_view nameOrId) { return FindPlace(All(), nameOrId); }
+  static QueltPoint* Get(std::string_view nameOrId) { return QueltPoint::GetFrom(All(), nameOrId); }
   static std::vector<QueltPoint*> InGroup(std::string_view group);
   static std::vector<QueltPoint*> TeleportList();  // by group, then by name
   static std::vector<std::string> Groups();        // of points and of paths

@@ -66,7 +66,7 @@ void EndForAll() {
 }
 
 void Start(const std::string& id) {
-  if (!QueltCutscene::Find(id)) return;
+  if (!QueltCutscene::Get(id)) return;
   if (now->everybodys.run && now->film.id != id) now->everybodys.run->SkipToEnd();
   WriteRoom({.id = id, .t0 = QueltPresent::Now() + CutscenePlayer::Lead});
 }
@@ -90,7 +90,7 @@ void ReadRoom() {
   const std::string showing = std::exchange(now->showing, ShowingOf(now->film.id, now->film.t0));
   now->everybodys = {};
   if (before.id.empty() || before.id == now->film.id) return;  // begun anew: it ends once
-  const QueltCutscene* film = QueltCutscene::Find(before.id);
+  const QueltCutscene* film = QueltCutscene::Get(before.id);
   const bool early = film && Since(before.t0) < film->block().length - AlmostOver;
   if (now->asked.erase(before.id)) (*CutscenePlayer::Ended)(before.id, early);
   (*CutscenePlayer::EndedForAll)(before.id, showing);
@@ -104,7 +104,7 @@ void RunForAll() {
   }
   Run& running = now->everybodys;
   if (!running.run) {
-    const QueltCutscene* film = QueltCutscene::Find(now->film.id);
+    const QueltCutscene* film = QueltCutscene::Get(now->film.id);
     if (!film) {
       if (Since(now->film.t0) > BeginsWithin) WriteRoom({});
       return;
@@ -139,7 +139,7 @@ void RunOwn() {
 }
 
 void Watch(const std::string& id, int64_t t0, bool everyone) {
-  QueltCutscene* film = QueltCutscene::Find(id);
+  QueltCutscene* film = QueltCutscene::Get(id);
   if (!film) return;
   const float time = Since(t0);
   if (time < TooFarAhead || (time > LateFrom && time > film->block().length - WorthSeeing)) {
@@ -215,7 +215,7 @@ void CutscenePlayer::Tick() {
 // ---- for scripts and editors
 
 float CutscenePlayer::Play(std::string_view name, const People& people) {
-  const QueltCutscene* film = QueltCutscene::Find(name);
+  const QueltCutscene* film = QueltCutscene::Get(name);
   if (!film) return 0;
   const std::string id = film->Id();
   if (!people) {
@@ -238,13 +238,13 @@ void CutscenePlayer::StopForEveryone() {
 }
 
 bool CutscenePlayer::IsPlaying(std::string_view name) {
-  const QueltCutscene* film = QueltCutscene::Find(name);
+  const QueltCutscene* film = QueltCutscene::Get(name);
   return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id() ||
                   now->next == film->Id());
 }
 
 Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
-  const QueltCutscene* film = QueltCutscene::Find(name);
+  const QueltCutscene* film = QueltCutscene::Get(name);
   if (!film) co_return;
   const std::string id = film->Id();
   const float longest = film->block().length + Patience + BeginsWithin;

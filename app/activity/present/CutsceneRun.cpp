@@ -71,7 +71,7 @@ Task<> CutsceneRun::ActInTurn(std::vector<ActClip> acts) {
 }
 
 Task<> CutsceneRun::Act(ActClip act) {
-  const Ref<QueltCharacter> character(QueltCharacter::Find(act.character));
+  const Ref<QueltCharacter> character(QueltCharacter::Get(act.character));
   if (!character) co_return;
   std::string move;
   if (act.kind == ActClip::GoTo) {

@@ -16,7 +16,7 @@ constexpr const char* Films = "creator.cutscenes";
 
 Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::optional<Choice> wait) {
   if (CutscenePlayer::Play(film, Flow::PlayersOrAll(audience, run)) <= 0) {
-    if (!QueltCutscene::Find(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
+    if (!QueltCutscene::Get(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
     co_return;
   }
   if (WaitChosen(wait)) co_await CutscenePlayer::UntilEnded(film, run.Token);
@@ -42,7 +42,7 @@ class EndsTrigger final : public ZoneTriggerBase {
     if (Means(film)) Fire();
   }
   bool Means(const std::string& film) const {
-    const QueltCutscene* meant = QueltCutscene::Find(film_);
+    const QueltCutscene* meant = QueltCutscene::Get(film_);
     return meant && meant->Id() == film;
   }
   std::string film_;
@@ -55,7 +55,7 @@ class SkippedTrigger final : public ZoneTriggerBase {
  private:
   void Hook() override { Hear(*CutscenePlayer::Skipped, &SkippedTrigger::OnSkipped); }
   void OnSkipped(const std::string& film) {
-    const QueltCutscene* meant = QueltCutscene::Find(film_);
+    const QueltCutscene* meant = QueltCutscene::Get(film_);
     if (meant && meant->Id() == film) Fire();
   }
   std::string film_;

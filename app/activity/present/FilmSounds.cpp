@@ -19,7 +19,7 @@ void Fetch(const LocText& text, const IVoiced& voice) {
 }
 
 void FetchPhrase(const ActClip& act) {
-  const QueltCharacter* character = act.kind == ActClip::Say ? QueltCharacter::Find(act.character) : nullptr;
+  const QueltCharacter* character = act.kind == ActClip::Say ? QueltCharacter::Get(act.character) : nullptr;
   const CharacterPhrase* phrase = character && character->Def() ? character->Def()->Phrase(act.value) : nullptr;
   if (!phrase) return;
   for (const PhraseVariant& variant : phrase->variants) Fetch(variant.text, variant);

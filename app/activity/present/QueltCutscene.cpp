@@ -6,7 +6,6 @@
 namespace Quelt::Creator {
 
 std::vector<QueltCutscene*> QueltCutscene::Present() { return QueltRecords::All<QueltCutscene>(Kind); }
-QueltCutscene* QueltCutscene::Find(std::string_view idOrName) { return FindPlace(Present(), idOrName); }
 
 void QueltCutscene::Boot() {
   QueltRecords::Add<QueltCutscene>(Kind);

@@ -1,6 +1,6 @@
 #pragma once
-#include "app/activity/paths/NamedPlace.h"
 #include "app/activity/present/CutsceneBlock.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 
@@ -10,11 +10,10 @@ namespace Quelt::Creator {
 
 // A film that the makers of a space have made of it. Its element is hidden: there is nothing to see of it but the film.
 // `CutscenePlayer::Play(film->Id())` shows it.
-class QueltCutscene final : public NamedPlace<CutsceneBlock> {
+class QueltCutscene final : public PlacedMarker<QueltCutscene, CutsceneBlock> {
  public:
   static constexpr const char* Kind = "cutscene";
   static std::vector<QueltCutscene*> Present();
-  static QueltCutscene* Find(std::string_view idOrName);
   static inline PerRun<Event<>> Changed;  // films came, went, or are others now
 
   // ---- on this device

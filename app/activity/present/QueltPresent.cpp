@@ -256,7 +256,7 @@ Task<> QueltPresent::SayHere(NarrationLine line, bool forceSubtitles) {
   Hush();
   const int turn = *said;
   const std::string language = QueltLoc::Language();
-  QueltCharacter* speaker = line.speaker == NarrationLine::Narrator ? nullptr : QueltCharacter::Find(line.speaker);
+  QueltCharacter* speaker = line.speaker == NarrationLine::Narrator ? nullptr : QueltCharacter::Get(line.speaker);
   const std::string who = speaker ? speaker->Name() : QueltLoc::Get("present.narrator");
   const Own<DialogueSaying> begun = co_await DialogueVoice::Say(
       {.character = Ref<QueltCharacter>(speaker), .line = line, .language = language, .who = who, .colour = Gold});

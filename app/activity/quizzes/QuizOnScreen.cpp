@@ -17,7 +17,7 @@ Task<> QuizOnScreen::Show(QuizRunState run) {
   const std::string board = run.board.value_or("");
   if (board.empty() || !QueltCreatorNet::Decides()) co_return;
   const QuizAttempt::Quiz quiz = run.Over() ? nullptr : co_await QuizRuns::Quiz(run);
-  QueltObjectScreen* screen = QueltObjectScreen::Find(board);
+  QueltObjectScreen* screen = QueltObjectScreen::Get(board);
   if (!screen) co_return;
   if (run.Over()) co_return screen->Show({});
   const QuizRunState* now = QuizRuns::Find(run.run);

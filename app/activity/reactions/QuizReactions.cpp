@@ -119,7 +119,7 @@ void QuizReactions::Say(const QuizItem& item, const std::string& id, const std::
   lastReply = Reply{item.id, words};
   (*Replied)(words);
   const std::string speaker = item.speaker.value_or("");
-  QueltCharacter* character = speaker.empty() ? nullptr : QueltCharacter::Find(speaker);
+  QueltCharacter* character = speaker.empty() ? nullptr : QueltCharacter::Get(speaker);
   if (!character || !character->Body()) return;
   const float seconds =
       std::clamp(static_cast<float>(Text::Length(words)) / LettersPerSecond + Pause, Shortest, Longest);

@@ -24,7 +24,7 @@ void GaugeDriver::Sync() {
   if (!CreatorEdit::Editing()) {
     for (const QueltGauges::Seen& one : QueltGauges::Mine()) {
       const ScoreDef* score = QueltScore::Setup().Score(one.score);
-      QueltCharacter* character = one.character.empty() ? nullptr : QueltCharacter::Find(one.character);
+      QueltCharacter* character = one.character.empty() ? nullptr : QueltCharacter::Get(one.character);
       if (!score || (one.character.empty() ? DeviceManager::IsHeadset() : !character)) continue;
       Ref<GaugeView>& view = views_[{one.score, one.character}];
       if (!view) view = character ? GaugeView::Over(*score, *character) : GaugeView::OnScreen(*score);

@@ -25,22 +25,6 @@ constexpr float LeastReach = 2.5f;  // metres
 
 }  // namespace
 
-QueltObjectScreen* QueltObjectScreen::WithId(std::string_view id) {
-  const auto& all = Present();
-  const auto found = std::ranges::find_if(all, [&](const auto* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
-}
-
-QueltObjectScreen* QueltObjectScreen::Find(std::string_view nameOrId) {
-  const std::string wanted = Text::Trim(nameOrId);
-  if (wanted.empty()) return nullptr;
-  if (QueltObjectScreen* exact = WithId(wanted)) return exact;
-  const auto& all = Present();
-  const auto found =
-      std::ranges::find_if(all, [&](const auto* one) { return Text::EqualIgnoringCase(one->Name(), wanted); });
-  return found == all.end() ? nullptr : *found;
-}
-
 const ScreenBlock& QueltObjectScreen::Look() const {
   if (*pending_) return *(*pending_)->draft;
   return IsMedia() ? media_ : block();
@@ -93,7 +77,7 @@ void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<Scre
     mine_->insert_or_assign(id, *content);
   else
     mine_->erase(id);
-  QueltObjectScreen* screen = WithId(id);
+  QueltObjectScreen* screen = Find(id);
   if (!screen) return;
   screen->Refresh(true);
   (*Shown)(*screen);
@@ -142,15 +126,13 @@ void QueltObjectScreen::OnBlock() {
   (*Changed)();
 }
 
-void QueltObjectScreen::OnEnable() {
-  present_->push_back(this);
+void QueltObjectScreen::OnShown() {
   element().onVisibilityChanged.Listen(this, [this](bool) { Refresh(); });
   Refresh();
   (*Changed)();
 }
 
-void QueltObjectScreen::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltObjectScreen::OnHidden() {
   Refresh();
   (*Changed)();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/screens/ScreenFace.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/PerRoom.h"
@@ -13,18 +14,12 @@ class ScreenSurface;
 // everybody or for some people. Pictures, films and PDFs are screens without having been made ones: they show nothing
 // on their face before somebody does.
 //
-//   if (QueltObjectScreen* screen = QueltObjectScreen::Find("Board")) screen->ShowText("Welcome\nto the garden");
-class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
+//   if (QueltObjectScreen* screen = QueltObjectScreen::Get("Board")) screen->ShowText("Welcome\nto the garden");
+class QueltObjectScreen final : public PlacedFeature<QueltObjectScreen, ScreenBlock> {
  public:
   static constexpr const char *Kind = "screen", *ContentKey = "sc.", *SayShow = "screen.show", *SayGrow = "screen.grow";
   using People = std::vector<RoomPlayer*>;
 
-  static const std::vector<QueltObjectScreen*>& Present() { return present_.Get(); }  // to be read at once
-  static QueltObjectScreen* Find(std::string_view nameOrId);
-  static QueltObjectScreen* WithId(std::string_view id);
-
-  const std::string& Id() const { return element().objectApiID; }
-  std::string Name() const { return element().myName.empty() ? node().name : element().myName; }
   bool IsMedia() const { return kind().empty(); }
   const ScreenBlock& Look() const;       // as it is here, also while its maker is changing it
   const ScreenContent& Content() const;  // on this device
@@ -45,8 +40,8 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
 
   void OnCreate() override;
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnMoved() override;
   void OnLateFrame() override;
   void OnDestroy() override;
@@ -75,7 +70,6 @@ class QueltObjectScreen final : public ElementFeature<ScreenBlock> {
   std::string OwnPicture() const;
   static Task<> Open(std::string link, std::string caption, Ref<QueltObjectScreen> screen);
 
-  static inline PerRun<std::vector<QueltObjectScreen*>> present_;
   static inline PerRoom<std::map<std::string, ScreenContent, std::less<>>> mine_;  // shown here alone, by its id
   std::string sharedText_;
   std::optional<ScreenContent> shared_;

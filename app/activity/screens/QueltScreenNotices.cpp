@@ -64,7 +64,7 @@ void Remove(std::string_view id) {
 }
 
 void Arrive(RoomPlayer*, const Told& told) {
-  QueltObjectScreen* screen = QueltObjectScreen::Find(told.screen);
+  QueltObjectScreen* screen = QueltObjectScreen::Get(told.screen);
   if (!screen) return;
   Remove(told.screen);
   if (told.clear.value_or(false)) return;

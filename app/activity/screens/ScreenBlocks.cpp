@@ -23,7 +23,7 @@ constexpr const char *Screens = "creator.screens", *Contents = "creator.screen_c
 // ---- what they do
 
 QueltObjectScreen* ScreenFor(const char* block, const std::string& screen) {
-  QueltObjectScreen* found = QueltObjectScreen::Find(screen);
+  QueltObjectScreen* found = QueltObjectScreen::Get(screen);
   if (!found) Flow::Missing(block, "no such screen in this scene.");
   return found;
 }

@@ -25,7 +25,7 @@ void ScreenDesk::OnCreate() {
   Net::OnNotice(
       Screen::SayGrow,
       [](RoomPlayer*, const std::string& id) {
-        if (Screen* screen = Screen::WithId(id)) screen->Grow();
+        if (Screen* screen = Screen::Find(id)) screen->Grow();
       },
       &ScreenDesk::ByScript);
   Net::RoomChanged->Listen(this, &ScreenDesk::OnRoomChanged);
@@ -43,7 +43,7 @@ void ScreenDesk::OnRoomChanged(const RoomTable& changes) {
   for (const auto& [key, value] : changes) {
     const std::string* name = key.text();
     if (!name || !name->starts_with(QueltObjectScreen::ContentKey)) continue;
-    if (QueltObjectScreen* screen = QueltObjectScreen::WithId(std::string_view(*name).substr(3))) screen->Refresh();
+    if (QueltObjectScreen* screen = QueltObjectScreen::Find(std::string_view(*name).substr(3))) screen->Refresh();
   }
 }
 

@@ -16,7 +16,7 @@ namespace {
 
 Rows InZone(const std::string& id, size_t most) {
   Rows rows;
-  const QueltZone* zone = QueltZones::Get(id);
+  const QueltZone* zone = QueltZone::Get(id);
   if (!zone || !Net::Online()) return rows;
   for (const RoomPlayer* player : QueltZonePresence::PlayersIn(zone)) {
     if (rows.size() == most) break;
@@ -43,7 +43,7 @@ Rows OfHunt(const std::string& id, size_t most) {
 
 // Things of a kind together, in the order in which they came.
 Rows InSpot(const std::string& id, size_t most) {
-  const QueltDropSpot* spot = QueltDropSpots::Get(id);
+  const QueltDropSpot* spot = QueltDropSpot::Get(id);
   if (!spot) return {};
   struct Kind {
     const ItemUnit* first;
@@ -82,7 +82,7 @@ void ScreenLists::Boot() {
             .targets = [] { return IdsByName(QueltZone::Present()); },
             .say =
                 [](const std::string& id) {
-                  const QueltZone* zone = QueltZones::Get(id);
+                  const QueltZone* zone = QueltZone::Get(id);
                   return zone ? zone->Name() : "?";
                 },
             .rows = &InZone});
@@ -100,7 +100,7 @@ void ScreenLists::Boot() {
             .targets = [] { return IdsByName(QueltDropSpot::Present()); },
             .say =
                 [](const std::string& id) {
-                  const QueltDropSpot* spot = QueltDropSpots::Get(id);
+                  const QueltDropSpot* spot = QueltDropSpot::Get(id);
                   return spot ? spot->Name() : "?";
                 },
             .rows = &InSpot});

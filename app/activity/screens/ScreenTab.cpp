@@ -31,12 +31,6 @@ constexpr std::array Tops{3, 5, 10};
 
 std::string NumberWords(float number) { return Numbers::Format(number, "0.##", UI::QueltNumbers::Shown()); }
 
-// Words, characters, items and zones are shown in their own ways.
-bool CanBeScreen(const RuntimeMadeObject& object) {
-  return object.mytype != "mytext" && !object.node().Get<QueltItem>() && !QueltRecords::Read(object, "character") &&
-         !QueltRecords::Read(object, "zone");
-}
-
 void MakeScreen(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   ScreenBlock block;
   if (const Node* eye = QueltViewer::Eye()) block.face = ScreenFace::FaceToward(object.node(), eye->position());
@@ -67,7 +61,7 @@ void ScreenTab::Register() {
                               .tabId = QueltObjectScreen::Kind,
                               .order = 50,
                               .chipKey = "parts.chip.screen",
-                              .can = &CanBeScreen,
+                              .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeScreen});
 }
 

@@ -71,40 +71,39 @@ void AddVariables() {
 }
 
 void AddThings() {
-  ScreenValues::Register({.name = "zone.count",
-                          .groupKey = "screens.value.group.zones",
-                          .read =
-                              [](const std::string& id, bool) {
-                                const QueltZone* zone = QueltZones::Get(id);
-                                return Whole(zone ? QueltZonePresence::CountIn(zone) : 0);
-                              },
-                          .say =
-                              [](const std::string& id) {
-                                return QueltLoc::Get("screens.value.zoneCount", {NameOf(QueltZones::Get(id))});
-                              },
-                          .targets = [] { return IdsByName(QueltZone::Present()); }});
+  ScreenValues::Register(
+      {.name = "zone.count",
+       .groupKey = "screens.value.group.zones",
+       .read =
+           [](const std::string& id, bool) {
+             const QueltZone* zone = QueltZone::Get(id);
+             return Whole(zone ? QueltZonePresence::CountIn(zone) : 0);
+           },
+       .say =
+           [](const std::string& id) { return QueltLoc::Get("screens.value.zoneCount", {NameOf(QueltZone::Get(id))}); },
+       .targets = [] { return IdsByName(QueltZone::Present()); }});
   ScreenValues::Register({.name = "spot.count",
                           .groupKey = "screens.value.group.spots",
                           .read =
                               [](const std::string& id, bool) {
-                                const QueltDropSpot* spot = QueltDropSpots::Get(id);
+                                const QueltDropSpot* spot = QueltDropSpot::Get(id);
                                 return Whole(spot ? spot->Count() : 0);
                               },
                           .say =
                               [](const std::string& id) {
-                                return QueltLoc::Get("screens.value.spotCount", {NameOf(QueltDropSpots::Get(id))});
+                                return QueltLoc::Get("screens.value.spotCount", {NameOf(QueltDropSpot::Get(id))});
                               },
                           .targets = [] { return IdsByName(QueltDropSpot::Present()); }});
   ScreenValues::Register({.name = "spot.total",
                           .groupKey = "screens.value.group.spots",
                           .read = [](const std::string& id, bool) -> std::optional<std::string> {
-                            const QueltDropSpot* spot = QueltDropSpots::Get(id);
+                            const QueltDropSpot* spot = QueltDropSpot::Get(id);
                             if (!spot || spot->block().total.empty()) return {};
                             return spot->TotalInWords();
                           },
                           .say =
                               [](const std::string& id) {
-                                return QueltLoc::Get("screens.value.spotTotal", {NameOf(QueltDropSpots::Get(id))});
+                                return QueltLoc::Get("screens.value.spotTotal", {NameOf(QueltDropSpot::Get(id))});
                               },
                           .targets =
                               [] {
@@ -127,13 +126,13 @@ void AddThings() {
   ScreenValues::Register({.name = "control",
                           .groupKey = "screens.value.group.controls",
                           .read = [](const std::string& id, bool room) -> std::optional<std::string> {
-                            const QueltControl* control = QueltControl::Find(id);
+                            const QueltControl* control = QueltControl::Get(id);
                             if (!control) return {};
                             return StateOf(*control, room);
                           },
                           .say =
                               [](const std::string& id) {
-                                return QueltLoc::Get("screens.value.control", {NameOf(QueltControl::Find(id))});
+                                return QueltLoc::Get("screens.value.control", {NameOf(QueltControl::Get(id))});
                               },
                           .targets =
                               [] {

@@ -108,16 +108,14 @@ void QueltSeat::PlacePrompts() {
   }
 }
 
-void QueltSeat::OnEnable() {
-  present_->push_back(this);
+void QueltSeat::OnShown() {
   Offer();
   for (const Prompt& prompt : *prompts_) {
     if (prompt.use) prompt.use->node().SetActive(true);
   }
 }
 
-void QueltSeat::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltSeat::OnHidden() {
   Withdraw();
   for (const Prompt& prompt : *prompts_) {
     if (prompt.use) prompt.use->node().SetActive(false);

@@ -3,19 +3,19 @@
 #include "app/activity/seats/SeatPlaces.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
 
 // A thing on which people sit. Each of its places offers itself to who is near and may go there.
-class QueltSeat final : public ElementFeature<SeatBlock>, public SeatPlaces {
+class QueltSeat final : public PlacedFeature<QueltSeat, SeatBlock>, public SeatPlaces {
  public:
   static constexpr const char* Kind = "seat";
-  static constexpr float Reach = 1.6f;                                        // metres
-  static const std::vector<QueltSeat*>& Present() { return present_.Get(); }  // to be read at once
+  static constexpr float Reach = 1.6f;  // metres
 
-  const std::string& Id() const { return element().objectApiID; }
+  bool IsFixed() const override { return false; }  // people may carry a chair
   Node& Where() const override { return node(); }
   std::string_view SeatId() const override { return Id(); }
   int PlaceCount() const override { return static_cast<int>(block().places.size()); }
@@ -31,8 +31,8 @@ class QueltSeat final : public ElementFeature<SeatBlock>, public SeatPlaces {
   void EndPreview();
 
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLateFrame() override;
   void OnDestroy() override;
 
@@ -40,7 +40,6 @@ class QueltSeat final : public ElementFeature<SeatBlock>, public SeatPlaces {
   void BuildPrompts();
   void PlacePrompts();
   void DrawMarkers(bool editing);
-  static inline PerRun<std::vector<QueltSeat*>> present_;
   struct Prompt {
     Ref<QueltInteractable> use;
     bool stands = false;  // it offers to get up

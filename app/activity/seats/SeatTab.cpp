@@ -25,14 +25,6 @@ constexpr float SeatHeight = 0.52f, Beside = 0.6f, Turn = 15;  // metres, degree
 float Safe(float scale) { return std::abs(scale) < 0.00001f ? 1 : scale; }
 float Around(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
-bool CanBeSeat(const RuntimeMadeObject& object) {
-  constexpr std::string_view Others[]{"zone", "character", "item"};
-  return !dynamic_cast<const TPTexte*>(object.objectData.get()) &&
-         std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
-           return std::ranges::find(Others, feature->kind()) != std::end(Others);
-         });
-}
-
 void MakeSeat(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   SeatBlock block;
   SeatTab::Spread(object.node(), block, 1);
@@ -85,7 +77,7 @@ void SeatTab::Register() {
                               .lineKey = "roles.seat.line",
                               .tabId = QueltSeat::Kind,
                               .order = 45,
-                              .can = &CanBeSeat,
+                              .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeSeat});
 }
 

@@ -4,7 +4,6 @@
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
-#include "app/activity/paths/NamedPlace.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/SpotDesk.h"
 #include "app/activity/spots/SpotLabel.h"
@@ -40,21 +39,6 @@ void Record(const QueltDropSpot& spot, const char* type, Json data) {
 }
 
 }  // namespace
-
-QueltDropSpot* QueltDropSpot::Find(std::string_view id) {
-  const auto found = std::ranges::find_if(present_.Get(), [&](const QueltDropSpot* one) { return one->Id() == id; });
-  return id.empty() || found == present_->end() ? nullptr : *found;
-}
-
-QueltDropSpot* QueltDropSpots::Get(std::string_view nameOrId) {
-  return FindPlace(QueltDropSpot::Present(), Text::Trim(nameOrId));
-}
-
-const std::string& QueltDropSpot::Id() const { return element().objectApiID; }
-std::string QueltDropSpot::Name() const {
-  if (!block().name.empty()) return block().name;
-  return element().myName.empty() ? node().name : element().myName;
-}
 
 // ---- what lies in it
 
@@ -272,7 +256,7 @@ QueltDropSpot* QueltDropSpot::InReach() {
   const Vector3 from = *feet + Up * Chest;
   QueltDropSpot* best = nullptr;
   float least = 360;
-  for (QueltDropSpot* spot : present_.Get()) {
+  for (QueltDropSpot* spot : Present()) {
     const Vector3 place = spot->node().position();
     if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
@@ -292,14 +276,12 @@ void QueltDropSpot::OnBlock() {
   (*Changed)();
 }
 
-void QueltDropSpot::OnEnable() {
-  if (std::ranges::find(present_.Get(), this) == present_->end()) present_->push_back(this);
+void QueltDropSpot::OnShown() {
   element().ContentBuilt.Listen(this, &QueltDropSpot::Draw);
   QueltItems::TypeChanged->Listen(this, [this](const std::string&) { Draw(); });
 }
 
-void QueltDropSpot::OnDisable() {
-  std::erase(present_.Get(), this);
+void QueltDropSpot::OnHidden() {
   element().ContentBuilt.Stop(this);
   QueltItems::TypeChanged->Stop(this);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/spots/DropSpotBlock.h"
+#include "app/space/elements/PlacedFeature.h"
 
 class Animator;
 
@@ -10,7 +11,7 @@ class SpotLabel;
 
 // A place where items belong: a shelf, a till, the hands of a character. It says which are right there, counts them and
 // adds up what they are worth.
-class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
+class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
  public:
   static constexpr const char* Kind = "dropSpot";
   static constexpr std::string_view ContentsKey = "ds.";  // of the room, followed by its id
@@ -18,9 +19,6 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   static constexpr const char *AskPut = "spot.put", *AskTake = "spot.take", *AskEmpty = "spot.empty",
                               *EmptyNotice = "flow.item.empty";
   static constexpr float Reach = 2.2f;  // metres
-
-  static const std::vector<QueltDropSpot*>& Present() { return present_.Get(); }
-  static QueltDropSpot* Find(std::string_view id);
 
   // By the player here, once it counts. Right: it belongs there.
   static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, bool>> Put;
@@ -32,8 +30,6 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   static inline PerRun<Event<>> Changed;  // one came, went or has another block
   static inline PerRun<Event<QueltDropSpot&>> ContentsChanged;
 
-  const std::string& Id() const;
-  std::string Name() const;
   bool IsShared() const;
   const std::vector<SpotEntry>& Contents() const { return contents_; }
   int Count() const { return static_cast<int>(contents_.size()); }
@@ -63,8 +59,8 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
 
   static void Boot();
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnMoved() override { Wake(); }
   void OnLateFrame() override;
   void OnDestroy() override;
@@ -89,7 +85,6 @@ class QueltDropSpot final : public ElementFeature<DropSpotBlock> {
   std::vector<SpotEntry>& Personal() const;
   static void Summarize();
 
-  static inline PerRun<std::vector<QueltDropSpot*>> present_;
   std::vector<SpotEntry> contents_;
   std::vector<std::pair<SpotEntry, double>> sent_;  // put here, and not yet confirmed; since when
   std::map<std::string, Ref<Node>> drawn_;          // by entry
@@ -106,12 +101,6 @@ class QueltSpotItem final : public Component {
  public:
   Ref<QueltDropSpot> spot;
   SpotEntry entry;
-};
-
-// Finds drop spots for scripts.
-class QueltDropSpots {
- public:
-  static QueltDropSpot* Get(std::string_view nameOrId);
 };
 
 }  // namespace Quelt::Creator

@@ -159,7 +159,7 @@ float QueltDropSpot::ItemSize() const {
 // ---- where the next one would lie
 
 void QueltDropSpot::ShowGhosts() {
-  for (QueltDropSpot* spot : present_.Get()) {
+  for (QueltDropSpot* spot : Present()) {
     if (QueltBag::Hand() || spot->ghost_) spot->ShowGhost();
   }
 }

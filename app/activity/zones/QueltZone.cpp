@@ -25,15 +25,9 @@ void QueltZone::OnBlock() {
   (*Changed)();
 }
 
-void QueltZone::OnEnable() {
-  present_->push_back(this);
-  (*Changed)();
-}
+void QueltZone::OnShown() { (*Changed)(); }
 
-void QueltZone::OnDisable() {
-  std::erase(present_.Get(), this);
-  (*Changed)();
-}
+void QueltZone::OnHidden() { (*Changed)(); }
 
 void QueltZone::OnLateFrame() {
   if (*drawing_) (*drawing_)->Update();

@@ -1,18 +1,17 @@
 #pragma once
-#include "app/activity/paths/NamedPlace.h"
 #include "app/activity/zones/ZoneBlock.h"
 #include "app/activity/zones/ZoneDrawing.h"
 #include "app/activity/zones/ZoneState.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 
 namespace Quelt::Creator {
 
 // A region of the space that notices who is inside, and does something to them. Its makers see it; in play it is seen
 // only if it says so. `QueltZonePresence` knows who is in which.
-class QueltZone final : public NamedPlace<ZoneBlock> {
+class QueltZone final : public PlacedMarker<QueltZone, ZoneBlock> {
  public:
   static constexpr const char* Kind = "zone";
-  static const std::vector<QueltZone*>& Present() { return present_.Get(); }  // to be read at once
 
   // Where it is at this moment, for who asks about many places.
   struct Standing {
@@ -49,21 +48,14 @@ class QueltZone final : public NamedPlace<ZoneBlock> {
   static inline PerRun<Event<>> Changed;  // one came, went, or is another now
 
   void OnBlock() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLateFrame() override;
   void OnDestroy() override;
 
  private:
-  static inline PerRun<std::vector<QueltZone*>> present_;
   ZoneRegion region_;
   Live<Own<ZoneDrawing>> drawing_;
-};
-
-// Those of this space.
-class QueltZones {
- public:
-  static QueltZone* Get(std::string_view nameOrId) { return FindPlace(QueltZone::Present(), Text::Trim(nameOrId)); }
 };
 
 }  // namespace Quelt::Creator

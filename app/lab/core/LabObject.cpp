@@ -70,10 +70,7 @@ void LabObject::OnCreate() {
   (*Woken)(*this);
 }
 
-void LabObject::OnEnable() {
-  present_->push_back(this);
-  (*Changed)();
-}
+void LabObject::OnShown() { (*Changed)(); }
 
 // Its record may say nothing of the lab, then it is as its kind has it.
 void LabObject::OnStart() {
@@ -86,10 +83,7 @@ void LabObject::OnStart() {
     begin();
 }
 
-void LabObject::OnDisable() {
-  std::erase(present_.Get(), this);
-  (*Changed)();
-}
+void LabObject::OnHidden() { (*Changed)(); }
 
 void LabObject::OnDestroy() { LabNet::Forget(*this); }
 

@@ -3,6 +3,7 @@
 #include "app/lab/core/LabBlock.h"
 #include "app/lab/core/LabKinds.h"
 #include "app/space/elements/QueltRecords.h"
+#include "engine/scene/Listed.h"
 #include "rooms/RoomPlayer.h"
 
 namespace Quelt::Interactables {
@@ -11,14 +12,13 @@ namespace Quelt::Interactables {
 // what play has made of it, for as long as the room lasts; else how its maker has set it up; else what its kind says.
 //
 // Play changes values in deeds, see LabDeeds. Only the device that decides may write them outside of one.
-class LabObject final : public Component {
+class LabObject final : public Listed<LabObject> {
  public:
   using Player = const RoomPlayer*;  // none: who plays here
 
   std::string kind;        // set by its template
   Ref<LabObject> Station;  // the station on which it stands; kept up to date by the stations
 
-  static const std::vector<LabObject*>& Present() { return present_.Get(); }  // to be read at once
   static LabObject* Find(std::string_view id);
   static void OfKind(std::string_view kind, std::vector<LabObject*>& into);  // and nothing else is in the list
   static inline PerRun<Event<>> Changed;                                     // one came, went, or was set up otherwise
@@ -71,9 +71,9 @@ class LabObject final : public Component {
   void Rescan() { scanned_ = false; }  // its parts are others now
 
   void OnCreate() override;
-  void OnEnable() override;
+  void OnShown() override;
   void OnStart() override;
-  void OnDisable() override;
+  void OnHidden() override;
   void OnDestroy() override;
 
   // ---- for the core of the lab
@@ -86,7 +86,6 @@ class LabObject final : public Component {
   void Write(std::vector<std::pair<std::string, Json>> values);
   const std::vector<Ref<Component>>& Parts();
 
-  static inline PerRun<std::vector<LabObject*>> present_;
   Live<Ref<RuntimeMadeObject>> made_;
   LabBlock block_;
   Live<Json> live_{Json::object()};

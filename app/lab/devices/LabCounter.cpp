@@ -91,8 +91,8 @@ void LabCounter::Readouts(std::vector<Reading>& into) {
 // ---- who hears of it
 
 void LabCounter::Watch() {
-  for (size_t i = 0; i < present_->size(); ++i) {  // who hears of it may take one away
-    LabCounter& counter = *present_.Get()[i];
+  for (size_t i = 0; i < Present().size(); ++i) {  // who hears of it may take one away
+    LabCounter& counter = *Present()[i];
     if (!*counter.last_) continue;
     const int32_t now = counter.Value();
     if (std::exchange(**counter.last_, now) != now) Changed.Get()(counter, now);
@@ -106,12 +106,7 @@ void LabCounter::OnCreate() {
   if (display_) plain_ = display_->label->color();
 }
 
-void LabCounter::OnEnable() {
-  present_->push_back(this);
-  LabRunner::Ensure();
-}
-
-void LabCounter::OnDisable() { std::erase(present_.Get(), this); }
+void LabCounter::OnShown() { LabRunner::Ensure(); }
 
 // What a new one is told first is no change.
 void LabCounter::OnLab(LabObject&, const LabChange&) {

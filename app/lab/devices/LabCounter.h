@@ -1,13 +1,14 @@
 #pragma once
 #include "app/activity/counters/CounterVariable.h"
 #include "app/lab/core/LabObject.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 struct LabDeed;
 
 // A number on a thing that learners count up and down. Linked to a variable of the scripts, it shows and changes that.
-class LabCounter final : public Component, public ILabPart, public ILabReadout {
+class LabCounter final : public Listed<LabCounter>, public ILabPart, public ILabReadout {
  public:
   static inline PerRun<Event<LabCounter&, int32_t>> Changed;  // on every device, within a quarter of a second
 
@@ -25,8 +26,7 @@ class LabCounter final : public Component, public ILabPart, public ILabReadout {
 
   static void Start();
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
   void OnLab(LabObject& lab, const LabChange& change) override;
   void Readouts(std::vector<Reading>& into) override;
 
@@ -35,7 +35,6 @@ class LabCounter final : public Component, public ILabPart, public ILabReadout {
   static void Watch();
   bool Linked() const { return variable_ && variable_->HasVariable(); }
   void Show();
-  static inline PerRun<std::vector<LabCounter*>> present_;
   Ref<LabObject> lab_;
   Ref<Creator::CounterVariable> variable_;
   Ref<ElementText> display_;

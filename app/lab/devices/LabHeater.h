@@ -1,13 +1,14 @@
 #pragma once
 #include "app/lab/glass/LabContainer.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Listed.h"
 
 class ElementText;
 
 namespace Quelt::Interactables {
 
 // A hot plate: it warms the glasses on it, and shows how hot it is. The device that decides works it out for all.
-class LabHeater final : public Component, public ILabPart {
+class LabHeater final : public Listed<LabHeater>, public ILabPart {
  public:
   static constexpr const char* Kind = "heater";
   static constexpr float RoomTemperature = 20;  // °C, as all others here
@@ -15,7 +16,6 @@ class LabHeater final : public Component, public ILabPart {
   // meanwhile.
   static inline PerRun<Event<LabContainer&, float>> TemperatureReached;
   static inline PerRun<Event<LabContainer&>> BoilingStarted;
-  static const std::vector<LabHeater*>& Present() { return present_.Get(); }
 
   Ref<Node> knob;
   Ref<Renderer> plate, lamp;
@@ -33,13 +33,10 @@ class LabHeater final : public Component, public ILabPart {
 
   static void Build(Node& root);
   void OnCreate() override;
-  void OnEnable() override { present_->push_back(this); }
-  void OnDisable() override { std::erase(present_.Get(), this); }
   void OnLab(LabObject& lab, const LabChange& change) override;
 
  private:
   void Show();
-  static inline PerRun<std::vector<LabHeater*>> present_;
   Live<Quaternion> knobRest_;
   Live<Own<Material>> plateLook_, lampLook_;
   struct Plate {

@@ -29,18 +29,13 @@ void LabThermometer::Build(Node& root) {
 
 void LabThermometer::Boot() {
   LabRunner::SlowTicks->Listen([] {
-    for (LabThermometer* one : present_.Get()) one->Check();
+    for (LabThermometer* one : Present()) one->Check();
   });
 }
 
 float LabThermometer::Reading() const { return *inside_ ? (*inside_)->Temperature() : RoomTemperature; }
 
-void LabThermometer::OnEnable() { present_->push_back(this); }
-
-void LabThermometer::OnDisable() {
-  std::erase(present_.Get(), this);
-  Enter(nullptr);
-}
+void LabThermometer::OnHidden() { Enter(nullptr); }
 
 void LabThermometer::Enter(LabContainer* glass) {
   if (*inside_ == glass) return;

@@ -1,10 +1,11 @@
 #pragma once
 #include "app/lab/glass/LabContainer.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // Shows how warm the glass is in which its tip stands.
-class LabThermometer final : public Component {
+class LabThermometer final : public Listed<LabThermometer> {
  public:
   static constexpr const char* Kind = "thermometer";
   Ref<Node> column, tip;
@@ -13,14 +14,12 @@ class LabThermometer final : public Component {
 
   static void Build(Node& root);
   static void Boot();
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnHidden() override;
   void OnFrame() override;
 
  private:
   void Check();
   void Enter(LabContainer* glass);
-  static inline PerRun<std::vector<LabThermometer*>> present_;
   Live<Ref<LabContainer>> inside_;
   Live<float> shown_{20};
 };

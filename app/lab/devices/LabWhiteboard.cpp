@@ -69,8 +69,8 @@ void LabWhiteboard::OnCreate() {
 }
 
 LabWhiteboard* LabWhiteboard::Of(const QueltWhiteboard& board) {
-  const auto found = std::ranges::find_if(*present_, [&](const LabWhiteboard* one) { return one->board_ == &board; });
-  return found == present_->end() || !(*found)->lab_ ? nullptr : *found;
+  const auto found = std::ranges::find_if(Present(), [&](const LabWhiteboard* one) { return one->board_ == &board; });
+  return found == Present().end() || !(*found)->lab_ ? nullptr : *found;
 }
 
 // ---- who may
@@ -129,7 +129,7 @@ LabWhiteboard::Strokes LabWhiteboard::Background(const QueltWhiteboard& board) {
 // By board: its strokes, the oldest first. One that was cleared stays empty.
 Json LabWhiteboard::Kept() {
   Json all;
-  for (const LabWhiteboard* own : present_.Get()) {
+  for (const LabWhiteboard* own : Present()) {
     if (!own->IsKept()) continue;
     std::vector<std::string> strokes;
     size_t length = 0;
@@ -148,7 +148,7 @@ Json LabWhiteboard::Kept() {
 }
 
 void LabWhiteboard::Restore(const Json& kept) {
-  for (const LabWhiteboard* own : present_.Get()) {
+  for (const LabWhiteboard* own : Present()) {
     if (!own->IsKept() || !own->board_->History().IsEmpty()) continue;
     const auto found = kept.find(own->lab_->Id());
     if (found == kept.end() || !found->is_array()) continue;

@@ -3,12 +3,13 @@
 
 #include "app/classroom/boards/QueltWhiteboard.h"
 #include "app/lab/core/LabObject.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // The rules of the lab for a whiteboard: lines or squares below the ink, who may draw and clear, and whether the
 // drawing is there again the next time the scene is opened.
-class LabWhiteboard final : public Component, public ILabPart {
+class LabWhiteboard final : public Listed<LabWhiteboard>, public ILabPart {
  public:
   using Board = Whiteboard::QueltWhiteboard;
   static constexpr size_t MostKept = 300000;  // characters; the oldest strokes go first
@@ -20,8 +21,6 @@ class LabWhiteboard final : public Component, public ILabPart {
 
   static void Start();
   void OnCreate() override;
-  void OnEnable() override { present_->push_back(this); }
-  void OnDisable() override { std::erase(present_.Get(), this); }
   void OnLab(LabObject& lab, const LabChange& change) override;
 
  private:
@@ -34,7 +33,6 @@ class LabWhiteboard final : public Component, public ILabPart {
   static void Restore(const Json& kept);
   bool IsKept() const { return lab_ && board_ && !lab_->Id().empty() && lab_->Text("keep") == "scene"; }
 
-  static inline PerRun<std::vector<LabWhiteboard*>> present_;
   static inline PerRun<bool> scripted_;
   Ref<LabObject> lab_;
   Ref<Board> board_;

@@ -26,9 +26,6 @@ constexpr double FizzAhead = 1.4;  // seconds for which a boiling glass says tha
 
 }  // namespace
 
-void LabContainer::OnEnable() { present_->push_back(this); }
-void LabContainer::OnDisable() { std::erase(present_.Get(), this); }
-
 // ---- what is in it
 
 LabMix LabContainer::SetupMix(const LabObject& lab) {

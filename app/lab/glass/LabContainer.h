@@ -3,18 +3,18 @@
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/glass/LabVessel.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // A glass of the laboratory with what is in it: a test tube, a beaker, a dropper bottle. All devices show the same mix,
 // which is a state of the lab object. Whatever people or scripts do with it is a deed, see GlassDeeds; the events are
 // raised on the device of who did it, once it is decided.
-class LabContainer final : public Component, public ILabPart, public ILabReadout, public ILabContents {
+class LabContainer final : public Listed<LabContainer>, public ILabPart, public ILabReadout, public ILabContents {
  public:
   enum class As : uint8_t { Player, Script };  // scripts need neither goggles nor leave
   using Player = LabObject::Player;
 
-  static const std::vector<LabContainer*>& Present() { return present_.Get(); }
   static inline PerRun<Event<LabContainer&, const std::string&, double, Player>> Reacted;  // which, how many units
   static inline PerRun<Event<LabContainer&, Player>> ContentChanged, Overflowed;
   static inline PerRun<Event<LabContainer&, LabContainer&, double, Player>> Poured;  // from, into, mL
@@ -64,8 +64,6 @@ class LabContainer final : public Component, public ILabPart, public ILabReadout
   static LabContainer* Below(Vector3 point, const LabContainer* except, float reach);
   Vector3 HoseEnd(Vector3 from) const;  // where a hose from there ends in it
 
-  void OnEnable() override;
-  void OnDisable() override;
   void OnLab(LabObject& lab, const LabChange& change) override;
   void Readouts(std::vector<Reading>& into) override;
   std::string ContentsWords() const override;
@@ -75,7 +73,6 @@ class LabContainer final : public Component, public ILabPart, public ILabReadout
   Vector3 Local(Vector3 point) const;
   void Store();
 
-  static inline PerRun<std::vector<LabContainer*>> present_;
   Live<LabMix> mix_;
   LabVessel vessel_;
   struct Warming {

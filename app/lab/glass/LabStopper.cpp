@@ -7,15 +7,9 @@
 
 namespace Quelt::Interactables {
 
-void LabStopper::OnEnable() {
-  present_->push_back(this);
-  LabRunner::Ticks->Listen(this, &LabStopper::Look);
-}
+void LabStopper::OnShown() { LabRunner::Ticks->Listen(this, &LabStopper::Look); }
 
-void LabStopper::OnDisable() {
-  std::erase(present_.Get(), this);
-  LabRunner::Ticks->Stop(this);
-}
+void LabStopper::OnHidden() { LabRunner::Ticks->Stop(this); }
 
 void LabStopper::OnStart() { gasOut_ = LabParts::Find(&node(), "_GasOut"); }
 
@@ -31,7 +25,7 @@ LabContainer* LabStopper::Receiver() const {
 }
 
 LabContainer* LabStopper::ReceiverOf(const LabContainer& source) {
-  for (const LabStopper* stopper : present_.Get()) {
+  for (const LabStopper* stopper : Present()) {
     if (stopper->Closes() == &source) return stopper->Receiver();
   }
   return nullptr;

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/lab/core/ILabPart.h"
 #include "base/PerRun.h"
+#include "engine/scene/Listed.h"
 #include "engine/scene/Node.h"
 
 class LineRenderer;
@@ -11,22 +12,20 @@ class LabContainer;
 
 // A stopper with a delivery tube. It closes the glass on which it sits, and leads the gas that comes off in there into
 // another glass below the tube's end, with a hose that one sees.
-class LabStopper final : public Component {
+class LabStopper final : public Listed<LabStopper> {
  public:
   static constexpr float HoseReach = 0.25f;  // metres from the end of the tube down to the rim of a glass
 
-  static const std::vector<LabStopper*>& Present() { return present_.Get(); }
   LabContainer* Closes() const;    // or none
   LabContainer* Receiver() const;  // of the gas, or none
   static LabContainer* ReceiverOf(const LabContainer& source);
 
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnStart() override;
 
  private:
   void Look();
-  static inline PerRun<std::vector<LabStopper*>> present_;
   Ref<Node> gasOut_;  // where the gas leaves
   Ref<LineRenderer> hose_;
 };

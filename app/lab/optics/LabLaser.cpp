@@ -44,13 +44,9 @@ void LabLaser::OnCreate() {
   view_ = LabBeamView::Build(node());
 }
 
-void LabLaser::OnEnable() {
-  present_->push_back(this);
-  LabBeamTrace::Ensure();
-}
+void LabLaser::OnShown() { LabBeamTrace::Ensure(); }
 
-void LabLaser::OnDisable() {
-  std::erase(*present_, this);
+void LabLaser::OnHidden() {
   paths->Clear();
   traced = false;
   Draw(false, true);

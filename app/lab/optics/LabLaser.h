@@ -1,15 +1,15 @@
 #pragma once
 #include "app/lab/core/LabObject.h"
 #include "app/lab/optics/LabBeamView.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // A laser: shows its switch and its lamp, and says when it shines and from where. Where its light goes is traced for
 // all lasers together, see LabBeamTrace.
-class LabLaser final : public Component, public ILabPart, public ILabReadout {
+class LabLaser final : public Listed<LabLaser>, public ILabPart, public ILabReadout {
  public:
   static constexpr double Flash = 0.2;  // seconds that one pulse lasts
-  static const std::vector<LabLaser*>& Present() { return present_.Get(); }
 
   // Where light leaves, the body behind that place, the lamp and the switch; by default "BeamOrigin", "_Housing",
   // "_LED" and "_Switch".
@@ -34,8 +34,8 @@ class LabLaser final : public Component, public ILabPart, public ILabReadout {
 
   static void Boot();
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLab(LabObject& lab, const LabChange& change) override;
   void Readouts(std::vector<Reading>& into) override;
 
@@ -48,7 +48,6 @@ class LabLaser final : public Component, public ILabPart, public ILabReadout {
     BeamPaths::Beam beam;
   };
   bool ShowsAngles() const;
-  static inline PerRun<std::vector<LabLaser*>> present_;
   Ref<LabObject> lab_;
   Ref<LabBeamView> view_;
   Live<Set> set_;

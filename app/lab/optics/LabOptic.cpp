@@ -43,16 +43,12 @@ size_t ColourOf(std::string_view name) {
 
 void LabOptic::OnCreate() { lab_ = node().Above<LabObject>(); }
 
-void LabOptic::OnEnable() {
-  present_->push_back(this);
+void LabOptic::OnShown() {
   ++*generation_;
   stale_ = true;
 }
 
-void LabOptic::OnDisable() {
-  std::erase(*present_, this);
-  ++*generation_;
-}
+void LabOptic::OnHidden() { ++*generation_; }
 
 std::string LabOptic::Text(std::string_view key, std::string_view fallback) const {
   return lab_ ? lab_->Text(key) : std::string(fallback);

@@ -1,14 +1,14 @@
 #pragma once
 #include "app/lab/core/LabObject.h"
 #include "app/lab/optics/BeamPaths.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // A piece of a lab object that light can meet. It stands on the node that turns, so that it notices each move, and is
 // measured anew only after one.
-class LabOptic : public Component, public ILabPart {
+class LabOptic : public Listed<LabOptic>, public ILabPart {
  public:
-  static const std::vector<LabOptic*>& Present() { return present_.Get(); }
   static uint64_t Generation() { return generation_; }  // another one whenever some came or went
 
   LabObject* Lab() const { return lab_.Get(); }
@@ -18,8 +18,8 @@ class LabOptic : public Component, public ILabPart {
   void CheckReadings();  // others may be shown now
 
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnMoved() override { stale_ = true; }
   void OnLab(LabObject&, const LabChange&) override { stale_ = true; }
 
@@ -29,7 +29,6 @@ class LabOptic : public Component, public ILabPart {
 
  private:
   bool ShowsAngles() const;
-  static inline PerRun<std::vector<LabOptic*>> present_;
   static inline PerRun<uint64_t> generation_{0};
   Ref<LabObject> lab_;
   Optic figures_;

@@ -29,9 +29,6 @@ void LabTarget::OnCreate() {
   if (const Node* piece = glow ? nullptr : LabParts::Find(&node(), "_Glow")) glow = piece->Get<Renderer>();
 }
 
-void LabTarget::OnEnable() { present_->push_back(this); }
-void LabTarget::OnDisable() { std::erase(*present_, this); }
-
 void LabTarget::OnLab(LabObject& lab, const LabChange&) {
   accepts_ = lab.Text("accept");
   hold_ = lab.Number("hold", 0.5f);
@@ -51,7 +48,7 @@ void LabTarget::Readouts(std::vector<Reading>& into) {
 // ---- light
 
 void LabTarget::BeginFrame() {
-  for (LabTarget* target : *present_) target->touched_ = false;
+  for (LabTarget* target : Present()) target->touched_ = false;
 }
 
 void LabTarget::Touch(std::string_view colour) {
@@ -61,7 +58,7 @@ void LabTarget::Touch(std::string_view colour) {
 }
 
 void LabTarget::EndFrame() {
-  for (size_t i = 0; i < present_->size(); ++i) (*present_)[i]->Settle();
+  for (size_t i = 0; i < Present().size(); ++i) Present()[i]->Settle();
 }
 
 void LabTarget::Settle() {

@@ -1,12 +1,13 @@
 #pragma once
 #include "app/lab/core/LabObject.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Listed.h"
 
 namespace Quelt::Interactables {
 
 // The goal of an exercise with light. It glows while light of the right colour reaches its front; after some time, the
 // deciding device counts a hit.
-class LabTarget final : public Component, public ILabPart, public ILabReadout {
+class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabReadout {
  public:
   // On the deciding device: a hit was counted, with its colour; and that light is gone.
   static inline PerRun<Event<LabTarget&, const std::string&>> Hit;
@@ -27,8 +28,6 @@ class LabTarget final : public Component, public ILabPart, public ILabReadout {
 
   static void Boot();
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
   void OnLab(LabObject&, const LabChange& change) override;
   void Readouts(std::vector<Reading>& into) override;
 
@@ -38,7 +37,6 @@ class LabTarget final : public Component, public ILabPart, public ILabReadout {
   void Judge();
   void Record(int hits) const;
 
-  static inline PerRun<std::vector<LabTarget*>> present_;
   Ref<LabObject> lab_;
   Live<Own<Material>> own_;
   Live<std::string> colour_;  // of the last light that counted

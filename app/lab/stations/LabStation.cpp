@@ -43,13 +43,9 @@ void LabStation::OnCreate() {
   Build();
 }
 
-void LabStation::OnEnable() {
-  present_->push_back(this);
-  LabRunner::SlowTicks->Listen(this, &LabStation::Gather);
-}
+void LabStation::OnShown() { LabRunner::SlowTicks->Listen(this, &LabStation::Gather); }
 
-void LabStation::OnDisable() {
-  std::erase(*present_, this);
+void LabStation::OnHidden() {
   LabRunner::SlowTicks->Stop(this);
   for (const Ref<LabObject>& member : *members_) {
     if (member) Leave(*member);
@@ -69,7 +65,7 @@ int LabStation::Number() const {
   };
   const int own = number(*this);
   return 1 + static_cast<int>(
-                 std::ranges::count_if(*present_, [&](const LabStation* other) { return number(*other) < own; }));
+                 std::ranges::count_if(Present(), [&](const LabStation* other) { return number(*other) < own; }));
 }
 
 std::string LabStation::Title() const {

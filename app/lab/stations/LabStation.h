@@ -1,5 +1,6 @@
 #pragma once
 #include "app/lab/core/LabObject.h"
+#include "engine/scene/Listed.h"
 #include "engine/scene/Node.h"
 
 class Collider;
@@ -11,7 +12,7 @@ namespace Quelt::Interactables {
 
 // A marked rectangle. The lab objects that stand in it belong together: to all, or to the person or team that uses
 // them first. They are reset together, and learners may find the contents of their unnamed bottles exchanged.
-class LabStation final : public Component, public ILabPart {
+class LabStation final : public Listed<LabStation>, public ILabPart {
  public:
   static constexpr const char* KindId = "station";
   static LabStation* Of(const LabObject& lab);        // on which it stands; or none
@@ -32,8 +33,8 @@ class LabStation final : public Component, public ILabPart {
 
   static void Boot();
   void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnShown() override;
+  void OnHidden() override;
   void OnLab(LabObject& lab, const LabChange& change) override;
 
  private:
@@ -49,7 +50,6 @@ class LabStation final : public Component, public ILabPart {
   void ShowTitle();
   void Leave(LabObject& member);
 
-  static inline PerRun<std::vector<LabStation*>> present_;
   Ref<LabObject> lab_;
   Live<std::vector<Ref<LabObject>>> members_;
   Ref<LineRenderer> outline_;

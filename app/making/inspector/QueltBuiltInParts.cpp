@@ -38,11 +38,7 @@ const State& StateOf(const RuntimeMadeObject& object) {
 
 // Not a place, a way, an area, a person or the building.
 bool IsThing(const RuntimeMadeObject& object) {
-  if (object.env || object.isSceneEnvironment) return false;
-  constexpr std::array<std::string_view, 4> Others{"point", "path", "zone", "character"};
-  return std::ranges::none_of(object.features, [&](const ElementFeatureBase* feature) {
-    return std::ranges::count(Others, feature->kind()) > 0;
-  });
+  return !object.env && !object.isSceneEnvironment && !QueltRecords::StandsAlone(object);
 }
 
 bool IsMedia(const RuntimeMadeObject& object) {

@@ -11,6 +11,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -352,7 +353,7 @@ void ObjectPanel::Rename(const std::string& typed) {
     return UI::QueltToasts::ShowKeyWith("feedback.nameTooShort", UI::ToastKind::Error, {ShortestName});
   }
   title_->SetText(name);
-  object_->SetPhotonName(name);
+  QueltRecords::Rename(*object_, name);
   UI::QueltToasts::ShowQuiet(QueltLoc::Get("feedback.renamed", {name}), "check_circle", 2);
 }
 

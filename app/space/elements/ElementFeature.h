@@ -11,6 +11,13 @@ class ElementFeatureBase : public Component {
   const std::string& kind() const { return kind_; }  // the name of its block
   // The words that carry it only mark a place, for the makers of the space: they are never read there.
   virtual bool HidesWords() const { return false; }
+  // The element is nothing else: it can't become a door, a seat or a control as well.
+  virtual bool StandsAlone() const { return false; }
+  // People carry the element away, so it can't become a thing that stays; and the other way round.
+  virtual bool IsCarried() const { return false; }
+  virtual bool IsFixed() const { return false; }
+  // The name that its block keeps; none where it goes by that of the element.
+  virtual const std::string* OwnName() const { return nullptr; }
   // Takes its block away, for everybody, and with it the feature.
   void Remove() { Tell(nullptr); }
 

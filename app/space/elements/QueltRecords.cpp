@@ -74,13 +74,27 @@ bool QueltRecords::HidesWords(const RuntimeMadeObject& element) {
   return std::ranges::any_of(element.features, &ElementFeatureBase::HidesWords);
 }
 
-void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view wanted) {
-  const std::string name = Text::Trim(wanted);
+bool QueltRecords::StandsAlone(const RuntimeMadeObject& element) {
+  return std::ranges::any_of(element.features, &ElementFeatureBase::StandsAlone);
+}
+
+bool QueltRecords::CanBecomeFixed(const RuntimeMadeObject& element) {
+  return !dynamic_cast<const TPTexte*>(element.objectData.get()) && !StandsAlone(element) &&
+         std::ranges::none_of(element.features, &ElementFeatureBase::IsCarried);
+}
+
+void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view wanted) {
+  const std::string name = Text::Trim(wanted), before = element.myName;
   if (name.empty()) return;
-  Json block = Read(element, kind).value_or(Json::object());
-  block["name"] = name;
-  Write(element, kind, std::move(block));
-  element.Tell("UpdateTextMessage", name);
+  for (const ElementFeatureBase* feature : std::vector(element.features)) {
+    const std::string* own = feature->OwnName();
+    if (!own || !(feature->HidesWords() || *own == before)) continue;
+    const std::string kind = feature->kind();
+    Json block = Read(element, kind).value_or(Json::object());
+    block["name"] = name;
+    Write(element, kind, std::move(block));
+  }
+  if (HidesWords(element)) element.Tell("UpdateTextMessage", name);
   element.SetPhotonName(name);
 }
 

@@ -64,7 +64,12 @@ class QueltRecords {
   static Task<Ref<RuntimeMadeObject>> Create(std::string kind, Json block, std::string name, Vector3 position,
                                              Quaternion rotation = {});
   static bool HidesWords(const RuntimeMadeObject& element);
-  static void Rename(RuntimeMadeObject& element, std::string_view kind, std::string_view name);
+
+  // ---- what an element is
+  static bool StandsAlone(const RuntimeMadeObject& element);
+  static bool CanBecomeFixed(const RuntimeMadeObject& element);  // a door, a seat, a screen
+  // For everybody. Features that had the same name follow, as do those of which the element is only the mark.
+  static void Rename(RuntimeMadeObject& element, std::string_view name);
 
   // ---- for the element
   static void Adopt(RuntimeMadeObject& element, const Json& properties);

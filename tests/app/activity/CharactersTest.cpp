@@ -86,9 +86,9 @@ struct Characters : testing::Test {
   void Enter() {
     ASSERT_TRUE(space.Enter());
     QueltEditPresenter::Ensure().Session().SetEditing(false);
-    ASSERT_TRUE(space.Until([] { return QueltCharacter::Find("24") && Ada().Body(); }, 20));
+    ASSERT_TRUE(space.Until([] { return QueltCharacter::Get("24") && Ada().Body(); }, 20));
   }
-  static QueltCharacter& Ada() { return *QueltCharacter::Find("ada"); }
+  static QueltCharacter& Ada() { return *QueltCharacter::Get("ada"); }
   std::string There(OtherDevice& other, const std::string& command) {
     other.Tell(command);
     EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;

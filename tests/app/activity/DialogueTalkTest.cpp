@@ -42,9 +42,9 @@ struct DialogueTalkTest : testing::Test {
     space.Save(level);
     ASSERT_TRUE(space.Enter());
     QueltEditPresenter::Ensure().Session().SetEditing(false);
-    ASSERT_TRUE(Until([] { return QueltCharacter::Find("24") && Ada().Body(); }));
+    ASSERT_TRUE(Until([] { return QueltCharacter::Get("24") && Ada().Body(); }));
   }
-  static QueltCharacter& Ada() { return *QueltCharacter::Find("24"); }
+  static QueltCharacter& Ada() { return *QueltCharacter::Get("24"); }
   static void Stand(float away) { PlayerMovement::Instance()->changeMyPosition({0, 0, -away}); }  // looking at her
   static bool Prompts() {
     const Node* prompt = Ada().node().Child("TalkPrompt");

@@ -179,7 +179,7 @@ struct Films : ElementsTest {
     if (!Camera::Main()) stage.Add("Eyes").Add<Camera>().node().tag = "MainCamera";
     eyes = Camera::Main();
     Furnish(Level(film));
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltCutscene::Find("25"); }));
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltCutscene::Get("25"); }));
     CutscenePlayer::Ended->Listen(Action<const std::string&, bool>([this](const std::string&, bool early) {
       ++ended;
       cutShort += early;
@@ -289,7 +289,7 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 90));
   ASSERT_EQ(other.Answer(), "there");
   ASSERT_TRUE(space.Enter());
-  ASSERT_TRUE(space.Until([] { return QueltCutscene::Find("25"); }));
+  ASSERT_TRUE(space.Until([] { return QueltCutscene::Get("25"); }));
   ASSERT_FALSE(QueltCreatorNet::Decides());
   EXPECT_EQ(CutscenePlayer::Play("25"), 30);
   ASSERT_TRUE(space.Until([] { return Films::PoseNow().find("anim:one") != std::string::npos; }));

@@ -48,7 +48,7 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   for (const UnifiedBlock& root : Scripts()) {
     if (root.Type == "events_when_page_starts") {
       const QueltCutscene* film =
-          QueltCutscene::Find(root.Body.at(0).Statements.at(0).Find("cutscene")->literal.get<std::string>());
+          QueltCutscene::Get(root.Body.at(0).Statements.at(0).Find("cutscene")->literal.get<std::string>());
       ASSERT_TRUE(film);
       films += film->block().shots.size() == 1;
     }

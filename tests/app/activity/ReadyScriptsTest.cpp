@@ -150,12 +150,12 @@ TEST_F(ReadyScriptsPlay, DoorsOpenByButtonAndByCode) {
   Open();
   Play("buttonDoor");
   EXPECT_FALSE(QueltGates::Get("31").IsOpenFor());
-  QueltControl::Find("13")->Pressed();
+  QueltControl::Get("13")->Pressed();
   EXPECT_TRUE(Opens());
   QueltGates::Get("31").Close();
   ASSERT_TRUE(Until([] { return !QueltGates::Get("31").IsOpenFor(); }));
   Play("codeDoor");
-  QueltControl::Find("15")->Pressed();
+  QueltControl::Get("15")->Pressed();
   CatchUp();
   stage.Run(0.3);
   PressDigits(stage, "123");

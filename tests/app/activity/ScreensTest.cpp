@@ -83,10 +83,10 @@ struct ScreensTest : LearnersTest {
     level.Documents[0].properties = R"({"screen":)" + block + "}";
     Enter();
     Furnish(level);
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltObjectScreen::WithId("13"); }));
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltObjectScreen::Find("13"); }));
     stage.Run(0.6);
   }
-  static QueltObjectScreen& It() { return *QueltObjectScreen::WithId("13"); }
+  static QueltObjectScreen& It() { return *QueltObjectScreen::Find("13"); }
   static std::vector<std::string> Read(const QueltObjectScreen& screen = It()) {
     std::vector<std::string> words;
     if (!screen.surface()) return words;
@@ -256,7 +256,7 @@ TEST_F(ScreensTest, IsWrittenOnceThePointerLetsGo) {
 TEST_F(ScreensTest, PicturesAreScreensAsSoonAsSomethingIsShownOnThem) {
   Enter();
   Furnish();
-  ASSERT_TRUE(Until([] { return QueltObjectScreen::WithId("13"); }));
+  ASSERT_TRUE(Until([] { return QueltObjectScreen::Find("13"); }));
   EXPECT_FALSE(It().surface());
   It().ShowText("Now");
   CatchUp();
@@ -269,7 +269,7 @@ TEST_F(ScreensTest, PicturesAreScreensAsSoonAsSomethingIsShownOnThem) {
   ASSERT_TRUE(Until([] { return !It().IsMedia(); }));
   EXPECT_EQ(QueltObjectScreen::Present().size(), 1);
   It().Remove();
-  EXPECT_TRUE(Until([] { return QueltObjectScreen::WithId("13") && It().IsMedia(); }));
+  EXPECT_TRUE(Until([] { return QueltObjectScreen::Find("13") && It().IsMedia(); }));
 }
 
 TEST_F(ScreensTest, FetchesOnlyWhatTheServiceKeepsOrTheSceneNames) {

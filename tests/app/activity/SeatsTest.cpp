@@ -98,7 +98,7 @@ TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {
   Open();
   me = SomebodyWhoWalks(stage, {0, 0, -2.6f});
   EXPECT_FALSE(Seat().Available(0));
-  ZoneState::SetOn(QueltZones::Get("21"), false);
+  ZoneState::SetOn(QueltZone::Get("21"), false);
   EXPECT_TRUE(Seat().Available(0));
   Seat().Write({.places = {{}}, .who = "role:cook"});
   EXPECT_FALSE(Seat().Available(0)) << "only for cooks";

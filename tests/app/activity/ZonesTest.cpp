@@ -196,13 +196,13 @@ struct ZonesTest : LearnersTest {
     stage.Run(seconds);
     return std::exchange(told, "");
   }
-  static QueltZone& Zone(const char* id) { return *QueltZones::Get(id); }
+  static QueltZone& Zone(const char* id) { return *QueltZone::Get(id); }
 };
 
 TEST_F(ZonesTest, OneLeavesWithPatienceAndIsSeenWhereverOneRuns) {
   Open(R"({"name":"Hall"})", R"({"shape":{"size":[4,0.2,3]}})");
   EXPECT_EQ(&Zone(" hall "), &Zone("21"));
-  EXPECT_EQ(QueltZones::Get(" "), nullptr);
+  EXPECT_EQ(QueltZone::Get(" "), nullptr);
   Appear({0, 0, 0});
   EXPECT_EQ(After(0.3), "in21 first21 all21 ") << "the first of all, and everybody";
   EXPECT_EQ(Net::Info(Net::Me(), "zn"), "21");

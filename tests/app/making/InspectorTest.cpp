@@ -11,6 +11,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
@@ -27,6 +28,12 @@ struct BellBlock {
   FIELDS(sound, loud)
 };
 class Bell final : public ElementFeature<BellBlock> {};
+
+struct SignBlock {
+  std::string name;
+  FIELDS(name)
+};
+class Sign final : public PlacedFeature<Sign, SignBlock> {};
 
 int built = 0;
 
@@ -53,6 +60,7 @@ struct InspectorTest : ElementsTest {
   InspectorTest() {
     built = 0;
     QueltRecords::Add<Bell>("bell");
+    QueltRecords::Add<Sign>("sign");
     QueltInspectorTabs::Register<BellTab>();
     QueltObjectRoles::Register({.id = "bell",
                                 .icon = "notifications",
@@ -277,6 +285,16 @@ TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
   stage.Type("  Welcome  ");
   stage.Press(Key::Enter);
   EXPECT_TRUE(Until([&] { return chosen->myName == "Welcome"; }, 3));
+  // What it is called by scripts follows, unless it has a name of its own.
+  for (auto [own, after] : {std::pair("Welcome", "Entrance"), {"Way out", "Way out"}}) {
+    QueltRecords::Write(*chosen, "sign", {{"name", own}});
+    EXPECT_TRUE(Until([&] { return Sign::Get(own); }, 3));
+    stage.Click("RenameMark");
+    stage.Type("Entrance");
+    stage.Press(Key::Enter);
+    EXPECT_TRUE(Until([&] { return chosen->myName == "Entrance" && Sign::Get(after); }, 3)) << own;
+    chosen->ShowName("Welcome");
+  }
   chosen = nullptr;
   stage.Run(0.1);
   EXPECT_FALSE(Shown("ObjectPanel/Card"));

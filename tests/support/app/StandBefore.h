@@ -33,7 +33,7 @@ inline const Quelt::Creator::QueltCharacter* MeetAda(Visitor& visitor) {
   }
   PlayerNetworkSetup::Instance->model()->SetActive(false);
   const auto ada = [] {
-    const QueltCharacter* one = QueltCharacter::Find("Ada");
+    const QueltCharacter* one = QueltCharacter::Get("Ada");
     return one && one->Body() ? one : nullptr;
   };
   visitor.Until(ada, 20);

@@ -38,7 +38,7 @@ Options ActValues::Of(const ActClip& act) {
   if (act.kind == ActClip::Follow) return ByName(QueltPaths::All());
   if (act.kind == ActClip::Face) return GuideTargets::Everything();
   if (act.kind == ActClip::Pose) return Poses();
-  const QueltCharacter* character = QueltCharacter::Find(act.character);
+  const QueltCharacter* character = QueltCharacter::Get(act.character);
   if (act.kind == ActClip::Gesture) return Gestures(character);
   return act.kind == ActClip::Say ? Phrases(character) : Options();
 }
@@ -84,7 +84,7 @@ std::string ActValues::Say(const ActClip& act) {
   if (act.kind == ActClip::Face) return GuideTargets::Say(value);
   if (act.kind == ActClip::Pose && value == Stands) return QueltLoc::Get(StandsKey);
   if (act.kind != ActClip::Say) return QueltAnimations::NameOf(value);
-  const QueltCharacter* character = QueltCharacter::Find(act.character);
+  const QueltCharacter* character = QueltCharacter::Get(act.character);
   const CharacterPhrase* phrase = character && character->Def() ? character->Def()->Phrase(value) : nullptr;
   return phrase ? FirstWords(*phrase) : value;
 }

@@ -49,7 +49,7 @@ std::string ClipWords::Of(const FadeClip& fade) {
 ClipWords::Title ClipWords::TitleOf(const ShotClip&) { return {"photo_camera_lg", QueltLoc::Get("present.clip.shot")}; }
 
 ClipWords::Title ClipWords::TitleOf(const ActClip& act) {
-  const QueltCharacter* character = QueltCharacter::Find(act.character);
+  const QueltCharacter* character = QueltCharacter::Get(act.character);
   return {"person", character ? character->Name() : QueltLoc::Get("present.track.missing")};
 }
 

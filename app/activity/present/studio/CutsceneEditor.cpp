@@ -178,7 +178,7 @@ void CutsceneEditor::Rename(const std::string& typed) {
   if (name.empty() || name == film().name || !cutscene_) return;
   draft_->Do([&](CutsceneBlock& film) { film.name = name; });
   draft_->Write();
-  QueltRecords::Rename(cutscene_->element(), QueltCutscene::Kind, name);
+  QueltRecords::Rename(cutscene_->element(), name);
   ShowName();
 }
 

@@ -16,7 +16,7 @@ class QueltCutscene;
 // The window in which a creator makes a film of the space: its picture, its timeline, and the fields of the clip that
 // is chosen. It works on a draft of its own.
 //
-//   CutsceneEditor::Open(*QueltCutscene::Find("Opening"));
+//   CutsceneEditor::Open(*QueltCutscene::Get("Opening"));
 class CutsceneEditor final : public Component {
  public:
   static constexpr size_t LongestName = 60;

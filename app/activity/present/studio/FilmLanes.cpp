@@ -27,7 +27,7 @@ std::vector<FilmLanes::Lane> FilmLanes::Of(const CutsceneBlock& film) {
   const auto say = [](const char* lane) { return QueltLoc::Get("present.track." + std::string(lane)); };
   std::vector<FilmLanes::Lane> lanes{MakeLane(Camera, say(Camera), "photo_camera_lg", "#3A76CC", "#6FA8FF")};
   for (const std::string& id : Cast(film)) {
-    const QueltCharacter* character = QueltCharacter::Find(id);
+    const QueltCharacter* character = QueltCharacter::Get(id);
     lanes.push_back(MakeLane(std::string(OfCharacter) + id, character ? character->Name() : say("missing"), "person",
                              "#B84C73", "#F08AAE"));
   }

@@ -147,7 +147,7 @@ void PresentPanel::AddLines() {
   AddSection("lines", "addLine", lines.size(), Action<>([] { PresentWindows::EditLine(PresentWindows::NewLine()); }));
   for (const NarrationLine& line : lines) {
     const QueltCharacter* speaker =
-        line.speaker == NarrationLine::Narrator ? nullptr : QueltCharacter::Find(line.speaker);
+        line.speaker == NarrationLine::Narrator ? nullptr : QueltCharacter::Get(line.speaker);
     const bool voiced = std::ranges::any_of(line.sound, [](const auto& voice) { return !voice.second.empty(); });
     ShowRow({.name = "Line_" + line.id,
              .icon = voiced ? "mic" : "forum",

@@ -157,8 +157,8 @@ TEST_F(ItemsRoomTest, AGiftHasOneOwnerWhateverComesLate) {
 TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   Open();
   Give("12", R"({"dropSpot":{"name":"Till","accepts":{"tags":["METAL"]},"holds":1,"goal":1,"total":"price"}})");
-  ASSERT_TRUE(QueltDropSpots::Get(" till "));
-  QueltDropSpot& till = *QueltDropSpots::Get("till");
+  ASSERT_TRUE(QueltDropSpot::Get(" till "));
+  QueltDropSpot& till = *QueltDropSpot::Get("till");
   int completed = 0;
   QueltDropSpot::Completed->Listen(Action<QueltDropSpot&, bool>([&](QueltDropSpot&, bool) { ++completed; }));
   const auto put = [&](Guest& guest, const char* id, const std::string& unit, bool claimed) {

@@ -1,0 +1,57 @@
+#pragma once
+#include "app/space/elements/ElementFeature.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Text.h"
+#include "engine/scene/Listed.h"
+
+// A feature that scripts and other things look up: a door, an item, an area.
+//
+//   class Door final : public PlacedFeature<Door, DoorBlock> { void OnBlock() override; };
+//   if (Door* door = Door::Get("Front door")) door->Open();
+//
+// Where its block has a `name`, that follows when the thing is renamed.
+template <class Self, class Block>
+class PlacedFeature : public Listed<Self, ElementFeature<Block>> {
+ public:
+  static Self* Find(std::string_view id) { return FindIn(Self::Present(), id); }
+  static Self* Get(std::string_view nameOrId) { return GetFrom(Self::Present(), Text::Trim(nameOrId)); }
+
+  const std::string& Id() const { return this->element().objectApiID; }
+  std::string Name() const {
+    const std::string* own = OwnName();
+    if (own && !own->empty()) return *own;
+    return this->element().myName.empty() ? this->node().name : this->element().myName;
+  }
+  bool IsFixed() const override { return !this->IsCarried(); }
+  const std::string* OwnName() const override {
+    if constexpr (requires(const Block& block) { block.name->empty(); }) {
+      return this->block().name ? &*this->block().name : nullptr;
+    } else if constexpr (requires(const Block& block) { block.name.empty(); }) {
+      return &this->block().name;
+    } else {
+      return nullptr;
+    }
+  }
+
+  // Also those that are hidden, where `all` has them.
+  static Self* FindIn(const std::vector<Self*>& all, std::string_view id) {
+    const auto found = std::ranges::find_if(all, [&](const Self* one) { return !id.empty() && one->Id() == id; });
+    return found == all.end() ? nullptr : *found;
+  }
+  // The one with this id, else the first with this name.
+  static Self* GetFrom(const std::vector<Self*>& all, std::string_view nameOrId) {
+    if (Self* exact = FindIn(all, nameOrId); exact || nameOrId.empty()) return exact;
+    const auto found =
+        std::ranges::find_if(all, [&](const Self* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
+    return found == all.end() ? nullptr : *found;
+  }
+};
+
+// A feature whose element is nothing else: a point, an area, a list of tasks. Its words only mark the place, for
+// makers.
+template <class Self, class Block>
+class PlacedMarker : public PlacedFeature<Self, Block> {
+ public:
+  bool HidesWords() const final { return true; }
+  bool StandsAlone() const final { return true; }
+};
