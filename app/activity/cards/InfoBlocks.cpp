@@ -13,10 +13,9 @@ namespace {
 constexpr const char* List = "creator.infos";
 
 void Open(ScriptRun run, Choice info, std::optional<Choice> audience) {
-  const std::vector<QueltInfo*> all = QueltInfo::Present();
-  const auto card = std::ranges::find_if(all, [&](const QueltInfo* one) { return !info.empty() && one->Id() == info; });
-  if (card == all.end()) return CreatorFlowBlocks::Missing("Open info card", "no such info card in this scene.");
-  (*card)->OpenFor(CreatorFlowBlocks::PlayersOf(audience, run));
+  QueltInfo* card = QueltInfo::Find(info);
+  if (!card) return CreatorFlowBlocks::Missing("Open info card", "no such info card in this scene.");
+  card->OpenFor(CreatorFlowBlocks::PlayersOf(audience, run));
 }
 
 class InfoLookedTrigger final : public ZoneTriggerBase {

@@ -32,9 +32,6 @@ void QueltInfo::Boot() {
 
 // ---- what it is about
 
-const std::string& QueltInfo::Id() const { return element().objectApiID; }
-std::string QueltInfo::Name() const { return element().myName.empty() ? node().name : element().myName; }
-
 std::string QueltInfo::Title() const {
   std::string title = block().title.Get();
   return title.empty() ? Name() : title;

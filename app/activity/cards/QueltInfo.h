@@ -2,6 +2,7 @@
 #include "app/activity/cards/InfoBlock.h"
 #include "app/activity/clues/ClueDef.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/AnyOf.h"
 
@@ -13,7 +14,7 @@ namespace Quelt::Creator {
 class InfoBadge;
 
 // A thing that explains itself: whoever comes near it can open its card.
-class QueltInfo final : public ElementFeature<InfoBlock> {
+class QueltInfo final : public PlacedFeature<QueltInfo, InfoBlock> {
  public:
   static constexpr const char *Kind = "info", *OpenNotice = "info.open";
   static constexpr double PreviewSeconds = 3, RestSeconds = 0.35;
@@ -28,12 +29,9 @@ class QueltInfo final : public ElementFeature<InfoBlock> {
   static inline PerRun<Event<QueltInfo&>> FilmWatched;  // and this one the film of the thing, see CardFilm
 
   static std::vector<QueltInfo*> Present() { return QueltRecords::All<QueltInfo>(Kind); }
-  const std::string& Id() const;
-  std::string Name() const;
-  bool IsFixed() const override { return true; }  // items say themselves what they are
-  std::string Title() const;                      // in today's language
-  std::string PlainName() const;                  // for sentences
-  SceneClue Clue() const;                         // that it gives
+  std::string Title() const;      // in today's language
+  std::string PlainName() const;  // for sentences
+  SceneClue Clue() const;         // that it gives
   bool HasClue() const;
   bool DoneWith() const;  // closed for good: the player has its clue
   bool WaitsForSearch() const;

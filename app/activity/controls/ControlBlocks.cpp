@@ -20,19 +20,14 @@ namespace {
 
 constexpr char Between = '|';  // a control and one of its states
 
-QueltControl* WithId(std::string_view id) {
-  const auto& all = QueltControl::Present();
-  const auto found = std::ranges::find_if(all, [&](const QueltControl* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
-}
-
 struct Wanted {
   QueltControl* control;
   std::string state;
 };
 Wanted Split(const std::string& value) {
   const size_t at = value.find(Between);
-  return {WithId(std::string_view(value).substr(0, at)), at == std::string::npos ? "" : value.substr(at + 1)};
+  return {QueltControl::Find(std::string_view(value).substr(0, at)),
+          at == std::string::npos ? "" : value.substr(at + 1)};
 }
 
 // ---- what they do
@@ -51,7 +46,7 @@ void SetState(ScriptRun run, Choice state, std::optional<Choice> audience) {
 
 // Between two steps too: only hands are held to them.
 void SetDial(ScriptRun run, Choice dial, std::optional<float> value, std::optional<Choice> audience) {
-  QueltControl* control = WithId(dial);
+  QueltControl* control = QueltControl::Find(dial);
   if (!control) return CreatorFlowBlocks::Missing("Set dial", "no such dial in this scene.");
   const DialRules& rules = control->block().dial;
   const float kept = std::clamp(value.value_or(0), std::min(rules.from, rules.to), std::max(rules.from, rules.to));
@@ -59,7 +54,7 @@ void SetDial(ScriptRun run, Choice dial, std::optional<float> value, std::option
 }
 
 void Allow(ScriptRun run, std::optional<Choice> action, Choice control, std::optional<Choice> audience) {
-  QueltControl* found = WithId(control);
+  QueltControl* found = QueltControl::Find(control);
   if (!found) return CreatorFlowBlocks::Missing("Allow control", "no such control in this scene.");
   const bool allow = !Text::EqualIgnoringCase(Text::Trim(action.value_or(Choice())), "block");
   const Audience whom = ScriptAuthority::ParseAudience(audience.value_or(Choice()), Audience::Everyone);
@@ -143,7 +138,7 @@ std::vector<NamedRecord> Controls(F fits) {
 std::vector<NamedRecord> States() {
   std::vector<NamedRecord> all;
   for (const NamedRecord& one : Controls([](const std::string&) { return true; })) {
-    const ControlBlock& block = WithId(one.id)->block();
+    const ControlBlock& block = QueltControl::Find(one.id)->block();
     const auto add = [&](const std::string& state, const std::string& words) {
       all.push_back({one.id + Between + state, QueltLoc::Get("flow.objects.stateOf", {one.name, words})});
     };
@@ -204,14 +199,14 @@ void RegisterControlBlocks() {
   ValueReporters::Register(
       "reporter_dial_value",
       [](ExecutableContext*, const std::string& id) {
-        const QueltControl* control = WithId(id);
+        const QueltControl* control = QueltControl::Find(id);
         return control ? control->Value() : 0;
       },
       "creator.dials");
   ValueReporters::Register(
       "reporter_control_uses",
       [](ExecutableContext*, const std::string& id) {
-        const QueltControl* control = WithId(id);
+        const QueltControl* control = QueltControl::Find(id);
         return control ? static_cast<float>(control->TimesUsed()) : 0;
       },
       "creator.controls");

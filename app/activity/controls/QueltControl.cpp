@@ -42,7 +42,7 @@ std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(
 
 QueltControl* QueltControl::Get(std::string_view nameOrId) {
   const std::string wanted = Text::Trim(nameOrId);
-  if (QueltControl* named = GetFrom(Present(), wanted); named || wanted.empty()) return named;
+  if (QueltControl* named = PlacedFeature::Get(wanted); named || wanted.empty()) return named;
   const auto found = std::ranges::find_if(
       Present(), [&](const QueltControl* one) { return Text::EqualIgnoringCase(one->Label(), wanted); });
   return found == Present().end() ? nullptr : *found;

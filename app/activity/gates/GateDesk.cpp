@@ -13,14 +13,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 constexpr double LookEvery = 0.25;
-
-QueltGate* WithId(std::string_view id) {
-  const auto& all = QueltGate::Present();
-  const auto found = std::ranges::find_if(all, [&](const QueltGate* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
 }
-
-}  // namespace
 
 void GateDesk::Boot() { Scenes::Kept().Add("QueltGateDesk").Add<GateDesk>(); }
 
@@ -47,7 +40,7 @@ void GateDesk::OnCreate() {
 // ---- turnstiles
 
 void GateDesk::Admit(RoomPlayer* by, const Ask& ask) {
-  const QueltGate* gate = WithId(ask.id);
+  const QueltGate* gate = QueltGate::Find(ask.id);
   if (!by || !gate || !gate->IsTurnstile() || !gate->IsOpenFor(by)) return;
   TurnstileState state = TurnstileState::Of(ask.id);
   if (state.Has(by->actor)) return;
@@ -65,7 +58,7 @@ void GateDesk::Admit(RoomPlayer* by, const Ask& ask) {
 }
 
 void GateDesk::Done(RoomPlayer* by, const Ask& ask) {
-  const QueltGate* gate = WithId(ask.id);
+  const QueltGate* gate = QueltGate::Find(ask.id);
   if (!by || !gate) return;
   TurnstileState state = TurnstileState::Of(ask.id);
   if (!state.Has(by->actor)) return;

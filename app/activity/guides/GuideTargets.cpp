@@ -28,12 +28,6 @@ Parts Split(std::string_view target) {
   return {target.substr(0, colon), colon == target.npos ? std::string_view() : target.substr(colon + 1)};
 }
 
-template <class T>
-const T* WithId(const std::vector<T*>& all, std::string_view id) {
-  const auto found = std::ranges::find_if(all, [&](const T* one) { return one->Id() == id; });
-  return id.empty() || found == all.end() ? nullptr : *found;
-}
-
 RoomPlayer* PlayerOf(std::string_view id) {
   const auto actor = Numbers::ParseLong(id);
   return actor ? QueltCreatorNet::Find(Numbers::ToInt<int32_t>(static_cast<double>(*actor))) : nullptr;
@@ -72,17 +66,17 @@ GuideTargets::Options Named(const std::vector<T*>& all, std::string_view kind) {
 std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* before) {
   const auto [kind, id] = Split(target);
   if (kind == "zone") {
-    const QueltZone* zone = WithId(QueltZone::Present(), id);
+    const QueltZone* zone = QueltZone::Find(id);
     if (!zone) return std::nullopt;
     const Bounds bounds = zone->WorldBounds();
     return Place{{bounds.center().x, bounds.min.y, bounds.center().z}};
   }
   if (kind == "point") {
-    const QueltPoint* point = WithId(QueltPoints::All(), id);
+    const QueltPoint* point = QueltPoint::Find(id);
     return point ? std::optional(Place{point->Position()}) : std::nullopt;
   }
   if (kind == "char") {
-    const QueltCharacter* character = WithId(QueltCharacter::Present(), id);
+    const QueltCharacter* character = QueltCharacter::Find(id);
     return character ? std::optional(Place{character->node().position(), &character->node()}) : std::nullopt;
   }
   if (kind == "object") {
@@ -110,11 +104,11 @@ std::string GuideTargets::Say(std::string_view target) {
   if (target.empty() || target == "fromCondition") return QueltLoc::Get("objectives.guide.fromCondition");
   const auto [kind, id] = Split(target);
   if (kind == "zone") {
-    if (const QueltZone* zone = WithId(QueltZone::Present(), id)) return zone->Name();
+    if (const QueltZone* zone = QueltZone::Find(id)) return zone->Name();
   } else if (kind == "point") {
-    if (const QueltPoint* point = WithId(QueltPoints::All(), id)) return point->Name();
+    if (const QueltPoint* point = QueltPoint::Find(id)) return point->Name();
   } else if (kind == "char") {
-    if (const QueltCharacter* character = WithId(QueltCharacter::Present(), id)) return character->Name();
+    if (const QueltCharacter* character = QueltCharacter::Find(id)) return character->Name();
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
       return element->myName.empty() ? element->node().name : element->myName;
@@ -143,7 +137,6 @@ GuideTargets::Options GuideTargets::Everything() {
   Options things;
   for (const RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     if (!element->node().shown() || element->objectApiID.empty() || IsRecord(*element)) continue;
-    if (WithId(QueltCharacter::Present(), element->objectApiID)) continue;
     const std::string target = "object:" + element->objectApiID;
     things.push_back({.id = target, .words = Say(target)});
   }

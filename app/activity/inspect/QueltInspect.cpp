@@ -31,12 +31,6 @@ void QueltInspect::Boot() {
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"inspect_close"}); });
 }
 
-QueltInspect* QueltInspect::Find(std::string_view id) {
-  const std::vector<QueltInspect*> all = Present();
-  const auto found = std::ranges::find_if(all, [&](const QueltInspect* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
-}
-
 std::string QueltInspect::Title() const { return Info() ? Info()->Title() : NameOf(element()); }
 
 // ---- whether one may

@@ -9,13 +9,12 @@ namespace Quelt::Creator {
 
 // A thing that people can look at closely: in a view of its own, or in a headset as a copy in their hand. Each does so
 // for themselves, and nobody else sees anything of it.
-class QueltInspect final : public ElementFeature<InspectBlock> {
+class QueltInspect final : public PlacedFeature<QueltInspect, InspectBlock> {
  public:
   static constexpr const char *Kind = "inspect", *OpenNotice = "inspect.open", *CloseNotice = "inspect.close";
 
   static std::vector<QueltInspect*> Present() { return QueltRecords::All<QueltInspect>(Kind); }
-  static QueltInspect* Find(std::string_view id);  // none for no id
-  const std::string& Id() const { return element().objectApiID; }
+  bool IsFixed() const override { return false; }
   std::string Title() const;
   QueltInfo* Info() const { return node().Get<QueltInfo>(); }
 

@@ -127,10 +127,8 @@ struct Reach final : ITaskCondition {
     if (target.empty() || !check.to) return false;
     const Vector3 to = *check.to, from = check.from.value_or(to);
     if (target.starts_with("zone:")) {
-      const auto& zones = QueltZone::Present();
-      const auto zone =
-          std::ranges::find_if(zones, [&](const QueltZone* one) { return one->Id() == target.substr(5); });
-      return zone != zones.end() && ((*zone)->Contains(to) || (*zone)->Crossed(from, to));
+      const QueltZone* zone = QueltZone::Find(target.substr(5));
+      return zone && (zone->Contains(to) || zone->Crossed(from, to));
     }
     const auto place = GuideTargets::Resolve(target);
     if (!place) return false;

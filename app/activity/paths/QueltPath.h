@@ -37,6 +37,7 @@ struct PathBlock {
 class QueltPath final : public PlacedMarker<QueltPath, PathBlock> {
  public:
   static constexpr const char* Kind = "path";
+  static std::vector<QueltPath*> Present() { return QueltRecords::All<QueltPath>(Kind); }
 
   const std::optional<PathLine>& Line() const { return line_; }  // none with fewer than two stops
   float Length() const { return line_ ? line_->Length() : 0; }
@@ -68,8 +69,8 @@ class QueltPath final : public PlacedMarker<QueltPath, PathBlock> {
 // Those of this space.
 class QueltPaths {
  public:
-  static std::vector<QueltPath*> All() { return QueltRecords::All<QueltPath>(QueltPath::Kind); }
-  static QueltPath* Get(std::string_view nameOrId) { return QueltPath::GetFrom(All(), nameOrId); }
+  static std::vector<QueltPath*> All() { return QueltPath::Present(); }
+  static QueltPath* Get(std::string_view nameOrId) { return QueltPath::Get(nameOrId); }
   static void PointMoved(const QueltPoint& point);  // the paths that stop there follow it
   static std::vector<std::string> UsedBy(const QueltPoint& point);
   // Other features tell here what they use a point for: words, or nothing.

@@ -19,6 +19,7 @@ struct PointBlock {
 class QueltPoint final : public PlacedMarker<QueltPoint, PointBlock> {
  public:
   static constexpr const char* Kind = "point";
+  static std::vector<QueltPoint*> Present() { return QueltRecords::All<QueltPoint>(Kind); }
   static Json FromOlder(const Json& properties);
 
   Vector3 Position() const { return node().position(); }
@@ -50,8 +51,8 @@ class QueltPoint final : public PlacedMarker<QueltPoint, PointBlock> {
 // Those of this space.
 class QueltPoints {
  public:
-  static std::vector<QueltPoint*> All() { return QueltRecords::All<QueltPoint>(QueltPoint::Kind); }
-  static QueltPoint* Get(std::string_view nameOrId) { return QueltPoint::GetFrom(All(), nameOrId); }
+  static std::vector<QueltPoint*> All() { return QueltPoint::Present(); }
+  static QueltPoint* Get(std::string_view nameOrId) { return QueltPoint::Get(nameOrId); }
   static std::vector<QueltPoint*> InGroup(std::string_view group);
   static std::vector<QueltPoint*> TeleportList();  // by group, then by name
   static std::vector<std::string> Groups();        // of points and of paths

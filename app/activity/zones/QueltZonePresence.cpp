@@ -34,12 +34,6 @@ bool Has(std::string_view list, std::string_view id) {
   return false;
 }
 
-QueltZone* WithId(std::string_view id) {
-  const auto& all = QueltZone::Present();
-  const auto found = std::ranges::find_if(all, [&](const QueltZone* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
-}
-
 void Enter(QueltZone& zone, const ZoneWho& who) {
   zone.OnEnter(who.Key());
   (*QueltZonePresence::Entered)(zone, who);
@@ -218,10 +212,11 @@ void QueltZonePresence::ReadEveryone() {
     Note(actor, nullptr, {});
     seen_.erase(actor);
   }
-  std::erase_if(known_, [](const auto& one) { return !WithId(one.first); });
+  std::erase_if(known_, [](const auto& one) { return !QueltZone::Find(one.first); });
   const std::vector<QueltZone*> zones = QueltZone::Present();
   for (QueltZone* zone : zones) {
-    if (std::ranges::find(QueltZone::Present(), zone) != QueltZone::Present().end() && WithId(zone->Id()) == zone)
+    if (std::ranges::find(QueltZone::Present(), zone) != QueltZone::Present().end() &&
+        QueltZone::Find(zone->Id()) == zone)
       Count(*zone);
   }
 }
@@ -232,7 +227,7 @@ void QueltZonePresence::Note(int32_t actor, RoomPlayer* player, Ids zones) {
   const auto tell = [&](const Ids& ids, const Ids& others, auto say) {
     for (const std::string& id : ids) {
       if (std::ranges::binary_search(others, id)) continue;
-      QueltZone* zone = WithId(id);
+      QueltZone* zone = QueltZone::Find(id);
       if (zone && (known_.contains(id) || player == Net::Me())) say(*zone, who);
     }
   };

@@ -11,12 +11,6 @@ using Creator::SeatPlaces;
 
 namespace {
 
-const QueltSeat* Seat(const std::string& id) {
-  const auto& all = QueltSeat::Present();
-  const auto found = std::ranges::find_if(all, [&](const QueltSeat* one) { return !id.empty() && one->Id() == id; });
-  return found == all.end() ? nullptr : *found;
-}
-
 template <bool SitsDown>
 class SeatTrigger final : public Creator::ZoneTriggerBase {
  public:
@@ -31,14 +25,14 @@ class SeatTrigger final : public Creator::ZoneTriggerBase {
 };
 
 float PeopleOn(ExecutableContext*, const std::string& id) {
-  const QueltSeat* seat = Seat(id);
+  const QueltSeat* seat = QueltSeat::Find(id);
   int count = 0;
   for (int place = 0; seat && place < seat->PlaceCount(); ++place) count += seat->Taken(place) || seat->Mine(place);
   return static_cast<float>(count);
 }
 
 bool SitsOn(const RoomPlayer* who, const std::string& id) {
-  const QueltSeat* seat = Seat(id);
+  const QueltSeat* seat = QueltSeat::Find(id);
   const SeatPlaces::Place place = SeatPlaces::Parse(Creator::QueltCreatorNet::Info(who, SeatPlaces::InfoKey));
   return seat && place.seat == seat;
 }

@@ -9,12 +9,25 @@
 //   class Door final : public PlacedFeature<Door, DoorBlock> { void OnBlock() override; };
 //   if (Door* door = Door::Get("Front door")) door->Open();
 //
-// Where its block has a `name`, that follows when the thing is renamed.
+// Where its block has a `name`, that follows when the thing is renamed. Those that are found while they are hidden too
+// have a `Present` of their own.
 template <class Self, class Block>
 class PlacedFeature : public Listed<Self, ElementFeature<Block>> {
  public:
-  static Self* Find(std::string_view id) { return FindIn(Self::Present(), id); }
-  static Self* Get(std::string_view nameOrId) { return GetFrom(Self::Present(), Text::Trim(nameOrId)); }
+  static Self* Find(std::string_view id) {
+    const auto& all = Self::Present();
+    const auto found = std::ranges::find_if(all, [&](const Self* one) { return !id.empty() && one->Id() == id; });
+    return found == all.end() ? nullptr : *found;
+  }
+  // The one with this id, else the first with this name.
+  static Self* Get(std::string_view nameOrId) {
+    const std::string wanted = Text::Trim(nameOrId);
+    if (Self* exact = Find(wanted); exact || wanted.empty()) return exact;
+    const auto& all = Self::Present();
+    const auto found =
+        std::ranges::find_if(all, [&](const Self* one) { return Text::EqualIgnoringCase(one->Name(), wanted); });
+    return found == all.end() ? nullptr : *found;
+  }
 
   const std::string& Id() const { return this->element().objectApiID; }
   std::string Name() const {
@@ -31,19 +44,6 @@ class PlacedFeature : public Listed<Self, ElementFeature<Block>> {
     } else {
       return nullptr;
     }
-  }
-
-  // Also those that are hidden, where `all` has them.
-  static Self* FindIn(const std::vector<Self*>& all, std::string_view id) {
-    const auto found = std::ranges::find_if(all, [&](const Self* one) { return !id.empty() && one->Id() == id; });
-    return found == all.end() ? nullptr : *found;
-  }
-  // The one with this id, else the first with this name.
-  static Self* GetFrom(const std::vector<Self*>& all, std::string_view nameOrId) {
-    if (Self* exact = FindIn(all, nameOrId); exact || nameOrId.empty()) return exact;
-    const auto found =
-        std::ranges::find_if(all, [&](const Self* one) { return Text::EqualIgnoringCase(one->Name(), nameOrId); });
-    return found == all.end() ? nullptr : *found;
   }
 };
 
