@@ -167,8 +167,9 @@ void AdminstrateRoom::CountPeople() {
   everyone_.local->SetSelected(known > 0 && global == 0);
 }
 
-void AdminstrateRoom::handleConnectedPlayers() {
-  CreatorUI::Clear(*people_);
+void AdminstrateRoom::handleConnectedPlayers() { CreatorUI::Refill(*people_, {this, &AdminstrateRoom::ListPeople}); }
+
+void AdminstrateRoom::ListPeople() {
   for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
     if (!person->inactive) AddRow(*person);
   }

@@ -18,6 +18,7 @@ class AdminstrateRoom final : public Component {
   void BuildHead();
   void CountPeople();
   void handleConnectedPlayers();
+  void ListPeople();
   void AddRow(RoomPlayer& person);
   void ForOthers(std::string_view call, bool on);
   static std::string Shown();  // all that the list says

@@ -222,7 +222,7 @@ void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
   const bool current = system->Playing() && system->Playing()->name == name;
   if (!current) {
     Wide(row, "animations.play", ButtonVariant::Secondary, "play_arrow",
-         {system, [system, name] { system->Play(name); }}, "animations.play.tip")
+         {system, [this, system] { system->Play(open_); }}, "animations.play.tip")  // it may have got another name
         .SetInteractable(!animation.steps.empty());
     return;
   }
@@ -269,7 +269,7 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   button("End", "last_page", "animations.step.end.tip", pose(&AnimationStep::endTransform));
   AnimationSystem* system = System();
   button("Play", "play_arrow", "animations.step.play.tip",
-         {system, [system, name = animation.animationName, index] { system->Play(name, static_cast<int>(index)); }});
+         {system, [this, system, index] { system->Play(open_, static_cast<int>(index)); }});
   button("Delete", "delete", "animations.step.delete.tip",
          {this, [this, index] {
             Change([&](CustomAnimation& changed) {

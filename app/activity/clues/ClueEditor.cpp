@@ -161,17 +161,14 @@ void AddWays(Node& card, const Shared& open) {
   choice("kit.clue.when", &ClueDef::when, ClueDef::Always, ClueDef::DuringSearch, "kit.clue.when.tip");
 }
 
-void FillWindow(const ClueEditor::Edit& edit) {
+void FillWindow(const std::shared_ptr<ClueEditor::Edit>& held) {
   CreatorModal& window = *state->window;
-  CreatorUI::Clear(*window.body);
-  CreatorUI::Clear(*window.footer);
-  auto held = std::make_shared<ClueEditor::Edit>(edit);
-  ClueEditor::Edit inside = edit;
+  ClueEditor::Edit inside = *held;
   inside.save = [held](const std::optional<ClueDef>& clue) {
     held->now = clue;
     held->save(clue);
   };
-  inside.redraw = [held] { FillWindow(*held); };
+  inside.redraw = {&window, [&window, held] { window.Refill(Action<>([held] { FillWindow(held); })); }};
   ClueEditor::Build(*window.body, inside);
   CreatorUI::Spring(*window.footer);
   CreatorUI::Button(*window.footer, "common.done", ButtonVariant::Primary, "check",
@@ -226,7 +223,7 @@ void ClueEditor::Open(Edit edit) {
     }));
   }
   state->afterWindow = edit.redraw;
-  FillWindow(edit);
+  state->window->Refill(Action<>([held = std::make_shared<Edit>(edit)] { FillWindow(held); }));
   state->window->Show(true);
 }
 

@@ -222,12 +222,17 @@ void ControlTab::AddUse(Node& page) {
 
 // ---- states
 
+// A state may get another name while its row stays: the next button may be pressed already.
+ControlState* ControlTab::StateIn(ControlBlock& block, size_t row) const {
+  const auto state = std::ranges::find(block.states, states_[row], &ControlState::name);
+  return state == block.states.end() ? nullptr : &*state;
+}
+
 template <class F>
-void ControlTab::EditState(const std::string& name, F change, bool rebuild) {
+void ControlTab::EditState(size_t row, F change, bool rebuild) {
   Edit(
       [&](ControlBlock& block) {
-        const auto state = std::ranges::find(block.states, name, &ControlState::name);
-        if (state != block.states.end()) change(block, *state);
+        if (ControlState* state = StateIn(block, row)) change(block, *state);
       },
       rebuild);
 }
@@ -236,7 +241,9 @@ void ControlTab::AddStates(Node& page) {
   const ControlBlock block = feature()->block();
   Factory::Divider(page);
   CreatorUI::Overline(page, "objects.states");
-  for (const ControlState& state : block.states) AddState(page, state);
+  states_.clear();
+  for (const ControlState& state : block.states) states_.push_back(state.name);
+  for (size_t row = 0; row < states_.size(); ++row) AddState(page, row);
   if (block.kind != ControlBlock::Selector) return;
   QueltButton& add = CreatorUI::Button(
       page, "objects.states.add", ButtonVariant::Secondary, "add",
@@ -250,42 +257,44 @@ void ControlTab::AddStates(Node& page) {
           block.advance, [](ControlBlock& now, const std::string& value) { now.advance = value; });
 }
 
-void ControlTab::AddState(Node& page, const ControlState& state) {
+void ControlTab::AddState(Node& page, size_t row) {
   const ControlBlock& block = feature()->block();
-  const std::string name = state.name;
+  const ControlState& state = block.states[row];
   Box& card = CreatorUI::Card(page, "State", ColorRole::SurfaceSunken, 12, 10, 6);
   Box& head = CreatorUI::Row(card, "Head", 6, 36);
-  CreatorUI::Field(head, "objects.states.name", name,
+  CreatorUI::Field(head, "objects.states.name", state.name,
                    {this,
-                    [this, name](const std::string& typed) {
-                      const std::string now = Text::Cut(Text::Trim(typed), NameLength);
+                    [this, row](const std::string& typed) {
+                      const std::string now = Text::Cut(Text::Trim(typed), NameLength), &name = states_[row];
                       const ControlState* known = feature() ? feature()->block().State(now) : nullptr;
                       if (now.empty() || now == name || (known && known->name != name)) return;
                       EditState(
-                          name,
+                          row,
                           [&](ControlBlock& changed, ControlState& one) {
                             if (changed.starts == one.name) changed.starts = now;
                             one.name = now;
                           },
                           true);
+                      states_[row] = now;
                     }},
                    150)
       .limit = NameLength;
-  if (block.Start() == name) {
+  if (block.Start() == state.name) {
     const Color accent = CreatorUI::C(ColorRole::Accent);
     CreatorUI::Pill(head, QueltLoc::Get("objects.states.starts"), accent.WithAlpha(0.16f), accent);
   } else {
     CreatorUI::Button(head, "objects.states.makeStart", ButtonVariant::Ghost, "flag",
-                      {this, [this, name] { Edit([&](ControlBlock& now) { now.starts = name; }, true); }},
+                      {this, [this, row] { Edit([&](ControlBlock& now) { now.starts = states_[row]; }, true); }},
                       ControlSize::Small, "objects.states.makeStart.tip");
   }
   CreatorUI::Spring(head);
   if (block.kind == ControlBlock::Selector && block.states.size() > 2) {
     CreatorUI::IconButton(head, "Remove", "delete", "objects.states.remove.tip",
                           {this,
-                           [this, name] {
+                           [this, row] {
                              Edit(
                                  [&](ControlBlock& now) {
+                                   const std::string& name = states_[row];
                                    std::erase_if(now.states, [&](const ControlState& one) { return one.name == name; });
                                    if (now.starts == name && !now.states.empty()) now.starts = now.states[0].name;
                                  },
@@ -298,9 +307,9 @@ void ControlTab::AddState(Node& page, const ControlState& state) {
                 26);
   CreatorUI::Swatches(glow, Glows, state.look.glow.value_or(NoGlow),
                       {this,
-                       [this, name](const std::string& colour) {
+                       [this, row](const std::string& colour) {
                          EditState(
-                             name,
+                             row,
                              [&](ControlBlock&, ControlState& one) {
                                one.look.glow = colour == NoGlow ? std::nullopt : std::optional(colour);
                              },
@@ -311,21 +320,21 @@ void ControlTab::AddState(Node& page, const ControlState& state) {
   for (int degrees : {45, 90, -45, -90, 180})
     turns.emplace_back(std::to_string(degrees), QueltLoc::Get("objects.states.turn.degrees", {degrees}));
   AddList(card, "objects.states.turn", StateLabels, turns, Written(state.look.Turned().z),
-          [name](ControlBlock& now, const std::string& value) {
-            const auto one = std::ranges::find(now.states, name, &ControlState::name);
-            if (one == now.states.end()) return;
+          [this, row](ControlBlock& now, const std::string& value) {
+            ControlState* one = StateIn(now, row);
+            if (!one) return;
             one->look.turn.reset();
             if (value != "0") one->look.turn = {0, 0, Numbers::ParseFloat(value).value_or(0)};
           });
-  AddWords(card, "objects.states.prompt.placeholder", state.prompt, LabelLength, [name](ControlBlock& now) {
-    const auto one = std::ranges::find(now.states, name, &ControlState::name);
-    return one == now.states.end() ? nullptr : &one->prompt;
+  AddWords(card, "objects.states.prompt.placeholder", state.prompt, LabelLength, [this, row](ControlBlock& now) {
+    ControlState* one = StateIn(now, row);
+    return one ? &one->prompt : nullptr;
   });
-  AddLamps(card, state);
+  AddLamps(card, state, row);
 }
 
 // "+12" lights the lamp 12 in this state, "-12" puts it out.
-void ControlTab::AddLamps(Node& card, const ControlState& state) {
+void ControlTab::AddLamps(Node& card, const ControlState& state, size_t row) {
   Values lamps{{"", QueltLoc::Get("objects.states.light.none")}};
   for (const RuntimeMadeObject* thing : RuntimeMadeObject::All.Get()) {
     if (thing->objectApiID.empty() || !thing->node().shown() || !thing->node().Below<Light>()) continue;
@@ -336,9 +345,9 @@ void ControlTab::AddLamps(Node& card, const ControlState& state) {
   const auto& light = state.look.light;
   const std::string now = light.empty() ? "" : (light.begin()->second ? "+" : "-") + light.begin()->first;
   AddList(card, "objects.states.light", StateLabels, lamps, now,
-          [name = state.name](ControlBlock& block, const std::string& value) {
-            const auto one = std::ranges::find(block.states, name, &ControlState::name);
-            if (one == block.states.end()) return;
+          [this, row](ControlBlock& block, const std::string& value) {
+            ControlState* one = StateIn(block, row);
+            if (!one) return;
             one->look.light.clear();
             if (!value.empty()) one->look.light[value.substr(1)] = value[0] == '+';
           });

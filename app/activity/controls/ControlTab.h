@@ -27,16 +27,18 @@ class ControlTab final : public FeatureTab<QueltControl> {
   template <class F>
   void AddNumber(Node& row, const char* key, float value, F set);
   void AddStates(Node& page);
-  void AddState(Node& page, const ControlState& state);
-  void AddLamps(Node& card, const ControlState& state);
+  void AddState(Node& page, size_t row);
+  void AddLamps(Node& card, const ControlState& state, size_t row);
   void AddKeypad(Node& page);
   void SetCode();
   void AddDial(Node& page);
   void AddUse(Node& page);
   template <class F>
-  void EditState(const std::string& name, F change, bool rebuild = false);
+  void EditState(size_t row, F change, bool rebuild = false);
+  ControlState* StateIn(ControlBlock& block, size_t row) const;  // none: somebody has removed it
 
   std::string language_, code_, codeFor_;  // a code that is being typed, and for whom
+  std::vector<std::string> states_;        // the name of each row's state, as it is by now
 };
 
 }  // namespace Quelt::Creator

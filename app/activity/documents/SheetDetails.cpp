@@ -72,9 +72,15 @@ void SheetDetails::Follow() {
 }
 
 void SheetDetails::Build() {
-  shape_ = Shape();
   Node& page = studio_->window().details();
-  CreatorUI::Clear(page);
+  if (shown_ != studio_->draft().selected) CreatorUI::Clear(page);  // another block
+  CreatorUI::Refill(page, {this, &SheetDetails::Fill});
+}
+
+void SheetDetails::Fill() {
+  shape_ = Shape();
+  shown_ = studio_->draft().selected;
+  Node& page = studio_->window().details();
   const SheetBlock* block = studio_->Selected();
   if (!block) {
     studio_->window().ChooseNothing();
@@ -92,7 +98,10 @@ void SheetDetails::Build() {
 }
 
 void SheetDetails::Change(const std::function<void(SheetBlock&)>& change) {
-  const std::string id = studio_->draft().selected;
+  ChangeBlock(studio_->draft().selected, change);
+}
+
+void SheetDetails::ChangeBlock(const std::string& id, const std::function<void(SheetBlock&)>& change) {
   studio_->draft().Do([&](DocDef& sheet) {
     const auto known = std::ranges::find(sheet.blocks, id, &SheetBlock::id);
     if (known != sheet.blocks.end()) change(*known);
@@ -170,10 +179,10 @@ void SheetDetails::AddPicture(Node& page, const SheetBlock& block, const char* k
   Box& row = CreatorUI::Row(page, "Picture", 8, 36);
   Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "image",
                                        {this,
-                                        [this] {
+                                        [this, id = block.id.value_or("")] {
                                           CreatorMediaPicker::Pick(
-                                              "IMG", {this, [this](const std::string& link, const std::string&) {
-                                                        Change([&](SheetBlock& open) { open.picture = link; });
+                                              "IMG", {this, [this, id](const std::string& link, const std::string&) {
+                                                        ChangeBlock(id, [&](SheetBlock& open) { open.picture = link; });
                                                       }});
                                         }},
                                        ControlSize::Small));
@@ -187,8 +196,8 @@ void SheetDetails::AddLanguagePicture(Node& page, const SheetBlock& block) {
   const bool has = !block.pictureFor.In(language).empty();
   CreatorUI::Label(page, "docs.block.picture.forLanguage", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(page, "LanguagePicture", 8, 36);
-  const auto set = [this, language](const std::string& link) {
-    Change([&](SheetBlock& open) { open.pictureFor.Set(language, link); });
+  const auto set = [this, language, id = block.id.value_or("")](const std::string& link) {
+    ChangeBlock(id, [&](SheetBlock& open) { open.pictureFor.Set(language, link); });
   };
   Factory::FillWidth(CreatorUI::Button(
       row, has ? "docs.block.picture.forLanguage.change" : "docs.block.picture.forLanguage.choose",

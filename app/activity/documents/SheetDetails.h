@@ -14,6 +14,7 @@ class SheetDetails final : public Object {
 
  private:
   void Build();
+  void Fill();
   void Follow();
   std::string Shape() const;  // another one needs other controls
 
@@ -30,10 +31,12 @@ class SheetDetails final : public Object {
   // A field for one of the block's texts, which `of` finds. What is typed is kept as it is typed.
   using Find = std::function<LocText*(SheetBlock& block)>;
   TextField& Words(Node& row, const std::string& place, const char* hintKey, const Find& of, float lines = 0);
-  void Change(const std::function<void(SheetBlock&)>& change);
+  void Change(const std::function<void(SheetBlock&)>& change);  // of the chosen block
+  // For what comes later, when another may be chosen.
+  void ChangeBlock(const std::string& id, const std::function<void(SheetBlock&)>& change);
 
   Ref<SheetStudio> studio_;
-  std::string shape_;
+  std::string shape_, shown_;
 };
 
 }  // namespace Quelt::Creator

@@ -134,8 +134,9 @@ Task<> ItemStudio::Delete() {
 
 // ---- the page
 
-void ItemStudio::Fill() {
-  CreatorUI::Clear(studio_->stage());
+void ItemStudio::Fill() { CreatorUI::Refill(studio_->stage(), {this, &ItemStudio::Build}); }
+
+void ItemStudio::Build() {
   studio_->SetName(def_.Name(), {this, [this](const std::string& name) {
                                    Change([&](ItemDef& def) { def.name.Set(language_, Text::Cut(name, LongestName)); });
                                  }});

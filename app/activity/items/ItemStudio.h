@@ -15,6 +15,7 @@ class ItemStudio final : public Object {
  private:
   void Begin(const ItemDef& def);
   void Fill();
+  void Build();
   void AddAbout(Node& page);
   void AddTags(Node& page);
   void AddProperties(Node& page);

@@ -99,12 +99,10 @@ void KitSettingsPanel::OnLateFrame() {
 
 // ---- the page
 
-void KitSettingsPanel::Redraw() {
+void KitSettingsPanel::Redraw() { modal_->Refill({this, &KitSettingsPanel::Fill}); }
+
+void KitSettingsPanel::Fill() {
   Box& page = *modal_->body;
-  ScrollView* view = page.node().Above<ScrollView>();
-  const Vector2 place = view ? view->position() : Vector2{0, 1};
-  CreatorUI::Clear(page);
-  CreatorUI::Clear(*modal_->footer);
   BuildTools(page);
   if (!draft_->tools.empty()) BuildOptions(page);
   if (draft_->Has(KitSettings::Notebook)) {
@@ -116,7 +114,6 @@ void KitSettingsPanel::Redraw() {
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     Action<>(&KitSettingsPanel::Close));
   modal_->Hug(360, 900);
-  if (view) view->SetPosition(place);
 }
 
 void KitSettingsPanel::BuildTools(Node& page) {

@@ -23,6 +23,7 @@ class KitSettingsPanel final : public Component {
   void Changed(bool redraw = true);
   void Follow();
   void Redraw();
+  void Fill();
 
   void BuildTools(Node& page);
   void BuildOptions(Node& page);

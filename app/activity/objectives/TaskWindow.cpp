@@ -65,9 +65,9 @@ void TaskWindow::Change(F change, bool refill) {
   if (refill) Refresh();
 }
 
-void TaskWindow::Fill() {
-  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
-  CreatorUI::Clear(*modal_->footer);
+void TaskWindow::Fill() { modal_->Refill({this, &TaskWindow::Build}); }
+
+void TaskWindow::Build() {
   const TaskDef* task = list_ ? list_->block().Find(task_) : nullptr;
   if (!task) return Close();
   const TaskDef* parent = list_->block().ParentOf(task_);

@@ -23,6 +23,7 @@ class TaskWindow final : public Component {
   template <class F>
   void Change(F change, bool refill = true);
   void Fill();
+  void Build();
   void Heading(Node& page, std::string_view key);
   void AddWords(Node& page, const TaskDef& task);
   void AddCondition(Node& page, const TaskDef& task);

@@ -131,7 +131,9 @@ std::string QuizHost::NameOf(const QuizRunState& run) const {
   return quiz ? quiz->Name() : mine ? mine->Name() : run.quiz;
 }
 
-void QuizHost::Draw() {
+void QuizHost::Draw() { modal_->Refill({this, &QuizHost::Fill}); }
+
+void QuizHost::Fill() {
   const std::vector<QuizRunState> runs = QueltQuizzes::Runs();
   const auto watched = std::ranges::find(runs, watching_, &QuizRunState::run);
   if (watched == runs.end()) watching_ = runs.empty() ? std::string() : runs[0].run;
@@ -140,9 +142,7 @@ void QuizHost::Draw() {
   people_.clear();
   stats_ = {};
   counted_.clear();
-  Node &body = modal_->body->node(), &footer = modal_->footer->node();
-  CreatorUI::Clear(body);
-  CreatorUI::Clear(footer);
+  Node& body = modal_->body->node();
   if (!runs.empty()) DrawRuns(body);
   DrawReviews(body);
   if (!run) {

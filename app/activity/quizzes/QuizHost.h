@@ -33,6 +33,7 @@ class QuizHost final : public Component {
   void HearArrived(const QuizReviewEntry& entry);
   void Show();
   void Draw();
+  void Fill();
   std::string Shape() const;  // what of the window has to be built anew when it changes
   void DrawRuns(Node& body);
   void DrawReviews(Node& body);

@@ -157,12 +157,13 @@ void QuizPlayer::Draw() {
 
 void QuizPlayer::OnFrame() {
   if (!attempt_ || !IsOpen()) return Rest();
-  if (redraw_ || (question_ && question_->WantsRedraw())) Draw();
+  const bool draws = redraw_ || (question_ && question_->WantsRedraw());
+  if (draws) Draw();
   if (std::exchange(counted_, false) && question_) question_->ShowCounts();
   if (!attempt_ || !question_) return QuizReader::Turn(attempt_.Get());
   question_->Tick();
   if (!attempt_) return;
-  HearKeys();
+  if (!draws) HearKeys();  // the key that sent an answer isn't meant for what it brought
   QuizReader::Turn(attempt_.Get());
 }
 

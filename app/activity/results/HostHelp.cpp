@@ -71,6 +71,7 @@ void HostHelp::Boot() {
 RoomPlayer* HostHelp::Player() const { return Net::Find(actor_); }
 
 void HostHelp::Build(RoomPlayer& player) {
+  const std::string written = message_ && actor_ == player.actor ? message_->text() : "";
   actor_ = player.actor;
   Node &body = studio_.details(), &foot = studio_.detailsFoot();
   CreatorUI::Clear(body);
@@ -110,6 +111,7 @@ void HostHelp::Build(RoomPlayer& player) {
   CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall, ColorRole::TextSecondary);
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
   message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
+  message_->SetQuietly(written);
   CreatorUI::IconButton(row, "SendMessage", "send", "score.host.help.message.send", {this, &HostHelp::Send});
   BuildPoints(body);
   CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},

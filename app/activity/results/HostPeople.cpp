@@ -102,6 +102,13 @@ std::string HostPeople::Named(const RoomPlayer& player) {
 // ---- the page
 
 void HostPeople::Build() {
+  BuildTable();
+  if (!CreatorUI::InUse(studio_.details())) Choose(chosen_);
+}
+
+// What a host is writing to somebody stands beside it, and stays.
+void HostPeople::BuildTable() {
+  const std::string searched = search_ ? search_->text() : "";
   hasQuiz_ = HostWork::HasQuiz();
   all_.clear();
   figures_.clear();
@@ -141,9 +148,9 @@ void HostPeople::Build() {
   CreatorUI::Spring(strip);
   search_ = CreatorUI::SearchBox(
       strip, Action<const std::string&>(this, [this](const std::string&) { allStale_ = true; }), 190);
+  search_->SetQuietly(searched);
   allStale_ = true;
   Refresh();
-  Choose(chosen_);
 }
 
 void HostPeople::BuildHead(Node& table) {
@@ -197,7 +204,8 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
 
 void HostPeople::Refresh() {
   if (!rows_) return;
-  if (HostWork::HasQuiz() != hasQuiz_) return Build();
+  if (HostWork::HasQuiz() != hasQuiz_ && !CreatorUI::InUse(studio_.stage()) && !CreatorUI::InUse(studio_.strip()))
+    return BuildTable();
   constexpr double Every = 1;  // second: the minutes at a task go on
   const double now = Clock::RealTime();
   const bool all = std::exchange(allStale_, false) || now >= next_;

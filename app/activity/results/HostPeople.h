@@ -33,6 +33,7 @@ class HostPeople final : public Object {
     bool shown = false;
   };
   void HearRoom(const RoomTable& changes);
+  void BuildTable();
   void BuildHead(Node& table);
   Row& RowOf(RoomPlayer& player);
   void Update(RoomPlayer& player);

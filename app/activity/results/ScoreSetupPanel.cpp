@@ -4,7 +4,6 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
-#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -112,15 +111,14 @@ void ScoreSetupPanel::Follow() {
   if (!IsOpen()) return;
   const Json before = Record::ToTree(*draft_, Record::Blocks);
   draft_.Follow(QueltScore::Setup());
-  followed_ = followed_ || Record::ToTree(*draft_, Record::Blocks) != before;
+  redraw_ = redraw_ || Record::ToTree(*draft_, Record::Blocks) != before;
 }
 
 void ScoreSetupPanel::OnFrame() {
   if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
   if (!IsOpen()) return;
   if (!CreatorEdit::Editing()) return Close();
-  // What others changed waits until a name is typed.
-  if (redraw_ || (followed_ && !Editing::EditTypingFocus::Active())) Redraw();
+  if (redraw_) Redraw();
 }
 
 void ScoreSetupPanel::Go(Page page) {
@@ -129,10 +127,12 @@ void ScoreSetupPanel::Go(Page page) {
 }
 
 void ScoreSetupPanel::Redraw() {
-  redraw_ = followed_ = false;
+  redraw_ = false;
+  modal_->Refill({this, &ScoreSetupPanel::Fill});
+}
+
+void ScoreSetupPanel::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;
-  CreatorUI::Clear(body);
-  CreatorUI::Clear(footer);
   modal_->Kicker("");
   if (page_ == Page::Rules)
     BuildRules(body);

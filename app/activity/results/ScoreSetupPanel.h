@@ -29,6 +29,7 @@ class ScoreSetupPanel final : public Component {
   void Changed(bool redraw = true);
   void Flush();
   void Redraw();
+  void Fill();
   void Go(Page page);
 
   // ---- the setup page
@@ -103,7 +104,7 @@ class ScoreSetupPanel final : public Component {
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
   double saveAt_ = -1;
-  bool redraw_ = false, followed_ = false;
+  bool redraw_ = false;
 };
 
 std::string IfThere(std::string key);  // of a text; empty if it isn't

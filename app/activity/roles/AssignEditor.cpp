@@ -62,7 +62,7 @@ void AssignEditor::Refill() { FillLater().Forget(); }
 
 Task<> AssignEditor::FillLater() {
   co_await NextFrame();
-  if (panel_ && modal_->body) Fill();
+  if (panel_ && modal_->body) CreatorUI::Refill(*modal_->body, {this, &AssignEditor::Fill});
 }
 
 bool AssignEditor::Uses(std::string_view method) const {
@@ -73,7 +73,6 @@ bool AssignEditor::Uses(std::string_view method) const {
 void AssignEditor::Fill() {
   const PlayersSetup& setup = panel_->Setup();
   Node& body = *modal_->body;
-  CreatorUI::Clear(body);
   if (!setup.HasRoles() && !setup.HasTeams()) {
     CreatorUI::Hint(body, "players.assign.nothingYet");
     return;

@@ -180,7 +180,7 @@ void QueltHostView::OnLateFrame() {
     SayWhatTheyDo();
   }
   // Never under somebody's hand.
-  if (stale_ && !dragging && !Menu::IsOpen()) Fill();
+  if (stale_ && !dragging && !Menu::IsOpen() && !CreatorUI::InUse(*modal_->body)) Fill();
 }
 
 // Everybody stays where they were on the screen, whoever comes and goes.

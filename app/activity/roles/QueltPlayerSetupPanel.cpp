@@ -171,9 +171,11 @@ void QueltPlayerSetupPanel::OnFrame() {
 
 void QueltPlayerSetupPanel::Redraw() {
   redraw_ = false;
+  modal_->Refill({this, &QueltPlayerSetupPanel::Fill});
+}
+
+void QueltPlayerSetupPanel::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;
-  CreatorUI::Clear(body);
-  CreatorUI::Clear(footer);
   if (preview_) Destroy(preview_->node());
   preview_ = nullptr;
   if (Role()) {

@@ -30,6 +30,7 @@ class QueltPlayerSetupPanel final : public Component {
   void Changed(bool redraw = false);
   void Flush();  // saves at once what is due
   void Redraw();
+  void Fill();
 
   void OnCreate() override;
   void OnFrame() override;

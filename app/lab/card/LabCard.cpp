@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/lab/card/HazardSign.h"
@@ -19,7 +20,6 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
-#include "app/making/panels/ObjectPanel.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
@@ -198,7 +198,7 @@ bool LabCard::WentAway() const {
   return person && (*person - lab_->node().position()).Length() > most;
 }
 
-bool LabCard::Held() const { return (*inUse)() || ObjectPanel::InUse(*content_); }
+bool LabCard::Held() const { return (*inUse)() || CreatorUI::InUse(*content_); }
 
 // Figures change in place: a list that is open stays open, and nobody loses the line they read.
 void LabCard::KeepUp() {

@@ -35,27 +35,24 @@ void LabSceneWindow::Show() {
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();
-  Fill();
+  CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
   modal_->Show(true);
 }
 
 void LabSceneWindow::Fill() {
   Node& page = modal_->body->node();
-  auto* view = page.Above<ScrollView>();
-  const Vector2 place = view ? view->position() : Vector2{0, 1};
   shown_ = LabScene::Settings();
-  CreatorUI::Clear(page);
   CreatorUI::Hint(page, "lab.scene.hint").SetWrap(true);
   AddReadings(page);
   AddRules(page);
   AddSnapshots(page);
   AddSubstances(page);
-  if (view) view->SetPosition(place);
 }
 
 // What was changed here is shown already. Others may change the rules too.
 void LabSceneWindow::Follow() {
-  if (modal_ && Record::Write(shown_) != Record::Write(LabScene::Settings())) Fill();
+  if (modal_ && Record::Write(shown_) != Record::Write(LabScene::Settings()))
+    CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
 }
 
 template <class F>
@@ -179,7 +176,7 @@ void LabSceneWindow::Toggle(const std::string& substance) {
     if (now != (one.id == substance)) offered.push_back(one.id);
   });
   Change([&](LabSceneSettings& rules) { rules.substances = offered; });
-  Fill();
+  CreatorUI::Refill(*modal_->body, {this, &LabSceneWindow::Fill});
 }
 
 }  // namespace Quelt::Interactables

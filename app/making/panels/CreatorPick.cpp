@@ -191,11 +191,11 @@ QueltButton& CreatorPick::Field(Node& parent, Options options, std::string curre
   auto state = std::make_shared<State>(std::move(options), std::move(current), std::move(picked));
   button.clicked.Listen(Action<>(&button, [&button, state] {
     Show(*button.node().Get<Box>(), state->options, state->current,
-         {&button, [&button, state](const std::string& id) {
-            state->current = id;
-            button.label->SetText(WordsOf(state->options, id));
-            state->picked(id);
-          }});
+         Picked([field = Ref<QueltButton>(button), state](const std::string& id) {
+           state->current = id;
+           if (field) field->label->SetText(WordsOf(state->options, id));  // its page may be another by now
+           state->picked(id);
+         }));
   }));
   return button;
 }

@@ -168,7 +168,7 @@ void ObjectPanel::OpenSoon(std::string_view id) {
 }
 
 void ObjectPanel::Rebuild(std::string_view id) {
-  if (Page* page = Find(id)) page->built = false;
+  if (Page* page = Find(id)) page->stale = true;
   nextLook_ = 0;
 }
 
@@ -179,7 +179,7 @@ std::string ObjectPanel::Said(const InspectorTab& tab) const {
 
 bool ObjectPanel::ShowsAll(const InspectorTab& tab) {
   const Page* page = Find(tab.Id());
-  return page && page->built && object_ && page->said == Said(tab);
+  return page && page->built && !page->stale && object_ && page->said == Said(tab);
 }
 
 void ObjectPanel::KeepPage(const InspectorTab& tab) {
@@ -273,29 +273,31 @@ void ObjectPanel::Activate(Page* page) {
   if (auto* row = page->button->node().Above<SideScroll>()) row->Show(*page->button->node().Get<Box>());
 }
 
-bool ObjectPanel::InUse(const Node& page) {
-  return std::ranges::any_of(page.AllBelow<Control>(), [](Control* control) {
-    auto* field = dynamic_cast<TextField*>(control);
-    auto* list = dynamic_cast<DropDown*>(control);
-    return control->held() || (field && field->typing()) || (list && list->isOpen());
-  });
-}
-
 void ObjectPanel::ShowPage(bool look) {
   if (!open_) return;
-  InspectorTab& tab = *open_->tab;
+  Page& page = *open_;
+  if (!page.built) {
+    CreatorUI::Clear(*page.content);  // it shows another thing
+    return Fill(page);
+  }
   try {
-    if (look && open_->built && Said(tab) != open_->said && !InUse(*open_->content)) open_->built = false;
-    if (open_->built) {
-      if (look) tab.Tick(*object_);
-      return;
-    }
-    open_->built = true;
-    open_->said = Said(tab);
-    CreatorUI::Clear(*open_->content);
-    CreatorUI::QuietHints = true;
-    tab.Build(*open_->content, *object_);
-    (*QueltInspectorTabs::Built)(tab.Id(), *open_->content, *object_);
+    if (look && Said(*page.tab) != page.said) page.stale = true;
+    if (look) page.tab->Tick(*object_);
+  } catch (...) {
+    LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
+  }
+  if (page.stale) CreatorUI::Refill(*page.content, {this, [this, &page] { Fill(page); }});
+}
+
+void ObjectPanel::Fill(Page& page) {
+  if (!object_) return;
+  page.built = true;
+  page.stale = false;
+  CreatorUI::QuietHints = true;
+  try {
+    page.said = Said(*page.tab);
+    page.tab->Build(*page.content, *object_);
+    (*QueltInspectorTabs::Built)(page.tab->Id(), *page.content, *object_);
   } catch (...) {
     LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
   }

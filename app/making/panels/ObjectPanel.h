@@ -15,7 +15,6 @@ class ObjectPanel final : public Component {
   static constexpr double Every = 0.25;  // seconds
   static inline Only<ObjectPanel> Instance;
   static ObjectPanel& Make();
-  static bool InUse(const Node& page);  // somebody types there, holds a slider or chooses from a list
 
   void TakeTabs(const std::vector<Own<InspectorTab>>& tabs);
   void DropPage(std::string_view id);
@@ -34,6 +33,7 @@ class ObjectPanel final : public Component {
     const ObjectRole* role = nullptr;
     std::string said;
     bool applies = false, built = false;
+    bool stale = false;  // to be built anew, once nobody uses it
   };
   void Build();
   void BuildHead(Node& card);
@@ -47,6 +47,7 @@ class ObjectPanel final : public Component {
   std::string Said(const InspectorTab& tab) const;
   void Activate(Page* page);
   void ShowPage(bool look);
+  void Fill(Page& page);
   void ShowLock();
   void SortChips();
   void PaintChips();

@@ -64,11 +64,11 @@ void QueltApprovalSheet::Learn(const ApprovalState& state) {
 
 // ---- how it looks
 
-void QueltApprovalSheet::Draw() {
+void QueltApprovalSheet::Draw() { modal_->Refill({this, &QueltApprovalSheet::Fill}); }
+
+void QueltApprovalSheet::Fill() {
   Node& body = *modal_->body;
   Node& footer = *modal_->footer;
-  CreatorUI::Clear(body);
-  CreatorUI::Clear(footer);
   field_ = nullptr;
   counter_ = nullptr;
   sendButton_ = nullptr;

@@ -20,6 +20,7 @@ class QueltApprovalSheet final : public Object {
   void Heard(const QueltSceneApproval::Outcome& outcome);
   void Learn(const ApprovalState& state);
   void Draw();
+  void Fill();
   void DrawHistory(Node& body);
   void DrawRequest(Node& body);
   void Typed(const std::string& text);

@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskWindow.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -11,6 +12,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/Control.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/app/LearnersTest.h"
 
 using namespace Quelt::Creator;
@@ -321,6 +323,27 @@ TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {
   CatchUp();
   ASSERT_TRUE(row);
   EXPECT_EQ(title(), "Now this");
+}
+
+TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"use"}}]})");
+  Give("12", R"({"control":{}})");
+  editing = true;
+  TaskWindow::Open(List(), "a");
+  stage.Run(0.5);
+  const auto task = [] { return List().block().tasks[0]; };
+  stage.Click(*stage.Shown("Fields").Find("PickField"));
+  stage.Run(0.3);
+  stage.Click("CreatorPick/Panel/Options/Viewport/Content/Option");
+  stage.Run(0.3);
+  EXPECT_EQ(task().done.Target(), "12");
+  // The title that is typed and the button that is pressed next both count.
+  stage.Click(*stage.Shown("QueltObjectiveTask/Card").Find("Page")->Below<TextField>()->viewport()->node().parent());
+  stage.Type("Ring the bell");
+  stage.Click(*stage.Shown("Conditions").Find("Choice0"));
+  stage.Run(0.3);
+  EXPECT_EQ(task().title.Get("en"), "Ring the bell");
+  EXPECT_NE(task().done.kind, "use");
 }
 
 TEST(ObjectivesHud, SaysHowLongItTook) {

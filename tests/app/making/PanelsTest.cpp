@@ -70,6 +70,57 @@ TEST_F(PanelsTest, ASectionStaysOpenWhenItsPanelIsBuiltAnew) {
   EXPECT_TRUE(stage.Find("FoldBody_more").shown());
 }
 
+// Whoever types a name and presses the next button means both, whatever the name changes on the page.
+TEST_F(PanelsTest, APageThatSomebodyUsesIsBuiltAnewLater) {
+  std::string name = "old";
+  int built = 0, pressed = 0;
+  std::function<void()> refill;
+  const auto fill = [&] {
+    ++built;
+    CreatorUI::Field(card, "Name", name, Action<const std::string&>([&](const std::string& typed) {
+                       name = typed;
+                       refill();
+                     }));
+    CreatorUI::Field(card, "Note", "", {}).node().name = "Note";
+    CreatorUI::Button(card, "Next", ButtonVariant::Primary, "", Action<>([&] { ++pressed; }));
+    CreatorUI::List list = CreatorUI::Scroll(card, "Rows");
+    Quelt::UI::QueltUIFactory::Size(list.view, 300, 200);
+    for (int i = 0; i < 9; ++i) CreatorUI::Row(list.content, "Row", 0, 50);
+  };
+  refill = [&] { CreatorUI::Refill(card, Action<>(fill)); };
+  refill();
+  stage.Run(0.3);
+  const auto scrolled = [&] { return stage.Shown("Rows").Get<ScrollView>()->content()->anchoredPosition().y; };
+  stage.Scroll("Rows", -3);
+  stage.Run(1);
+  const float place = scrolled();
+  ASSERT_GT(place, 0);
+
+  stage.TypeInto("Field/Box", "er");
+  refill();  // somebody else has changed something
+  stage.MoveMouse(stage.Reach(stage.Shown("Next")));
+  stage.Run(0.3);
+  EXPECT_EQ(built, 1);
+  stage.HoldMouse(true);
+  stage.Run(0.3);
+  EXPECT_EQ(name, "older");
+  EXPECT_EQ(built, 1);
+  stage.HoldMouse(false);
+  EXPECT_EQ(pressed, 1);
+  EXPECT_EQ(built, 2);
+  stage.Frame();
+  EXPECT_EQ(stage.Shown("Field").Below<TextField>()->text(), "older");
+  EXPECT_EQ(scrolled(), place);
+
+  // With the Tab key, one goes on typing in the next field.
+  stage.TypeInto("Field/Box", "s");
+  stage.Press(Key::Tab);
+  stage.Type("late");
+  EXPECT_EQ(name, "olders");
+  EXPECT_EQ(built, 2);
+  EXPECT_EQ(stage.Shown("Note").Below<TextField>()->text(), "late");
+}
+
 TEST_F(PanelsTest, BadgesShowTheLettersOfAName) {
   for (auto [name, letters] : {std::pair("red fox", "RF"),
                                {"big red fox", "RF"},

@@ -53,10 +53,16 @@ void DialogueInspector::Follow() {
 
 void DialogueInspector::Build() {
   if (studio_->view().empty()) return;
+  Node& page = studio_->window().details();
+  if (shown_ != studio_->selected() + studio_->view()) CreatorUI::Clear(page);  // another step
+  CreatorUI::Refill(page, {this, &DialogueInspector::Fill});
+}
+
+void DialogueInspector::Fill() {
   shape_ = Shape();
+  shown_ = studio_->selected() + studio_->view();
   Studio& window = studio_->window();
   Box& page = window.details();
-  CreatorUI::Clear(page);
   CreatorUI::Clear(window.detailsFoot());
   checks_ = nullptr;
   if (studio_->view() == DialogueStudio::Script) {

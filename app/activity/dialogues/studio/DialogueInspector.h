@@ -12,6 +12,7 @@ class DialogueInspector final : public Object {
   static constexpr size_t LongestOutcome = 40;
   explicit DialogueInspector(DialogueStudio& studio);
   void Build();
+  void Fill();
   void ShowChecks();
 
  private:
@@ -46,7 +47,7 @@ class DialogueInspector final : public Object {
   void ChangeNode(const std::function<void(DialogueNode&)>& change);
   Ref<DialogueStudio> studio_;
   Ref<Box> checks_;
-  std::string shape_, openReply_;
+  std::string shape_, shown_, openReply_;
 };
 
 }  // namespace Quelt::Creator

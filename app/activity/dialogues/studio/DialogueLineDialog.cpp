@@ -34,11 +34,13 @@ void DialogueLineDialog::Change(const std::function<void(DialogueLine&)>& change
 }
 
 void DialogueLineDialog::Build() {
+  if (modal_ && studio_) modal_->Refill({this, &DialogueLineDialog::Fill});
+}
+
+void DialogueLineDialog::Fill() {
   const DialogueLine* line = modal_ && studio_ ? place_.Line(studio_->dialogue()) : nullptr;
   if (!line) return;
   Box& page = *modal_->body;
-  CreatorUI::Clear(page);
-  CreatorUI::Clear(*modal_->footer);
 
   Box& top = CreatorUI::Row(page, "Top", 20, -1, Align::UpperLeft);
   Box& speaker = CreatorUI::Column(top, "Speaker", 8);

@@ -44,8 +44,10 @@ void DialogueSettingsDialog::Change(const std::function<void(DialogueSettings&)>
 
 void DialogueSettingsDialog::Build() {
   if (!modal_ || !studio_) return;
-  CreatorUI::Clear(*modal_->body);
-  CreatorUI::Clear(*modal_->footer);
+  modal_->Refill({this, &DialogueSettingsDialog::Fill});
+}
+
+void DialogueSettingsDialog::Fill() {
   Box& columns = CreatorUI::Row(*modal_->body, "Columns", 18, -1, Align::UpperLeft);
   const auto card = [&](const char* name, float width, const char* titleKey) -> Box& {
     Box& made = CreatorUI::Card(columns, name, ColorRole::SurfaceSunken, 14, 18, 10);

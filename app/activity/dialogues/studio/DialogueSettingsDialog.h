@@ -14,6 +14,7 @@ class DialogueSettingsDialog final : public Object {
 
  private:
   void Build();
+  void Fill();
   void Display(Node& card);
   void Speakers(Node& card);
   void Speaker(Node& card, const DialogueSpeaker& speaker);

@@ -68,9 +68,10 @@ void CardWindow::Change(const std::function<void(CardDef&)>& change) {
 }
 
 void CardWindow::Build() {
-  if (!modal_) return;
-  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
-  CreatorUI::Clear(*modal_->footer);
+  if (modal_) modal_->Refill({this, &CardWindow::Fill});
+}
+
+void CardWindow::Fill() {
   const CardDef* card = Card();
   if (!card) return Close();
   Box& two = CreatorUI::Row(*modal_->body, "Two", 24, -1, Align::UpperLeft);

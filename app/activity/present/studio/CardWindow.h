@@ -15,6 +15,7 @@ class CardWindow final : public Object {
   static inline PerRun<Own<CardWindow>> window_;
   void Close();
   void Build();
+  void Fill();
   void AddWords(Node& column, const CardDef& card);
   void AddShown(Node& column, const CardDef& card);
   void AddSound(Node& column, const CardDef& card);

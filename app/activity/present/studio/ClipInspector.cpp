@@ -80,10 +80,15 @@ void ClipInspector::Follow() {
 }
 
 void ClipInspector::Build() {
+  Node& page = editor_->window().details();
+  if (clip_ != editor_->selected()) CreatorUI::Clear(page);  // another clip
+  CreatorUI::Refill(page, {this, &ClipInspector::Fill});
+}
+
+void ClipInspector::Fill() {
   shape_ = Shape();
   clip_ = editor_->selected();
   Studio& window = editor_->window();
-  CreatorUI::Clear(window.details());
   when_ = nullptr;
   const bool chosen = FilmLanes::With(editor_->film(), clip_, [&](const auto& clip) {
     const ClipWords::Title title = ClipWords::TitleOf(clip);

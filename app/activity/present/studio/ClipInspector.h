@@ -15,6 +15,7 @@ class ClipInspector final : public Object {
  public:
   explicit ClipInspector(CutsceneEditor& editor) : editor_(editor) {}
   void Build();
+  void Fill();
   void Follow();  // the film has changed here
 
  private:

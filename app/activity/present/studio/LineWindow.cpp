@@ -74,9 +74,10 @@ void LineWindow::Change(const std::string& id, const std::function<void(Narratio
 }
 
 void LineWindow::Build() {
-  if (!modal_) return;
-  CreatorUI::Clear(*modal_->body);  // this stores what somebody types there
-  CreatorUI::Clear(*modal_->footer);
+  if (modal_) modal_->Refill({this, &LineWindow::Fill});
+}
+
+void LineWindow::Fill() {
   const NarrationLine* line = Find(id_);
   if (!line) return Close();
   Node& page = *modal_->body;

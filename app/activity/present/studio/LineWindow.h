@@ -15,6 +15,7 @@ class LineWindow final : public Object {
   static VoiceHost& Voices();
   void Close();
   void Build();
+  void Fill();
   void AddSpeaker(Node& page, const NarrationLine& line);
   void AddWords(Node& page, const NarrationLine& line);
   void AddSubtitles(Node& page, const NarrationLine& line);

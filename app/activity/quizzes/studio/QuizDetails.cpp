@@ -60,10 +60,15 @@ void QuizDetails::Follow() {
 }
 
 void QuizDetails::Build() {
+  Node& page = studio_->window().details();
+  if (shown_ != studio_->selected()) CreatorUI::Clear(page);  // another question
+  CreatorUI::Refill(page, {this, &QuizDetails::Fill});
+}
+
+void QuizDetails::Fill() {
   shape_ = Shape();
   Studio& window = studio_->window();
   Node& page = window.details();
-  CreatorUI::Clear(page);  // what stands half typed in a field still goes where it belongs
   shown_ = studio_->selected();
   const QuizItem* item = studio_->Item();
   if (const auto place = studio_->Link()) {

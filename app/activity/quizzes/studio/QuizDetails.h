@@ -17,6 +17,7 @@ class QuizDetails final : public Object {
 
  private:
   void Build();
+  void Fill();
   void Follow();
   std::string Shape() const;  // what decides which fields there are
   void AddItem(Node& page, const QuizItem& item);

@@ -45,7 +45,11 @@ Task<> QuizPage::BuildLater() {
 
 void QuizPage::Build() {
   coming_ = false;
-  CreatorUI::Clear(*page_);
+  if (shown_ != studio_->selected() + "|" + studio_->language()) CreatorUI::Clear(*page_);  // another question
+  CreatorUI::Refill(*page_, {this, &QuizPage::Fill});
+}
+
+void QuizPage::Fill() {
   voice_ = pills_ = nullptr;
   number_ = nullptr;
   const std::string what = studio_->selected() + "|" + studio_->language();

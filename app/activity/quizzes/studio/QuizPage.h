@@ -20,6 +20,7 @@ class QuizPage final : public Object {
  private:
   Task<> BuildLater();
   void Build();
+  void Fill();
   void BuildSection(const QuizSection& section);
   void BuildPool(const QuizItem& pool);
   void BuildQuestion(const QuizItem& item);

@@ -5,6 +5,8 @@
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizPlayer.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -38,6 +40,28 @@ struct Attempts : testing::Test {
     quiz.links.push_back(std::move(link));
   }
 };
+
+// One press of a key is one answer: it doesn't also press "Next" on the card that says whether that was right.
+TEST_F(Attempts, ShowWhetherATypedAnswerWasRight) {
+  for (const char* id : {"q1", "q2"}) {
+    QuizItem& item = Add(id);
+    item.type = "number";
+    item.data = {{"value", 7}};
+  }
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  stage.Run(0.5);
+  stage.Shown("QueltQuizCard").Below<TextField>()->StartTyping();
+  stage.Type("7");
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_EQ(attempt->Now(), Step::Revealed);
+  EXPECT_EQ(attempt->Current(), "q1");
+  stage.Press(Key::Enter);
+  stage.Run(0.5);
+  EXPECT_EQ(attempt->Current(), "q2");
+  QuizPlayer::Close();
+}
 
 TEST_F(Attempts, CountWhatTriesCost) {
   const struct {

@@ -4,9 +4,12 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/results/HostWork.h"
+#include "app/activity/results/ScoreHost.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/controls/TextField.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -130,6 +133,21 @@ TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   EXPECT_FALSE(QueltQuizzes::Playing()->Stopped);
   Until([] { return false; }, 0.3);
   EXPECT_EQ(done, std::vector<std::string>{run.run});
+}
+
+TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
+  Open();
+  ScoreHost::Open();
+  stage.Run(0.5);
+  stage.Click("Player_" + std::to_string(lena->actor()));
+  stage.Run(0.3);
+  stage.Click("MessageField");
+  stage.Type("Well do");
+  Launch({.to = std::vector<int32_t>{lena->actor()}, .live = true});
+  stage.Run(1.5);
+  ASSERT_TRUE(HostWork::HasQuiz());
+  stage.Type("ne");
+  EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done");
 }
 
 TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
