@@ -54,8 +54,10 @@ bool ScenePermissionService::IsOwnerOrGlobalAdmin() {
 bool ScenePermissionService::IsMobileDevice() { return DeviceManager::IsMobile(); }
 bool ScenePermissionService::IsEditBlockedOnHeadset() { return DeviceManager::IsHeadset(); }
 
-bool ScenePermissionService::CanEditScene() const {
-  return !IsEditBlockedOnThisDevice() && (canEditScene || IsOwnerOrGlobalAdmin() || GrantedByTour.Get()());
+bool ScenePermissionService::CanEditScene() const { return !IsEditBlockedOnThisDevice() && MayEditScene(); }
+
+bool ScenePermissionService::MayEditScene() const {
+  return canEditScene || IsOwnerOrGlobalAdmin() || GrantedByTour.Get()();
 }
 
 bool ScenePermissionService::CanEditScenarios() const {

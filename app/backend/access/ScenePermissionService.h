@@ -13,7 +13,8 @@ class ScenePermissionService final : public Component {
   static ScenePermissionService& Instance();  // made when it is first needed, and kept
   static bool Exists() { return only_.Get(); }
 
-  bool CanEditScene() const;
+  bool CanEditScene() const;  // with the tools for makers, which this device may lack
+  bool MayEditScene() const;  // on whatever device: what others make for them there lasts
   bool CanEditScenarios() const;
   bool CanHost() const { return canHost || IsOwnerOrGlobalAdmin(); }
   static bool IsOwnerOrGlobalAdmin();

@@ -51,7 +51,7 @@ bool QueltSceneChanges::BelongsToScene(const RuntimeMadeObject& element) {
 
 void QueltSceneChanges::OnFrame() {
   SceneMaker* maker = SceneMaker::Instance.Get();
-  if (!maker || !maker->myTP || !ScenePermissionService::Instance().CanEditScene()) return Forget();
+  if (!maker || !maker->myTP || !ScenePermissionService::Instance().MayEditScene()) return Forget();
   if (maker->myTP != baselineOf_) {
     baselineOf_ = maker->myTP;
     TakeBaseline();

@@ -343,7 +343,7 @@ void SceneSaver::HearRoom(const RoomTable& changes) {
 Task<> SceneSaver::ReadAgain() {
   Ref<SceneMaker> maker = SceneMaker::Instance.Get();
   TPSaver* chosen = TPSaver::Instance.Get();
-  if (!maker || !maker->myTP || !chosen || !ScenePermissionService::Instance().CanEditScene()) co_return;
+  if (!maker || !maker->myTP || !chosen || !ScenePermissionService::Instance().MayEditScene()) co_return;
   const int scene = chosen->sceneID, read = ++reads_;
   readAgain_ = true;
   Reading<TP> stored = co_await QueltSceneWarmer::Fetch(scene);

@@ -143,7 +143,7 @@ void QueltNetworkTransform::GoHome() {
 // Streams reach only those who are here. Whoever comes into the room when all of them have left hears this.
 void QueltNetworkTransform::KeepInRoom() {
   if (std::exchange(keepAt_, -1) < 0) return;
-  keeping_ = InRoom() && ScenePermissionService::Instance().CanEditScene();
+  keeping_ = InRoom() && ScenePermissionService::Instance().MayEditScene();
   if (!keeping_) return;
   const EditPose home = AuthoredPose();
   view_->Keep("RPC_Set_Object_Pose", home.Position, home.Rotation, home.Scale);

@@ -77,8 +77,7 @@ void QueltPdfBoard::FirstDrawn() {
 // ---- turning pages
 
 bool QueltPdfBoard::MayTurn() const {
-  return Props().turners != "editors" || ScenePermissionService::IsOwnerOrGlobalAdmin() ||
-         ScenePermissionService::Instance().canEditScene;
+  return Props().turners != "editors" || ScenePermissionService::Instance().MayEditScene();
 }
 
 bool QueltPdfBoard::Turn(int target) {

@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -69,6 +70,14 @@ TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
   mila.Run(5);
   QueltEditPresenter::Ensure().UndoOnce();
   EXPECT_TRUE(mila.Until([] { return Thing("lounge chair") != nullptr; }, 10));
+  // Also in a headset, which has no tools for makers: what is done there is to be saved like everything else.
+  mila.Run(1);
+  const size_t before = QueltSceneChanges::Ensure().Count();
+  DeviceManager::Instance->myDevice = DeviceManager::VR;
+  const InteractionObject rename{.objectToAffect = "lounge chair", .action = "rename", .param = "Sofa"};
+  bot().node().Below<InteractionObjectSpawner>()->DoTheAction(std::vector{rename}).Forget();
+  EXPECT_TRUE(mila.Until([&] { return QueltSceneChanges::Ensure().Count() == before + 1; }, 20));
+  DeviceManager::Instance->myDevice = DeviceManager::PC;
   mila.stage.Press(Key::Escape);
   EXPECT_EQ(bot().window().shown(), Shown::Nothing);
   EXPECT_FALSE(QueltMoveLock::Held());
