@@ -13,7 +13,8 @@ namespace Quelt::Creator {
 class GuideArrow;
 class GuideTrail;
 
-// Draws all guides of the player here, in each frame. They fade where one has arrived, and come back when one leaves.
+// Draws all guides of the player here, in each frame. Those of scripts fade where one has arrived, and come
+// back when one leaves; those of tasks stay until the task is done.
 class GuideRunner final : public Component {
  public:
   static constexpr float Near = 1.5f;  // metres: there

@@ -4,6 +4,7 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItems.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -112,6 +113,8 @@ std::string GuideTargets::Say(std::string_view target) {
   } else if (kind == "object") {
     if (const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id))
       return element->myName.empty() ? element->node().name : element->myName;
+  } else if (kind == "item") {
+    return QueltItems::NameOf(id);
   } else if (kind == "player") {
     if (const RoomPlayer* player = PlayerOf(id)) return QueltCreatorNet::NameOf(player);
   } else {

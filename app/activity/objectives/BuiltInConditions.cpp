@@ -25,7 +25,7 @@ using Conditions = TaskConditions;
 // ---- what one can choose
 
 template <class T>
-Options Named(const std::vector<T*>& all) {
+Options OptionsOf(const std::vector<T*>& all) {
   Options options;
   for (const T* one : all) {
     if (!one->Id().empty()) options.push_back({.id = one->Id(), .words = one->Name()});
@@ -157,7 +157,7 @@ struct Talk final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.character", Named(QueltCharacter::Present()), &TaskCondition::target);
+    rows.Pick("objectives.field.character", OptionsOf(QueltCharacter::Present()), &TaskCondition::target);
     rows.Pick("objectives.field.dialogue", DialoguesMine(), &TaskCondition::extra, "objectives.field.anyDialogue");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -166,10 +166,10 @@ struct Talk final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("char", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("talk", {Conditions::NameOf(Named(QueltCharacter::Present()), condition.Target())});
+    return Words("talk", {Conditions::NameOf(OptionsOf(QueltCharacter::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, Named(QueltCharacter::Present()));
+    Conditions::Choose(condition.target, OptionsOf(QueltCharacter::Present()));
   }
 };
 
@@ -197,11 +197,11 @@ struct Use final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    const std::string name = Conditions::NameOf(Named(QueltControl::Present()), condition.Target());
+    const std::string name = Conditions::NameOf(OptionsOf(QueltControl::Present()), condition.Target());
     return condition.Extra().empty() ? Words("use", {name}) : Words("useState", {name, std::string(condition.Extra())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, Named(QueltControl::Present()));
+    Conditions::Choose(condition.target, OptionsOf(QueltControl::Present()));
   }
 };
 
@@ -210,7 +210,7 @@ struct Put final : ITaskCondition {
   std::string_view Icon() const override { return "inventory_2"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.spot", Named(QueltDropSpot::Present()), &TaskCondition::target);
+    rows.Pick("objectives.field.spot", OptionsOf(QueltDropSpot::Present()), &TaskCondition::target);
     rows.Pick("objectives.field.what", ItemsAndTags(), &TaskCondition::item, "objectives.field.anyItem");
     rows.Count("objectives.field.count", 1);
     CreatorUI::SwitchRow(page, "objectives.field.rightOnly", "objectives.field.rightOnly.hint", condition.rightOnly,
@@ -232,10 +232,10 @@ struct Put final : ITaskCondition {
     return Words("put",
                  {std::max(condition.count, 1),
                   condition.Item().empty() ? Words("items") : Conditions::NameOf(ItemsAndTags(), condition.Item()),
-                  Conditions::NameOf(Named(QueltDropSpot::Present()), condition.Target())});
+                  Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, Named(QueltDropSpot::Present()));
+    Conditions::Choose(condition.target, OptionsOf(QueltDropSpot::Present()));
   }
 };
 
@@ -264,7 +264,7 @@ struct Hunt final : ITaskCondition {
   std::string_view Icon() const override { return "search"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.hunt", Named(QueltHunt::Present()), &TaskCondition::target);
+    rows.Pick("objectives.field.hunt", OptionsOf(QueltHunt::Present()), &TaskCondition::target);
     rows.Count("objectives.field.found", 0, "objectives.field.found.all");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -272,11 +272,11 @@ struct Hunt final : ITaskCondition {
     return hunt && (condition.count < 1 ? hunt->IsDone() : hunt->FoundCount() >= condition.count);
   }
   std::string Summary(const TaskCondition& condition) const override {
-    const std::string name = Conditions::NameOf(Named(QueltHunt::Present()), condition.Target());
+    const std::string name = Conditions::NameOf(OptionsOf(QueltHunt::Present()), condition.Target());
     return condition.count < 1 ? Words("hunt", {name}) : Words("huntN", {condition.count, name});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, Named(QueltHunt::Present()));
+    Conditions::Choose(condition.target, OptionsOf(QueltHunt::Present()));
   }
 };
 
@@ -327,7 +327,8 @@ struct Tasks final : ITaskCondition {
     return !condition.tasks.empty() && std::ranges::all_of(condition.tasks, [&](const std::string& reference) {
       const auto place = QueltObjectives::Split(reference);
       const QueltObjectives* list = place ? QueltObjectives::Find(place->list) : &check.list;
-      return list && list->Progress().IsDone(place ? place->task : std::string_view(reference));
+      const TaskDef* task = list ? list->View().Find(place ? place->task : std::string_view(reference)) : nullptr;
+      return task && list->View().StateOf(*task) == ObjectiveView::State::Done;
     });
   }
   std::string Summary(const TaskCondition& condition) const override {

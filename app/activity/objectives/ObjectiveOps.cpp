@@ -43,6 +43,25 @@ std::string StartedOf(const std::string& list) { return std::string(QueltObjecti
 int64_t EndOf(const TaskDef& task, const ObjectiveProgress& progress) {
   return progress.Began(task.id) + static_cast<int64_t>(task.time.limit * 1000);
 }
+// Whoever did the last task has ended the list. 0: nobody did any.
+int32_t CloserOf(const ObjectiveProgress& progress) {
+  if (progress.done.empty()) return 0;
+  const auto last = std::ranges::max_element(progress.done, {}, [](const auto& done) { return done.second; });
+  const auto who = progress.who.find(last->first);
+  return who == progress.who.end() ? 0 : who->second;
+}
+// The task that ended with this step, the last one of it to be closed.
+const TaskDef* EndedBy(const TaskDef& step, const ObjectiveProgress::Op& op, const ObjectiveView& view,
+                       const std::vector<ObjectiveProgress::Op>& happened) {
+  using Op = ObjectiveProgress::Op;
+  const auto closes = [](const Op& one) { return one.op == Op::Done || one.op == Op::Missed || one.op == Op::Skip; };
+  const TaskDef* parent = view.ParentOf(step);
+  if (!closes(op) || parent == &step) return nullptr;
+  const auto isOfIt = [&](const Op& one) { return std::ranges::count(parent->steps, one.task, &TaskDef::id) > 0; };
+  const auto last = std::ranges::find_if(happened.rbegin(), happened.rend(),
+                                         [&](const Op& one) { return closes(one) && isOfIt(one); });
+  return &*last == &op ? parent : nullptr;
+}
 // Never, for a task without a hint, or whose hint was given.
 int64_t HintAt(const TaskDef& task, const ObjectiveProgress& progress) {
   if (task.id.empty() || !(task.hint.after > 0) || task.hint.text.IsEmpty() || progress.IsHinted(task.id)) return Never;
@@ -87,7 +106,16 @@ void QueltObjectives::ApplyOps(const std::string& key, const std::vector<Op>& op
   ObjectiveProgress progress = *known.progress;
   std::vector<Op> happened;
   for (const Op& op : ops) {
-    if (progress.Apply(op)) happened.push_back(op);
+    const TaskDef* task = op.task.empty() ? nullptr : known.view.Find(op.task);
+    if (!task || task->steps.empty()) {
+      if (progress.Apply(op)) happened.push_back(op);
+      continue;
+    }
+    for (const TaskDef& step : task->steps) {  // whoever closes a task closes its steps
+      Op closes = op;
+      closes.task = step.id;
+      if (progress.Apply(closes)) happened.push_back(std::move(closes));
+    }
   }
   const bool reopened = Advance(progress, happened);
   if (happened.empty() && !reopened) {
@@ -167,6 +195,7 @@ void QueltObjectives::RaiseEvents(const std::string& key, const ObjectiveProgres
   for (const Op& op : happened) {
     const TaskDef* task = op.task.empty() ? nullptr : view.Find(op.task);
     if (!self || (!op.task.empty() && !task)) continue;
+    const TaskDef* ended = task ? EndedBy(*task, op, view, happened) : nullptr;
     const News news{*this, task, op.by, PeopleOf(key)};
     if (op.op == Op::Since) {
       (*TaskStarted)(news);
@@ -181,9 +210,14 @@ void QueltObjectives::RaiseEvents(const std::string& key, const ObjectiveProgres
     } else if (op.op == Op::Hint) {
       if (IsNews(*task, view, progress)) (*HintShown)(news);
     } else if (op.op == Op::Finish) {
-      Log(news, "", progress);
-      (*ListDone)(news);
+      const News last{*this, nullptr, copy.IsShared() ? CloserOf(progress) : op.by, news.people};
+      Log(last, "", progress);
+      (*ListDone)(last);
     }
+    if (!self || !ended) continue;
+    const ObjectiveView::State state = view.StateOf(*ended);
+    if (state == ObjectiveView::State::Done) (*TaskDone)({*this, ended, op.by, PeopleOf(key)});
+    if (state == ObjectiveView::State::Missed) (*TaskMissed)({*this, ended, op.by, PeopleOf(key)});
   }
 }
 
@@ -205,12 +239,7 @@ void QueltObjectives::Log(const News& news, const char* state, const ObjectivePr
             {"hints", progress.hinted.size() + news.list.overdue_.size()}};
   }
   data["scope"] = news.list.block().scope;
-  int32_t closer = news.by;
-  if (!news.task && news.list.block().IsShared() && !progress.done.empty()) {  // who did the last task ended the list
-    const auto last = std::ranges::max_element(progress.done, {}, [](const auto& done) { return done.second; });
-    if (const auto who = progress.who.find(last->first); who != progress.who.end()) closer = who->second;
-  }
-  const RoomPlayer* by = Net::Find(closer);
+  const RoomPlayer* by = Net::Find(news.by);
   QueltSessions::Record({.sys = "objectives",
                          .type = news.task ? "task" : "list",
                          .ref = news.list.Id(),

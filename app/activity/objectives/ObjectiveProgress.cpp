@@ -100,9 +100,10 @@ ObjectiveView::State ObjectiveView::StateOf(const TaskDef& task) const {
       std::ranges::count_if(task.steps, [&](const TaskDef& step) { return progress_->IsClosed(step.id); });
   if (closed == 0) return State::Open;
   if (closed < std::ssize(task.steps)) return State::Going;
-  const bool missed =
-      std::ranges::any_of(task.steps, [&](const TaskDef& step) { return progress_->missed.contains(step.id); });
-  return missed ? State::Missed : State::Done;
+  const auto anyIn = [&](const ObjectiveProgress::Times& times) {
+    return std::ranges::any_of(task.steps, [&](const TaskDef& step) { return times.contains(step.id); });
+  };
+  return anyIn(progress_->missed) ? State::Missed : anyIn(progress_->done) ? State::Done : State::Skipped;
 }
 
 int ObjectiveView::DoneCount() const {

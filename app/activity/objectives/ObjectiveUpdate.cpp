@@ -2,6 +2,7 @@
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -15,8 +16,21 @@ using Net = QueltCreatorNet;
 using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
 
 namespace {
-constexpr double Every = 0.25, AskAgain = 3;  // seconds
+constexpr double Every = 0.25, AskAgain = 3, TeamTakes = 10;  // seconds
+
+// Who has just come is given a team in a moment. Until then, a list for teams isn't theirs to begin.
+bool WaitsForTeam() {
+  struct Arrival {
+    int32_t actor = 0;
+    double at = 0;
+  };
+  static PerRun<Arrival> arrival;
+  if (QueltPlayers::Setup().teams.empty() || !QueltPlayers::TeamOf().empty()) return false;
+  const int32_t me = Net::Me() ? Net::Me()->actor : 0;
+  if (arrival->actor != me) *arrival = {me, Clock::RealTime()};
+  return Clock::RealTime() - arrival->at < TeamTakes;
 }
+}  // namespace
 
 void QueltObjectives::UpdateAll() {
   const double now = Clock::RealTime();
@@ -64,7 +78,8 @@ void QueltObjectives::Update() {
       return Net::RoomInfo(started) == "1" || Net::Info(Net::Me(), started) == "1";
     };
     const bool starts = block().starts != ObjectiveBlock::StartsScript || told();
-    if (starts && !View().leaves.empty() && MayAsk("start")) Start();
+    const bool waits = block().scope == ObjectiveBlock::Team && WaitsForTeam();
+    if (starts && !waits && !View().leaves.empty() && MayAsk("start")) Start();
     return StopGuide();
   }
   ShowChanges();

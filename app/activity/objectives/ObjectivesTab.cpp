@@ -135,7 +135,7 @@ std::string ObjectivesTab::About(const TaskDef& task) {
   for (const std::string& aid : task.guide.aids)
     aids += (aids.empty() ? "" : ", ") + QueltLoc::Get("objectives.aid." + aid);
   if (!aids.empty()) words.append(Between).append(aids);
-  if (task.time.limit > 0)
+  if (task.time.limit > 0 && steps == 0)
     words.append(Between).append(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
   if (task.optional) words.append(Between).append(QueltLoc::Get("objectives.list.optional"));
   return words;

@@ -45,7 +45,8 @@ bool HasReached(std::string_view listAndTask) {
   const QueltObjectives* list = QueltObjectives::Find(place->list);
   if (!list || !list->Progress().Started()) return false;
   const ObjectiveView& view = list->View();
-  return list->Progress().finished > 0 || list->Progress().IsClosed(place->task) ||
+  const TaskDef* task = view.Find(place->task);
+  return list->Progress().finished > 0 || (task && view.StateOf(*task) != ObjectiveView::State::Open) ||
          std::ranges::any_of(view.open, [&](const TaskDef* open) {
            return open->id == place->task || view.ParentOf(*open)->id == place->task;
          });

@@ -79,12 +79,12 @@ void TaskWindow::Build() {
   if (task->steps.empty()) {
     AddCondition(page, *task);
     AddGuide(page, *task);
+    AddHint(page, *task);
+    AddTime(page, *task);
   } else {
     Factory::Divider(page);
     CreatorUI::Hint(page, "objectives.window.parent.hint");
   }
-  AddHint(page, *task);
-  AddTime(page, *task);
   Factory::Divider(page);
   CreatorUI::SwitchRow(page, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
                        {this, [this](bool on) { Change([&](TaskDef& changed) { changed.optional = on; }, false); }});

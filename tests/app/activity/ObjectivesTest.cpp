@@ -187,6 +187,18 @@ TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {
   EXPECT_EQ(use(R"({"control":{"kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})"), "+c" + Me() + " end ");
 }
 
+TEST_F(ObjectivesTest, ATaskIsDoneWithItsSteps) {
+  Open(R"({"tasks":[{"id":"a","steps":[{"id":"b"},{"id":"c"}]},
+    {"id":"d","done":{"kind":"tasks","tasks":["11/a"]}},{"id":"e","steps":[{"id":"f"},{"id":"g"}]}]})");
+  EXPECT_EQ(After(0.1), ">b ");
+  List().Complete("b");
+  EXPECT_EQ(After(0.6), "+b" + Me() + " >c ");
+  List().Complete("c");
+  EXPECT_EQ(After(1), "+c" + Me() + " +a" + Me() + " >d +d" + Me() + " >f ") << "another task waited for it";
+  QueltObjectives::CompleteFor("11/e", std::nullopt);  // as a script does
+  EXPECT_EQ(After(1), "+f" + Me() + " +g" + Me() + " +e" + Me() + " end ");
+}
+
 TEST_F(ObjectivesTest, ATaskWithoutAnIdHoldsNobodyUp) {
   Open(R"({"show":"checklist","tasks":[{"time":{"limit":0.01}},{"id":"b","time":{"limit":0.01}}]})");
   EXPECT_TRUE(Until([&] { return told == "-b "; })) << told;
@@ -208,7 +220,7 @@ TEST_F(ObjectivesTest, OnlyWhoBelongsToItChangesASharedList) {
   Ask(lena, "ob.11", "skip", "c");
   EXPECT_EQ(std::exchange(told, ""), "+a" + her + " ");
   List().Complete("b");
-  EXPECT_EQ(After(0.1), "+b" + Me() + " end ");
+  EXPECT_EQ(After(0.1), "+b" + Me() + " end" + Me() + " ") << "whoever did the last one ended it";
   EXPECT_EQ(List().Progress().who.at("a"), lena.actor());
 }
 
