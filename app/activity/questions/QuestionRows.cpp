@@ -2,7 +2,9 @@
 #include "app/interface/widgets/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Waits.h"
 
 // The answers in the editor of a question.
 
@@ -22,6 +24,7 @@ void Edit(QuizEditContext& context, const std::string& key, bool rebuild, F chan
   QuizWords words = QuestionTypes::Words(context.Data(), key);
   change(words);
   QuestionTypes::SetWords(context.Data(), key, words);
+  if (const IQuestionType* type = QuestionTypes::Get(context.item().type)) type->Complete(context.item());
   context.Changed();
   if (rebuild) context.Refresh();
 }
@@ -56,6 +59,7 @@ TextField& AddText(Node& parent, const Row& row, const std::string& placeholder,
     std::string words = Text::Trim(typed);
     if (limit) words = Text::Cut(words, limit);
     EditOne(context, key, id, false, [&](QuizWord& word) { (word.*text).Set(context.language, words); });
+    context.Renamed();
   };
   return CreatorUI::Field(parent, placeholder, value, {&row.context, std::move(commit)}, -1, false, height);
 }
@@ -70,15 +74,36 @@ void AddPicture(Node& parent, const Row& row, bool has) {
                         {&row.context, std::move(pick)}, ControlSize::Small);
 }
 
+// The last row goes if nothing was written into it: learners would see an empty answer. It stays while somebody uses
+// one of its buttons.
+Task<> DropIfEmpty(Own<QuizEditContext> context, Ref<Node> row, std::string key, std::string id, size_t least) {
+  const auto isUsed = [&row](const Node* used) { return row && used && used->IsBelow(*row); };
+  for (bool held = true; held;) {
+    co_await NextFrame();
+    held = false;
+    for (const Control* control : Control::All()) {
+      if (!control->held()) continue;
+      if (isUsed(&control->node())) co_return;
+      held = true;
+    }
+  }
+  if (isUsed(EventSystem::Selected())) co_return;
+  const QuizWords words = QuestionTypes::Words(context->Data(), key);
+  if (words.size() <= least || words.back().Id() != id || !words.back().IsBlank()) co_return;
+  Edit(*context, key, true, [](QuizWords& all) { all.pop_back(); });
+}
+
 }  // namespace
 
 void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) {
   const QuizWords words = Words(context.Data(), rows.key);
   std::vector<Ref<TextField>> fields;
+  Ref<Node> lastRow;
   for (size_t i = 0; i < words.size(); ++i) {
     const QuizWord& word = words[i];
     const Row at{context, rows.key, word.Id()};
     Box& card = CreatorUI::Card(parent, "Word", ColorRole::SurfaceSunken, 12, 8, 6);
+    lastRow = card.node();
     Box& row = CreatorUI::Row(card, "Row", 8, 38);
     QueltReorder::On(&card, "w:" + rows.key,
                      {&context,
@@ -125,6 +150,12 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
         }));
     if (context.focus == FocusOf(rows.key, words[i].Id())) field.StartTyping();
   }
+  if (fields.empty()) return;
+  const auto drop = [&context, lastRow, key = rows.key, id = words.back().Id(),
+                     least = rows.least](const std::string& typed) {
+    if (Text::IsBlank(typed)) DropIfEmpty(Own<QuizEditContext>(&context), lastRow, key, id, least).Forget();
+  };
+  fields.back()->deselected.Listen(Action<const std::string&>(&context, drop));
 }
 
 void QuestionTypes::RightTick(Node& row, QuizEditContext& context, const std::string& key, const QuizWord& word,

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/questions/QuizDef.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "base/Event.h"
 #include "base/Random.h"
 
 namespace Quelt::Creator {
@@ -21,6 +22,7 @@ class QuizEditContext final : public Object {
   std::string id;  // of the question
   std::string language;
   Action<> Changed, Refresh;
+  Event<> Renamed;    // a text of a row was typed: lists that offer it follow
   std::string focus;  // the field that gets the cursor when the editor is next built: "choices/c"
 
   QuizItem& item();  // an empty one, if it was deleted meanwhile
@@ -76,6 +78,7 @@ class IQuestionType : public Object {
     bool graded = true;
     bool parts = false;                     // an answer can be right in part
     std::vector<std::string_view> columns;  // of a row that is pasted from a spreadsheet, after the question
+    bool whole = false;                     // an answer that is a list means something only as a whole
   };
   explicit IQuestionType(Traits traits) : traits_(std::move(traits)) {}
 
@@ -86,6 +89,7 @@ class IQuestionType : public Object {
   std::string DescriptionKey() const { return NameKey() + ".desc"; }
   bool Graded() const { return traits_.graded; }
   bool HasParts() const { return traits_.parts; }
+  bool CountsWhole() const { return traits_.whole; }
   int Place() const { return traits_.place; }
   const std::vector<std::string_view>& SpreadsheetColumns() const { return traits_.columns; }
 
@@ -94,6 +98,8 @@ class IQuestionType : public Object {
   virtual std::vector<std::string_view> Validate(const QuizItem&) const { return {}; }  // keys of what isn't finished
   // Whether learners can give an answer at all. If not, they may go on without one.
   virtual bool CanBeAnswered(const QuizItem&) const { return true; }
+  // What follows from an edit of its rows, and belongs to the same step: a new card lies in a group.
+  virtual void Complete(QuizItem&) const {}
   virtual void BuildEditor(Node& parent, QuizEditContext& context) const = 0;
   virtual void BuildPlayer(Node& parent, QuizPlayContext& context) const = 0;
   virtual QuizGrade Grade(const QuizItem& item, const Json& answer) const = 0;

@@ -22,6 +22,7 @@ struct QuizWord : IVoiced {
          Inherited<IVoiced>(this))
 
   std::string Id() const { return id.value_or(""); }
+  bool IsBlank() const { return text.IsEmpty() && picture.value_or("").empty() && sound.empty(); }
   bool Reacts() const { return !effects.empty() || !reply.IsEmpty(); }
 };
 using QuizWords = std::vector<QuizWord>;

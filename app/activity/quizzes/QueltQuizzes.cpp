@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizLog.h"
 #include "app/activity/quizzes/QuizMemory.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizTaking.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -124,6 +125,11 @@ void QueltQuizzes::StopFor(const std::string& run, const std::vector<RoomPlayer*
   Net::Request(QuizDesk::AskEndFor, wish);
 }
 
+QueltQuizzes::Quiz QueltQuizzes::Known(const std::string& id) {
+  const Quiz mine = QuizLibrary::Known(id);
+  return mine ? mine : QuizRuns::ReadOnce(id);
+}
+
 // ---- the person here
 
 QuizAttempt* QueltQuizzes::Playing() { return QuizTaking::Now(); }
@@ -138,6 +144,7 @@ void QueltQuizzes::Preview(const QuizDef& quiz, const std::string& item, const s
 void QueltQuizzes::TryAgain() {
   const Own<QuizAttempt> last(Playing());
   if (!last || !last->Over()) return;
+  if (!last->preview && last->run && !IsOpen(last->run->run)) return QuizPlayer::Redraw();
   QuizTaking::Start(
       Make<QuizAttempt>(last->def, last->run, last->preview, last->language, last->preview ? 1 : last->attempt + 1));
 }
@@ -162,7 +169,7 @@ std::optional<QuizResult> QueltQuizzes::ResultOf(const std::string& quiz, Player
   }
   const std::vector<QuizResult>& results = QuizMemory::Results(quiz);
   if (results.empty()) return {};
-  const Quiz mine = Library().Known(quiz);
+  const Quiz mine = Known(quiz);
   const QuizAttempt* playing = Playing();
   const std::string keep = mine                                  ? mine->settings.keep
                            : playing && playing->def->id == quiz ? playing->def->settings.keep

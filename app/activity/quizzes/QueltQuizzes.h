@@ -30,6 +30,8 @@ class QueltQuizzes : public QuizLibrary {
   static Task<std::optional<QuizRunState>> Launch(std::string nameOrId, LaunchOptions options = {});
   static std::vector<QuizRunState> Runs(bool endedToo = false);
   static const QuizRunState* State(std::string_view run) { return QuizRuns::Find(run); }
+  static bool IsOpen(std::string_view run) { return State(run) && !State(run)->Over(); }
+  static Quiz Known(const std::string& id);  // at once: one's own, or one that was read for a run
   // A live run: to "reveal", "board" or "next"; without a target, to what comes by itself.
   static void Advance(const std::string& run, std::string target = {});
   static std::string NextStep(const QuizRunState& run);

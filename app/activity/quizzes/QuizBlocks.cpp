@@ -95,7 +95,8 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
     options.to.emplace();
     for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) options.to->push_back(player->actor);
   }
-  if (!everyone) {
+  const RoomPlayer* me = Net::Me();  // the script may run here for others: what is open here doesn't matter to them
+  if (!everyone && (!options.to || (me && std::ranges::count(*options.to, me->actor)))) {
     const int finished = QueltQuizzes::TimesFinished(quiz);
     co_await ScreenBusy::UntilFree(run.Token);
     if (QueltQuizzes::TimesFinished(quiz) > finished) co_return;  // they have just done it

@@ -61,14 +61,20 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   Box& list = CreatorUI::Column(body, "Ranking", 8);
   for (size_t i = 0; i < scores.size(); ++i) {
     const bool mine = scores[i].actor == me;
-    if (i < Best || mine) DrawRow(list.node(), i + 1, scores[i], scores[0].points, mine);
+    const auto better = std::ranges::count_if(
+        scores, [&](const QuizRuns::Score& other) { return other.points > scores[i].points; });  // equal ones share it
+    if (i < Best || mine) DrawRow(list.node(), static_cast<size_t>(better) + 1, scores[i], scores[0].points, mine);
   }
   if (scores.empty()) CreatorUI::Hint(list, "quiz.play.noScores");
-  CreatorUI::Label(body, "quiz.play.waiting", TextRole::BodySmall, ColorRole::TextMuted);
+  CreatorUI::Label(body, WaitsFor(run), TextRole::BodySmall, ColorRole::TextMuted);
   Node& footer = modal.footer->node();
   CreatorUI::Spring(footer);
   RunnerControls(footer, attempt);
   footer.SetActive(run.IsMine());
+}
+
+std::string_view QuizBoard::WaitsFor(const QuizRunState& run) {
+  return run.index + 1 < run.Questions() ? "quiz.play.waiting" : "quiz.play.waitingForEnd";
 }
 
 void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {

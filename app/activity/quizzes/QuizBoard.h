@@ -9,6 +9,7 @@ class QuizBoard {
  public:
   static constexpr size_t Best = 5;  // and oneself
   static void Draw(CreatorModal& modal, const QuizAttempt& attempt);
+  static std::string_view WaitsFor(const QuizRunState& run);  // the key of what comes after this question
   static void RunnerControls(Node& bar, const QuizAttempt& attempt);
 };
 

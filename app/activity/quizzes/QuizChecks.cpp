@@ -8,6 +8,16 @@ namespace Quelt::Creator {
 
 namespace {
 
+// In any of its lists: answers, cards, keys...
+bool HasEmptyAnswer(const QuizItem& item) {
+  if (!item.data.is_object()) return false;
+  for (const auto& [key, list] : item.data.items()) {
+    const bool isOfWords = list.is_array() && !list.empty() && list[0].is_object() && list[0].contains("text");
+    if (isOfWords && std::ranges::any_of(QuestionTypes::Words(item.data, key), &QuizWord::IsBlank)) return true;
+  }
+  return false;
+}
+
 void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCheck>& checks) {
   const IQuestionType* type = QuestionTypes::Get(item.type);
   if (!type) return checks.push_back({item.id, "quiz.check.unknownType", true});
@@ -16,6 +26,7 @@ void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCh
     for (const std::string_view key : type->Validate(item))
       checks.push_back({item.id, std::string(key), quiz.IsGraded()});
   }
+  if (HasEmptyAnswer(item)) checks.push_back({item.id, "quiz.check.emptyAnswer", false});
   for (const std::string& language : quiz.languages) {
     if (language != quiz.mainLanguage && item.text.In(language).empty())
       checks.push_back({item.id, "quiz.check.translation." + language, false});

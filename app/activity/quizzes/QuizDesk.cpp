@@ -3,6 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/making/documents/LibrarySort.h"
 #include "app/network/hub/HubRights.h"
 #include "base/Log.h"
@@ -17,7 +18,8 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *Who = "_who", *Got = "_got";  // beside the values: accounts, and which questions are answered
-constexpr int64_t ShownMs = 12000;                  // an answer that nobody leads away from
+constexpr int64_t ShownMs = 12000, BoardMs = 8000;  // an answer and a ranking that nobody leads away from
+constexpr const char* PartKey = "_p";               // of an answer with parts, with the place of one that is right
 constexpr size_t LongestKey = 80;                   // what people write can be long, and all of them hear of it
 
 Json ObjectOf(const std::string& key) {
@@ -183,7 +185,17 @@ void QuizDesk::HearEndFor(RoomPlayer* by, const EndFor& wish) {
 
 // ---- answers
 
-std::vector<std::string> QuizDesk::KeysOf(const Json& answer) {
+std::vector<std::string> QuizDesk::KeysOf(const QuizItem& item, const Json& answer) {
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  if (type && answer.is_object()) {
+    std::vector<std::string> right;
+    const std::vector<QuizBar> parts = type->Summary(item, {answer}, "en");
+    for (size_t i = 0; i < parts.size(); ++i) {
+      if (parts[i].value > 0) right.push_back(PartKey + std::to_string(i));
+    }
+    return right;
+  }
+  if (type && type->CountsWhole() && answer.is_array()) return {WriteJson(answer)};
   const auto say = [](const Json& part) {
     return std::string(Text::Cut(AsText(part).value_or(part.is_null() ? Nobody : WriteJson(part)), LongestKey));
   };
@@ -191,6 +203,23 @@ std::vector<std::string> QuizDesk::KeysOf(const Json& answer) {
   if (!answer.is_array()) return {say(answer)};
   for (const Json& part : answer) keys.push_back(say(part));
   return keys;
+}
+
+std::vector<QuizBar> QuizDesk::Bars(const QuizItem& item, const Json& counts, const std::string& language) {
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  if (!type || !counts.is_object()) return {};
+  std::vector<Json> answers;
+  for (const auto& [key, count] : counts.items()) {
+    if (key.starts_with("_")) continue;
+    const Json answer = type->CountsWhole() ? ReadJson(key).OrDefault() : Json(key);
+    answers.insert(answers.end(), static_cast<size_t>(AsWhole(count).value_or(0)), answer);
+  }
+  std::vector<QuizBar> bars = type->Summary(item, answers, language);
+  if (answers.empty()) {
+    for (size_t i = 0; i < bars.size(); ++i)
+      bars[i].value += static_cast<float>(IntOf(counts, PartKey + std::to_string(i)));
+  }
+  return bars;
 }
 
 // The run as it was when it asked a question that may be over.
@@ -233,15 +262,18 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   if (!Note(PartIn(scores, Got), actor, place)) return;
   PartIn(scores, Who)[actor] = Net::AccountOf(by);
 
+  const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr;
   float points = by == Net::Me() ? given.points : 0;
-  if (const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr) {
+  if (item) {
     const QuizRunState asked = AsAsked(*run, place);
     points = QuizAttempt::PointsOf(*quiz, *item, given.answer, 1, &asked, SecondsOf(asked, given));
     if (item->type == "text" && FreeText::PointsOnceAccepted(*item) && HasOtherHost(by)) points = 0;
   }
   scores[actor] = NumberOf(scores, actor) + points;
-  Count(counts, given.q, KeysOf(given.answer));
+  Count(counts, given.q, item ? KeysOf(*item, given.answer) : std::vector<std::string>());
   Net::SetRoomInfo({{scoresKey, WriteJson(scores)}, {countsKey, WriteJson(counts)}});
+  if (run->phase == QuizRunState::Question && (run->goesOn || !run->IsLed()) && AllAnswered(*run))
+    Go(*run, QuizRunState::Reveal);
 }
 
 void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
@@ -293,6 +325,32 @@ bool QuizDesk::AllDone(const QuizRunState& run) const {
   return anybody;
 }
 
+// Nobody has to wait for the clock then.
+bool QuizDesk::AllAnswered(const QuizRunState& run) {
+  const Json& answered = PartOf(QuizRuns::Read(QuizRuns::ScoresKey + run.run), Got);
+  const auto has = [&](int32_t actor) {
+    const std::string got = TextOf(answered, std::to_string(actor));
+    return std::cmp_less(run.index, got.size()) && got[static_cast<size_t>(run.index)] == '1';
+  };
+  if (!Net::Online()) return has(0);
+  return std::ranges::all_of(QuizRuns::PeopleOf(run),
+                             [&](const RoomPlayer* player) { return Net::IsAway(player) || has(player->actor); });
+}
+
+// Learners whom a script gave the quiz needn't know that somebody has to press a button.
+bool QuizDesk::GoOn(const QuizRunState& run) {
+  if (!run.live || run.Over() || run.phase == QuizRunState::Question || (!run.goesOn && run.IsLed())) {
+    waits_.erase(run.run);
+    return false;
+  }
+  const int64_t now = QuizRunState::ServerMs();
+  const std::string step = run.phase + std::to_string(run.index);
+  Wait& wait = waits_[run.run];
+  if (wait.step != step) wait = {step, now};
+  if (now - wait.since > (run.phase == QuizRunState::Board ? BoardMs : ShownMs)) Go(run, QueltQuizzes::NextStep(run));
+  return true;
+}
+
 void QuizDesk::OnFrame() {
   if (Net::Reconnecting || (Net::Online() && (*Net::NotReady)())) return;
   if (!Net::Decides()) return Rest();  // until it does
@@ -304,13 +362,10 @@ void QuizDesk::OnFrame() {
     if (run.Over() && run.allDone) continue;
     const int64_t since = QuizRunState::ServerMs() - run.startedAt;
     const bool open = run.live && run.phase == QuizRunState::Question && run.durationMs > 0;
-    // Learners whom a script gave the quiz needn't know that somebody has to press a button.
-    const bool goesOn = run.live && !open && !run.Over() && (run.goesOn || !run.IsLed());
+    const bool goesOn = GoOn(run);
     waits = waits || open || goesOn || run.Over();
     if (open && since > run.durationMs + QuizRunState::LastAnswersMs) {
       Go(run, QuizRunState::Reveal);
-    } else if (goesOn && since > run.durationMs + ShownMs) {
-      Go(run, Next);
     } else if (!run.allDone && ((look && AllDone(run)) || (run.Over() && since > LongestEnd * 1000))) {
       QuizRunState now = run;
       now.allDone = true;

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "app/activity/quizzes/QuizRuns.h"
 
 namespace Quelt::Creator {
@@ -37,7 +39,9 @@ class QuizDesk final : public Component {
     std::vector<std::string> keys;
     FIELDS(run, q, keys)
   };
-  static std::vector<std::string> KeysOf(const Json& answer);  // under which it is counted
+  // Under which an answer is counted: what was picked, or which of its parts are right ("_p0").
+  static std::vector<std::string> KeysOf(const QuizItem& item, const Json& answer);
+  static std::vector<QuizBar> Bars(const QuizItem& item, const Json& counts, const std::string& language);
   // How many gave an answer. Whose time ran out is counted, too, but gave none.
   static int Answers(const Json& counts) { return IntOf(counts, Number) - IntOf(counts, Nobody); }
 
@@ -64,7 +68,14 @@ class QuizDesk final : public Component {
   void HearInRoom(bool) { Look(); }
   void Look() { look_ = true, Wake(); }
   bool AllDone(const QuizRunState& run) const;
+  static bool AllAnswered(const QuizRunState& run);
+  bool GoOn(const QuizRunState& run);  // where nobody leads it
   bool look_ = true;
+  struct Wait {  // the step that is shown, and since when nobody leads away from it
+    std::string step;
+    int64_t since = 0;
+  };
+  std::map<std::string, Wait> waits_;  // by run
 };
 
 }  // namespace Quelt::Creator

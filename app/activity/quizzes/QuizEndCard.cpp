@@ -79,14 +79,19 @@ void DrawResult(Node& body, const QuizAttempt& attempt) {
   }
 }
 
+std::string Described(const QuizItem& item, const Json& answer, const std::string& language) {
+  return QuestionTypes::Get(item.type)->Describe(item, answer.size() == 1 ? answer[0] : answer, language);
+}
+
 std::string RightWords(const QuizItem& item, const std::string& language) {
   if (const auto* shows = dynamic_cast<const IShowsRight*>(QuestionTypes::Get(item.type)))
     return shows->RightWords(item, language);
-  std::vector<std::string> right;
+  if (item.type == "offer") return {};  // many are good enough
+  Json right = Json::array();
   for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) {
-    if (word.right) right.push_back(QuestionTypes::Say(word.text, language));
+    if (word.right) right.push_back(word.Id());
   }
-  return Text::Join(right, " + ");
+  return right.empty() ? std::string() : Described(item, right, language);
 }
 
 void DrawAnswer(Node& list, const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
@@ -171,7 +176,7 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
   if (!task.empty()) DrawNextTask(body, list, task);
   Node& footer = modal.footer->node();
   CreatorUI::Spring(footer);
-  const bool open = attempt.preview || (!attempt.run || !attempt.run->Over());
+  const bool open = attempt.preview || !attempt.run || QueltQuizzes::IsOpen(attempt.run->run);
   const bool again = !attempt.Live() && (quiz.settings.attempts == 0 || quiz.settings.attempts > attempt.attempt);
   if (attempt.preview || (again && open && !attempt.Stopped)) {
     CreatorUI::Button(footer, "quiz.end.tryAgain", ButtonVariant::Secondary, "replay",

@@ -322,14 +322,7 @@ void QuizHost::ShowBars(const QuizRunState& run) {
   Write(answered_, QueltLoc::Get("quiz.play.answeredOf", {QuizDesk::Answers(given), people_.size()}));
   if (const std::string now = WriteJson(given); std::exchange(counted_, now) == now) return;
   CreatorUI::Clear(*bars_);
-  const IQuestionType* type = QuestionTypes::Get(item->type);
-  if (!type || !given.is_object()) return;
-  std::vector<Json> answers;
-  for (const auto& [answer, count] : given.items()) {
-    if (!answer.starts_with("_"))
-      answers.insert(answers.end(), static_cast<size_t>(AsWhole(count).value_or(0)), answer);
-  }
-  QuestionTypes::Bars(*bars_, type->Summary(*item, answers, QueltLoc::Language()),
+  QuestionTypes::Bars(*bars_, QuizDesk::Bars(*item, given, QueltLoc::Language()),
                       std::max(IntOf(given, QuizDesk::Number), 1));
   modal_->Hug(Least, Most);
 }

@@ -69,6 +69,12 @@ void QuizMemory::Keep(const QuizAttempt& attempt) {
   Write(attempt.run->run);
 }
 
+void QuizMemory::TakeOver(const QuizAttempt::Kept& kept) {
+  QuizAttempt::Kept& here = EntryOf(kept.run).attempt;
+  const auto far = [](const QuizAttempt::Kept& one) { return std::tuple(one.attempt, one.answers.size(), one.step); };
+  if (here.run != kept.run || far(here) < far(kept)) here = kept;
+}
+
 bool QuizMemory::IsLatest(const QuizAttempt& attempt) {
   return attempt.run && EntryOf(attempt.run->run).attempt.id == attempt.id;
 }

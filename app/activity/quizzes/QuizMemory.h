@@ -11,6 +11,7 @@ class QuizMemory {
   static constexpr size_t MostRuns = 24;
   static void Keep(const QuizAttempt& attempt);
   static const QuizAttempt::Kept* Find(const std::string& run);  // the latest attempt in it; good until the next call
+  static void TakeOver(const QuizAttempt::Kept& kept);           // of another device, if it came further there
   static bool IsLatest(const QuizAttempt& attempt);
   // Attempts in it with an answer that a host still has to read, also earlier ones.
   static std::vector<QuizAttempt::Kept> Unread(const std::string& run);

@@ -15,6 +15,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -67,6 +68,8 @@ void QuizPlayer::Open() {
   Draw();
   if (!attempt_) return;  // it ended with a score in the air
   modal_->Show(true);
+  if (auto* field = question_ ? modal_->body->node().Below<TextField>() : nullptr; field && DeviceManager::IsDesktop())
+    field->StartTyping();  // none could before it showed
   QuizScreenMirror::Begin(*modal_->card);
   Wake();
 }

@@ -281,7 +281,7 @@ void QuizQuestionView::DrawLive() {
   answered_ = answered;
   const bool open = attempt_->run->phase == QuizRunState::Question;
   if (attempt_->Now() == Step::Waiting || (attempt_->Now() == Step::Revealed && open))
-    CreatorUI::Label(body, "quiz.play.waiting", TextRole::BodySmall, ColorRole::TextMuted);
+    CreatorUI::Label(body, QuizBoard::WaitsFor(*attempt_->run), TextRole::BodySmall, ColorRole::TextMuted);
 }
 
 void QuizQuestionView::DrawFooter() {

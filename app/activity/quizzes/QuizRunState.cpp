@@ -21,21 +21,24 @@ bool QuizRunState::IsFor(const RoomPlayer* player) const {
 
 static bool Hosts(const RoomPlayer* player) { return QueltPlayers::HostsHere(player); }
 
+static bool Started(const QuizRunState& run, const RoomPlayer* player) {
+  return player->actor == run.runner || (!run.by.empty() && player->userId == run.by);
+}
+
 const RoomPlayer* QuizRunState::Runner() const {
-  const RoomPlayer *starter = nullptr, *host = nullptr, *decider = nullptr;
+  const RoomPlayer* host = nullptr;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
-    if (Net::IsAway(player)) continue;
-    if (!starter && (player->actor == runner || (!by.empty() && player->userId == by))) starter = player;
-    if (!host && Hosts(player)) host = player;
-    if (Net::IsDecider(player)) decider = player;
+    if (Net::IsAway(player) || !Hosts(player)) continue;
+    if (Started(*this, player)) return player;
+    if (!host) host = player;
   }
-  if (starter && (!host || Hosts(starter))) return starter;
-  return host ? host : decider;
+  return host;
 }
 
 bool QuizRunState::IsLed() const {
-  const RoomPlayer* runner = Runner();
-  return !Net::Online() || (runner && Hosts(runner));
+  return !Net::Online() || Runner() || std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
+    return Started(*this, player) && Hosts(player);
+  });
 }
 
 bool QuizRunState::IsMine() const { return !Net::Online() || Runner() == Net::Me(); }

@@ -47,9 +47,9 @@ struct QuizRunState {
   bool IsFor(const RoomPlayer* player) const;                           // outside a room it is for whoever is there
   int64_t Left() const { return startedAt + durationMs - ServerMs(); }  // milliseconds to answer
 
-  // Who has the buttons that move it on: who started it, else another host, else the deciding device's player.
+  // The host who has the buttons that move it on: who started it, else another one. None: it goes on by itself.
   const RoomPlayer* Runner() const;
-  bool IsLed() const;  // the buttons are in the hands of a host
+  bool IsLed() const;  // also while whoever started it is away for a moment: it waits for them
   bool IsMine() const;
 
   static int64_t ServerMs();  // the clock that all in the room share

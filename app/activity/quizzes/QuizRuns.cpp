@@ -130,6 +130,14 @@ QuizAttempt::Quiz QuizRuns::Here(const QuizRunState& run) {
   return found == quizzes_->end() ? nullptr : found->second;
 }
 
+QuizAttempt::Quiz QuizRuns::ReadOnce(std::string_view quiz) {
+  QuizAttempt::Quiz latest;
+  for (const auto& [reference, read] : *quizzes_) {
+    if (read->id == quiz && (!latest || read->version > latest->version)) latest = read;
+  }
+  return latest;
+}
+
 std::optional<QuizAttempt::Quiz> QuizRuns::Ready(const QuizRunState& run) {
   if (QuizAttempt::Quiz here = Here(run)) return here;
   return reading_->Get(run.Reference(), [&] { return Quiz(run); });

@@ -13,7 +13,8 @@ class QuizRuns final : public Component {
  public:
   static constexpr const char *RunKey = "qz.", *CountsKey = "qz.c.", *ScoresKey = "qz.s.";  // of the room, with the run
   static constexpr const char *ProgressKey = "qz.p.",                                       // of a player, with the run
-      *ResultKey = "qz.r.";  // of a player, with the quiz
+      *ResultKey = "qz.r.",                          // of a player, with the quiz
+          *KeptKey = "qz.k.", *ScoredKey = "qz.n.";  // of a player, with the run: their attempt, what has earned points
 
   static const std::vector<QuizRunState>& All();  // in the order in which they were started, also those that are over
   static const QuizRunState* Find(std::string_view run);
@@ -43,7 +44,8 @@ class QuizRuns final : public Component {
   static std::vector<RoomPlayer*> PeopleOf(const QuizRunState& run);  // who is here of those it is for
   // The quiz as it was when the run began. None as long as it can't be had.
   static Task<QuizAttempt::Quiz> Quiz(QuizRunState run);
-  static QuizAttempt::Quiz Here(const QuizRunState& run);  // without waiting
+  static QuizAttempt::Quiz Here(const QuizRunState& run);    // without waiting
+  static QuizAttempt::Quiz ReadOnce(std::string_view quiz);  // the latest version that a run here had
   // For who decides: nothing as long as it is being read, which this begins. Then the quiz; null if it can't be had.
   static std::optional<QuizAttempt::Quiz> Ready(const QuizRunState& run);
   static void Boot();

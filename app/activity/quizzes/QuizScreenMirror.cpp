@@ -187,6 +187,9 @@ bool QuizScreenMirror::Follow(const Node& from, Node& to, bool top) {
     if (!(graphic->color() == shown->color())) shown->SetColor(graphic->color());
     if (!(graphic->tint() == shown->tint())) shown->SetTint(graphic->tint());
   }
+  const auto* image = from.Get<Image>();
+  if (auto* shown = to.Get<Image>(); image && shown && shown->sprite() != image->sprite())
+    shown->SetSprite(image->sprite());
   const auto* label = from.Get<Label>();
   if (auto* shown = to.Get<Label>(); label && shown) {
     if (label->text() != shown->text()) shown->SetText(label->text());

@@ -106,7 +106,10 @@ void QuizTaking::Open(const std::string& id, const QuizAttempt::Quiz& quiz) {
 void QuizTaking::HearRun(const QuizRunState& run, const QuizRunState* before) {
   if (before && run.allDone && !before->allDone) (*QueltQuizzes::AllFinished)(run);
   if (!run.Over()) QuizRuns::Quiz(run).Forget();  // whoever decides needs it at once
-  if (now_ && now_->run && now_->run->run == run.run) now_->Follow(run);
+  if (now_ && now_->run && now_->run->run == run.run) {
+    now_->Follow(run);
+    if (run.Over() && before && !before->Over()) QuizPlayer::Redraw();  // there is no other try any more
+  }
   // On arrival, all runs of the room are told of before it is known which of them came too early for this person.
   if (here_ || !Net::Online()) Look();
 }
@@ -123,6 +126,8 @@ void QuizTaking::HearInRoom(bool in) {
   for (const QuizRunState& run : QuizRuns::All()) {
     early_.insert(run.run);
     QuizMemory::BringBack(run.run);
+    const auto elsewhere = Record::Read<QuizAttempt::Kept>(Net::Info(Net::Me(), QuizRuns::KeptKey + run.run));
+    if (elsewhere && elsewhere->run == run.run) QuizMemory::TakeOver(*elsewhere);
     if (!run.Over()) QuizRuns::Quiz(run).Forget();
     const auto progress = QuizRuns::ProgressOf(nullptr, run.run);
     const QuizAttempt::Kept* kept = Begun(run.run);
@@ -183,7 +188,8 @@ void QuizTaking::OnAnswered(QuizAttempt& attempt, const QuizItem& item, const Qu
                                                       .ms = std::max(ms, 0),
                                                       .points = answer.points});
   } else if (attempt.run && (attempt.def->settings.showOthers || attempt.run->percentages)) {
-    Net::Request(QuizDesk::SayCount, QuizDesk::Counted{attempt.run->run, item.id, QuizDesk::KeysOf(answer.answer)});
+    Net::Request(QuizDesk::SayCount,
+                 QuizDesk::Counted{attempt.run->run, item.id, QuizDesk::KeysOf(item, answer.answer)});
   }
   if (!attempt.preview && answer.review == QuizAnswer::Pending) QueltQuizReview::Send(attempt, item, answer);
   (*QueltQuizzes::Answered)(attempt, item, answer);
@@ -217,6 +223,11 @@ void QuizTaking::Publish(const QuizAttempt& attempt) {
     progress.score = static_cast<float>(Numbers::Round(attempt.Score(), 1));
   const std::string key = QuizRuns::ProgressKey + attempt.run->run, text = Record::Write(progress);
   if (Net::Info(Net::Me(), key) != text) Net::SetInfo(Net::Me(), key, text);
+  if (attempt.def->Anonymous()) return;
+  // Whoever changes the device goes on there.
+  QuizAttempt::Kept kept = attempt.Keep();
+  kept.view = Json::object();
+  Net::SetInfo(Net::Me(), QuizRuns::KeptKey + attempt.run->run, Record::Write(kept));
 }
 
 void QuizTaking::PublishResult(const QuizDef& quiz) {

@@ -4,6 +4,7 @@
 #include "app/activity/questions/text/FreeText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltEffects.h"
+#include "base/Text.h"
 
 namespace Quelt::Creator {
 
@@ -83,13 +84,17 @@ std::string Tries(const QuizAttempt& attempt, const QuizItem& item, const QuizAn
   return words;
 }
 
-// What its author says to whoever picks this answer.
+// What its author says to whoever picks these answers, one a line. An offer shows it with its choices.
 std::string WordFeedback(const QuizItem& item, const Json& answer, const std::string& language) {
-  if (!answer.is_string()) return {};
+  if (item.type == "offer") return {};
+  const std::vector<std::string> picked =
+      answer.is_string() ? std::vector{answer.get<std::string>()} : QuestionTypes::Ids(answer);
+  std::vector<std::string> lines;
   for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) {
-    if (word.Id() == answer.get<std::string>()) return QuestionTypes::Say(word.feedback, language);
+    const std::string line = QuestionTypes::Say(word.feedback, language);
+    if (!line.empty() && std::ranges::count(picked, word.Id())) lines.push_back(line);
   }
-  return {};
+  return Text::Join(lines, "\n");
 }
 
 std::string WithPoints(std::string title, float points) {

@@ -5,10 +5,14 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/offer/BuildOffer.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/reactions/ReactionCard.h"
 #include "app/activity/results/QueltGauges.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltTheme.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -80,6 +84,18 @@ ByName<float> QuizReactions::Sum(const QuizItem& item, const Json& answer) {
   return sum;
 }
 
+std::string QuizReactions::SayEffects(const QuizWord& word) {
+  std::string words;
+  for (const ScoreDef& score : QueltScore::Setup().scores) {
+    const auto effect = word.effects.find(score.id);
+    if (effect == word.effects.end() || effect->second == 0) continue;
+    const Color colour = CreatorUI::C((effect->second > 0) == score.highGood ? ColorRole::Success : ColorRole::Danger);
+    words += (words.empty() ? "" : " · ") + ("<color=" + UI::QueltTheme::ToHex(colour) + ">") +
+             UI::QueltChatWords::Plain(score.Name()) + " " + ScoreHud::Change(effect->second) + "</color>";
+  }
+  return words;
+}
+
 const QuizReactions::Reply& QuizReactions::LastReply() { return *lastReply; }
 
 void QuizReactions::Boot() {
@@ -88,6 +104,7 @@ void QuizReactions::Boot() {
   QuizPlayer::QuestionLeft->Listen(Action<>(&HearLeft));
   QuizPlayer::Reaction->Listen(Action<QuizAttempt&, Node&>(&ReactionCard::Build));
   QueltScore::Gives->push_back(&GivesInRoom);
+  BuildOffer::Effects.Get() = &SayEffects;
 }
 
 void QuizReactions::HearPicking(QuizAttempt& attempt, const Json& answer, const std::string& word) {

@@ -1,5 +1,6 @@
 #include "app/activity/results/PastSessions.h"
 
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
@@ -168,21 +169,24 @@ Task<> PastSessions::LoadList() {
     if (!good || after.empty()) break;
   }
   loading_ = false;
-  if (!good && !all_) Fail();
+  if (!good && !all_ && !std::exchange(failed_, true)) Fail();
   if (!good && all_) co_return;
   const bool changed = !all_ || *all_ != all;
   all_ = std::move(all);
   if (shown_ && changed) DrawList();
 }
 
-Task<> PastSessions::LoadSession(std::string id) {
+Task<> PastSessions::LoadSession(std::string id, bool asked) {
   loading_ = true;
   const auto reply = co_await QueltCreatorApi::Get("Sessions/get/" + id);
   std::optional<PastSession> session = PastSession::Read(reply.data);
   Json events = Json::array();
   if (session) events = (co_await QueltSessions::Events(id, "sys=quiz&limit=5000")).value_or(Json::array());
   loading_ = false;
-  if (!session) co_return Fail();
+  if (!session) {
+    if (asked) Fail();
+    co_return;
+  }
   if (id != chosen_) co_return;
   const bool goesOn = session_.has_value();
   session_ = std::move(session);
@@ -202,6 +206,7 @@ Task<> PastSessions::LoadEvents(int64_t user) {
 
 void PastSessions::Build() {
   shown_ = true;
+  failed_ = false;
   Node& strip = studio_.strip();
   CreatorUI::Clear(strip);
   CreatorUI::Clear(studio_.stage());
@@ -245,7 +250,7 @@ void PastSessions::Refresh() {
   if (loading_ || Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
   LoadList().Forget();
-  if (session_ && !session_->ended) LoadSession(chosen_).Forget();
+  if (!chosen_.empty() && (!session_ || !session_->ended)) LoadSession(chosen_, false).Forget();
 }
 
 std::string PastSessions::Length(double opened, double ended, const std::string& id) const {
@@ -294,7 +299,7 @@ void PastSessions::Pick(const std::string& id) {
   record_.reset();
   DrawList();
   DrawSession();
-  LoadSession(id).Forget();
+  LoadSession(id, true).Forget();
 }
 
 void PastSessions::DrawSession() {
@@ -439,7 +444,12 @@ void PastSessions::DrawQuizzes() {
   if (!quizzes.empty()) CreatorUI::Overline(page, "score.past.quizzes");
   for (const auto& [quiz, people] : quizzes) {
     Box& card = CreatorUI::Card(page, "Quiz", ColorRole::SurfaceSunken, 12, 14, 6);
-    CreatorUI::Words(card, names.contains(quiz) ? names[quiz] : EventWords::System("quiz"), TextRole::BodyStrong)
+    const auto known = names.contains(quiz) ? nullptr : QueltQuizzes::Known(quiz);
+    CreatorUI::Words(card,
+                     names.contains(quiz) ? names[quiz]
+                     : known              ? known->Name()
+                                          : EventWords::System("quiz"),
+                     TextRole::BodyStrong)
         .SetTags(false);
     for (const auto& [user, person] : people) {
       Box& row = CreatorUI::Row(card, "Person", 10, 26);

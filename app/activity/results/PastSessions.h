@@ -50,7 +50,7 @@ class PastSessions final : public Object {
     bool operator==(const Summary&) const = default;
   };
   Task<> LoadList();
-  Task<> LoadSession(std::string id);
+  Task<> LoadSession(std::string id, bool asked);  // asked: somebody waits for it
   Task<> LoadEvents(int64_t user);
   void DrawList();
   void DrawSession();
@@ -80,6 +80,7 @@ class PastSessions final : public Object {
   int64_t player_ = 0;
   Ref<QueltButton> csv_, pdf_;
   bool shown_ = false, loading_ = false, showEmpty_ = false;
+  bool failed_ = false;  // they know that the list can't be had
   double next_ = 0;
 };
 

@@ -39,8 +39,21 @@ void Tell(const QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& an
                       .possible = item.points});
 }
 
+// Whoever leaves a quiz and begins it again earns nothing a second time.
+bool IsFirst(const QuizAttempt& attempt, const QuizItem& item) {
+  if (!attempt.run || attempt.def->settings.scoreAttempts != QuizSettings::First) return true;
+  const std::string key = QuizRuns::ScoredKey + attempt.run->run, what = item.id + "." + std::to_string(attempt.Pass());
+  std::vector<std::string> scored = Text::Split(QueltCreatorNet::Info(QueltCreatorNet::Me(), key), ",");
+  if (std::ranges::count(scored, what)) return false;
+  std::erase(scored, "");
+  scored.push_back(what);
+  QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), key, Text::Join(scored, ","));
+  return true;
+}
+
 void HearAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
-  if (Counts(attempt) && !answer.skipped && answer.held <= 0) Tell(attempt, item, answer, answer.right);
+  if (Counts(attempt) && !answer.skipped && answer.held <= 0 && IsFirst(attempt, item))
+    Tell(attempt, item, answer, answer.right);
 }
 
 // A host has given points that were held back.

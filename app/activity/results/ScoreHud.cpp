@@ -259,7 +259,7 @@ void ScoreHud::FillCard() {
   if (!setup.skills.empty()) CreatorUI::Overline(body, "score.card.skills");
   for (const SkillDef& skill : setup.skills) SkillBar(body, skill, Score::Skill(skill.id));
   if (!setup.badges.empty()) Badges(body, setup.badges, Score::Badges(), 48);
-  PlaceLine(body);
+  PlaceLine(body, When::Playing);
 }
 
 }  // namespace Quelt::Creator

@@ -30,8 +30,10 @@ class ScoreHud final : public Component {
   // With how many there are.
   static void Badges(Node& parent, const std::vector<BadgeDef>& all, const std::vector<std::string>& earned,
                      float size);
-  static void PlaceLine(Node& parent);  // on the leaderboard
-  static std::string PlaceWords();
+  enum class When : uint8_t { Playing, Results };  // some rankings only show in the results
+  static int Place(When when);                     // on the leaderboard; 0: it isn't for the player here
+  static void PlaceLine(Node& parent, When when);
+  static std::string PlaceWords(When when);
   static ::Label& Paint(::Label& words, Color colour);  // whatever the theme
   static void Track(Node& parent, float thick, float share, Color colour);
 

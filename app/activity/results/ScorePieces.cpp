@@ -1,4 +1,5 @@
 // Pieces that all screens about scores share.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -110,16 +111,27 @@ void ScoreHud::Badges(Node& parent, const std::vector<BadgeDef>& all, const std:
   for (const BadgeDef& badge : all) BadgeIcon(grid, badge, size, has(badge));
 }
 
-std::string ScoreHud::PlaceWords() {
-  const int place = QueltScore::Visibility().others ? QueltScore::Rank() : 0;
+int ScoreHud::Place(When when) {
+  bool shown = QueltScore::Visibility().others;
+  if (!shown && when == When::Results) {
+    const RoleDef* role = QueltPlayers::RoleDefOf();
+    const bool forbidden =
+        role && (role->can.seesScores == RoleCan::ScoresOwn || role->can.seesScores == RoleCan::ScoresNone);
+    shown = !forbidden && !QueltScore::Setup().leaderboard.by.empty();
+  }
+  return shown ? QueltScore::Rank() : 0;
+}
+
+std::string ScoreHud::PlaceWords(When when) {
+  const int place = Place(when);
   if (!place) return {};
   const ScoreDef* by = QueltScore::Setup().Score(QueltScore::Setup().leaderboard.by);
   return QueltLoc::Get("score.card.place",
                        {Ordinal(place), static_cast<int>(QueltScore::Board().size()), by ? by->Name() : ""});
 }
 
-void ScoreHud::PlaceLine(Node& parent) {
-  const std::string words = PlaceWords();
+void ScoreHud::PlaceLine(Node& parent, When when) {
+  const std::string words = PlaceWords(when);
   if (!words.empty()) CreatorUI::Words(parent, words, TextRole::Body, ColorRole::TextSecondary).node().name = "Place";
 }
 

@@ -103,7 +103,7 @@ void ScoreResults::Show(const std::string& session) {
 // The session may have ended with these results: what is said of them still belongs to it.
 void ScoreResults::Record(const std::string& session) const {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
-  const int place = SeesScores() && Score::Visibility().others ? Score::Rank() : 0;
+  const int place = SeesScores() ? ScoreHud::Place(ScoreHud::When::Results) : 0;
   Json data{{"grade", grade ? Json(grade->words) : Json()}, {"rank", place}};
   if (grade && !std::isnan(grade->value)) data["value"] = grade->value;
   QueltSessions::Record({.sys = "score", .type = "grade", .data = std::move(data), .session = session});
@@ -162,7 +162,7 @@ void ScoreResults::Fill() {
   }
   if (setup.details) FillReview(left);
   if (scores && !setup.badges.empty()) ScoreHud::Badges(right, setup.badges, Score::Badges(), 52);
-  if (scores) ScoreHud::PlaceLine(right);
+  if (scores) ScoreHud::PlaceLine(right, ScoreHud::When::Results);
   FillTasks(right);
   if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
 }
@@ -296,7 +296,7 @@ KitPdf WritePdf() {
         QueltLoc::Get("score.card.badgesOf", {static_cast<int>(badges.size()), static_cast<int>(setup.badges.size())}));
   for (std::string& badge : badges) pdf.Text(std::move(badge), 11);
   tasks();
-  pdf.Text(ScoreHud::PlaceWords(), 11);
+  pdf.Text(ScoreHud::PlaceWords(ScoreHud::When::Results), 11);
   return pdf;
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreSources.h"
+#include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/hub/QueltSessions.h"
 
@@ -39,11 +40,18 @@ Choices Tasks() {
   return choices;
 }
 
+// A task with steps counts for the rules that name it: "any task" means what people do, and that are its steps.
 void HearTask(const char* event, const char* why, const News& news) {
-  if (news.task)
+  if (!news.task) return;
+  if (!news.task->steps.empty()) {
+    const std::string target = news.list.Id() + "/" + news.task->id;
+    if (std::ranges::count(QueltScore::Setup().rules, target, &ScoreRule::target))
+      ScoreEvents::Raise({.id = event, .target = target, .why = {why, {news.task->Title()}}}, news.people);
+  } else {
     ScoreEvents::Raise(
         {.id = event, .target = news.list.Id(), .detail = news.task->id, .why = {why, {news.task->Title()}}},
         news.people);
+  }
 }
 
 bool WasQuick(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {

@@ -42,9 +42,23 @@ bool IsAboutSender(const RoomPlayer* by, const std::vector<int>& actors) {
   return by && actors.size() == 1 && actors[0] == by->actor;
 }
 
+// The session to which belongs what is being decided; empty: the one of now.
+PerRun<std::string> earlier;
+struct SessionOf {
+  explicit SessionOf(const std::string& session) {
+    const bool isId = std::ranges::all_of(session, [](unsigned char one) { return std::isxdigit(one) || one == '-'; });
+    *earlier = isId && session != QueltSessions::Current() ? session : std::string();
+  }
+  ~SessionOf() { earlier->clear(); }
+};
+
 void Log(const char* type, const std::string& ref, Json data, RoomPlayer* about) {
-  QueltSessions::Record(
-      {.sys = "score", .type = type, .ref = ref, .data = std::move(data), .user = Net::AccountOf(about)});
+  QueltSessions::Record({.sys = "score",
+                         .type = type,
+                         .ref = ref,
+                         .data = std::move(data),
+                         .user = Net::AccountOf(about),
+                         .session = *earlier});
 }
 
 // ---- scores
@@ -259,6 +273,7 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   }
   const People people = Find(happened.actors);
   if (people.empty()) return;
+  const SessionOf session(happened.session);
   if (!happened.forBadges) {
     RunRules(happened, people);
     CountSkill(happened.skill, happened.earned, happened.possible, people);

@@ -1,6 +1,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 
 #include "app/activity/scoring/QueltScore.h"
+#include "app/making/hub/QueltSessions.h"
 
 namespace Quelt::Creator {
 
@@ -28,6 +29,7 @@ void ScoreEvents::Raise(ScoreHappened happened, const People& people) {
   for (const RoomPlayer* player : people) {
     if (player) happened.actors.push_back(player->actor);
   }
+  happened.session = QueltSessions::Current();
   if (!happened.actors.empty()) Net::Request(QueltScore::EventRequest, happened);
 }
 

@@ -34,7 +34,8 @@ struct ScoreHappened {
   std::string skill;
   float earned = 0, possible = 0;
   bool forBadges = false;  // somebody of their team did it: it earns badges, but no points
-  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges)
+  std::string session;     // in which it happened: that may have ended before the word of it arrives
+  FIELDS(id, target, detail, value, why, actors, skill, earned, possible, forBadges, session)
 };
 
 // What earns a badge. A feature adds a row for its own.

@@ -37,8 +37,34 @@ struct Flag {
 
 Json OrNull(std::string_view text) { return text.empty() ? Json() : Json(text); }
 
+Json StateOf(RoomPlayer* player, int64_t user) {
+  Json state{{"user", user},
+             {"name", Net::NameOf(player)},
+             {"role", OrNull(Net::Info(player, "rl"))},
+             {"team", OrNull(Net::Info(player, "tm"))},
+             {"host", Net::Info(player, "hs") == "True"}};
+  QueltSessions::DescribePlayer.Get()(player, state);
+  return state;
+}
+
 void Complain(const char* what, const QueltCreatorApi::Reply& reply) {
   Log::Warning(std::string("[Sessions] ") + what + ": " + std::to_string(reply.status) + " " + reply.reason);
+}
+
+// Somebody's line was down when their session ended: what they did before changes how it ended for them.
+Task<> KeepLate(std::string session, std::string account) {
+  constexpr float Arrives = 2;  // seconds until the values of the room have changed
+  co_await RealSeconds(Arrives);
+  const auto user = Numbers::ParseLong(account);
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (!user || Net::AccountOf(player) != account) continue;
+    Json players = Json::array();
+    players.push_back(StateOf(player, *user));
+    const Json message{{"players", std::move(players)}};
+    const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post("Sessions/players/" + session, message);
+    if (!reply.ok) Complain("a late result was not stored", reply);
+    co_return;
+  }
 }
 
 }  // namespace
@@ -124,6 +150,7 @@ void QueltSessions::Record(const Happening& happening) {
   DescribeEvent.Get()(event);
   if (!happening.session.empty()) {
     Outbox::Add(Session{.id = happening.session}.Route(), "events", std::move(event));
+    if (happening.sys == "score" && happening.type == "change") KeepLate(happening.session, happening.user).Forget();
     return;
   }
   Session& session = *Instance->here_;
@@ -215,12 +242,7 @@ Json QueltSessions::PlayersOf(const Session& session, bool all, std::map<std::st
     const std::string account = Net::AccountOf(player == Net::Me() ? nullptr : player);
     const auto user = Numbers::ParseLong(account);
     if (!user) continue;
-    Json state{{"user", *user},
-               {"name", Net::NameOf(player)},
-               {"role", OrNull(Net::Info(player, "rl"))},
-               {"team", OrNull(Net::Info(player, "tm"))},
-               {"host", Net::Info(player, "hs") == "True"}};
-    DescribePlayer.Get()(player, state);
+    Json state = StateOf(player, *user);
     std::string text = WriteJson(state);
     const auto known = session.known.find(account);
     if (!all && known != session.known.end() && known->second == text) continue;

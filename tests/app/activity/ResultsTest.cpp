@@ -61,9 +61,9 @@ constexpr const char* Scored = R"({"players":{"scoring":{"used":true,"visibility
   "badges":[{"id":"one"},{"id":"two"}],"grade":{"on":true,"basis":"points"}}}})";
 
 struct ResultsTest : LearnersTest {
-  void Open() {
+  void Open(const char* setup = Scored) {
     TP level = Level();
-    level.Textes[0].properties = Scored;
+    level.Textes[0].properties = setup;
     Enter();
     Furnish(level);
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltScore::Setup().scores.size() == 2; }));
@@ -75,6 +75,13 @@ struct ResultsTest : LearnersTest {
     return all;
   }
 };
+
+TEST_F(ResultsTest, ARankingOnlyForTheResultsShowsThere) {
+  Open(R"({"players":{"scoring":{"used":true,"scores":[{"id":"points"},{"id":"air"}],
+    "leaderboard":{"by":"points","shown":"results"}}}})");
+  EXPECT_EQ(ScoreHud::Place(ScoreHud::When::Playing), 0);
+  EXPECT_EQ(ScoreHud::Place(ScoreHud::When::Results), 1);
+}
 
 TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   Open();

@@ -27,32 +27,21 @@ bool AnyShared(const QuizWords& locks) {
   return !std::ranges::all_of(locks, [&](const QuizWord& lock) { return keys.insert(lock.group.value_or("")).second; });
 }
 
-// A lock always has the key that its row shows: a free one to begin with.
-void GiveKeys(QuizEditContext& context) {
-  const QuizWords keys = KeysAndLocks::Keys(context.item());
-  QuizWords locks = KeysAndLocks::Locks(context.item());
-  bool changed = false;
-  for (QuizWord& lock : locks) {
-    if (keys.empty() || Find(keys, lock.group)) continue;
-    auto free = std::ranges::find_if(
-        keys, [&](const QuizWord& key) { return std::ranges::find(locks, key.id, &QuizWord::group) == locks.end(); });
-    lock.group = (free == keys.end() ? keys[0] : *free).Id();
-    changed = true;
+std::vector<std::string> NamesOf(QuizEditContext& context) {
+  std::vector<std::string> names;
+  for (const QuizWord& key : KeysAndLocks::Keys(context.item())) {
+    const std::string name = QuestionTypes::Say(key.text, context.language);
+    names.push_back(name.empty() ? QueltLoc::Get("quiz.keys.keyN", {static_cast<int>(names.size()) + 1}) : name);
   }
-  if (!changed) return;
-  QuestionTypes::SetWords(context.Data(), "locks", locks);
-  context.Changed();
+  return names;
 }
 
 void AddKeyChooser(Node& row, QuizEditContext& context, const QuizWord& lock) {
-  const QuizWords keys = KeysAndLocks::Keys(context.item());
-  std::vector<std::string> names, ids;
+  std::vector<std::string> ids;
   int chosen = 0;
-  for (const QuizWord& key : keys) {
-    const std::string name = QuestionTypes::Say(key.text, context.language);
+  for (const QuizWord& key : KeysAndLocks::Keys(context.item())) {
     if (lock.group == key.Id()) chosen = static_cast<int>(ids.size());
     ids.push_back(key.Id());
-    names.push_back(name.empty() ? QueltLoc::Get("quiz.keys.keyN", {static_cast<int>(ids.size())}) : name);
   }
   auto choose = [&context, ids, id = lock.Id()](int key) {
     QuizWords locks = KeysAndLocks::Locks(context.item());
@@ -63,7 +52,8 @@ void AddKeyChooser(Node& row, QuizEditContext& context, const QuizWord& lock) {
     context.Changed();
   };
   CreatorUI::Icon(row, "key", 18, ColorRole::Accent);
-  DropDown& list = CreatorUI::Dropdown(row, names, chosen, {&context, choose}, 170);
+  DropDown& list = CreatorUI::Dropdown(row, NamesOf(context), chosen, {&context, choose}, 170);
+  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(NamesOf(context)); }));
   UI::QueltUIFactory::Size(list, 170, 38, 0);
 }
 
@@ -107,8 +97,23 @@ bool KeysAndLocks::CanBeAnswered(const QuizItem& item) const {
          (Reuse(item) || !AnyShared(locks));
 }
 
+// A lock always has the key that its row shows: a free one to begin with.
+void KeysAndLocks::Complete(QuizItem& item) const {
+  const QuizWords keys = Keys(item);
+  QuizWords locks = Locks(item);
+  bool changed = false;
+  for (QuizWord& lock : locks) {
+    if (keys.empty() || Find(keys, lock.group)) continue;
+    auto free = std::ranges::find_if(
+        keys, [&](const QuizWord& key) { return std::ranges::find(locks, key.id, &QuizWord::group) == locks.end(); });
+    lock.group = (free == keys.end() ? keys[0] : *free).Id();
+    changed = true;
+  }
+  if (changed) QuestionTypes::SetWords(item.data, "locks", locks);
+}
+
 void KeysAndLocks::BuildEditor(Node& parent, QuizEditContext& context) const {
-  GiveKeys(context);
+  Complete(context.item());  // of an older one: that is no change of whoever opens it
   CreatorUI::Overline(parent, "quiz.keys.keys");
   QuestionTypes::WordRows(parent, context,
                           {.key = "keys",

@@ -17,6 +17,7 @@ class KeysAndLocks final : public QuestionTypeBase, public IShowsRight {
   Json CreateDefault(const std::string& language) const override;
   std::vector<std::string_view> Validate(const QuizItem& item) const override;
   bool CanBeAnswered(const QuizItem& item) const override;
+  void Complete(QuizItem& item) const override;
   void BuildEditor(Node& parent, QuizEditContext& context) const override;
   void BuildPlayer(Node& parent, QuizPlayContext& context) const override;
   QuizGrade Grade(const QuizItem& item, const Json& answer) const override;

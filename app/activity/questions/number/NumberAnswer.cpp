@@ -116,7 +116,7 @@ void NumberAnswer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   };
   TextField& field = TypedAnswer::Build(
       parent, context, {.placeholderKey = "quiz.play.typeNumber", .size = 20, .ready = std::move(reads)});
-  AddCalculator(parent, field);
+  if (!context.reveal) AddCalculator(parent, field);
   const std::string unit = Unit(context.item);
   if (unit.empty()) return;
   ::Label& label = CreatorUI::Words(field, unit, TextRole::Subheading, ColorRole::TextSecondary);

@@ -143,10 +143,12 @@ void BuildOffer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
                   }};
     const std::string text = QuestionTypes::Say(choice.text, context.language);
     QueltButton& button = QuestionTypes::AnswerButton(column, static_cast<int>(i), text, context, look);
-    if (const std::string note = QuestionTypes::Say(choice.feedback, context.language); !note.empty()) {
-      button.label->SetTags(true).SetText(UI::QueltChatWords::Plain(text) + "\n<size=82%><color=#9FB0C0>" +
-                                          UI::QueltChatWords::Plain(note) + "</color></size>");
-    }
+    std::string below;
+    if (const std::string note = QuestionTypes::Say(choice.feedback, context.language); !note.empty())
+      below = "\n<color=#9FB0C0>" + UI::QueltChatWords::Plain(note) + "</color>";
+    if (const std::string effects = *Effects ? (*Effects)(choice) : ""; !effects.empty()) below += "\n" + effects;
+    if (!below.empty())
+      button.label->SetTags(true).SetText(UI::QueltChatWords::Plain(text) + "<size=82%>" + below + "</size>");
   }
   if (context.reveal) return;
   picks.confirm = QuestionTypes::Confirm(

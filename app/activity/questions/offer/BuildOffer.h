@@ -1,5 +1,8 @@
 #pragma once
+#include <functional>
+
 #include "app/activity/questions/QuestionType.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -7,6 +10,8 @@ namespace Quelt::Creator {
 class BuildOffer final : public QuestionTypeBase {
  public:
   BuildOffer();
+  // What picking a choice changes, as marked-up words for the line below it: "Budget −20 · Trust +5".
+  static inline PerRun<std::function<std::string(const QuizWord& choice)>> Effects;
   static QuizWords Options(const QuizItem& item) { return Choices(item); }
   static float Full(const Json& data) { return std::max(NumberOf(data, "full", 100), 1.0f); }
   static float Pass(const Json& data) { return std::clamp(NumberOf(data, "pass", 100), 1.0f, 100.0f); }  // percent

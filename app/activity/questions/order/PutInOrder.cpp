@@ -78,7 +78,8 @@ PutInOrder::PutInOrder()
                         .icon = "swap_vert",
                         .place = 5,
                         .parts = true,
-                        .columns = {"quiz.sheet.inOrder"}}) {}
+                        .columns = {"quiz.sheet.inOrder"},
+                        .whole = true}) {}
 
 Json PutInOrder::CreateDefault(const std::string& language) const {
   Json data = Json::object();

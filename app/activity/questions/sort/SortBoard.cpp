@@ -227,6 +227,12 @@ void SortBoard::AddChip(const QuizWord& card, const QuizWord& group) {
   chip.node().Need<LayoutSize>().SetMinHeight(42).SetPreferredHeight(-1);
   chip.hoverScale = 0;
   chip.label->SetTags(false).SetText(words).SetAlign(AlignX::Left, AlignY::Middle);
+  if (const std::string picture = card.picture.value_or(""); !picture.empty()) {
+    Image& frame = Factory::Panel(chip, "Picture", ColorRole::Surface, 4);
+    Factory::Size(frame, 42, 28, 0, 0);
+    CreatorPicture::Show(frame, picture, {.longest = 160});
+    frame.node().SetIndex(chip.label->node().index());
+  }
   QuizLook::Words(*chip.label, pyramid_ ? 14 : 16);
   if (auto* themed = chip.label->node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
   if (pyramid_) chip.label->SetOverflow(Overflow::Ellipsis);

@@ -3,6 +3,7 @@
 #include "app/activity/questions/AnswerParts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/sort/SortBoard.h"
+#include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
 
@@ -14,28 +15,19 @@ bool Exists(const QuizWords& groups, const std::optional<std::string>& id) {
   return id && std::ranges::find(groups, id, &QuizWord::id) != groups.end();
 }
 
-// Every card lies in a group, as its row shows it: a new one, and one whose group was deleted, in the first.
-void StoreGroups(QuizEditContext& context, const QuizWords& groups) {
-  QuizWords cards = SortGroups::Cards(context.item());
-  bool changed = false;
-  for (QuizWord& card : cards) {
-    if (groups.empty() || Exists(groups, card.group)) continue;
-    card.group = groups[0].id;
-    changed = true;
+// One without a name is called by the letter of its row.
+std::vector<std::string> NamesOf(QuizEditContext& context) {
+  std::vector<std::string> names;
+  for (const QuizWord& group : SortGroups::Groups(context.item())) {
+    const std::string name = group.text.In(context.language);
+    names.push_back(name.empty() ? std::string(1, static_cast<char>('A' + names.size() % 26)) : name);
   }
-  if (!changed) return;
-  QuestionTypes::SetWords(context.Data(), "cards", cards);
-  context.Changed();
+  return names;
 }
 
 void AddGroupOf(Node& row, QuizEditContext& context, const QuizWord& card, const QuizWords& groups) {
-  std::vector<std::string> names;
-  int chosen = 0;
-  for (const QuizWord& group : groups) {
-    if (group.id == card.group) chosen = static_cast<int>(names.size());
-    const std::string name = group.text.In(context.language);
-    names.push_back(name.empty() ? group.Id() : name);
-  }
+  const auto lies = std::ranges::find(groups, card.group, &QuizWord::id);
+  const int chosen = lies == groups.end() ? 0 : static_cast<int>(lies - groups.begin());
   auto choose = [&context, groups, id = card.id](int index) {
     QuizWords cards = SortGroups::Cards(context.item());
     for (QuizWord& one : cards) {
@@ -44,15 +36,22 @@ void AddGroupOf(Node& row, QuizEditContext& context, const QuizWord& card, const
     QuestionTypes::SetWords(context.Data(), "cards", cards);
     context.Changed();
   };
-  CreatorUI::Dropdown(row, names, chosen, {&context, choose}, 120);
+  DropDown& list = CreatorUI::Dropdown(row, NamesOf(context), chosen, {&context, choose}, 120);
+  context.Renamed.Listen(Action<>(&list, [&list, &context] { list.SetOptions(NamesOf(context)); }));
 }
 
 // Whether cards of two groups may lie in either.
-void AddPair(Node& parent, QuizEditContext& context, const QuizWord& a, const QuizWord& b) {
+void AddPair(Node& parent, QuizEditContext& context, const QuizWords& groups, size_t first, size_t second) {
+  const QuizWord &a = groups[first], &b = groups[second];
   const std::string pair = Pair(a, b), turned = Pair(b, a);
   const SortGroups::Pairs similar = SortGroups::Similar(context.item());
-  CreatorUI::Words(parent, a.text.In(context.language) + "  ~  " + b.text.In(context.language), TextRole::BodySmall)
-      .SetTags(false);
+  const auto words = [&context, first, second] {
+    const std::vector<std::string> names = NamesOf(context);
+    return std::max(first, second) < names.size() ? names[first] + "  ~  " + names[second] : std::string();
+  };
+  ::Label& label = CreatorUI::Words(parent, "", TextRole::BodySmall);
+  label.SetTags(false).SetText(words());
+  context.Renamed.Listen(Action<>(&label, [&label, words] { label.SetText(words()); }));
   auto change = [&context, pair, turned](bool on) {
     SortGroups::Pairs pairs = SortGroups::Similar(context.item());
     pairs.erase(turned);
@@ -112,9 +111,22 @@ std::vector<std::string_view> SortGroups::Validate(const QuizItem& item) const {
 
 bool SortGroups::CanBeAnswered(const QuizItem& item) const { return !Groups(item).empty() && !Cards(item).empty(); }
 
+// Every card lies in a group, as its row shows it: a new one, and one whose group was deleted, in the first.
+void SortGroups::Complete(QuizItem& item) const {
+  const QuizWords groups = Groups(item);
+  QuizWords cards = Cards(item);
+  bool changed = false;
+  for (QuizWord& card : cards) {
+    if (groups.empty() || Exists(groups, card.group)) continue;
+    card.group = groups[0].id;
+    changed = true;
+  }
+  if (changed) QuestionTypes::SetWords(item.data, "cards", cards);
+}
+
 void SortGroups::BuildEditor(Node& parent, QuizEditContext& context) const {
+  Complete(context.item());  // of an older one: that is no change of whoever opens it
   const QuizWords groups = Groups(context.item());
-  StoreGroups(context, groups);
   CreatorUI::Overline(parent, "quiz.edit.groups");
   QuestionTypes::WordRows(
       parent, context,
@@ -141,7 +153,7 @@ void SortGroups::BuildEditor(Node& parent, QuizEditContext& context) const {
   if (groups.size() < 2) return;
   CreatorUI::Label(parent, "quiz.sort.similar", TextRole::BodySmall, ColorRole::TextSecondary);
   for (size_t i = 0; i < groups.size(); ++i) {
-    for (size_t j = i + 1; j < groups.size(); ++j) AddPair(parent, context, groups[i], groups[j]);
+    for (size_t j = i + 1; j < groups.size(); ++j) AddPair(parent, context, groups, i, j);
   }
 }
 

@@ -20,6 +20,7 @@ class SortGroups final : public QuestionTypeBase, public IKeepsRight {
   Json CreateDefault(const std::string& language) const override;
   std::vector<std::string_view> Validate(const QuizItem& item) const override;
   bool CanBeAnswered(const QuizItem& item) const override;
+  void Complete(QuizItem& item) const override;
   void BuildEditor(Node& parent, QuizEditContext& context) const override;
   void BuildPlayer(Node& parent, QuizPlayContext& context) const override;
   QuizGrade Grade(const QuizItem& item, const Json& answer) const override;

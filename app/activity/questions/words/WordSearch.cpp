@@ -20,7 +20,13 @@ WordSearch::WordSearch()
                         .parts = true,
                         .columns = {"quiz.sheet.words"}}) {}
 
-QuizWords WordSearch::Hidden(const QuizItem& item) { return QuestionTypes::Words(item.data, "words"); }
+QuizWords WordSearch::Hidden(const QuizItem& item) {
+  QuizWords words = QuestionTypes::Words(item.data, "words");
+  std::erase_if(words, [](const QuizWord& word) {  // nobody can find one without letters
+    return std::ranges::none_of(word.text.ByLanguage, [](const auto& entry) { return !Letters(entry.second).empty(); });
+  });
+  return words;
+}
 int WordSearch::Size(const QuizItem& item) { return std::clamp(IntOf(item.data, "size", 10), 6, 14); }
 bool WordSearch::Diagonal(const QuizItem& item) { return FlagOf(item.data, "diagonal", true); }
 bool WordSearch::Backwards(const QuizItem& item) { return FlagOf(item.data, "backwards"); }

@@ -87,6 +87,17 @@ TEST_F(SingleChoices, AreWrittenWithoutTheMouse) {
   EXPECT_TRUE(Texts().starts_with("a+Paris b-Rome c-Oslo d-Bern ")) << Texts();
 }
 
+TEST_F(SingleChoices, AnEmptyLastRowGoesOnceTheCursorIsElsewhere) {
+  QuestionEditor::Make(Column(), quiz, "q1", "en", {});
+  stage.Run(0.1);
+  stage.Click("quiz.edit.addAnswer");
+  stage.Run(0.1);
+  ASSERT_EQ(Texts(), "a+Paris b-Rome c-Oslo d- ");
+  screen.Below<TextField>()->StartTyping();
+  stage.Run(0.1);
+  EXPECT_EQ(Texts(), "a+Paris b-Rome c-Oslo ");
+}
+
 // The field commits its text as the pointer goes down; the button must still be there when it is let go.
 TEST_F(SingleChoices, AClickThatEndsTheTypingReachesItsButton) {
   QuestionEditor::Make(Column(), quiz, "q1", "en", {});

@@ -91,6 +91,14 @@ TEST_F(WordSearches, CountEachWordOnce) {
   EXPECT_EQ(type.Summary(item, {twice, twice, Json()}, "en")[1].value, 2);
 }
 
+TEST_F(WordSearches, HideNoEmptyRow) {
+  Hide({"Paris", "Rome"});
+  QuizWords words = QuestionTypes::Words(item.data, "words");
+  words.push_back(QuestionTypes::Word("c", "en", ""));
+  QuestionTypes::SetWords(item.data, "words", words);
+  EXPECT_TRUE(type.Grade(item, Json::parse(R"({"found": ["a", "b"]})")).right);
+}
+
 TEST_F(WordSearches, AreSolvedWithTheMouseAndTheKeys) {
   Node& screen = stage.Add("Screen");
   screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });

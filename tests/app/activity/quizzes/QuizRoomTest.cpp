@@ -1,4 +1,5 @@
 // Quizzes that people in one room take, whatever becomes of their lines and of who decides.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
@@ -68,7 +69,9 @@ struct QuizRoomTest : RoomsTest {
 
 TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
   Open(1);
-  const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor()}, .live = true});
+  Guest& milo = Meet("milo");
+  ASSERT_TRUE(Until([&] { return milo.In() && Net::Find(milo.actor()); }));
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{lena->actor(), milo.actor()}, .live = true});
   EXPECT_EQ(run.phase, QuizRunState::Question);
   Answer(*lena, run, "b");
   Answer(*lena, run, "a");  // the first one counts
@@ -82,11 +85,54 @@ TEST_F(QuizRoomTest, KeepsTheTimeOfALiveQuestionThoughTheTrainerDoesNotPlay) {
 }
 
 TEST_F(QuizRoomTest, GoesOnByItselfWhereNobodyLeads) {
-  Open(1);
+  Open(1000);
   const QuizRunState run = Launch({.live = true});
   ASSERT_FALSE(run.IsLed());
-  ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
+  ASSERT_TRUE(Playing(run));
+  EXPECT_FALSE(Now(run).IsMine()) << "the buttons are for hosts";
+  Answer(*lena, run, "a");
+  CatchUp();
+  EXPECT_EQ(Now(run).phase, QuizRunState::Question);
+  QueltQuizzes::Playing()->Answer("a");
+  ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }, 5)) << "all have answered";
+  EXPECT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Board; }, 20));
   EXPECT_TRUE(Until([&] { return Now(run).index == 1 && Now(run).phase == QuizRunState::Question; }, 20));
+}
+
+TEST_F(QuizRoomTest, WaitsForItsTrainerWhoseLineIsDown) {
+  backend.service.Ticket(others.web, "lena");
+  PlainWorld::LetHost(backend.service, "lena");
+  Open(1);
+  ASSERT_TRUE(Until([&] { return QueltPlayers::MayHost(Net::Find(lena->actor())); }));
+  QuizRunState wish = Launch({.live = true});
+  QueltQuizzes::Stop(wish.run);
+  wish.run = "r_lena";
+  Say(*lena, QuizDesk::AskLaunch, Record::Write(wish));
+  ASSERT_TRUE(Until([&] { return QueltQuizzes::State("r_lena"); }));
+  lena->patience = 1000;
+  lena->client->line()->Break();
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(lena->actor())); }));
+  Until([] { return false; }, 14);
+  EXPECT_EQ(Now(wish).index, 0);
+  EXPECT_EQ(Now(wish).phase, QuizRunState::Reveal);
+  EXPECT_FALSE(Now(wish).IsMine());
+}
+
+// "a" belongs into the first group, "b" into the second.
+TEST_F(QuizRoomTest, ShowsItsHostWhichPartsOfAnswersAreRight) {
+  Open(1000);
+  QuizDef def = Draft(0);
+  def.items[0] = QuizLibrary::NewQuestion(def, "sort", "s1");
+  def.items[0].text.Set("en", "Where?");
+  const std::string id = def.items[0].id;
+  quiz = Store(def);
+  QuizRunState run = Launch({.live = true});
+  Say(*lena, QuizDesk::SayAnswer, R"({"run":")" + run.run + R"(","q":")" + id + R"(","answer":{"a":"g1","b":"g1"}})");
+  CatchUp();
+  const std::vector<QuizBar> bars = QuizDesk::Bars(def.items[0], QuizRuns::CountsOf(run.run, id), "en");
+  ASSERT_EQ(bars.size(), 2u);
+  EXPECT_EQ(bars[0].value, 1);
+  EXPECT_EQ(bars[1].value, 0);
 }
 
 // A host who plays along may not know that the others wait for them. Who presses a button leads from then on.
@@ -97,7 +143,7 @@ TEST_F(QuizRoomTest, GoesOnByItselfAfterAScriptUntilAHostLeads) {
     Net::SetInfo(Net::Me(), "hs", "True");  // a host, until the service takes it back
     return Now(run).index == 1;
   };
-  EXPECT_TRUE(Until(nextCame, 20));
+  EXPECT_TRUE(Until(nextCame, 40));
   QueltQuizzes::Advance(run.run, QuizRunState::Reveal);
   CatchUp();
   EXPECT_FALSE(Now(run).goesOn);
@@ -111,6 +157,18 @@ TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
   const Json& counts = QuizRuns::CountsOf(run.run, run.Item());
   EXPECT_EQ(IntOf(counts, QuizDesk::Number), 1);
   EXPECT_EQ(QuizDesk::Answers(counts), 0);
+}
+
+TEST_F(QuizRoomTest, OneCanTypeAtOnce) {
+  Open();
+  QuizDef def = Draft(0);
+  def.items[0].type = "text";
+  def.items[0].data = {{"check", "host"}};
+  quiz = Store(def);
+  ASSERT_TRUE(Playing(Launch()));
+  const auto* field = stage.Find("QueltQuizCard").Below<TextField>();
+  ASSERT_TRUE(field);
+  EXPECT_TRUE(Until([&] { return field->typing(); }, 2));
 }
 
 TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {

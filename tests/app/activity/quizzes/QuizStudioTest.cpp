@@ -131,6 +131,33 @@ TEST_F(QuizStudioTest, AQuizIsWrittenAndKeptByItself) {
   }));
 }
 
+TEST_F(QuizStudioTest, ANewCardIsTakenBackInOneStep) {
+  QuizDef draft = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  draft.items[0] = QuizLibrary::NewQuestion(draft, "sort", "s1");
+  Open(draft);
+  studio->document().Do([](QuizDef& open) { open.title.Set("en", "Moons"); });
+  Click("quiz.edit.addCard");
+  const auto cards = [&] { return QuestionTypes::Words(quiz().items[0].data, "cards"); };
+  ASSERT_EQ(cards().size(), 3u);
+  EXPECT_EQ(cards()[2].group, "g1");
+  studio->document().Undo();
+  stage->Run(0.3);
+  EXPECT_EQ(cards().size(), 2u);
+  studio->document().Undo();
+  EXPECT_EQ(quiz().Name(), "Planets");
+}
+
+TEST_F(QuizStudioTest, AnAnswerHasAVoiceOfItsOwn) {
+  QuizDef draft = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  QuizWords words = QuestionTypes::Words(draft.items[0].data, "choices");
+  words[0].sound["en"] = "https://media/venus.wav";
+  QuestionTypes::SetWords(draft.items[0].data, "choices", words);
+  Open(draft);
+  Click("Word/Row/Voice");
+  Click("RemoveVoice");
+  EXPECT_TRUE(QuestionTypes::Words(quiz().items[0].data, "choices")[0].sound.empty());
+}
+
 TEST_F(QuizStudioTest, RowsOfASpreadsheetBecomeQuestions) {
   Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
   Click("quiz.paste");
