@@ -49,6 +49,15 @@ int64_t HolderOf(Backend& backend, const std::string& key) {
   }
 }
 
+// A name and a port, without a path: links to files are the service's address with theirs.
+bool IsSite(std::string_view url) {
+  const size_t name = url.starts_with("https://") ? 8 : url.starts_with("http://") ? 7 : url.size();
+  return name < url.size() && url.find_first_not_of(
+                                  "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ"
+                                  "0123456789.-:[]",
+                                  name) == std::string_view::npos;
+}
+
 }  // namespace
 
 Service::Service()
@@ -98,7 +107,13 @@ std::string Service::Begin(const Settings& settings) {
   if (lock_ < 0) return "cannot write into the folder " + settings.data.string();
   if (flock(lock_, LOCK_EX | LOCK_NB) != 0) return "another service already works in " + settings.data.string();
   const bool here = settings.address.starts_with("127.") || settings.address == "::1";
-  if (settings.localAccounts && !here) return "local accounts are only for a service that this machine alone reaches";
+  if (settings.localAccounts && (!here || settings.proxy))
+    return "local accounts are only for a service that this machine alone reaches";
+  const bool everywhere = settings.address == "0.0.0.0" || settings.address == "::";
+  if (settings.url.empty() && (settings.proxy || everywhere))
+    return "letters and files need its address as people know it: --url https://quelt.example.org";
+  if (!settings.url.empty() && !IsSite(settings.url))
+    return "\"" + settings.url + "\" is no address like https://quelt.example.org";
   const std::filesystem::path database = settings.data / "quelt.db";
   const bool empty = exists(database) && file_size(database) == 0;
   // Rooms are written once everything has begun: before that, an empty file is what a cut-off first start left.
@@ -109,6 +124,7 @@ std::string Service::Begin(const Settings& settings) {
   backend_ = std::make_unique<Backend>(settings.data);
   backend_->localAccounts = settings.localAccounts;
   backend_->studioKey = settings.studioKey;
+  backend_->sendmail = settings.sendmail;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
@@ -154,14 +170,28 @@ std::string Service::Begin(const Settings& settings) {
                                       .folder = settings.data,
                                       .plain = settings.plain,
                                       .proxy = settings.proxy,
-                                      .forBrowsers = here && !settings.plain});
+                                      .site = settings.url,
+                                      .forBrowsers = here && !settings.plain && settings.url.empty()});
   if (!trouble.empty()) return trouble;
-  backend_->address =
-      server_.portForBrowsers() ? "http://127.0.0.1:" + std::to_string(server_.portForBrowsers()) : Address();
+  backend_->address = !settings.url.empty()       ? settings.url
+                      : server_.portForBrowsers() ? "http://127.0.0.1:" + std::to_string(server_.portForBrowsers())
+                                                  : Address();
   // Where to find it, for those who see that the folder is in use.
   const std::string place = settings.data / "address", line = Address() + "\n";
   if (Files::Read(place) != line && !Files::Write(place, line)) return "cannot write into " + settings.data.string();
   return {};
+}
+
+std::string Service::MakeAdministrator(const std::filesystem::path& folder, const std::string& username) {
+  const std::filesystem::path file = folder / "quelt.db";
+  if (!exists(file)) return "no service has worked in " + folder.string();
+  try {
+    // A service that runs there reads this with the next request.
+    if (Database(file, Database::Use::Read).Run("UPDATE people SET admin = 1 WHERE username = ?", username)) return {};
+  } catch (const DatabaseFailure& failure) {
+    return failure.what();
+  }
+  return "nobody has an account with the name \"" + username + "\"";
 }
 
 std::string Service::Address() const {

@@ -17,7 +17,8 @@ class Service {
     // A new folder begins with two people, whose passwords everybody knows, and a furnished space; these two may sign
     // in. Only where nobody else reaches the service, also not through a proxy.
     bool localAccounts = false;
-    std::string studioKey;  // see Backend
+    std::string studioKey, sendmail;  // see Backend
+    std::string url;                  // "https://quelt.example.org", where people reach it; empty: where it listens
   };
   Service();
   ~Service();
@@ -25,6 +26,8 @@ class Service {
   std::string Open(const Settings& settings);
   int port() const { return server_.port(); }
   std::string Address() const;  // "https://127.0.0.1:8443"
+  // For a folder in which a service works, or has worked. Answers what went wrong, or nothing.
+  static std::string MakeAdministrator(const std::filesystem::path& folder, const std::string& username);
 
  private:
   std::string Begin(const Settings& settings);

@@ -94,7 +94,8 @@ Stored Find(Call& call, const std::string& username, const std::string& email = 
 
 HttpResponse Connect(Call& call) {
   std::string name = Text::Trim(TextOf(call.body, "Username"));
-  Guesses::Try attempt = call.backend.guesses.Begin("account " + Text::Lower(name), call.request.from);
+  Guesses::Try attempt =
+      call.backend.guesses.Begin("account " + Text::Lower(name), call.request.from, Guesses::OfAnAddress);
   Stored known = Find(call, name);
   // Outside of every transaction: it takes a tenth of a second.
   if (!Secrets::Opens(TextOf(call.body, "Password"), known.password)) {
@@ -127,7 +128,8 @@ HttpResponse Register(Call& call) {
   if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
 
-  call.backend.guesses.Begin("register " + Text::Lower(username), call.request.from);  // accounts have an end, too
+  call.backend.guesses.Begin("register " + Text::Lower(username), call.request.from,
+                             Guesses::OfAnAddress);  // accounts have an end, too
   std::string locked = Secrets::Locked(password);
   HttpResponse answer = call.backend.storage.Write([&](Database& database) {
     if (database.Ask("SELECT 1 FROM people WHERE username = ?", username).Next()) {
@@ -143,7 +145,8 @@ HttpResponse Register(Call& call) {
   });
   if (answer.status == 200) return answer;
   // Who asks again because the answer was lost on its way has this account already, and knows its password.
-  Guesses::Try attempt = call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from);
+  Guesses::Try attempt =
+      call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from, Guesses::OfAnAddress);
   Stored known = Find(call, username, email);
   if (!known.person || !Secrets::Opens(password, known.password)) return answer;
   attempt.Right();

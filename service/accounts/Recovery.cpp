@@ -15,7 +15,7 @@ HttpResponse Recover(Call& call) {
   std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
   // Nobody fills the post box of somebody else, from however many addresses.
   call.backend.guesses.Begin("letter", "letters to " + Text::Lower(email));
-  call.backend.guesses.Begin("letter to " + Text::Lower(email), call.request.from);
+  call.backend.guesses.Begin("letter to " + Text::Lower(email), call.request.from, Guesses::OfAnAddress);
   call.backend.storage.Write([&](Database& database) {
     Rows rows =
         database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);
@@ -72,7 +72,7 @@ HttpResponse TakeNewPassword(Call& call) {
 }  // namespace
 
 void AddRecovery(Backend& backend) {
-  backend.routes.Public("POST /users/recoverPassword", Recover);
+  backend.routes.Public("POST /users/recoverPassword", Recover, Routes::Slow);
   backend.routes.Public("GET /users/newPassword", AskForNewPassword, Routes::Page);
   backend.routes.Public("POST /users/newPassword", TakeNewPassword, Routes::Slow | Routes::Page);
 }

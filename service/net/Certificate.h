@@ -4,8 +4,8 @@
 
 struct ssl_ctx_st;
 
-// The service's own certificate: made at first start, kept in its folder, and the only one that clients of this
-// service trust.
+// The service's certificate, with those that vouch for it. Made at first start where its folder holds none: then it is
+// the only one that clients of this service trust.
 class Certificate {
  public:
   ~Certificate();

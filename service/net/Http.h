@@ -23,6 +23,7 @@ struct HttpRequest {
   std::shared_ptr<Upload> upload;  // holds the body when it is large
   std::string from;                // the address of who asks
   bool encrypted = true;
+  std::string site = {};     // "https://quelt.example.org", where people reach the service; empty: where this one asks
   bool fromBrowser = false;  // came in where pages for browsers are shown, and gets nothing else
   std::string_view Content() const { return upload ? upload->Bytes() : body; }
   std::string Header(std::string_view name) const {

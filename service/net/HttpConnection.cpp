@@ -64,22 +64,28 @@ void HttpConnection::Read(std::string_view bytes) {
   keepAlive_ = reader_.keepAlive();
   rest_.assign(bytes);
   HttpRequest request = reader_.Next();
-  request.from = from_;
-  if (std::string asker = request.Header("x-forwarded-for"); server_.proxy_ && !asker.empty()) {
-    request.from = Text::Trim(asker.substr(asker.rfind(',') + 1));  // the last one is what the proxy saw itself
-  }
+  request.from = AskerOf(request);
+  request.site = server_.site_;
   request.encrypted = !server_.plain_ && !forBrowsers_;
   request.fromBrowser = forBrowsers_;
   if (!forBrowsers_ && !request.Header("upgrade").empty() && BecomeWebSocket(request)) return;
   Ask(std::move(request));
 }
 
+// Only a proxy on this machine is believed. Others could name a new address with each guess at a password.
+std::string HttpConnection::AskerOf(const HttpRequest& request) const {
+  const std::string asker = request.Header("x-forwarded-for");
+  const bool isHere = from_.starts_with("127.") || from_ == "::1" || from_.starts_with("::ffff:127.");
+  if (!server_.proxy_ || !isHere || asker.empty()) return from_;
+  return Text::Trim(asker.substr(asker.rfind(',') + 1));  // the last one is what the proxy saw itself
+}
+
 // Before much is taken from anybody.
 void HttpConnection::AskAdmission() {
   Enter(Phase::Working);
   line_->Pause(true);
-  server_.quick_->Do(from_, [server = &server_, loop = &loop_, self = weak_from_this(), head = reader_.head(),
-                             length = reader_.length()] {
+  server_.quick_->Do(AskerOf(reader_.head()), [server = &server_, loop = &loop_, self = weak_from_this(),
+                                               head = reader_.head(), length = reader_.length()] {
     std::optional<HttpResponse> refusal;
     std::shared_ptr<Upload> upload;
     try {

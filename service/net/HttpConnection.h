@@ -33,6 +33,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
 
   void Read(std::string_view bytes);
   void Enter(Phase phase);
+  std::string AskerOf(const HttpRequest& request) const;  // the address
   void AskAdmission();
   void Ask(HttpRequest request);
   static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, HttpRequest request,

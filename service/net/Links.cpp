@@ -18,6 +18,7 @@ std::string Swapped(std::string text, std::string_view what, std::string_view wi
 }  // namespace
 
 std::string Links::Own(const HttpRequest& request) {
+  if (!request.site.empty()) return request.site + "/";
   std::string host = request.Header("host");
   // It goes into JSON and into links, so nothing but a name and a port may stand in it.
   bool plain = !host.empty() && host.find_first_not_of(

@@ -73,6 +73,7 @@ std::string Server::Open(const Settings& settings) {
   plain_ = settings.plain;
   proxy_ = settings.proxy;
   folder_ = settings.folder;
+  site_ = settings.site;
   if (!plain_) {
     if (std::string problem = certificate_.Open(settings.folder); !problem.empty()) return problem;
   }

@@ -17,6 +17,7 @@ class Server {
     std::filesystem::path folder;  // holds the certificate, and what large requests bring
     bool plain = false;            // without TLS: only on this machine
     bool proxy = false;            // one on this machine passes requests on, and says in X-Forwarded-For who asks
+    std::string site = {};         // see HttpRequest
     bool forBrowsers = false;      // a second port, plain and for this machine alone, since browsers warn of the first
   };
   using Answer = std::function<HttpResponse(const HttpRequest&)>;
@@ -59,6 +60,7 @@ class Server {
   std::map<std::string, Path, std::less<>> paths_;
   Certificate certificate_;
   std::filesystem::path folder_;
+  std::string site_;
   bool plain_ = false, proxy_ = false;
   int port_ = 0, portForBrowsers_ = 0;
   std::vector<std::unique_ptr<Door>> doors_;

@@ -35,6 +35,7 @@ class Backend {
   // Lets the people of a first start in, whose passwords everybody knows: only where nobody else can ask.
   bool localAccounts = false;
   std::string studioKey;  // with which other programs open the avatar studio; empty: none may
+  std::string sendmail;   // the program that takes letters, with its options; empty: see Letters
   Guesses guesses;
   Askers askers;
   GivenAnswers given;  // by the chat-bot

@@ -3,7 +3,7 @@
 #include "rooms/net/NetLoop.h"
 #include "service/net/Reply.h"
 
-Guesses::Try Guesses::Begin(const std::string& what, const std::string& who) {
+Guesses::Try Guesses::Begin(const std::string& what, const std::string& who, int atAll) {
   const size_t one = std::hash<std::string>()(what + '\n' + who), all = std::hash<std::string>()(who);
   const double now = NetLoop::Now();
   std::lock_guard hold(lock_);
@@ -11,7 +11,7 @@ Guesses::Try Guesses::Begin(const std::string& what, const std::string& who) {
     std::erase_if(made_, [now](const auto& entry) { return now - entry.second.last > Pause; });
   }
   Check(one, Tries, now);
-  Check(all, TriesAtAll, now);
+  Check(all, atAll, now);
   ++made_[one].tries;
   ++made_[all].tries;
   return Try(*this, one, all);

@@ -9,6 +9,7 @@
 class Guesses {
  public:
   static constexpr int Tries = 5, TriesAtAll = 60;  // each within so many seconds:
+  static constexpr int OfAnAddress = 600;           // at all: a whole school may have one address
   static constexpr double Pause = 60;
 
   class Try {
@@ -27,8 +28,8 @@ class Guesses {
   void CheckMisses(int64_t person);
   static constexpr int Misses = 300;
   // Counts before anything is compared, so that many at once count as well. Throws a Refusal of 429 when it is one too
-  // many. `who` is an account where there is one, else an address.
-  Try Begin(const std::string& what, const std::string& who);
+  // many. `who` is an account where there is one, else an address, which has more tries at all.
+  Try Begin(const std::string& what, const std::string& who, int atAll = TriesAtAll);
 
  private:
   struct Made {

@@ -28,14 +28,9 @@ class Planter {
   }
 
   void Plant() {
+    for (const char* part : {"outputs", "assets"}) std::filesystem::create_directories(folder_ / part);
+    Seed::Stock(backend_, files_);
     std::string mila = Register("mila", "Mila", "Sommer"), jonas = Register("jonas", "Jonas", "Keller");
-    std::filesystem::create_directories(folder_ / "outputs");
-    std::filesystem::create_directories(folder_ / "assets/FileType");
-    for (std::string name : {"template", "mila", "jonas", "visitor-3", "visitor-5", "visitor-8", "visitor-12",
-                             "visitor-16", "visitor-21"}) {
-      for (const char* part : {".glb", ".png"}) Copy(name + part, "outputs/" + name + part);
-    }
-    Copy("blocks.png", "assets/FileType/3D.png");
     backend_.storage.Write([&](Database& database) {
       // They know their way around already.
       const Json tours{{"tutorial_pc", 1}, {"tutorial_mobile", 1}, {"tutorial_vr", 1}};
@@ -47,17 +42,6 @@ class Planter {
       }
       database.Run(
           "INSERT INTO friends (person, friend) SELECT a.id, b.id FROM people a JOIN people b ON a.id <> b.id");
-      database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('studio', 'Studio', ?)",
-                   files_.Keep("cover-above.png"));
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('laboratory', 'Laboratory', ?)",
-                   files_.Keep("cover-laboratory.png"));
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('escape', 'Escape', ?)",
-                   files_.Keep("cover-escape.png"));
-      database.Run("INSERT INTO worlds (identifier, name, image) VALUES ('museum', 'Museum', ?)",
-                   files_.Keep("cover-museum.png"));
-      database.Run("INSERT INTO worlds (identifier, name, image, played) VALUES ('practical', 'Practical', ?, 1)",
-                   files_.Keep("cover-practical.png"));
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
@@ -68,7 +52,6 @@ class Planter {
     AddLaboratory(mila);
     AddStudio(mila);
     AddNews(mila, jonas);
-    Seed::Stock(backend_, files_);
   }
 
  private:
@@ -88,10 +71,6 @@ class Planter {
                        {"Password", "hello " + name},
                        {"Email", name + "@quelt.example"}}),
                   "token");
-  }
-  void Copy(const std::string& name, const std::string& to) {
-    std::error_code missing;
-    std::filesystem::copy_file(files_.samples / name, folder_ / to, missing);
   }
   void AddLibrary(Database& database, const char* owner) {
     struct {

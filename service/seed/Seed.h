@@ -4,15 +4,15 @@
 class Backend;
 class SeedFiles;
 
-// What a new service has to show: two people who are friends, a furnished space with a scene, a second scene behind
-// a password, a catalogue, and a library with a file of each kind.
+// What a service has to show from the start.
 namespace Seed {
 
-// Fills a data folder that has no database yet. Whole or not at all.
+// Sample people with their spaces, scenes and libraries, in a data folder that has no database yet. Whole or not at
+// all.
 void Plant(const std::filesystem::path& folder);
 
-// The plain shapes of every toolbox, and where this machine alone asks, the catalogue: what is missing of them comes,
-// also into a service that is older than they are.
+// What every service has: worlds, categories, figures to choose from, the shapes of the toolbox, the catalogue. Adds
+// what is missing, also to a service that is older than some of it.
 void Stock(Backend& backend);
 void Stock(Backend& backend, SeedFiles& files);  // a file that these have kept already isn't kept twice
 

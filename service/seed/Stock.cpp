@@ -24,6 +24,31 @@ int64_t Category(Database& database, const std::string& type, const std::string&
                       parent);
 }
 
+void CopyMissing(const std::filesystem::path& sample, const std::filesystem::path& to) {
+  if (Files::Exists(to)) return;
+  if (auto bytes = Files::Read(sample)) Files::Write(to, *bytes);
+}
+
+void AddWorlds(Backend& backend, SeedFiles& files) {
+  constexpr struct {
+    const char *identifier, *name, *cover;
+    bool isGame = false;
+  } worlds[]{{"studio", "Studio", "cover-above.png"},
+             {"laboratory", "Laboratory", "cover-laboratory.png"},
+             {"escape", "Escape", "cover-escape.png"},
+             {"museum", "Museum", "cover-museum.png"},
+             {"practical", "Practical", "cover-practical.png", true}};
+  backend.storage.Write([&](Database& database) {
+    if (!database.Ask("SELECT 1 FROM categories").Next())
+      database.Run("INSERT INTO categories VALUES (1, 'Learning'), (2, 'Meeting'), (3, 'Playing')");
+    for (const auto& world : worlds) {
+      if (database.Ask("SELECT 1 FROM worlds WHERE identifier = ?", world.identifier).Next()) continue;
+      database.Run("INSERT INTO worlds (identifier, name, image, played) VALUES (?, ?, ?, ?)", world.identifier,
+                   world.name, files.Keep(world.cover), world.isGame);
+    }
+  });
+}
+
 }  // namespace
 
 // The build makes them and puts them beside the folder of the programs.
@@ -44,19 +69,21 @@ void Seed::Stock(Backend& backend) {
 }
 
 void Seed::Stock(Backend& backend, SeedFiles& files) {
+  AddWorlds(backend, files);
   const std::filesystem::path &samples = files.samples, shapes = backend.folder / "assets/shapes";
   if (samples.empty()) return;
+  for (std::string name :
+       {"template", "mila", "jonas", "visitor-3", "visitor-5", "visitor-8", "visitor-12", "visitor-16", "visitor-21"}) {
+    for (const char* part : {".glb", ".png"})
+      CopyMissing(samples / (name + part), backend.folder / "outputs" / (name + part));
+  }
   for (const char* shape : {"cube.glb", "cube.png", "sphere.glb", "sphere.png", "capsule.glb", "capsule.png"}) {
-    if (Files::Exists(shapes / shape)) continue;
-    if (auto bytes = Files::Read(samples / (std::string("shape-") + shape))) Files::Write(shapes / shape, *bytes);
+    CopyMissing(samples / (std::string("shape-") + shape), shapes / shape);
   }
+  CopyMissing(samples / "blocks.png", backend.folder / "assets/FileType/3D.png");
   // What plays on the walls of the ready-made spaces.
-  for (const char* film : {"sunrise.mp4", "sunrise-wide.png"}) {
-    const std::filesystem::path to = backend.folder / "Videos" / film;
-    if (Files::Exists(to)) continue;
-    if (auto bytes = Files::Read(samples / film)) Files::Write(to, *bytes);
-  }
-  if (!backend.localAccounts) return;
+  for (const char* film : {"sunrise.mp4", "sunrise-wide.png"})
+    CopyMissing(samples / film, backend.folder / "Videos" / film);
   const Json catalogue = ReadJson(Files::Read(samples / "catalogue.json").value_or("")).OrDefault();
   backend.storage.Write([&](Database& database) {
     for (const Json& one : catalogue) {

@@ -1,5 +1,8 @@
 #include <fstream>
 
+#include "base/Base64.h"
+#include "base/Files.h"
+#include "base/Text.h"
 #include "rooms/web/WebRequest.h"
 #include "service/Service.h"
 #include "tests/service/Visitor.h"
@@ -10,14 +13,17 @@ struct ServiceTest : testing::Test {
   Place place;
   Web web;
 
-  Own<WebRequest> Ask(const std::string& method, const std::string& url) {
-    auto request = Make<WebRequest>(method, url);
-    if (method == "POST") request->SetForm({{"password", "a new one"}});
-    Task<> done = request->Send(web);
+  void Finish(WebRequest& request) {
+    Task<> done = request.Send(web);
     while (!done.Done()) {
       web.Pump();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+  }
+  Own<WebRequest> Ask(const std::string& method, const std::string& url) {
+    auto request = Make<WebRequest>(method, url);
+    if (method == "POST") request->SetForm({{"password", "a new one"}});
+    Finish(*request);
     return request;
   }
 };
@@ -70,4 +76,78 @@ TEST_F(ServiceTest, PagesOpenInABrowserWithoutAWarning) {
   // Nothing else is said without encryption.
   EXPECT_EQ(Ask("GET", root + "/API/v1/tps/update")->status, 404);
   EXPECT_EQ(Ask("POST", root + "/API/v1/users/connect")->status, 404);
+}
+
+// On a machine of its own, behind a proxy that passes on what people ask at the school's address.
+TEST_F(ServiceTest, ASchoolBeginsWithAnEmptyFolderAndAnAdministrator) {
+  const std::string url = "https://quelt.example.org", mailer = place.folder / "mailer";
+  ASSERT_TRUE(Files::Write(mailer, "#!/bin/sh\ncat >\"$(dirname \"$0\")/$2\"\n"));
+  std::filesystem::permissions(mailer, std::filesystem::perms::owner_all);
+  Service service;
+  ASSERT_EQ(service.Open({.data = place.folder, .plain = true, .proxy = true, .sendmail = mailer, .url = url}), "");
+  const auto ask = [&](const std::string& path, const Json& record, const std::string& token = "") {
+    auto request = Make<WebRequest>("POST", service.Address() + "/API/v1" + path);
+    request->headers = {{"Host", "127.0.0.1"}, {"X-Forwarded-For", "10.0.0.7"}, {"Authorization", "Bearer " + token}};
+    request->SetForm({{"json", WriteJson(record)}});
+    Finish(*request);
+    return ReadJson(request->body).OrDefault();
+  };
+  // Where the link in somebody's latest letter leads, as the proxy asks for it.
+  const auto linkFor = [&](const std::string& address) {
+    const std::string letter = Files::Read(place.folder / address).value_or("");
+    std::string text;
+    for (const std::string& line : Text::Lines(letter.substr(std::min(letter.find("\n\n"), letter.size())))) {
+      const std::vector<uint8_t> part = Base64::Decode(line);
+      text.append(part.begin(), part.end());
+    }
+    const size_t at = text.find(url + "/API/");
+    EXPECT_NE(at, std::string::npos) << letter << text;
+    return at == std::string::npos
+               ? ""
+               : service.Address() + text.substr(at + url.size(), text.find('\n', at) - at - url.size());
+  };
+  const auto account = [](const char* name) {
+    return Json{{"Nom", "Tester"},
+                {"Prenom", name},
+                {"Username", name},
+                {"Password", "first one"},
+                {"Email", name + std::string("@example.org")}};
+  };
+  EXPECT_EQ(TextOf(ask("/users/connect", {{"Username", "mila"}, {"Password", "hello mila"}}), "token"), "");
+  EXPECT_NE(TextOf(ask("/users/register", account("head")), "token"), "");
+  EXPECT_NE(TextOf(ask("/users/register", account("ada")), "token"), "");
+  EXPECT_EQ(Service::MakeAdministrator(place.folder, "head"), "");
+  EXPECT_NE(Service::MakeAdministrator(place.folder, "nobody"), "");
+
+  ask("/users/recoverPassword", {{"Email", "ada@example.org"}});
+  EXPECT_EQ(Ask("POST", linkFor("ada@example.org"))->status, 200);
+  const std::string ada = TextOf(ask("/users/connect", {{"Username", "ada"}, {"Password", "a new one"}}), "token");
+  ASSERT_NE(ada, "");
+
+  const Json worlds = ask("/UnityEnvironments/getAll", Json::object(), ada);
+  ASSERT_GT(worlds.size(), 2u);
+  EXPECT_TRUE(TextOf(worlds[0], "image").starts_with(url + "/")) << worlds[0];
+  const std::string space = TextOf(ask("/tps/add", {{"Titre", "Biology"}, {"Categorie", "1"}, {"See", 1}}, ada), "id");
+  const std::string scene = TextOf(
+      ask("/scenes/add", {{"idTp", space}, {"Titre", "Cells"}, {"environnementUnity", worlds[1]["id"]}}, ada), "id");
+  const Json entered = PartOf(ask("/scenes/detailsScene/" + scene, {{"limit", 10}}, ada), "data");
+  EXPECT_EQ(TextOf(PartOf(entered, "environnementUnity"), "identifier"), TextOf(worlds[1], "identifier"));
+
+  ask("/scenes/requestApproval", {{"Id", scene}, {"Message", "For the ninth grade"}}, ada);
+  auto approve = Make<WebRequest>("POST", linkFor("head@example.org"));
+  approve->SetForm({{"answer", "accepted"}});
+  Finish(*approve);
+  EXPECT_EQ(approve->status, 200);
+  EXPECT_EQ(TextOf(PartOf(ask("/scenes/approvalStatus", {{"Id", scene}}, ada), "data"), "Status"), "approved");
+  EXPECT_TRUE(std::filesystem::is_empty(place.folder / "mail")) << "keys lie about after their letters went out";
+}
+
+TEST_F(ServiceTest, WantsToKnowTheAddressThatLettersName) {
+  EXPECT_NE(Service().Open({.data = place.folder, .address = "0.0.0.0"}).find("--url"), std::string::npos);
+  EXPECT_NE(Service().Open({.data = place.folder, .plain = true, .proxy = true}).find("--url"), std::string::npos);
+  const Service::Settings known{
+      .data = place.folder, .plain = true, .proxy = true, .localAccounts = true, .url = "https://quelt.example.org"};
+  EXPECT_NE(Service().Open(known).find("local accounts"), std::string::npos);
+  for (const char* wrong : {"quelt.example.org", "https://", "https://quelt.example.org/quelt"})
+    EXPECT_NE(Service().Open({.data = place.folder, .url = wrong}), "") << wrong;
 }

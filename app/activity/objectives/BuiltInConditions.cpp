@@ -179,7 +179,7 @@ struct Use final : ITaskCondition {
   std::string_view Icon() const override { return "touch_app"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Target("objectives.field.control", Named(QueltControl::Present()));
+    rows.Target("objectives.field.control", OptionsOf(QueltControl::Present()));
     const QueltControl* control = QueltControl::Get(condition.Target());
     if (control && control->block().HasStates()) {
       Options states;

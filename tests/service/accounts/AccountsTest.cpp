@@ -172,6 +172,17 @@ TEST(Accounts, PasswordsCannotBeGuessed) {
   EXPECT_EQ(ada.status, 429);
 }
 
+TEST(Accounts, ASchoolWithOneAddressCanSignIn) {
+  Place place;
+  Backend backend(place.folder);
+  Visitor ada{backend};
+  ada.Register("ada");
+  ada.from = "10.0.0.7";
+  for (int i = 0; i < 100; ++i)
+    ada.Post("/users/connect", {{"Username", "pupil " + std::to_string(i)}, {"Password", "misspelled"}});
+  EXPECT_EQ(ada.Post("/users/connect", {{"Username", "ada"}, {"Password", "secret of ada"}})["Result"], true);
+}
+
 TEST(Accounts, EachLetterIsKept) {
   Place place;
   Backend backend(place.folder);

@@ -1,6 +1,7 @@
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <openssl/ssl.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -316,6 +317,21 @@ TEST_F(ServerTest, LargeAnswersArriveWholeHoweverManyWaitForThem) {
     at = head + 4 + body;
   }
   EXPECT_EQ(at, line.size());
+}
+
+// A certificate that an authority signed comes with those that vouch for it.
+TEST_F(ServerTest, ShowsTheWholeChainOfItsCertificate) {
+  const std::filesystem::path other = folder_ / "authority";
+  std::filesystem::create_directory(other);
+  Certificate own, authority;
+  ASSERT_EQ(own.Open(folder_), "");
+  ASSERT_EQ(authority.Open(other), "");
+  std::ofstream(Certificate::PublicPart(folder_), std::ios::app)
+      << std::ifstream(Certificate::PublicPart(other)).rdbuf();
+  ASSERT_EQ(own.Open(folder_), "");
+  STACK_OF(X509)* more = nullptr;
+  SSL_CTX_get0_chain_certs(own.context(), &more);
+  EXPECT_EQ(sk_X509_num(more), 1);
 }
 
 TEST_F(ServerTest, SaysWhyItCannotListen) {
