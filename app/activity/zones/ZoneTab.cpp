@@ -54,9 +54,8 @@ void ZoneTab::ChangeKind(ZoneBlock& block, const char* kind) {
 
 void ZoneTab::Show(Node& page, QueltZone& zone) {
   const ZoneBlock block = zone.block();
-  PathTab::AddHead(page, zone.element(), QueltZone::Kind,
-                   block.effects.keepOut.on ? "zones.kind.keepOut" : "zones.kind.zone", zone.Colour(),
-                   "zones.namePlaceholder", zone.Name());
+  PathTab::AddHead(page, zone.element(), block.effects.keepOut.on ? "zones.kind.keepOut" : "zones.kind.zone",
+                   zone.Colour(), "zones.namePlaceholder", zone.Name());
   CreatorUI::Keys shapes;
   std::vector<std::string> keys;
   for (const char* kind : ZoneShape::All) keys.push_back(std::string("zones.shape.") + kind);

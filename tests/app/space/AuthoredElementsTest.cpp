@@ -2,6 +2,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
@@ -315,7 +316,7 @@ struct LookBlock {
   float fog = 0;
   FIELDS(name, fog)
 };
-class Look final : public ElementFeature<LookBlock> {
+class Look final : public PlacedMarker<Look, LookBlock> {
  public:
   void OnCreate() override { QueltHiddenRecord::On(*this); }
 };
@@ -338,8 +339,8 @@ TEST_F(AuthoredElementsTest, ScenesKeepWhatBelongsToNoThing) {
   RuntimeMadeObject& made = *making.Result();
   EXPECT_EQ(made.node().Get<Look>()->block().fog, 1);
   EXPECT_FALSE(made.node().Below<ElementText>()->Visible());
-  QueltRecords::Rename(made, "testLook", "  Mist ");
-  QueltRecords::Rename(made, "testLook", "  ");
+  QueltRecords::Rename(made, "  Mist ");
+  QueltRecords::Rename(made, "  ");
   EXPECT_TRUE(Until([&] { return made.node().Below<ElementText>()->label->text() == "Mist"; }));
   EXPECT_EQ(made.node().Get<Look>()->block().name, "Mist");
   EXPECT_EQ(made.node().Get<Look>()->block().fog, 1);
