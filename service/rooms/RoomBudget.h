@@ -7,7 +7,7 @@
 // rooms it opens. From any thread.
 class RoomBudget {
  public:
-  static constexpr size_t Most = size_t{1} << 30, MostOfOne = 96 << 20;  // bytes
+  static constexpr size_t Most = size_t{1} << 30, MostOfOne = 64 << 20;  // bytes
 
   bool HasRoomFor(const std::string& user, size_t bytes) const {
     std::lock_guard hold(lock_);

@@ -186,13 +186,6 @@ Task<> SendSpace(Visibility::SpaceRecord space, std::string see, std::string pas
   const bool asks = see == Visibility::Protected;
   TPCreation request;
   request.Id = space->Id;
-  request.Type = space->Type.empty() ? "VR" : space->Type;
-  request.Titre = space->Titre;
-  request.Description = space->Description;
-  request.Categorie = space->Categorie;
-  for (const std::string& tag : Text::Split(space->Tags, ",")) {
-    if (!Text::IsBlank(tag)) request.Tags.push_back(Text::Trim(tag));
-  }
   request.See = Numbers::ParseInt(see).value_or(0);
   request.Password = asks ? password : "";
   auto reply = co_await QueltCreatorApi::Post<TPCreationResult>("/tps/Edit", request);
@@ -216,10 +209,6 @@ Task<> SendScene(Visibility::SceneRecord scene, std::string visibility, bool pro
   SceneCreation request;
   request.Id = scene->Id;
   request.idTp = scene->IdTPS;
-  request.Titre = scene->Titre;
-  request.Environnement = scene->Environnement.value_or("").empty() ? "1" : *scene->Environnement;
-  request.Description = scene->Description;
-  request.environnementUnity = scene->environnementUnity.value_or("");
   request.Visibility = visibility;
   if (sets)
     request.Password.emplace(password);

@@ -68,10 +68,11 @@ struct TPCategory {
   FIELDS(id, categorie)
 };
 
+// A new space or scene, or what is changed of the one with that Id: what is null stays as it is.
 struct TPCreation {
-  std::optional<std::string> Id, Type, Titre, Description, Categorie;  // Id: only to change one
-  std::vector<std::string> Tags;
-  int See = 3;
+  std::optional<std::string> Id, Type, Titre, Description, Categorie;
+  std::optional<std::vector<std::string>> Tags;
+  std::optional<int> See;
   std::optional<std::string> Password;
   FIELDS(Id, Type, Titre, Description, Categorie, Tags, See, Password)
 };

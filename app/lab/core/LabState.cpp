@@ -1,5 +1,7 @@
 #include "app/lab/core/LabState.h"
 
+#include <set>
+
 #include "app/activity/players/QueltPlayers.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -9,6 +11,7 @@
 #include "app/lab/core/LabScene.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Dates.h"
+#include "base/Hash.h"
 #include "base/Log.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
@@ -76,9 +79,29 @@ void Show(const Json& state, Over over) {
 struct Keeping {
   bool busy = false;
   double next = 0;
-  std::string last;  // what was kept or restored
 };
 PerRoom<Keeping> keeping;
+
+// What is kept, part by part, since another room may keep other parts of the same lab: "objects" and "12", "boards" and
+// "7". The room remembers a mark of each part that is kept as it stands here.
+using Marks = std::map<std::pair<std::string, std::string>, std::string>;
+
+Marks ReadMarks() {
+  Marks marks;
+  const Json read = ReadJson(Net::RoomInfo(Kept)).OrDefault();
+  if (!read.is_object()) return marks;
+  for (const auto& [sort, parts] : read.items()) {
+    if (!parts.is_object()) continue;
+    for (const auto& [id, mark] : parts.items()) marks[{sort, id}] = AsText(mark).value_or("");
+  }
+  return marks;
+}
+
+void WriteMarks(const Marks& marks) {
+  Json all = Json::object();
+  for (const auto& [part, mark] : marks) all[part.first][part.second] = mark;
+  Net::SetRoomInfo(Kept, WriteJson(all));
+}
 
 Json Others() {
   Json others = Json::object();
@@ -88,12 +111,33 @@ Json Others() {
   return others;
 }
 
-// The same as long as nothing changes, though time passes.
-std::string Signature(const Json& others) {
-  std::string all = WriteJson(others);
-  if (!LabScene::Settings().keepState) return all;
-  for (const LabObject* lab : LabObject::Present()) all += lab->Id() + WriteJson(lab->LiveValues());
-  return all;
+// They stay the same as long as nothing changes, though time passes.
+Marks MarksOf(const Json& others) {
+  const auto mark = [](const Json& value) { return std::to_string(Hash::OfText(WriteJson(value))); };
+  Marks marks;
+  for (const auto& [name, kept] : others.items()) {
+    for (const auto& [id, part] : kept.items()) marks[{name, id}] = mark(part);
+  }
+  if (!LabScene::Settings().keepState) return marks;
+  for (const LabObject* lab : LabObject::Present()) {
+    if (!lab->Id().empty() && !lab->LiveValues().empty()) marks[{"objects", lab->Id()}] = mark(lab->LiveValues());
+  }
+  return marks;
+}
+
+// What play had changed before the stored state came.
+std::set<std::pair<std::string, std::string>> Touched() {
+  std::set<std::pair<std::string, std::string>> touched;
+  const Json others = Others();
+  for (const auto& [name, kept] : others.items()) {
+    for (const auto& [id, part] : kept.items()) {
+      if (!part.empty()) touched.emplace(name, id);
+    }
+  }
+  for (const LabObject* lab : LabObject::Present()) {
+    if (!lab->LiveValues().empty()) touched.emplace("objects", lab->Id());
+  }
+  return touched;
 }
 
 bool Same(const std::string& scene) { return Net::Online() && Net::Decides() && SceneId() == scene; }
@@ -108,20 +152,23 @@ Task<> BringBack(std::string scene) {
     co_return;
   }
   const Json& state = PartOf(reply.data, "state");
+  const auto touched = Touched();
   if (LabScene::Settings().keepState) Show(state, Over::Untouched);
   for (const auto& [name, keeper] : keepers.Get()) {
     if (const Json& kept = PartOf(state, name); !kept.is_null()) keeper.restore(kept);
   }
-  Net::SetRoomInfo(Kept, "1");
-  keeping->last = Signature(Others());
+  Marks marks = MarksOf(Others());
+  std::erase_if(marks, [&](const auto& one) { return touched.contains(one.first); });
+  WriteMarks(marks);
 }
 
-Task<> KeepNow(std::string scene, std::string signature, Json state) {
-  const Api::Reply reply = co_await Api::Post("Labs/state/" + scene, {{"state", std::move(state)}});
+Task<> KeepNow(std::string scene, Marks marks, Json before, Json state) {
+  const Api::Reply reply =
+      co_await Api::Post("Labs/state/" + scene, {{"before", std::move(before)}, {"state", std::move(state)}});
   keeping->busy = false;
-  if (reply.ok)
-    keeping->last = std::move(signature);
-  else
+  if (reply.ok && Same(scene))
+    WriteMarks(marks);
+  else if (!reply.ok)
     Log::Warning("[Lab] What stands here could not be kept: " + reply.reason);
 }
 
@@ -138,12 +185,29 @@ void OnSlowTick() {
     return;
   }
   now.next = Clock::RealTime() + LabState::KeepEvery;
-  std::string signature = Signature(others);
-  if (signature == now.last) return;
-  Json state = StateOf(LabScene::Settings().keepState ? Objects() : Json::object());
+  const Marks marks = MarksOf(others);
+  Marks known = ReadMarks();
+  // Since the lab itself is no longer kept, nothing is.
+  if (!LabScene::Settings().keepState && known.lower_bound({"objects", ""}) != known.lower_bound({"objects ", ""}))
+    known.clear();
+  if (marks == known) return;
+  Json state = StateOf(LabScene::Settings().keepState ? Objects() : Json::object()), before = Json::object();
   for (auto& [name, kept] : others.items()) state[name] = std::move(kept);
+  for (const auto& [part, mark] : marks) {
+    before[part.first];
+    const auto same = known.find(part);
+    if (same != known.end() && same->second == mark) state[part.first].erase(part.second);
+  }
+  for (const auto& [part, mark] : known) {  // what isn't here any more
+    if (marks.contains(part)) continue;
+    before[part.first][part.second] = Json::object();
+    if (!state.contains(part.first)) state[part.first] = Json::object();
+  }
+  for (Json& parts : before) {
+    if (parts.is_null()) parts = Json::object();
+  }
   now.busy = true;
-  KeepNow(scene, std::move(signature), std::move(state)).Forget();
+  KeepNow(scene, marks, std::move(before), std::move(state)).Forget();
 }
 
 // ---- by name: whoever wants it asks the device that decides, and hears what came of it
@@ -235,7 +299,6 @@ void LabState::DeleteSnapshot(const std::string& id, Done done) { Delete(id, std
 void LabState::List(Action<const std::vector<Snap>&> done) { ListFor(std::move(done)).Forget(); }
 
 void LabState::ClearKept() {
-  keeping->last.clear();
   if (!SceneId().empty()) Api::Post("Labs/clearState/" + SceneId(), Json::object()).Forget();
 }
 

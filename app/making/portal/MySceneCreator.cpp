@@ -171,7 +171,9 @@ void MySceneCreator::OnClickUpdateScene() {
   if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.Id = updateData->Id;
-  request.environnementUnity = updateData->environnementUnity.value_or("");
+  request.Environnement.reset();
+  LeaveOut(request.Titre, updateData->Titre.value_or(""));
+  LeaveOut(request.Description, updateData->Description.value_or(""));
   if (who->Pending()) Apply(request, who->HadPassword());
   Send(std::move(request), ++turn_).Forget();
 }

@@ -140,14 +140,23 @@ void MyTPCreator::SendUpdate(int see, const std::string& password) { SendWith(se
 void MyTPCreator::SendWith(int see, const std::string& password) {
   if (!PictureIsThere()) return;
   TPCreation request;
-  if (updateTPData) request.Id = updateTPData->Id;
-  request.Type = "VR";
   request.Titre = title->text();
   request.Description = description->text();
   request.Categorie = category_;
   request.Tags = QueltTagField::On(tags.Get(), MostTags)->Tags();
   request.See = see;
   request.Password = password;
+  if (updateTPData) {
+    const SimpleTP& was = *updateTPData;
+    request.Id = was.Id;
+    LeaveOut(request.Titre, was.Titre);
+    LeaveOut(request.Description, was.Description);
+    LeaveOut(request.Categorie, was.Categorie);
+    if (Text::Join(*request.Tags, ",") == was.Tags) request.Tags.reset();
+    if (std::to_string(see) == was.See && password.empty()) request.See.reset();
+  } else {
+    request.Type = "VR";
+  }
   Send(std::move(request), ++sent_).Forget();
 }
 

@@ -52,6 +52,10 @@ class PortalForm : public Component {
   // Sends the form with its picture. The line tells how far it is while `current` holds.
   Task<QueltCreatorApi::Answer> Upload(std::string route, std::string record, std::function<bool()> current);
   void Sending(bool sending);
+  // What is as it was isn't sent: others may have changed it since.
+  static void LeaveOut(std::optional<std::string>& field, std::string_view was) {
+    if (field == was) field.reset();
+  }
 
  private:
   void Selected(const std::string& path) { OnFinishSelectImage(path).Forget(); }

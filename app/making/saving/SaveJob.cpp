@@ -64,8 +64,16 @@ Json SaveJob::Batch(size_t number) {
   TP request;
   request.Id = known.details().Id;
   request.idTp = known.details().idTp;
-  for (const Changed& one : Slice(number)) SceneRecords::Add(request, *one.record);
-  Json tree = Record::ToTree(request);
+  TP before;  // so that what others save in this moment isn't lost
+  for (const Changed& one : Slice(number)) {
+    SceneRecords::Add(request, *one.record);
+    if (const IQueltRecord* stored = known.Find(*one.record->randomNumber)) SceneRecords::Add(before, *stored);
+  }
+  Json tree = Record::ToTree(request), read = Record::ToTree(before);
+  tree["before"] = Json::object();
+  for (auto& [name, value] : read.items()) {
+    if (value.is_array() && !value.empty()) tree["before"][name] = std::move(value);
+  }
   // Nothing said of the place leaves it there, an empty one takes it away.
   tree["environnementUnity"] = number == 0 && surroundings_ ? Record::ToTree(surroundings_->now) : Json();
   return tree;

@@ -50,7 +50,55 @@ Task<Reading<R>> Get(std::string route, R question) {
   }
 }
 
-void Saved(RoomPlayer*, const std::string& turn) { Net::SetRoomInfo({{OlderRoom::SavedKey, turn}}); }
+// What somebody has saved: up to which turn, and what was changed, by its key in the room. Empty: it is gone.
+struct SavedWord {
+  std::string turn;
+  ByName<std::string> records;
+  FIELDS(turn, records)
+};
+
+void Saved(RoomPlayer*, const SavedWord& word) {
+  RoomTable changes{{OlderRoom::SavedKey, word.turn}};
+  for (const auto& [key, text] : word.records) {
+    RoomValue& was = changes[OlderRoom::WasKey + key];
+    if (Net::RoomInfo(key) != text) was = text.empty() ? OlderRoom::None : text;  // changed again meanwhile
+  }
+  OlderRoom::Write(std::move(changes));
+}
+
+// All events and tasks as they are, and as they are stored as far as this room knows.
+struct ToSave {
+  StoredEvents before, now;
+  SavedWord word;
+
+  ToSave() {
+    word.turn = Net::RoomInfo(OlderRoom::TurnKey);
+    for (const auto& event : QueltTriggerEventManager::queltEventsList()) now.events.push_back(*event);
+    now.tasks = QueltEventsScenarios::All();
+    const Json odd = ReadJson(Net::RoomInfo(OlderRoom::OddKey)).OrDefault();
+    if (odd.is_object()) {
+      now.oddEvents = odd.value("events", std::vector<Json>());
+      now.oddTasks = odd.value("tasks", std::vector<Json>());
+    }
+    before = now;
+    for (const auto& [name, was] : Net::RoomInfoStartingWith(OlderRoom::WasKey)) Find(name, was);
+    std::ranges::stable_sort(before.events, {}, &QueltEventTrigger::number);
+  }
+
+ private:
+  void Find(const std::string& name, std::string_view was) {
+    const std::string key = name.substr(std::strlen(OlderRoom::WasKey));
+    word.records[key] = Net::RoomInfo(key);
+    if (key == OlderRoom::TasksKey) {
+      before.tasks = QueltEventsScenarios::TasksIn(was == OlderRoom::None ? "" : was);
+      return;
+    }
+    std::erase_if(before.events, [&](const QueltEventTrigger& event) { return OlderRoom::EventKey + event.id == key; });
+    if (was == OlderRoom::None) return;
+    if (auto event = ::Record::Read<QueltEventTrigger>(was, ::Record::Blocks))
+      before.events.push_back(std::move(*event));
+  }
+};
 
 Task<bool> AskToSave() {
   if (!LegacyEvents::Enabled() || !LegacyEvents::Unsaved()) co_return true;
@@ -182,21 +230,15 @@ Routine LegacyEvents::Share(StoredEvents stored) {
 Task<std::string> LegacyEvents::Save() {
   if (!ScenePermissionService::Instance().CanEditScenarios()) co_return QueltLoc::Get("older.save.forbidden");
   if (!Ready()) co_return QueltLoc::Get("older.save.notRead");
-  const std::string turn(Net::RoomInfo(OlderRoom::TurnKey));
-  StoredEvents stored;
-  for (const auto& event : QueltTriggerEventManager::queltEventsList()) stored.events.push_back(*event);
-  stored.tasks = QueltEventsScenarios::All();
-  const Json odd = ReadJson(Net::RoomInfo(OlderRoom::OddKey)).OrDefault();
-  if (odd.is_object()) {
-    stored.oddEvents = odd.value("events", std::vector<Json>());
-    stored.oddTasks = odd.value("tasks", std::vector<Json>());
-  }
-  const auto events = co_await Post(
-      "/unityevents/save", PostEvents{SceneId(), SpaceId(), std::nullopt, std::nullopt, stored.EventRecords()});
+  const ToSave unsaved;
+  const auto events =
+      co_await Post("/unityevents/save", PostEvents{SceneId(), SpaceId(), std::nullopt, std::nullopt,
+                                                    unsaved.now.EventRecords(), unsaved.before.EventRecords()});
   if (!events) co_return events.why;
-  const auto tasks = co_await Post("/unitytasks/save", PostTasks{SceneId(), SpaceId(), stored.TaskRecords()});
+  const auto tasks = co_await Post(
+      "/unitytasks/save", PostTasks{SceneId(), SpaceId(), unsaved.now.TaskRecords(), unsaved.before.TaskRecords()});
   if (!tasks) co_return tasks.why;
-  Net::Request(OlderRoom::AskSaved, turn);
+  Net::Request(OlderRoom::AskSaved, unsaved.word);
   co_return "";
 }
 

@@ -49,7 +49,7 @@ void Write(TaskList list, bool byMakers = false) {
   }
   RoomTable changes{{OlderRoom::TasksKey, ::Record::Write(list, ::Record::Blocks)}};
   if (byMakers) changes[OlderRoom::TurnKey] = OlderRoom::NextTurn();
-  Net::SetRoomInfo(changes);
+  OlderRoom::Write(std::move(changes));
 }
 
 void Rest(TaskList& list, Phase phase = Phase::Rests) {
@@ -190,6 +190,10 @@ std::string_view Scenarios::Shown() {
 
 bool Scenarios::ItemExistsById(std::string_view event) {
   return std::ranges::any_of(Now().tasks, [&](const Timed& task) { return task.event == event; });
+}
+
+std::vector<Timed> Scenarios::TasksIn(std::string_view stored) {
+  return ::Record::Read<TaskList>(stored, ::Record::Blocks).OrDefault().tasks;
 }
 
 std::string Scenarios::Stored(const std::vector<Timed>& tasks) {

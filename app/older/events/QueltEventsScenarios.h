@@ -44,6 +44,7 @@ class QueltEventsScenarios {
   static void RemoveItemsByID(std::string_view event);
   static void LookAtClock();
   static std::string Stored(const std::vector<QueltEventTriggerTimed>& tasks);  // as the room keeps a list that rests
+  static std::vector<QueltEventTriggerTimed> TasksIn(std::string_view stored);  // also of one that runs
   static void Boot();
 };
 

@@ -58,7 +58,7 @@ void Put(RoomPlayer*, const QueltEventTrigger& wanted) {
   EventRunner::End(event.id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
   (*known)->entries->Put(changes, event.id, event);
-  Net::SetRoomInfo(changes);
+  OlderRoom::Write(std::move(changes));
 }
 
 void Remove(RoomPlayer*, const std::string& id) {
@@ -67,7 +67,7 @@ void Remove(RoomPlayer*, const std::string& id) {
   QueltEventsScenarios::RemoveItemsByID(id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
   (*known)->entries->Remove(changes, id);
-  Net::SetRoomInfo(changes);
+  OlderRoom::Write(std::move(changes));
 }
 
 // Those with a task begin when it is their turn.
@@ -87,7 +87,7 @@ void Arm(RoomPlayer*, const Arming& wanted) {
   }
   if (changes.empty()) return;
   changes[OlderRoom::TurnKey] = OlderRoom::NextTurn();
-  Net::SetRoomInfo(changes);
+  OlderRoom::Write(std::move(changes));
 }
 
 }  // namespace

@@ -25,8 +25,8 @@ struct PostEvent {
 struct PostEvents {
   std::string sceneId, tpId;
   std::optional<std::string> totalPages, page;
-  std::optional<std::vector<Json>> events;
-  FIELDS(sceneId, tpId, totalPages, page, events)
+  std::optional<std::vector<Json>> events, before;  // when saving: also as they were stored, as far as one knows
+  FIELDS(sceneId, tpId, totalPages, page, events, UnlessNull(before))
 };
 
 struct PostTask {
@@ -36,8 +36,8 @@ struct PostTask {
 };
 struct PostTasks {
   std::string sceneId, tpId;
-  std::optional<std::vector<Json>> tasks;
-  FIELDS(sceneId, tpId, tasks)
+  std::optional<std::vector<Json>> tasks, before;
+  FIELDS(sceneId, tpId, tasks, UnlessNull(before))
 };
 
 // A scene's events and tasks. Records that can't be read are kept as they came, and written again.

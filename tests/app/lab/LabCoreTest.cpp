@@ -297,6 +297,18 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   ASSERT_TRUE(Until(isKept));
   EXPECT_LE(NumberOf(kept, "s.since"), -12) << "seconds ago: the next room has another clock";
 
+  // Another room of the scene keeps something else.
+  Json theirs{{"objects", {{"another", {{"s.n", 3}}}}}};
+  auto keeping = Quelt::Creator::QueltCreatorApi::Post("Labs/state/42",
+                                                       {{"before", {{"objects", Json::object()}}}, {"state", theirs}});
+  ASSERT_TRUE(Until([&] { return keeping.Done(); }));
+  lab->SetStates({{"extra", 1}});
+  stage.Run(LabState::KeepEvery);
+  ASSERT_TRUE(Until([&] { return isKept() && kept.contains("s.extra"); }));
+  auto all = Quelt::Creator::QueltCreatorApi::Get("Labs/state/42");
+  ASSERT_TRUE(Until([&] { return all.Done(); }));
+  EXPECT_EQ(IntOf(PartOf(PartOf(PartOf(all.Result().data, "state"), "objects"), "another"), "s.n"), 3);
+
   const std::string live = LabNet::LivePrefix + lab->Id();
   Net::SetRoomInfo(live, nullptr);
   ASSERT_TRUE(Until([&] { return lab->LiveValues().empty(); }));

@@ -99,6 +99,15 @@ TEST_F(OlderScene, OpensAlthoughAnAnswerIsLostAndIsSavedWhole) {
   events[1]["eventName"] = "Woken";
   EXPECT_EQ(Post("/unityevents/get", {{"page", "0"}})["events"], events);
   EXPECT_EQ(Post("/unitytasks/get", {})["tasks"][0]["duration"], 60);
+
+  // Another room has changed the bell since, and this one changes the lamp again.
+  events[0]["eventName"] = "Bell";
+  Store(events);
+  changed.eventName = "Up";
+  Manager::Update(changed);
+  EXPECT_EQ(save(), "");
+  events[1]["eventName"] = "Up";
+  EXPECT_EQ(Post("/unityevents/get", {{"page", "0"}})["events"], events);
 }
 
 TEST_F(OlderScene, HasNoneOfThisWithoutStoredEvents) {
