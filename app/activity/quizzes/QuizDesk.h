@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "app/activity/questions/QuestionType.h"
 #include "app/activity/quizzes/QuizRuns.h"
 
 namespace Quelt::Creator {
