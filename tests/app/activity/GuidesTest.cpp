@@ -55,7 +55,7 @@ TEST_F(GuidesTest, TargetsAreFoundWhereTheyAreNow) {
   } names[]{{"zone:11", "Hall"},
             {"point:13", "Door"},
             {"object:12", "Lamp"},
-            {"item:tag:fruit", "tag:fruit"},
+            {"item:tag:fruit", "fruit"},
             {"player:" + std::to_string(Net::Me()->actor), Net::NameOf(Net::Me())},
             {"object:99", gone},
             {"player:seven", gone},
