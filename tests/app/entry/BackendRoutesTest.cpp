@@ -52,7 +52,7 @@ struct BackendRoutes : testing::Test {
 
 TEST_F(BackendRoutes, ASpaceIsMadeFurnishedReadAndTakenAway) {
   const WebRequest::Part picture{"image", "a picture", "cover.png", "image/png"};
-  TPCreation making{.Type = "VR", .Titre = "Harbour", .Tags = {"ships", "sea"}, .See = 1};
+  TPCreation making{.Type = "VR", .Titre = "Harbour", .Tags = std::vector<std::string>{"ships", "sea"}, .See = 1};
   auto space = Upload<TPCreationResult>("/tps/add", making, {picture});
   ASSERT_TRUE(space.Success);
   making.Id = space.id;
