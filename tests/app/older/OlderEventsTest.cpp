@@ -114,6 +114,7 @@ TEST_F(OlderEvents, EachClickOfTenPeopleCountsOnce) {
   }
   ASSERT_TRUE(Until([&] { return Listens("11"); }));
   Click("11");
+  Until([&] { return points->Int() >= 28; });
   CatchUp();
   EXPECT_EQ(points->Int(), 28);
   EXPECT_TRUE(Manager::Find(ring)) << "only those who may edit scenarios change them";
