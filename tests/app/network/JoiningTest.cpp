@@ -1,5 +1,6 @@
 // Who comes into a room that has values already, by the way that people take: from home, through the loading of its
 // scene.
+#include "app/activity/animations/AnimationSystem.h"
 #include "app/activity/gates/QueltGate.h"
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemLooks.h"
@@ -12,6 +13,9 @@
 #include "app/activity/zones/GateState.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/RoomEntries.h"
+#include "app/older/events/EventRunner.h"
+#include "app/older/events/OlderRoom.h"
+#include "app/older/events/QueltTriggerEventManager.h"
 #include "tests/app/activity/FilmText.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -21,7 +25,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-// Two keys "41" and "42", a place for keys "43", a door "44" that closes by itself, and a film "45".
+// Two keys "41" and "42", a place for keys "43", a door "44" that closes by itself, a film "45" and a lift "46".
 TP Things() {
   CutsceneBlock film;
   film.length = 600;
@@ -39,7 +43,23 @@ TP Things() {
   add("43", R"({"dropSpot":{"name":"Shelf","holds":3}})");
   add("44", R"({"gate":{"kind":"door","size":[1,2],"closeAfter":15}})");
   add("45", WriteJson({{"cutscene", Record::ToTree(film, Record::Blocks)}}));
+  add("46", "{}");
   return level;
+}
+
+// Lets the lift go up, and hides it then.
+std::string StartOlderEvent() {
+  auto& lift = RuntimeMadeObject::WithId("46")->node().Need<AnimationSystem>();
+  CustomAnimation up{.animationName = "Up"};
+  up.steps.resize(100);
+  lift.Use({up});
+  Net::SetRoomInfo({{OlderRoom::ReadKey, "1"}});
+  QueltEventTrigger event{.eventName = "Lift", .trigger = "ClickObject", .mainObject = "46"};
+  event.targetObjects = {{true, "StartAnimation", "46", "", "Up"}, {true, "HideObject", "46"}};
+  const std::string id = QueltTriggerEventManager::Create(std::move(event));
+  QueltTriggerEventManager::Start(id);
+  EventRunner::PlayEvents(id);
+  return id;
 }
 
 // Nobody else is there: the room has waited for her.
@@ -63,9 +83,10 @@ TEST(Joining, WhoeverReturnsToTheEmptyRoomFindsItAsItWas) {
   ASSERT_TRUE(space.Until([&] {
     return !shelf().empty() && Net::RoomInfo("gt.44") == "1" && !Net::RoomInfo(CutscenePlayer::RoomKey).empty();
   }));
-  const std::string film(Net::RoomInfo(CutscenePlayer::RoomKey));
+  const std::string film(Net::RoomInfo(CutscenePlayer::RoomKey)), lift = StartOlderEvent();
   ASSERT_FALSE(Net::RoomInfo("it.42").empty());
   space.Until([] { return false; }, 0.5);
+  ASSERT_TRUE(EventRunner::IsRunning(lift));
 
   ASSERT_TRUE(space.GoHome());
   ASSERT_TRUE(space.Enter());
@@ -76,6 +97,7 @@ TEST(Joining, WhoeverReturnsToTheEmptyRoomFindsItAsItWas) {
   EXPECT_TRUE(Net::RoomInfoStartingWith(ItemOnFloor::Key).empty());
   EXPECT_EQ(Record::Read<CutscenePlayer::RoomFilm>(Net::RoomInfo(CutscenePlayer::RoomKey))->t0,
             Record::Read<CutscenePlayer::RoomFilm>(film)->t0);
+  EXPECT_TRUE(space.Until([] { return !SpaceVisit::Element("46").node().active(); }, 10)) << "the event goes on";
   EXPECT_TRUE(space.Until([] { return Net::RoomInfo("gt.44") != "1"; }, 40)) << "the door closes by itself";
 }
 
