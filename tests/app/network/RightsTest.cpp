@@ -6,6 +6,7 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -93,7 +94,7 @@ TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
   Guest& eve = Meet("eve");
   ASSERT_TRUE(Until([&] { return People() == 2; }));
   const auto view = Make<RoomView>(*eve.client);
-  view->SetId(PhotonCobblenewSync::ViewId);
+  view->SetId(FixedViews::Scripts);
   const auto does = [&] {
     done.clear();
     for (const char* kind : {"characters_do", "characters_say", "paths_go_to", "sound_play_effect"})
