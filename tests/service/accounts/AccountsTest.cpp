@@ -213,12 +213,11 @@ TEST(Accounts, OneAddressMakesOnlySoMany) {
   Backend backend(place.folder);
   Visitor one{backend, "", "10.0.0.1"}, other{backend, "", "10.0.0.2"};
   int made = 0;
-  for (int i = 0; i < 2 * Guesses::TriesAtAll; ++i) {
-    one.Register("person" + std::to_string(i));
-    made += one.status == 200;
-  }
-  EXPECT_GE(made, Guesses::TriesAtAll);
-  EXPECT_LT(made, Guesses::TriesAtAll + 10);
+  do {
+    one.Register("person" + std::to_string(made));
+  } while (one.status == 200 && ++made < 3 * Guesses::OfAnAddress);
+  EXPECT_EQ(one.status, 429);
+  EXPECT_GE(made, Guesses::OfAnAddress);
   other.Register("somebody");
   EXPECT_EQ(other.status, 200);
 }
