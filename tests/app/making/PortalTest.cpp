@@ -84,8 +84,9 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
   mine.stage.Run(0.5);
   mine.stage.Click("SpaceForm/Body/Side/Submit");
   ASSERT_TRUE(mine.Until([&] { return !mine.web.saved.empty(); }));
-  EXPECT_EQ(mine.web.saved[0]["Categorie"], "3");
-  EXPECT_EQ(mine.web.saved[0]["Tags"].size(), 3u);
+  // What nobody changed isn't sent, so that it stays.
+  EXPECT_EQ(mine.web.saved[0]["Categorie"], Json());
+  EXPECT_EQ(mine.web.saved[0]["Tags"], Json());
 }
 
 // A scene keeps its password until somebody takes it away, and who may see it until somebody chooses anew.
