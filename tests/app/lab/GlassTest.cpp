@@ -110,10 +110,12 @@ TEST_F(GlassTest, TwentyDropsAtOnceAreTwenty) {
 
 TEST_F(GlassTest, LearnersOnlyDoWhatTheyMay) {
   Open();
-  LabContainer& beaker = Glass("beaker", 0, "water", 10);
+  LabContainer& beaker = Glass("beaker", 0);
   LabContainer& acid = Glass("tube", 0.3f, "hcl", 10);
   LabContainer& bottle = Glass("bottle", 0.6f);
   LabContainer& closed = Glass("beaker", 0.9f, "water", 10);
+  beaker.Lab().SetSetup("allowed", {"hcl"});
+  beaker.Fill("water", 10);
   closed.Lab().SetSetup("allowed", {"water"});
   closed.Lab().SetSetup("receive", false);
   LabBlock hostsOnly = closed.Lab().Block();

@@ -264,6 +264,7 @@ TEST_F(LabTest, AbsurdWishesChangeNothing) {
 }
 
 TEST_F(LabTest, EachSceneHasItsOwnRules) {
+  PlainWorld::LetWrite(backend.service, 42, "tester");  // rules are for makers to set
   Open();
   LabSceneSettings settings = LabScene::Settings();
   settings.goggles = false;
@@ -279,6 +280,7 @@ TEST_F(LabTest, EachSceneHasItsOwnRules) {
 
 // A new room begins without anything: then the lab is as it was left. Times go on from where they were.
 TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
+  PlainWorld::LetWrite(backend.service, 42, "tester");  // rules are for makers to set
   Open();
   LabState::HasTimes("since", [](Json& value, double by) { value = value.get<double>() + by; });
   LabSceneSettings settings = LabScene::Settings();

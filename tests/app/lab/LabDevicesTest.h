@@ -4,10 +4,11 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/LearnersTest.h"
 
-// A room in which somebody places things of the laboratory.
+// A room in which its maker places things of the laboratory. Whoever else comes is a learner.
 struct LabDevicesTest : LearnersTest {
   using LabObject = Quelt::Interactables::LabObject;
   void Open() {
+    PlainWorld::LetWrite(backend.service, 42, "tester");
     TP level = Level();
     level.Id = "42";  // what is kept of a lab belongs to its scene
     Enter();
