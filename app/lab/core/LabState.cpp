@@ -76,7 +76,9 @@ void Show(const Json& state, Over over) {
 
 // ---- as it was left
 
+PerRun<int> rooms;
 struct Keeping {
+  int room = ++rooms.Get();  // an answer that comes after one has left it says nothing about the next
   bool busy = false;
   double next = 0;
 };
@@ -143,7 +145,9 @@ std::set<std::pair<std::string, std::string>> Touched() {
 bool Same(const std::string& scene) { return Net::Online() && Net::Decides() && SceneId() == scene; }
 
 Task<> BringBack(std::string scene) {
+  const int room = keeping->room;
   const Api::Reply reply = co_await Api::Get("Labs/state/" + scene);
+  if (keeping->room != room) co_return;
   keeping->busy = false;
   if (!Same(scene)) co_return;
   if (!reply.ok) {
@@ -163,8 +167,10 @@ Task<> BringBack(std::string scene) {
 }
 
 Task<> KeepNow(std::string scene, Marks marks, Json before, Json state) {
+  const int room = keeping->room;
   const Api::Reply reply =
       co_await Api::Post("Labs/state/" + scene, {{"before", std::move(before)}, {"state", std::move(state)}});
+  if (keeping->room != room) co_return;
   keeping->busy = false;
   if (reply.ok && Same(scene))
     WriteMarks(marks);

@@ -311,10 +311,9 @@ TEST_F(LabTest, TheNextRoomFindsTheLabAsItWasLeft) {
   ASSERT_TRUE(Until([&] { return all.Done(); }));
   EXPECT_EQ(IntOf(PartOf(PartOf(PartOf(all.Result().data, "state"), "objects"), "another"), "s.n"), 3);
 
-  const std::string live = LabNet::LivePrefix + lab->Id();
-  Net::SetRoomInfo(live, nullptr);
-  ASSERT_TRUE(Until([&] { return lab->LiveValues().empty(); }));
-  Net::SetRoomInfo("lab.kept", nullptr);
+  CatchUp();
+  // Told together: otherwise the lab would be kept as emptied.
+  Net::SetRoomInfo({{LabNet::LivePrefix + lab->Id(), nullptr}, {"lab.kept", nullptr}});
   CatchUp();  // the stage's clock runs ahead of the room's answer
   stage.Run(LabState::KeepEvery);
   ASSERT_TRUE(Until([&] { return Shown() == 7; }));
