@@ -73,7 +73,7 @@ TEST_F(BotTest, AnswersAndChangesTheSceneForItsMaker) {
   // Also in a headset, which has no tools for makers: what is done there is to be saved like everything else.
   mila.Run(1);
   const size_t before = QueltSceneChanges::Ensure().Count();
-  DeviceManager::Instance->myDevice = DeviceManager::VR;
+  mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::VR; });
   const InteractionObject rename{.objectToAffect = "lounge chair", .action = "rename", .param = "Sofa"};
   bot().node().Below<InteractionObjectSpawner>()->DoTheAction(std::vector{rename}).Forget();
   EXPECT_TRUE(mila.Until([&] { return QueltSceneChanges::Ensure().Count() == before + 1; }, 20));
