@@ -152,7 +152,9 @@ void MyTPCreator::SendWith(int see, const std::string& password) {
     LeaveOut(request.Titre, was.Titre);
     LeaveOut(request.Description, was.Description);
     LeaveOut(request.Categorie, was.Categorie);
-    if (Text::Join(*request.Tags, ",") == was.Tags) request.Tags.reset();
+    std::vector<std::string> tagsBefore = Text::Split(was.Tags, ",");
+    for (std::string& tag : tagsBefore) tag = Text::Trim(tag);
+    if (request.Tags == tagsBefore) request.Tags.reset();
     if (std::to_string(see) == was.See && password.empty()) request.See.reset();
   } else {
     request.Type = "VR";
