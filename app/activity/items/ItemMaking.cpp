@@ -1,5 +1,6 @@
 #include "app/activity/items/ItemMaking.h"
 
+#include "app/activity/items/ItemStudio.h"
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/files/pictures/CreatorPictures.h"
@@ -30,11 +31,6 @@ ItemModel ModelOf(const RuntimeMadeObject& element) {
   return model;
 }
 
-Task<> AddPicture(ItemDef def, std::string png) {
-  ItemDef changed = co_await ItemMaking::StorePicture(def, std::move(png));
-  if (changed.icon != def.icon) co_await QueltItems::Library().Save(std::move(changed));
-}
-
 }  // namespace
 
 bool ItemMaking::CanBeItem(const RuntimeMadeObject& element) {
@@ -61,18 +57,20 @@ Task<QueltItems::Typed> ItemMaking::MakeType(std::string name, Ref<RuntimeMadeOb
   if (!made.document)
     QueltToasts::ShowKey(made.reply.NotReady() ? "items.notReady" : "items.createFailed", ToastKind::Error);
   else if (!png.empty())
-    AddPicture(*made.document, png).Forget();
+    AddPicture(made.document->id, png).Forget();
   co_return made.document;
 }
 
 // Others may show the old picture, copies of this kind above all: its file stays, and the backend tidies up.
-Task<ItemDef> ItemMaking::StorePicture(ItemDef def, std::string png) {
+Task<bool> ItemMaking::AddPicture(std::string type, std::string png) {
   const QueltLibraryFiles::Stored stored =
-      co_await QueltLibraryFiles::StorePicture("item_" + def.id + ".png", std::move(png), "quelt/items");
-  if (!stored) co_return def;
-  def.icon = TextOf(*stored, "fichier");
-  def.iconId = IntOf(*stored, "id");
-  co_return def;
+      co_await QueltLibraryFiles::StorePicture("item_" + type + ".png", std::move(png), "quelt/items");
+  if (!stored) co_return false;
+  co_await ItemStudio::Change(type, [link = TextOf(*stored, "fichier"), file = IntOf(*stored, "id")](ItemDef& def) {
+    def.icon = link;
+    def.iconId = file;
+  });
+  co_return true;
 }
 
 Task<bool> ItemMaking::Place(ItemDef def) {

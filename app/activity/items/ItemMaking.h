@@ -12,7 +12,7 @@ class ItemMaking {
   static std::vector<RuntimeMadeObject*> Models();  // that could be one, by name
   // With its model and a picture of it. None if it failed, which is said.
   static Task<QueltItems::Typed> MakeType(std::string name, Ref<RuntimeMadeObject> from);
-  static Task<ItemDef> StorePicture(ItemDef def, std::string png);  // with its new picture, if it could be kept
+  static Task<bool> AddPicture(std::string type, std::string png);  // wherever it is edited meanwhile
   static Task<bool> Place(ItemDef def);                             // where new things go
   static void MakeItem(RuntimeMadeObject& element, const std::string& type);
 };

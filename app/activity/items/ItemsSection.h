@@ -1,34 +1,29 @@
 #pragma once
 #include "app/activity/items/ItemStudio.h"
-#include "app/making/documents/LibraryBrowser.h"
-#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/StudioSection.h"
 
 class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-// The kinds of items in the library window. One is made from a thing in the space, and edited in a window of its own.
-class ItemsSection final : public ILibrarySection {
+// The kinds of items in the library window. One is made from a thing in the space.
+class ItemsSection final : public StudioSection<ItemsSection, ItemDef, ItemStudio> {
  public:
-  std::string_view Id() const override { return ItemDef::Kind; }
-  std::string_view TitleKey() const override { return "items.library.title"; }
+  ItemsSection() : StudioSection("items") {}
   std::string_view Icon() const override { return "inventory_2"; }
-  int Count() const override;
-  void Build(Node& page) override;
-  void Opened() override { QueltItems::LoadMine(true).Forget(); }
-
   static void Edit(const std::string& id);  // one's own
   static void Boot();
 
  private:
-  Box& Card(Node& place, const std::string& id) const;
-  void AskNew();
-  Task<> Create(std::string name, Ref<RuntimeMadeObject> from);
-  static Task<bool> Erase(std::string id);
-  static Task<> Duplicate(ItemDef def);
+  Store& store() const override { return QueltItems::Library(); }
+  Task<Made> Copy(ItemDef def) override { return QueltItems::Duplicate(std::move(def)); }
+  Box& Card(Node& place, const ItemDef& def) const override;
+  std::string SortOf(const ItemDef& def) const override { return def.tags.empty() ? "" : def.tags.front(); }
+  void Complete(LibraryBrowser::Setup& setup) override { setup.cell = {236, 214}; }
+  void AskNew() override;
+  void AddModels(Node& page);
+  Task<> MakeFrom(std::string name, Ref<RuntimeMadeObject> model);
 
-  Own<LibraryBrowser> browser_;
-  Own<CreatorModal> dialog_;
   Ref<RuntimeMadeObject> model_;
 };
 

@@ -31,6 +31,7 @@ struct MotionDef final : ILibraryDoc {
   MotionSource source;
   std::string thumb;  // a link
   MotionSettings settings;
+  std::string Name() const { return name.Get(); }
   FIELDS(v, name, category, source, thumb, settings)
 };
 

@@ -15,14 +15,14 @@ namespace Quelt::Creator {
 
 namespace {
 
-struct Studio {
+struct PhotoStudio {
   std::map<std::string, Own<Sprite>> made;  // by the motion
   Own<MotionStage> stage;
   Task<bool> ready;
   int waiting = 0;
   int64_t frame = 0;  // of the last picture: one a frame
 };
-PerRun<Studio> studio;
+PerRun<PhotoStudio> studio;
 
 Pixels Photograph(const MotionPiece& piece) {
   Node& body = *studio->stage->Body();

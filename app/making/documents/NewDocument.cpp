@@ -29,8 +29,12 @@ void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::str
 
 void NewDocument::Refused(CreatorModal* dialog, const std::string& kind, const QueltCreatorApi::Reply& reply) {
   QueltToasts::ShowKey(kind + (reply.NotReady() ? ".notReady" : ".createFailed"), ToastKind::Error);
-  Node* create = dialog ? dialog->footer->node().Child(kind + ".new.create") : nullptr;
-  if (create) create->Get<QueltButton>()->SetInteractable(true);
+  if (dialog) AskAgain(*dialog, kind);
+}
+
+void NewDocument::AskAgain(CreatorModal& dialog, const std::string& kind) {
+  if (Node* create = dialog.footer->node().Child(kind + ".new.create"))
+    create->Get<QueltButton>()->SetInteractable(true);
 }
 
 bool NewDocument::Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply) {

@@ -14,6 +14,7 @@ class NewDocument {
                       const Action<const std::string&>& create);
   // Says why it can't be made, and lets the person try again.
   static void Refused(CreatorModal* dialog, const std::string& kind, const QueltCreatorApi::Reply& reply);
+  static void AskAgain(CreatorModal& dialog, const std::string& kind);  // its button can be pressed once more
   static bool Deleted(const std::string& kind, const QueltCreatorApi::Reply& reply);  // says why not
 };
 

@@ -87,6 +87,7 @@ class StudioSection : public ILibrarySection {
   virtual Box& Card(Node& place, const Def& document) const = 0;
   virtual void AskNew() = 0;
   virtual std::string SortOf(const Def&) const { return {}; }
+  virtual bool ShowsList() const { return true; }   // while no editor is open
   virtual void Complete(LibraryBrowser::Setup&) {}  // what this list has beyond the usual
 
   // The dialog for a new one: begins with its name, and ends by calling `create` with it.
@@ -106,8 +107,12 @@ class StudioSection : public ILibrarySection {
     const Made made = co_await store().Create(std::move(blank));
     if (!made.document) co_return NewDocument::Refused(dialog_.Get(), texts_, made.reply);
     if (dialog_ == dialog) dialog_ = nullptr;
-    if (browser_) browser_->Reveal(made.document->id);
+    Reveal(made.document->id);
     Open(*made.document);
+  }
+
+  void Reveal(const std::string& id) {  // the next time the list is built
+    if (browser_) browser_->Reveal(id);
   }
 
   Own<CreatorModal> dialog_;
@@ -116,7 +121,7 @@ class StudioSection : public ILibrarySection {
   std::string Key(std::string_view of) const { return texts_ + "." + std::string(of); }
 
   void Renew() {
-    if (!QueltLibrary::IsOpenOn(Id())) return;
+    if (!QueltLibrary::IsOpenOn(Id()) || !ShowsList()) return;
     if (!browser_ || !browser_->Renew()) QueltLibrary::Refresh();
   }
 

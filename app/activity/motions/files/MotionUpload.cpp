@@ -167,7 +167,7 @@ void MotionUpload::BuildHead() {
   if (!head_) return;
   CreatorUI::Clear(*head_);
   if (!alone) {
-    CreatorUI::Button(*head_, "motions.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
+    CreatorUI::Button(*head_, "motions.library.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
                       ControlSize::Small)
         .node()
         .name = "Back";
