@@ -39,10 +39,11 @@ struct TypeAndPress : ElementsTest {
     }
     return usable;
   }
-  Vector2 PlaceOf(Control& control) {
-    Quelt::UI::QueltTabKey::ScrollIntoView(control.node().Get<Box>(), 30);
+  // Lists that arrive may build the page anew until somebody uses it.
+  Vector2 PlaceOf(const char* page, size_t at) {
+    Quelt::UI::QueltTabKey::ScrollIntoView(Controls(page).at(at)->node().Get<Box>(), 30);
     stage.Run(0.1);
-    return stage.Reach(control.node());
+    return stage.Reach(Controls(page).at(at)->node());
   }
   // What is pressed must still be there when it is let go.
   int TryAll(const char* page) {
@@ -53,13 +54,14 @@ struct TypeAndPress : ElementsTest {
       const auto next = std::find_if(controls.begin() + static_cast<ptrdiff_t>(at), controls.end(),
                                      [](Control* control) { return As<Button>(*control); });
       if (next == controls.end()) break;
-      const Ref<Control> pressed(**next);
-      const std::string name = pressed->node().name;
-      stage.ClickAt(PlaceOf(*controls[at]));
+      const auto button = static_cast<size_t>(next - controls.begin());
+      const std::string name = (*next)->node().name;
+      stage.ClickAt(PlaceOf(page, at));
       stage.Press(Key::End);
       stage.Type("7");
       stage.Run(0.4);  // another press so soon would count as a double click where the list has scrolled
-      stage.MoveMouse(PlaceOf(*pressed));
+      stage.MoveMouse(PlaceOf(page, button));
+      const Ref<Control> pressed(*Controls(page).at(button));
       stage.HoldMouse(true);
       stage.Run(0.7);
       EXPECT_TRUE(pressed && pressed->held()) << page << ", " << name << " after control " << at;
