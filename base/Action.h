@@ -89,7 +89,7 @@ class Action {
       [](void* store, Args... args) { (*static_cast<F*>(store))(std::forward<Args>(args)...); },
       [](void* to, const void* from) { new (to) F(*static_cast<const F*>(from)); },
       [](void* store) { static_cast<F*>(store)->~F(); },
-      // What can't be moved byte by byte is kept elsewhere, whatever its size.
+      // A function that can't be moved byte by byte is kept outside of the action, whatever its size.
       std::is_trivially_copyable_v<F> ? sizeof(F) : std::max(sizeof(F), sizeof(void*) * 3 + 1),
       IsMethod<F> || std::is_function_v<std::remove_pointer_t<F>>};
 

@@ -75,8 +75,8 @@ class CancelSource : Cancel, CancelHook {
   Link second_;
 };
 
-// What every awaitable of ours is made of: one waiting coroutine and, if wanted, a Cancel that ends the wait
-// at once although nobody completed it.
+// The base of all our awaitables: one waiting coroutine and, if wanted, a Cancel that ends the wait at once although
+// nobody completed it.
 class Wait : CancelHook {
  public:
   // Set while the run ends: every wait then throws, so that the coroutines leave memory.

@@ -20,7 +20,8 @@ inline int64_t WholeSeconds(Moment moment) {
 
 // "2025-03-03T08:05:00Z", with up to seven digits behind the seconds.
 std::string Utc(Moment moment, int digits = 0);
-// By a pattern like "yyyy-MM-dd HH:mm:ss.fff" or "dddd, dd MMMM yyyy"; what stands in '' is taken as it is.
+// Writes a date by a pattern like "yyyy-MM-dd HH:mm:ss.fff" or "dddd, dd MMMM yyyy". Text between '' is copied as it
+// is.
 std::string Format(Moment moment, std::string_view pattern);
 std::string FormatLocal(Moment moment, std::string_view pattern);
 // Date and time in local time as people write them: "fr" and "en-GB" put the day first, everyone else the month.

@@ -18,7 +18,7 @@ class Draft {
   const T& operator*() const { return edited_; }
 
   bool Changed() const { return Tree(edited_) != from_; }
-  // What is there now, with what was changed here. An entry that others have removed stays away.
+  // The current record with the changes made here. An entry that others have removed stays away.
   Json Onto(const Json& now) const { return Merge::Onto(now.is_object() ? now : from_, from_, Tree(edited_)); }
   // Somebody has changed the record, or it was written from here.
   void Follow(const T& now) {

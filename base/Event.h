@@ -80,7 +80,7 @@ class Event {
     for (auto& listener : list_->all) listener = nullptr;
   }
 
-  // Those who begin to listen during the call are told from the next one on.
+  // Listeners added during the call are told from the next call on.
   void operator()(Args... args) {
     if (!list_) return;
     Call call(*list_);

@@ -32,7 +32,7 @@ uint64_t Size(const std::string& path);                    // 0 if missing
 bool Remove(const std::string& path);                      // a file, or a folder with all that it holds
 std::vector<std::string> List(const std::string& folder);  // names, sorted, without those written aside
 
-// Where this person's settings, caches and saved files live. `QUELT_DATA` or `--profile` choose another folder.
+// The folder of this person's settings, caches and saved files. `QUELT_DATA` or `--profile` choose another one.
 std::string Data();
 std::string Temporary();
 // A name puts it beside the usual folder, a path says it all.

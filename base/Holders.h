@@ -4,7 +4,8 @@
 
 #include "base/Object.h"
 
-// Those who hold something open, still or hidden. It is held as long as one of them lives and has not let go.
+// Counts the objects that hold something open, still or hidden. It is held as long as one of them lives and has not let
+// go.
 class Holders {
  public:
   void Add(const Object* holder) {

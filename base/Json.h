@@ -11,7 +11,7 @@ using Json = nlohmann::ordered_json;
 template <class T>
 using ByName = nlohmann::ordered_map<std::string, T>;
 
-// What was read, or why it couldn't be: `if (!badge) Log::Warning("[Badges] " + badge.why);`
+// A value that was read, or the reason why it couldn't be: `if (!badge) Log::Warning("[Badges] " + badge.why);`
 template <class T>
 class Reading {
  public:

@@ -5,8 +5,8 @@
 template <class... Args>
 class Event;
 
-// Where the program says what happened. Lines begin with the bracketed tag of their class or area.
-// Callable from any thread; listeners hear each line on the main thread.
+// The program's log. Lines begin with the bracketed tag of their class or area. Callable from any thread; listeners
+// hear each line on the main thread.
 namespace Log {
 
 enum class Level { Info, Warning, Error, Exception };
@@ -16,7 +16,7 @@ void Warning(std::string_view line);
 void Error(std::string_view line);
 void Exception(std::string_view line);  // something threw that nobody expected
 
-// What listeners say themselves is written, but not told again.
+// Lines that listeners log themselves are written, but not passed to the listeners again.
 Event<Level, std::string_view>& heard();
 // Off, nothing is written and nobody hears anything.
 void SetOn(bool on);

@@ -64,7 +64,7 @@ struct Vector3 {
   float& operator[](int axis) { return axis == 0 ? x : axis == 1 ? y : z; }
   float LengthSquared() const { return x * x + y * y + z * z; }
   float Length() const { return std::sqrt(LengthSquared()); }
-  // Of length one; nothing, where there is no direction.
+  // The same direction with length one; zero for a vector without a direction.
   Vector3 Unit() const {
     float length = Length();
     return length > 1e-9f ? *this / length : Vector3{};

@@ -152,8 +152,8 @@ void PutInOrder(Json& list, const Json& order) {
   for (size_t i = 0; i < slots.size(); ++i) list[slots[i]] = std::move(entries[i].second);
 }
 
-// What is stored leaves out members that were as usual. A change inside one of them needs it; where an entry of a list
-// is missing, somebody has removed it.
+// Stored records leave out members that have their usual value. A change inside such a member needs it, so add it. A
+// missing entry of a list was removed by somebody, and stays away.
 void Complete(Json& tree, const Json& usual, const Place& place) {
   Json* at = &tree;
   const Json* known = &usual;

@@ -3,8 +3,8 @@
 #include <string_view>
 #include <vector>
 
-// What features add by name (`name` or `id`), in the order in which they came. One of the same name takes the place of
-// the first: `PerRun<NamedList<Tool>> tools;` `tools->Put(std::move(tool));`
+// A list to which features add entries by name (`name` or `id`). It keeps their order; a second entry of the same name
+// replaces the first: `PerRun<NamedList<Tool>> tools;` `tools->Put(std::move(tool));`
 template <class T>
 class NamedList : public std::vector<T> {
  public:

@@ -92,7 +92,7 @@ std::optional<std::string> Standard(Digits number, char letter, int decimals, bo
   return out;
 }
 
-// What a section of a pattern asks for.
+// One section of a pattern, taken apart.
 struct Section {
   int whole = 0, decimals = 0, neededWhole = 0, neededDecimals = 0;
   bool grouped = false, percent = false;

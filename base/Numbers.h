@@ -19,7 +19,7 @@ double Round(double value, int decimals);
 // Halves go away from zero.
 inline float RoundAway(float value) { return std::round(value); }
 inline double RoundAway(double value) { return std::round(value); }
-// What doesn't fit becomes the nearest that does, and what is no number 0.
+// Converts to the nearest value that fits; NaN becomes 0.
 template <std::signed_integral Int = int>
 Int ToInt(double value) {
   constexpr double end = -static_cast<double>(std::numeric_limits<Int>::min());
@@ -38,7 +38,8 @@ struct Marks {
 };
 inline constexpr Marks French{",", "\u00A0"};
 
-// By patterns like "0.##", "00", "+0.##;-0.##;0", "N0" and "F2"; halves go away from zero. None for a bad pattern.
+// Writes a number by a pattern like "0.##", "00", "+0.##;-0.##;0", "N0" or "F2". Halves are rounded away from zero.
+// None for a bad pattern.
 std::optional<std::string> TryFormat(double value, std::string_view pattern, Marks marks = {});
 std::optional<std::string> TryFormat(float value, std::string_view pattern, Marks marks = {});
 std::optional<std::string> TryFormat(int64_t value, std::string_view pattern, Marks marks = {});

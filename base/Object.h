@@ -10,7 +10,7 @@
 
 class Object;
 
-// What is left of an object when it has ended, for those who still remember it.
+// The part of an object that outlives it, so that a Ref can tell that the object has ended.
 struct Life {
   Object* object;
   uint32_t rememberers = 1;  // the object itself is one

@@ -28,7 +28,7 @@ class Random {
   uint64_t state_;
 };
 
-// What nobody can guess.
+// Random bytes that nobody can guess, for keys and passwords.
 namespace Secure {
 std::string Bytes(size_t count);
 std::string Id();     // 36 characters: 8-4-4-4-12 hexadecimal digits

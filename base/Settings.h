@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// What the program remembers on this device from run to run: small values by key. One file, written when it is
-// asked to, and when the program is left, hidden or ended. Secrets belong into base/Credentials.h.
+// Small values by key that the program remembers on this device from run to run. They are one file, written on Save and
+// when the program is left, hidden or ended. Secrets belong into base/Credentials.h.
 namespace Settings {
 
 // The fallback where there is none, or one of another sort.

@@ -10,7 +10,7 @@
 template <class T>
 class Task;
 
-// What awaiters and the one who completes a task share.
+// The state that a task shares with its awaiters and with the one who completes it.
 class TaskState {
  public:
   WaitList waiters;

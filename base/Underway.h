@@ -5,7 +5,7 @@
 
 #include "base/Task.h"
 
-// What is being read, by name: for those who can't await it, and ask again in each frame.
+// Results that are still being read, by name: for callers that can't await them and ask again in each frame.
 template <class T>
 class Underway {
  public:

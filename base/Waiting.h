@@ -15,7 +15,7 @@ void LogEscaped(const char* what, const std::exception_ptr& error);
 
 class WaitList;
 
-// What moves a coroutine on. Tasks resume their frame; a routine first looks whether it was stopped.
+// Resumes a coroutine. Tasks resume their frame; a routine first looks whether it was stopped.
 struct Strand {
   virtual void Continue() = 0;
 
@@ -42,7 +42,7 @@ struct Waiter {
   }
 };
 
-// Those who wait for one thing, in the order in which they came.
+// The coroutines that wait for one thing, in the order in which they came.
 class WaitList {
  public:
   WaitList() = default;

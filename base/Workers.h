@@ -10,7 +10,7 @@ namespace Workers {
 
 void Do(std::function<void()> work);  // from any thread
 // Calls piece(0) to piece(count - 1) side by side, helps, and returns when all have returned. From any thread.
-// What a piece throws reaches the caller when the others are done.
+// An exception of a piece reaches the caller when the others are done.
 void Each(size_t count, const std::function<void(size_t)>& piece);
 
 // Results wait here for the main thread, which fetches them once a frame.

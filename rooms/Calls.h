@@ -15,8 +15,9 @@ enum class CallTo {
   One,
 };
 
-// What an object answers to by name: `calls.Add("RPC_SetName", this, &Element::SetName)`. The arguments must be of
-// exactly the method's types; it may also take a `const SentBy&` as its last one.
+// The methods of an object that others in the room can call by name: `calls.Add("RPC_SetName", this,
+// &Element::SetName)`. The arguments must be of exactly the method's types; it may also take a `const SentBy&` as its
+// last one.
 class Calls {
  public:
   template <class T, class U, class... Parameters>

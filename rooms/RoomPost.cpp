@@ -23,7 +23,7 @@ void RoomPost::Set(int32_t actor, const RoomTable& changes, const RoomTable& exp
 }
 
 void RoomPost::Decide(uint8_t code, const RoomValue& request, const std::function<void()>& decide) {
-  // What comes of another request belongs to that one.
+  // A request that comes up while another one is being decided belongs to that one.
   if (!client_.room() || client_.answering_ || deciding_) return decide();
   Letter letter{.what = Say::Event};
   WireWriter(letter.content).Byte(code).Byte(static_cast<uint8_t>(Protocol::To::Master)).Byte(0).Put(request);

@@ -7,8 +7,8 @@
 
 class RoomClient;
 
-// What has to arrive although the line may drop meanwhile: events and changed properties. They are numbered and kept
-// until the service has them; what it missed goes out again after the return, in order.
+// Sends events and changed properties that must arrive although the line may drop. They are numbered and kept until the
+// service has them; after a return, the missing ones go out again in order.
 class RoomPost {
  public:
   explicit RoomPost(RoomClient& client) : client_(client) {}

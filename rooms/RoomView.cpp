@@ -13,7 +13,7 @@ Calls::Outcome Calls::Run(std::string_view name, const RoomList& arguments, cons
     return Run(name.substr(ByPlay.size()), arguments, player);
   }
   if (waits_) {
-    // Who called may leave meanwhile.
+    // The caller may leave meanwhile.
     waiting_.push_back([this, name = std::string(name), arguments, by, sender = Own<RoomPlayer>(by.sender)] {
       if (Run(name, arguments, by) != Outcome::Done) Log::Warning("[Calls] \"" + name + "\" was called in vain.");
     });

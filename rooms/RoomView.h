@@ -7,7 +7,7 @@
 
 class RoomClient;
 
-// What a stream or a call comes with.
+// The origin of a stream or a call.
 struct SentBy {
   RoomPlayer* sender = nullptr;  // none when he has left meanwhile
   uint64_t at = 0;               // milliseconds of the server's clock
@@ -47,7 +47,7 @@ class RoomView final : public Object {
   int32_t owner() const;    // 0: nobody, the master decides
   int32_t creator() const;  // 0: it belongs to the scene
   bool IsMine() const;
-  // Who decides when somebody asks for it.
+  // Says who decides when somebody asks for an object.
   enum class Taking : uint8_t {
     OwnerAnswers,  // his client gives it away, or not
     RoomAnswers,   // whoever asks gets it, also while its owner is away, unless somebody holds it
@@ -104,7 +104,8 @@ class RoomView final : public Object {
   void NoteHeard(size_t record, bool ours, std::string_view name, const RoomList& arguments);
   std::vector<Untold> untold_;
   std::string forgotten_;  // the name of the calls that went last
-  // What others called, by its name. Of one that comes again and again the room keeps the last: more is not needed.
+  // The calls of others that have run here, by name. The room keeps only the last of a call that repeats, so a few are
+  // enough.
   static constexpr size_t MostHeard = 32;
   std::unordered_map<std::string, std::deque<size_t>> heard_;
 };

@@ -25,7 +25,7 @@ class Gait {
   float StartPhase() const;
 
  private:
-  // What changes with speed: one row for each.
+  // The values that change with speed: one row for each speed.
   struct Row {
     float speed, steps, duty, drop, bob, front, strike, off, lift, back, lean, sway, hipsYaw, roll, arm, elbow, chest,
         armCenter;

@@ -19,7 +19,7 @@ float Settling(float from, float to, float time) {
   return after > 1.5f ? 1 : 1 + 0.04f * std::exp(-6 * after) * Sine(2.2f * after);
 }
 
-// Where the hands of people who sit lie.
+// The place on which each hand rests while somebody sits.
 const char* RestOf(size_t side) { return side ? "thigh" : "thigh_far"; }
 
 }  // namespace

@@ -74,7 +74,7 @@ struct OnFeet final : BodyMotion {
       case Mine::Ground: pose = my.walker.Next(body, now.object, wished, delta); break;
       case Mine::Jumps: pose = Jumping(my.time).Finish(body); break;
       case Mine::Air: {
-        // By the way it goes, not by the time it has been in the air.
+        // Blend by whether the body rises or falls, not by the time it has been in the air.
         my.fall = Clamp01(my.fall + (my.rising < 0 ? delta : -delta) / 0.4f);
         float up = SmoothStep(0, 0.4f, my.time), down = SmoothStep(0, 1, my.fall);
         pose = InAir(1 + 0.35f * up * (1 - down) + down, my.time).Finish(body);

@@ -10,7 +10,7 @@ constexpr Vector3 X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
 
 size_t Index(HumanBone bone, int side = 0) { return static_cast<size_t>(bone) + static_cast<size_t>(side); }
 
-// Where the second of two bones begins, the ends and the side to which they bend given.
+// Finds the joint between two bones, from their ends and the side to which they bend.
 Vector3 Bend(Vector3 from, Vector3 way, float reach, Vector3 side, float upper, float lower) {
   side = (side - way * Dot(side, way)).Unit();
   float along = (upper * upper + reach * reach - lower * lower) / (2 * reach);

@@ -56,7 +56,7 @@ void Walker::Measure(const Footing& object, float wished, float delta) {
     still_ = moved.Length() < 0.1f * delta ? still_ + delta : 0;
     turning_ = Follow(turning_, -turned / delta, 0.09f, delta);
   }
-  // What carries a standing body carries its feet; so does a leap from one place to another.
+  // A standing body that is carried, or leaps to another place, takes its feet along.
   if (known_ && !walking_ && !going && (velocity_.Length() > 0.5f || moved.Length() > 0.5f)) {
     const Footing before = object_;
     for (int side = 0; side < 2; ++side) {

@@ -28,7 +28,7 @@ constexpr float MouthCorner = 1.496f, MouthDrop = 0.010f;
 
 float Bell(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
 
-// What an expression does to the skin.
+// Moves a point of the skin as the expression asks.
 Vector3 SkinMove(const PersonShape& shape, Vector3 p, const Mood& mood) {
   Vector3 move;
   if (mood.open) move.y -= 0.013f * Step(1.500f, 1.455f, p.y) * Step(0.015f, 0.060f, p.z);

@@ -3,7 +3,7 @@
 
 #include "base/Math.h"
 
-// What can be chosen about a person's body.
+// The choices for a person's body.
 struct PersonLook {
   enum Hair : uint8_t { Sweep, Bob, Curls, Bun, Short };
   enum Top : uint8_t { Plain, Badge, Stripes, Hood };

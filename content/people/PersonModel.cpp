@@ -43,7 +43,7 @@ std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
       for (size_t corner : corners) normals[corner] += normal;
     }
   }
-  // What is folded away looks ahead.
+  // Triangles that are folded to nothing have no normal: let it point ahead.
   for (Vector3& normal : normals)
     normal = normal.LengthSquared() > 1e-16f ? normal / normal.Length() : Vector3{0, 0, 1};
   return normals;

@@ -20,7 +20,7 @@ struct Skinned {
 enum class Moves { WithBody, WithHead };
 Skinned WeightsAt(const PersonShape& shape, Vector3 place, Moves moves);
 
-// What a part is painted with, before the shadows that its surroundings throw on it.
+// The colour of a part at a place, before the shadows of its surroundings.
 using Paint = std::function<Vector3(Vector3 place)>;
 void AddSurface(const PersonShape& shape, Mesh& mesh, const Surface& surface, const Solid& solid, const Paint& paint,
                 Moves moves);
@@ -42,7 +42,7 @@ void MarkShirt(Mesh& mesh, size_t first);
 void AddBands(const PersonShape& shape, Mesh& mesh);  // collar, cuffs, hem, soles, badge, visor
 void AddFace(const PersonShape& shape, Mesh& face);   // the skin of the head is in it already
 
-// Where a ray from the front meets a solid.
+// The depth at which a ray from the front meets a solid.
 float FrontOf(const Solid& solid, float x, float y, float from);
 
 }  // namespace PersonParts

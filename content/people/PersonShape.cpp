@@ -8,7 +8,7 @@ using enum HumanBone;
 
 Vector3 Left(Vector3 p) { return {std::abs(p.x), p.y, p.z}; }
 
-// Where hair begins: nape, ear, forehead.
+// The height at which hair begins: nape, ear, forehead.
 float Hairline(float z) { return 1.50f + 0.08f * Step(-0.055f, -0.005f, z) + 0.08f * Step(0.034f, 0.078f, z); }
 
 Vector3 OnSkull(float azimuth, float elevation, float out = 0) {

@@ -124,7 +124,8 @@ void FurnishedSpace::Take(const SpacePlan::Surface& from, const SoftLight& light
   surfaces_.push_back(std::move(to));
 }
 
-// What moves has no light of its own: it is lit like people, wherever it is. So it needs no keeping on this device.
+// Moving things have no measured light: they are lit like people, wherever they are. So nothing has to be kept for them
+// on this device.
 void FurnishedSpace::BuildMoving() {
   const auto lines = plan_["plan"].find(Moving);
   if (lines == plan_["plan"].end()) return;

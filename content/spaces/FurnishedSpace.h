@@ -47,7 +47,8 @@ class FurnishedSpace {
   void Show(Node& parent) const;
   // One of its objects as a node of its own: to be moved, or found by name.
   Node& Build(Node& parent, const std::string& object) const;
-  // What the plan leaves out of the building, because it moves or is taken: the name says what it is there for.
+  // Names the pieces that the plan leaves out of the building, because they move or are taken. A name says what its
+  // piece is for.
   std::vector<std::string> Pieces() const;
   Node& BuildPiece(Node& parent, size_t number) const;  // in its place
   // Ways in which its furniture can stand: one has tables, another rows of chairs. The child of that name is shown or
@@ -57,7 +58,7 @@ class FurnishedSpace {
   // plan's group of that name, in its place before that, named as the plan calls it and in the plan's order. What only
   // a game shows is hidden.
   static constexpr const char* Moving = "moving";
-  // Of a material that gleams less there; none if it looks the same.
+  // The smoothness of a material that gleams less in a headset; none if it looks the same there.
   std::optional<float> SmoothnessInHeadset(const std::string& material) const;
 
   std::vector<Place> Places(const std::string& kind) const;                              // "spawn", "seats", "pictures"
@@ -67,7 +68,7 @@ class FurnishedSpace {
   std::vector<Wall> Walls() const;
   std::vector<Thing> Furniture() const;
 
-  // Where people can stroll without stumbling: points, and which of them a straight way joins.
+  // Points between which people can stroll without stumbling, and which of them a straight way joins.
   struct Walks {
     std::vector<Vector3> at;
     std::vector<std::pair<size_t, size_t>> ways;

@@ -4,8 +4,8 @@
 #include "base/Math.h"
 #include "engine/files/Pixels.h"
 
-// What grounds are covered with, drawn in code: stone, concrete, grass, water. The pictures repeat without a seam.
-// Works on any thread.
+// Draws the pictures that cover grounds: stone, concrete, grass, water. They repeat without a seam. Works on any
+// thread.
 struct GroundPictures {
   static constexpr int Size = 512;
   Pixels colour, bump;  // `bump`: the way the surface faces, as normal maps have it

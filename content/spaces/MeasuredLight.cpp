@@ -118,7 +118,7 @@ Harmonics MeasuredLight::Sum(const std::vector<Seen>& seen, const Lights& lights
   return sum * (4 * Pi / static_cast<float>(rays_));
 }
 
-// By how much each colour is raised so that a room is as bright at eye height as the Studio.
+// The factor for each colour that makes a room as bright at eye height as the Studio.
 Vector3 MeasuredLight::Brighter(const LightGrid& inside) const {
   const Vector3 wanted{2.68f, 2.44f, 2.1f};
   Vector3 mean;

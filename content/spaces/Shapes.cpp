@@ -259,7 +259,7 @@ Patch Shapes::Sheet(const Json& line) {
 
 // ---- outlines in a plane
 
-// By cutting off its ears.
+// Fills an outline with triangles by ear clipping.
 std::vector<std::array<uint32_t, 3>> Shapes::Fill(const std::vector<Vector3>& outline) {
   std::vector<uint32_t> left(outline.size());
   for (uint32_t i = 0; i < left.size(); ++i) left[i] = i;

@@ -8,7 +8,7 @@ class SoftLight {
  public:
   SoftLight(const Json& light, const std::vector<SpacePlan::Surface>& surfaces, const Json& materials);
 
-  // By corner. Side by side with others on the workers.
+  // The light at each corner. Computed side by side with others on the workers.
   std::vector<Vector3> Of(const SpacePlan::Surface& surface) const;
 
   struct Ground {

@@ -26,7 +26,7 @@ class AnimationClip final : public Object {
   enum Property : uint8_t { PositionX, PositionY, PositionZ, AngleX, AngleY, AngleZ, ScaleX, ScaleY, ScaleZ };
   enum class End : uint8_t { Stop, Hold, Repeat };  // what happens at its end
 
-  // Those of a model file, for a root whose children are the nodes at the top of the file.
+  // The clips of a model file, for a root whose children are the nodes at the top of the file.
   static std::vector<Own<AnimationClip>> Of(const ModelData& model);
 
   std::string name;

@@ -6,15 +6,15 @@
 
 class Animator;
 
-// Where the object stands that a body belongs to, in the world.
+// The place in the world of the object that a body belongs to.
 struct Footing {
   Vector3 place;
   float heading = 0;  // degrees, to the right
   float scale = 1;
 };
 
-// What a state of an animator makes a body do. Shared by all who play it; what it must remember of one of them is
-// its Memory.
+// Moves a body while an animator is in one state. All who play it share it; what it must remember of one of them is its
+// Memory.
 class BodyMotion : public Object {
  public:
   struct Moment {

@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/animation/Muscles.h"
 
-// What a body does at one moment, fit for any body: 95 muscle values, and where the hips are, in units of the
+// The pose of a body at one moment, fit for any body: 95 muscle values, and the place of the hips in units of the
 // body's own size (the T-pose has 0 1 0). In the world's axes, seen from the object that the body belongs to.
 struct HumanPose {
   std::array<float, MuscleCount> muscles{};
   Vector3 position{0, 1, 0};
   Quaternion rotation;
 
-  // Where the feet shall be, for those who want them exactly there whatever the length of the legs: the ankle's
-  // way from its place in the T-pose, and the whole turn of the foot.
+  // An exact place for a foot, whatever the length of the legs: the ankle's way from its place in the T-pose, and the
+  // whole turn of the foot.
   struct Foot {
     Vector3 place;
     Quaternion turn;

@@ -173,7 +173,7 @@ void Humanoid::Prepare(std::span<const Joint> skeleton, const std::array<int, Hu
   tPose_.hips = skeleton[static_cast<size_t>(found[0])].position;
 }
 
-// What a missing bone would do is done by a neighbour, as far as there is one.
+// Gives the turn of a missing bone to a neighbour, as far as there is one.
 void Humanoid::Merge(BoneRotations& turns) const {
   auto give = [&](HumanBone from, HumanBone to, bool after) {
     if (Has(from)) return;

@@ -21,7 +21,7 @@ inline constexpr int MuscleCount = 95;
 const std::array<Muscle, MuscleCount>& Muscles();
 int MuscleNamed(std::string_view name);  // -1 if there is none
 
-// Where the muscles of a joint begin.
+// The index of each joint's first muscle.
 namespace MuscleAt {
 inline constexpr int Spine = 0, Chest = 3, UpperChest = 6, Neck = 9, Head = 12;  // bend, lean, twist
 inline constexpr int LeftEye = 15, RightEye = 17;                                // up, out

@@ -7,8 +7,9 @@
 #include "base/Record.h"
 #include "base/Task.h"
 
-// What comes with the program, by a path without a file's ending: `Resources::Get<Texture>("QUELT/Cursors/hand32")`.
-// Files under assets/, or objects made in code; missing gives none. Each is made once and then shared.
+// The files and objects that come with the program, by a path without a file's ending:
+// `Resources::Get<Texture>("QUELT/Cursors/hand32")`. They are files under assets/, or objects made in code; missing
+// gives none. Each is made once and then shared.
 class Resources {
  public:
   template <class T>
@@ -54,14 +55,14 @@ class Resources {
   static Task<Own<Object>> Open(std::string file, const std::type_info* type);
 
   static bool Has(std::string_view path);
-  // What stands in a folder, those made in code included: sorted, each once, without endings.
+  // The paths of all resources in a folder, those made in code included: sorted, each once, without endings.
   static std::vector<std::string> Paths(std::string_view folder);
   static void Sweep();  // lets go of everything that nobody uses
 
   // An object made in code, when it is first asked for.
   static void Add(std::string path, std::function<Own<Object>()> make);
-  // What files with an ending become. Reading works beside the main thread, and what it returns finishes on it;
-  // what either throws is logged, and the file counts as missing.
+  // Says how files with an ending become objects. Reading works beside the main thread, and what it returns finishes on
+  // it; an exception from either is logged, and the file counts as missing.
   using Finish = std::function<Own<Object>()>;
   using Read = Finish (*)(std::string name, std::string bytes);
   template <class T>

@@ -111,7 +111,7 @@ void Begin(bool es) {
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glFrontFace(GL_CW);
-  // What a mesh doesn't have: white vertices.
+  // Meshes without colours are white.
   for (GLuint location = 0; location < 16; ++location) glVertexAttrib4f(location, 0, 0, 0, 1);
   glVertexAttrib4f(3, 1, 1, 1, 1);
   now.state = {Factor::One, Factor::Zero, Compare::Never, true, Faces::Both};
@@ -362,7 +362,7 @@ void Device::SetState(const DrawState& state) {
   bool blends = Blends(state);
   Switch(GL_BLEND, blends, now.blending);
   if (blends && (known.source != state.source || known.target != state.target || !Blends(known))) {
-    // What is blended over something makes it more opaque; what only adds light or colour leaves alpha alone.
+    // Covering something makes a pixel more opaque; adding light or multiplying colours leaves alpha alone.
     bool covers = state.target == Factor::OneMinusSourceAlpha;
     glBlendFuncSeparate(Factors[static_cast<size_t>(state.source)], Factors[static_cast<size_t>(state.target)],
                         covers ? GL_ONE : GL_ZERO, covers ? GL_ONE_MINUS_SRC_ALPHA : GL_ONE);

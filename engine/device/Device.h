@@ -67,7 +67,7 @@ bool Present(bool again = false);
 uint64_t Changes();
 void NoteChange();
 
-// What the user sees: cameras without a target and canvases draw here. As large as the window, or as set.
+// The picture that the user sees: cameras without a target and canvases draw here. As large as the window, or as set.
 RenderTarget& Screen();
 void SetScreenSize(int width, int height);
 void SetScreenSamples(int samples);

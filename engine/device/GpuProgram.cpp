@@ -10,7 +10,7 @@
 
 namespace {
 
-// What both families of the language lack in each other, so that one source serves both.
+// Defines what one family of the shading language has and the other lacks, so that one source serves both.
 std::string Preamble(bool fragment) {
   std::string text = Device::Capabilities().es ? "#version 310 es\nprecision highp float;\nprecision highp int;\n"
                                                  "precision highp sampler2D;\nprecision highp sampler2DShadow;\n"

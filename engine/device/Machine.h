@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-// What the program runs on, for those who choose how much it is asked to do.
+// The machine that the program runs on, for those who choose how much it is asked to do.
 struct Machine {
   std::string chip, model;             // of the graphics, and of the whole; empty if unknown
   int memory = 8192, videoMemory = 0;  // MB; 0 if unknown

@@ -21,7 +21,7 @@ struct ModelData {
     bool smooth = true;
     enum Wrap : uint8_t { Repeat, Mirror, Clamp } wrapX = Repeat, wrapY = Repeat;
   };
-  // Where a picture is read: the mesh's places, scaled, turned and moved.
+  // The places at which a picture is read: the mesh's own, scaled, turned and moved.
   struct TexturePlaces {
     int uvSet = 0;
     Vector2 offset, scale{1, 1};

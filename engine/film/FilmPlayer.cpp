@@ -126,7 +126,7 @@ void FilmPlayer::OnFrame() {
   Hear(!waits);
   if (!waits) {
     now.time += Clock::RealDelta() * speed;
-    // What one hears leads: the eye forgives a picture that comes a little early or late.
+    // The sound leads: the eye forgives a picture that comes a little early or late.
     if (about().sound && sound != Sound::None && !now.reader->feed()->Empty()) {
       double heard = now.from + now.reader->feed()->Given(), apart = heard - now.time;
       if (heard > now.from && std::abs(apart) > 0.03) now.time += apart * 0.1;

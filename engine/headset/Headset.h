@@ -11,7 +11,7 @@ struct HeadsetPose {
   bool operator==(const HeadsetPose&) const = default;
 };
 
-// What a headset reports, measured from a point of its own.
+// The report of a headset, measured from a point of its own.
 struct HeadsetReport {
   bool display = false;    // a real one shows our pictures
   bool worn = false;       // the head is tracked
@@ -21,7 +21,7 @@ struct HeadsetReport {
   Controller hands[2];
 };
 
-// What one eye sees, measured as the head is, and the picture that it gets.
+// The view of one eye, measured as the head is, and the picture that it gets.
 struct HeadsetEye {
   HeadsetPose pose;
   float left = -1, right = 1, below = -1, above = 1;  // tangents of the angles from straight ahead to the edges

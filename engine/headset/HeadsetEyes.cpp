@@ -39,7 +39,7 @@ void Draw() {
       pictures.push_back({room.world().Point(eye.pose.position), room.rotation() * eye.pose.rotation, eye.left,
                           eye.right, eye.below, eye.above, eye.target});
     }
-    // What other cameras draw may be seen in the room, as on the headset's panel.
+    // Pictures of other cameras may be seen in the room, as on the headset's panel.
     for (Camera* camera : Camera::All()) {
       if (camera->target()) Device::CatchUp(*camera->target());
     }

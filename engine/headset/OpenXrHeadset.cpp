@@ -2,7 +2,7 @@
 
 #include "engine/device/Device.h"
 
-// What follows has names of X that would get in the way of ours.
+// These headers define names of X that would get in the way of ours.
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 #include <epoxy/glx.h>
@@ -257,7 +257,7 @@ bool OpenXrHeadset::Runtime::MakePictures() {
   xrEnumerateSwapchainFormats(session, 0, &formats, nullptr);
   std::vector<int64_t> known(formats);
   xrEnumerateSwapchainFormats(session, formats, &formats, known.data());
-  // What we draw is meant for displays, as this format says it is.
+  // Our pictures hold colours for displays, as this format says.
   const bool display = std::ranges::find(known, GL_SRGB8_ALPHA8) != known.end();
   if (!display && std::ranges::find(known, GL_RGBA8) == known.end()) {
     Log::Warning("[OpenXrHeadset] The runtime takes no pictures of 8 bits a colour");
@@ -397,7 +397,7 @@ void OpenXrHeadset::Runtime::AddAction(XrAction& action, const char* name, const
   Fine(xrCreateAction(actions, &asked, &action), name);
 }
 
-// Where a path begins with "*", both hands have it.
+// A path that begins with "*" stands for both hands.
 void OpenXrHeadset::Runtime::Suggest(const char* profile,
                                      std::initializer_list<std::pair<XrAction, const char*>> controls) {
   std::vector<XrActionSuggestedBinding> all;

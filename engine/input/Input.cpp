@@ -146,7 +146,7 @@ struct Input::Apply {
     controller = event.state.connected ? event.state : Controller();
   }
 
-  // What was held on a device that is gone counts as let go.
+  // Keys and buttons that were held on a device that is gone count as released.
   void operator()(const PlugEvent& event) {
     if (now.mouseTouches && event.device != PlugEvent::Keyboard) return;  // a phone keeps what it plays
     switch (event.device) {

@@ -39,7 +39,7 @@ struct PlugEvent {
 };
 using InputEvent = std::variant<KeyEvent, TextEvent, LayoutEvent, MouseEvent, FingerEvent, ControllerEvent, PlugEvent>;
 
-// Where input comes from: the window, or a test.
+// A source of input: the window, or a test.
 class InputSource {
  public:
   virtual ~InputSource() = default;

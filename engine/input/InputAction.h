@@ -32,7 +32,7 @@ class InputAction final : public Object {
   static void UpdateAll();
 
  private:
-  // Where a path leads.
+  // The control to which a path leads.
   struct Control {
     enum Source : uint8_t { None, Key, MouseButton, MouseMove, MouseScroll, Controller } source = None;
     uint8_t which = 0, hands = 0;

@@ -21,7 +21,7 @@ inline bool Control() { return With(Key::LeftControl, Key::RightControl); }
 inline bool Alt() { return With(Key::LeftAlt, Key::RightAlt); }
 inline bool Meta() { return With(Key::LeftMeta, Key::RightMeta); }
 
-// What was struck in this frame, in order, for those who take text: a key, repeats included, or typed text.
+// The strokes of this frame, in order, for text fields: a key, repeats included, or typed text.
 struct Stroke {
   Key key = Key::None;
   bool repeated = false;
@@ -31,7 +31,7 @@ std::span<const Stroke> Strokes();
 bool Struck(Key key);            // also again and again, while it is held
 const std::string& Composing();  // text of an input method that isn't typed yet
 
-// What the keys print. `layout` is another text whenever that has changed.
+// The letters that the keys print. `layout` is another text whenever that has changed.
 const std::string& Layout();
 Key Printing(std::string_view letter);              // the key that prints it, small or capital; None if no key does
 bool WentDown(std::string_view letter, Key usual);  // the key that prints it, or the usual one where none does

@@ -33,7 +33,8 @@ class Mouse final : public Object {
   // The current mouse on the scale on which views turn and zoom: 0.05 a pixel, 0.1 a notch. Zero without one.
   static Vector2 Look();
   static float Wheel();
-  // Where the user points: the middle of the screen while the cursor is locked, the mouse, or nowhere (-1, -1).
+  // The place at which the user points: the middle of the screen while the cursor is locked, the mouse, or nowhere (-1,
+  // -1).
   static Vector2 Pointer();
 
  private:

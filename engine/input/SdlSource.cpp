@@ -8,7 +8,7 @@ namespace {
 constexpr float Notch = 120;
 constexpr int FramesBetweenFields = 3;  // nothing that is typed while the focus moves gets lost
 
-// What may lead to another text field, or close this one.
+// Whether an event may lead to another text field, or close this one.
 bool LeadsOn(const SDL_Event& event) {
   if (event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_FINGERDOWN) return true;
   auto key = event.key.keysym.scancode;
@@ -39,14 +39,15 @@ void SdlSource::Poll() {
   bool typed = false, left = false, pressed = false, clicked = false;
   SDL_Event event;
   while (SDL_PeepEvents(&event, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
-    // Who types faster than frames come still has every letter in the field that it was meant for, and presses what has
-    // the focus by then: what lies on either side of a Tab comes in frames of their own.
+    // Some people type faster than frames come. Input before and after a Tab or a click gets frames of its own, so that
+    // every letter reaches the field that it was meant for.
     bool leads = LeadsOn(event) && (texts || event.type == SDL_KEYDOWN),
          types = !leads && (event.type == SDL_TEXTINPUT || event.type == SDL_KEYDOWN);
     if ((leads && typed) || ((types || leads) && left)) return;
     if (event.type == SDL_MOUSEBUTTONDOWN && clicked) return;  // the second of two quick clicks is one of its own
     if (event.type == SDL_MOUSEBUTTONUP && pressed) return;    // a quick click is held for a frame, so that all see it
-    // What is pressed or dropped is what was under the mouse then, not where it has gone since.
+    // A press or a drop belongs to the thing that was under the mouse at that moment, so later moves wait for the next
+    // frame.
     if (event.type == SDL_MOUSEMOTION && (pressed || clicked)) return;
     pressed |= event.type == SDL_MOUSEBUTTONDOWN;
     clicked |= event.type == SDL_MOUSEBUTTONUP;

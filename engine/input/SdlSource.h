@@ -15,7 +15,7 @@ class SdlSource final : public InputSource, public Object {
   void TakeText(bool on, Rect caret) override;
   void Wait(double seconds);  // or until there is something to poll
 
-  // What is no input: sizes, focus, the wish to close.
+  // Events that are no input: sizes, focus, the wish to close.
   Event<const SDL_Event&> other;
 
  private:

@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t LargestFile = size_t{1} << 30;
 
-// Who loads now, and who waits for a slot.
+// Counts the models that load now, and keeps those that wait for a slot.
 struct Traffic {
   int loading = 0;
   std::deque<TaskSource<>> waiting;
@@ -194,7 +194,7 @@ void Model::MakeMaterials(const std::vector<ModelPicture>& pictures) {
     };
     const ModelData::TexturePlaces places = from.firstPlaces();
     const std::optional<ModelData::TexturePlaces> second = from.secondPlaces();
-    // Those of a third kind are left out where they would be read at the wrong places.
+    // A picture with places of a third kind would be read wrongly, so it is left out.
     auto setDetail = [&](const char* property, const char* elsewhere, const ModelData::TextureUse& use, Kind kind) {
       bool there = second && use == *second;
       if (!there && !(use == places)) return;

@@ -6,7 +6,7 @@
 #include "engine/models/Model.h"
 #include "engine/render/Mesh.h"
 
-// What of a model is made ready beside the main thread.
+// The parts of a model that are made ready beside the main thread.
 
 // A picture as a material needs it.
 struct ModelPicture {

@@ -297,7 +297,7 @@ void BodySimulation::PutWhereItsNodeIs(Body& body) {
   placed.beforeTurn = placed.afterTurn = turn;
   btTransform pose = Wide(place + turn * placed.frame, turn * placed.frameTurn);
   btRigidBody& rigid = *placed.rigid;
-  // What a kinematic body meets on its way is pushed as fast as it moves; what is put far away pushes nobody.
+  // A kinematic body pushes others as fast as it moves; one that is put far away pushes nobody.
   bool far =
       !body.kinematic_ || !rigid.isInWorld() || (rigid.getWorldTransform().getOrigin() - pose.getOrigin()).length() > 1;
   rigid.setWorldTransform(pose);
@@ -401,7 +401,7 @@ void BodySimulation::Place(Collider& collider) {
     }
     shape->setUserPointer(&collider);
     simulated.stretch = stretch;
-    // What still uses the old shape lets go of it first.
+    // The object uses the old shape: remove it first.
     if (simulated.object) {
       library_->world.removeCollisionObject(simulated.object.get());
       simulated.object = nullptr;

@@ -11,7 +11,7 @@ class btCollisionShape;
 class btCompoundShape;
 class btRigidBody;
 
-// What the library that moves bodies keeps of a collider.
+// The data that the physics library keeps of a collider.
 struct SimulatedCollider {
   SimulatedCollider();
   ~SimulatedCollider();

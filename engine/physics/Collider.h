@@ -10,8 +10,8 @@ class Body;
 class MeshShape;
 struct PlacedCollider;
 
-// What can be touched of a node: a box, a ball, a capsule, a mesh. A node may have many. It belongs to the
-// nearest body on its node or above; without one it stands still. Triggers notice others and hold up nobody.
+// The solid part of a node: a box, a ball, a capsule, a mesh. A node may have many. It belongs to the nearest body on
+// its node or above; without one it stands still. Triggers notice others and hold up nobody.
 class Collider : public Component {
  public:
   enum class Kind : uint8_t { None, Box, Ball, Capsule, Convex, Hollow, Mover };
@@ -25,7 +25,7 @@ class Collider : public Component {
   void SetBall(Vector3 center, float radius);
   void SetCapsule(Vector3 center, float radius, float height, int axis = 1);  // with both its ends
   // A hull around the mesh, or its triangles as they are: those never move with a free body and are no triggers.
-  // What isn't cooked yet is cooked inside the call. None is allowed and takes the collider away.
+  // A mesh that isn't cooked yet is cooked inside the call. None is allowed and takes the collider away.
   void SetMesh(std::shared_ptr<MeshShape> mesh, bool convex);  // as from Mesh::Solid()
 
   Kind kind() const { return kind_; }

@@ -4,7 +4,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
 
-// What a collider answers to a ray and to a moving solid, and questions to all of them.
+// Tests rays and moving solids against one collider, and answers questions to all of them.
 
 std::optional<SurfacePoint> PhysicsWorld::CastOn(const PlacedCollider& placed, const Ray& ray, float length) {
   if (!placed.tree) return placed.solid.Cast(ray, length);

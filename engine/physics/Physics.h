@@ -10,7 +10,7 @@ namespace Physics {
 
 inline constexpr float Far = std::numeric_limits<float>::max();
 
-// What a query met.
+// The collider that a query met, and where.
 struct Hit : SurfacePoint {
   Collider* collider = nullptr;
   Body* body = nullptr;

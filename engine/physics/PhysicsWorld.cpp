@@ -85,7 +85,7 @@ void PhysicsWorld::Unplace(Collider& collider) {
   placed.bounds = {};
 }
 
-// What stands in the world after the node's pose; false if there is nothing.
+// Shapes the solid of a collider by its node's pose; false if there is nothing.
 bool PhysicsWorld::Shape(Collider& collider) {
   PlacedCollider& placed = *collider.placed_;
   const Matrix4& pose = collider.node().world();

@@ -202,7 +202,7 @@ TileData Plan::BuildTile(int x, int z) const {
   return made;
 }
 
-// What a building and its lanes share.
+// The state of one build, which its workers share.
 struct Building {
   std::shared_ptr<const Plan> plan;
   std::vector<TileData> tiles;

@@ -7,8 +7,8 @@
 #include "base/Task.h"
 #include "engine/physics/Collider.h"
 
-// Where somebody can walk in a part of the world, and the ways from one place there to another. Made of what stands
-// there when it is built, in tiles on worker threads; it never changes afterwards.
+// Finds ways on foot through a part of the world. It is made of the things that stand there when it is built, in tiles
+// on worker threads, and never changes afterwards.
 //
 //   Own<WalkingMesh> mesh = co_await WalkingMesh::Build(area, {}, &CountsAsGround);
 //   std::vector<Vector3> way = mesh->Route(here, there);

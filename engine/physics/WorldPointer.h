@@ -3,7 +3,7 @@
 
 #include "engine/scene/Node.h"
 
-// What components offer that want to be pointed at, clicked and dragged in the world.
+// The base of components that can be pointed at, clicked and dragged in the world.
 class PointerTarget {
  public:
   enum Message : uint8_t { Press, Release, Click, Drag, Enter, Over, Leave };  // a click: let go where it was pressed

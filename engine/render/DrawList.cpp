@@ -290,7 +290,7 @@ int MainSun(uint32_t layers) {
 
 }  // namespace
 
-// Those that people place join the soft light: it is brighter from their side.
+// Further suns, which people place, join the soft light: it is brighter from their side.
 void DrawList::AddOtherSuns() {
   constexpr float Straight = 1.0625f;  // what a surface that faces one side gets of it
   otherSuns_ = {};
@@ -378,7 +378,7 @@ bool Mirrors(const Material& material) {
 uint16_t DrawList::AmbientFor(const Renderer& renderer, const Material& material) {
   const Environment& around = Environment::Now();
   bool measured = renderer.lightFromPlace && !around.grids.empty();
-  // What is matte shares its light with others: each place would have its own, and batches break up.
+  // Matte things share their light with others. With a light for each place, batches would break up.
   bool mirrors = purpose_.reflections && renderer.mirrorsPlace && !ReflectionProbe::All().empty() && Mirrors(material);
   if (!measured && !mirrors) return 0;
   Vector3 place = renderer.WorldBounds().center();

@@ -11,7 +11,7 @@ class PictureRecord;
 class ReflectionProbe;
 class VertexStream;
 
-// What draws itself in its turn among the things that are seen through: a canvas in the world.
+// The base of things that draw themselves in their turn among the transparent ones: a canvas in the world.
 class Whole {
  public:
   virtual void Draw(const Sight& sight) = 0;
@@ -23,8 +23,8 @@ class Whole {
   ~Whole() = default;
 };
 
-// What one camera, or the sun, draws in one go: collected, sorted by queue and then by depth, and drawn together
-// where only the values of materials differ. Its memory serves the next picture.
+// Draws all that one camera, or the sun, sees: collected, sorted by queue and then by depth, and drawn together where
+// only the values of materials differ. Its memory serves the next picture.
 class DrawList {
  public:
   struct Purpose {

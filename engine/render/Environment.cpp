@@ -6,7 +6,7 @@ namespace {
 
 PerRun<Environment> environment;
 
-// Where a value lies on an axis of points: the point below, and the share of the next one.
+// Finds a value on an axis of points: the point below, and the share of the next one.
 std::pair<size_t, float> Find(const std::vector<float>& axis, float value) {
   if (axis.size() < 2 || value <= axis.front()) return {0, 0};
   if (value >= axis.back()) return {axis.size() - 2, 1};

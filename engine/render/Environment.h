@@ -20,7 +20,7 @@ struct LightGrid {
   Harmonics At(Vector3 place) const;
 };
 
-// What surrounds a scene and lights it. Starts afresh with each run.
+// The surroundings of a scene, which light it. They start afresh with each run.
 struct Environment {
   static Environment& Now();
 

@@ -7,7 +7,7 @@
 
 class Camera;
 
-// What one eye of a headset gets to see.
+// The picture for one eye of a headset.
 struct EyePicture {
   Vector3 position;  // in the world
   Quaternion rotation;

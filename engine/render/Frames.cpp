@@ -17,7 +17,7 @@ PerRun<Event<uint64_t&>> signatures_;
 PerRun<std::vector<Own<Camera>>> turn;  // the cameras of a frame: listeners may add and remove some
 PerRun<std::optional<bool>> drawsScreen;
 
-// What the screen shows, to tell whether the next frame would show the same.
+// The record of what the screen shows, to tell whether the next frame would look the same.
 struct Shown {
   std::vector<PictureRecord> cameras, next;
   uint64_t others = 0;      // a digest of what else there is
@@ -111,7 +111,7 @@ bool Frames::SameAsBefore() {
     EachCamera([&](const Camera& camera) {
       const PixelRect own = last.cameras[at].ChangesTo(last.next[at]);
       ++at;
-      // What shows a camera's picture in the room may be anywhere.
+      // A camera's picture may be shown anywhere in the room.
       last.part = Around(last.part, camera.target() && !Empty(own) ? all : own);
     });
   }
@@ -127,7 +127,7 @@ void Frames::DrawScreen() {
     TargetScope scope(Device::Screen());
     Device::Clear(Color{0, 0, 0, 1});  // where no camera draws
   }
-  // Who paints the whole screen anew leaves nothing of what others drew there before.
+  // A camera that paints the whole screen anew covers all that others drew there before.
   const Camera* first = nullptr;
   for (const Camera* camera : Camera::All()) {
     bool paints = camera->clear == Camera::Clear::Color || camera->clear == Camera::Clear::Sky;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// What the device gets: light is computed in linear values, everything else stays as shown.
+// Writes a value for the device: light is computed in linear values, everything else stays as shown.
 void WriteValue(const Shader::Property& property, const Vector4& value, float* values) {
   float* to = values + property.place;
   if (property.kind == Shader::Kind::Float) {

@@ -5,8 +5,8 @@
 
 class Texture;
 
-// What a surface looks like: a shader and the values it is drawn with. Shared by all who use it; who wants
-// another look copies it. Values the shader doesn't know are passed over.
+// The look of a surface: a shader and the values it is drawn with. All who use it share it; copy it for another look.
+// Values the shader doesn't know are ignored.
 class Material final : public Object {
  public:
   explicit Material(const Shader& shader, std::string name = "");

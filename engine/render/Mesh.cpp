@@ -211,7 +211,7 @@ void Mesh::Forget() {
 void Mesh::Append(const Mesh& other, const Matrix4& by, bool newParts) {
   uint32_t before = static_cast<uint32_t>(positions.size());
   size_t added = other.positions.size(), total = before + added;
-  // Where only one of them has some value, the other gets a plain one.
+  // If only one of the meshes has a kind of value, the other gets a plain one.
   auto join = [&](auto& to, const auto& from, auto plain) {
     if (to.empty() && from.empty()) return;
     to.resize(before, plain);

@@ -71,15 +71,15 @@ class Mesh final : public Object {
   void ComputeTangents();  // from the first texture places
   // Takes over what was changed: checks the indices, measures the bounds, and sends it all when it is next drawn.
   void Changed();
-  // By bone: the corners that it moves, with the mesh at rest.
+  // For each bone, the bounds of the corners that it moves, with the mesh at rest.
   const std::vector<Bounds>& boneBounds() const { return boneBounds_; }
   uint32_t version() const { return version_; }  // counts the changes
   int PartCount() const { return static_cast<int>(parts.size()); }
   int TriangleCount() const;
   int ShapeIndex(std::string_view name) const;  // below 0: none
   size_t Bytes() const;
-  // What physics makes of the present triangles: the same until the mesh changes. It may be cooked ahead on any
-  // thread, and lives on without the mesh. Until it is cooked, the arrays are to be left alone.
+  // The solid form of the present triangles: the same until the mesh changes. It may be cooked ahead on any thread, and
+  // lives on without the mesh. Until it is cooked, the arrays are to be left alone.
   const std::shared_ptr<MeshShape>& Solid() const;
 
   // Sends the levels from another thread, with the mesh's own indices as they were read. Then the mesh takes them over:

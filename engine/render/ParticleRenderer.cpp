@@ -8,7 +8,7 @@
 #include "engine/render/Light.h"
 #include "engine/scene/Clock.h"
 
-// What is in the air. Each place among the corners belongs to one of them until it has gone.
+// The particles in the air. Each of them keeps its place among the corners until it has gone.
 struct ParticleRenderer::Flight {
   VertexStream stream{{{0, 3, VertexField::Float, offsetof(Corner, place)},
                        {1, 3, VertexField::Float, offsetof(Corner, way)},

@@ -25,7 +25,7 @@ class ParticleRenderer final : public Renderer {
     bool begun = false;  // from the first moment it looks as if it had played for long
     int most = 1000;     // at the same time
 
-    // Where they begin: on a disc, or only near its rim, or anywhere in a box.
+    // The area in which particles begin: on a disc, or only near its rim, or anywhere in a box.
     float radius = 0, thickness = 1;
     Vector3 box;
     float slant = 0;  // degrees from upwards at the rim, or by chance if there is none; 180: to all sides

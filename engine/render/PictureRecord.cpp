@@ -148,7 +148,7 @@ PixelRect PictureRecord::ChangesTo(PictureRecord& next) const {
       ++now;
     }
   }
-  // What is drawn anew for another's sake is drawn whole, or it would have a seam.
+  // A thing that is drawn again because of another one is drawn whole, or it would have a seam.
   const auto joins = [&](const Waiting& each) {
     if (Empty(Common(each.pixels, changed))) return false;
     changed = Around(changed, each.pixels);

@@ -7,8 +7,8 @@
 
 class Mesh;
 
-// What a camera's picture was drawn from, thing by thing. Beside the one of the next picture it tells which part of
-// that looks different, so that only this part needs to be drawn.
+// Records all that a camera's picture was drawn from. Compared with the record of the next picture, it tells which part
+// looks different, so that only this part needs to be drawn.
 class PictureRecord {
  public:
   // The record that a camera fills when it is asked for its signature.

@@ -13,7 +13,7 @@ struct Probes {
 };
 PerRun<Probes> probes;
 
-// Where each side's picture has its right, its upper edge and its middle, as cubes are read.
+// For each side of the cube: the directions of the picture's right, its upper edge and its middle.
 const Vector3 sides[6][3] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}}, {{0, 0, 1}, {0, -1, 0}, {-1, 0, 0}},
                              {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},   {{1, 0, 0}, {0, 0, -1}, {0, -1, 0}},
                              {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, -1, 0}, {0, 0, -1}}};

@@ -8,7 +8,7 @@ struct Sight;
 
 enum class Shadows : uint8_t { Off, On, Only };  // only: throws a shadow, but is not seen itself
 
-// What can be seen of a node. The kinds of it say what they draw; materials and how it meets light are common.
+// The visible part of a node. Subclasses say what they draw; materials and how it meets light are common.
 class Renderer : public Component {
  public:
   Renderer() = default;

@@ -17,7 +17,7 @@ Names& AllNames() {
   return names;
 }
 
-// What stands in for `#include name`: the files of assets/shaders/parts.
+// Replaces `#include name` by the files of assets/shaders/parts.
 std::string WithParts(const std::string& source) {
   std::string text;
   std::istringstream lines(source);

@@ -44,7 +44,8 @@ class Shader {
     std::string name;
     DrawState state;
   };
-  // What a variant is made for, beside a material's keywords and textures: only what is needed is computed.
+  // The purposes for which a variant is made, beside a material's keywords and textures: only what is needed is
+  // computed.
   enum Use : uint16_t {
     Skinned = 1,
     Shadow = 2,      // its depth alone, for the sun's map
@@ -60,7 +61,7 @@ class Shader {
   static constexpr int WorldVectors = 3;  // the rows of the world matrix come before a material's own values
 
   static const Shader* Find(std::string_view name);  // none if it is missing
-  // Those that the engine itself relies on.
+  // Shaders that the engine itself relies on.
   static const Shader& Lit();
   static const Shader& Unlit();
 

@@ -19,7 +19,7 @@ const Light* FindSun(uint32_t layers) {
   return sun;
 }
 
-// What the camera sees near enough for shadows: the eight corners, as bounds in the sun's own directions.
+// The area that the camera sees near enough for shadows: its eight corners, as bounds in the sun's own directions.
 Bounds SeenBySun(const Sight& sight, float distance, const Matrix4& toSun) {
   const Bounds& box = Environment::Now().shadowBox;
   Bounds seen;
@@ -46,7 +46,7 @@ uint32_t CastersFor(uint32_t seen) {
   return seen & things ? (seen | own) & ~interface : seen;
 }
 
-// What a map shows: where everything stood that throws shadows.
+// The contents of a map: where everything stood that throws shadows.
 struct Standing {
   Matrix4 toClip;
   uint32_t layers = 0, map = 0;

@@ -5,7 +5,7 @@
 
 #include "base/Event.h"
 
-// What happens to the program as a whole. The window tells it; tests play it.
+// The state and the events of the program as a whole. The window reports them; tests play them.
 struct Application {
   std::string version = "0.1";  // of this build
   bool focused = true, paused = false, quitting = false;

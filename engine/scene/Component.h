@@ -68,7 +68,7 @@ class Component : public Object {
   bool enabled_ = true, created_ = false, awake_ = false, started_ = false, dying_ = false;
 };
 
-// What is known of all components of one class.
+// Common data of all components of one class.
 struct ComponentType {
   enum Handler : uint32_t {
     Create = 1,

@@ -85,7 +85,7 @@ void FrameList::Remove(Component& component) {
   group.gaps = true;
 }
 
-// Those who join during the run wait for the next one.
+// Components that join during the run wait for the next one.
 template <class F>
 void FrameList::Run(F call) {
   for (size_t at = 0; at < groups_.size();) {

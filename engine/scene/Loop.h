@@ -51,7 +51,7 @@ class FrameList {
   std::vector<std::unique_ptr<Group>> groups_;
 };
 
-// What ends with this frame: destroyed objects, and the memory of what was destroyed at once.
+// Keeps what ends with this frame: destroyed objects, and the memory of objects that were destroyed at once.
 namespace Graveyard {
 void Bury(Own<Object> memory);
 void EndLater(Node& node);

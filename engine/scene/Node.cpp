@@ -82,7 +82,7 @@ void Node::Link(Node& parent, int index) {
 void Node::Unlink() {
   Node* parent = std::exchange(parent_, nullptr);
   if (!parent) return;
-  // Those who end a whole row begin with its last.
+  // Search from the end: whole rows are destroyed from their last node.
   auto own = std::find(parent->children_.rbegin(), parent->children_.rend(), this);
   parent->children_.erase(own.base() - 1);
   for (Node* above = parent; above; above = above->parent_) above->treeSize_ -= treeSize_;

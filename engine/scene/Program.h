@@ -4,7 +4,7 @@
 
 #include "base/Action.h"
 
-// What a folder hooks up at each of the five moments of starting. Hooks of one moment have no order.
+// The functions that a folder hooks up at each of the five moments of starting. Hooks of one moment have no order.
 class Start {
  public:
   using Hook = void (*)();

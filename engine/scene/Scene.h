@@ -78,7 +78,8 @@ class Templates {
  public:
   using Build = std::function<void(Node&)>;
   static void Add(std::string path, Build build);
-  // What another folder gives it, once it is built: `Templates::Extend("PC/Player", [](Node& player) { ... })`.
+  // Lets another folder add parts to a template, once it is built: `Templates::Extend("PC/Player", [](Node& player) {
+  // ... })`.
   static void Extend(std::string path, Build more);
   static bool Has(std::string_view path);
   static const Node* Find(std::string_view path);  // none if missing

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Math.h"
 
-// What the interface asks of a camera. Pixels count from the bottom left of the camera's whole picture, which
+// The part of a camera that the interface needs. Pixels count from the bottom left of the camera's whole picture, which
 // is the screen or a texture. A canvas without a camera is its own: its world is measured in screen pixels.
 class View {
  public:

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Those who wait for a time, sorted into slots by it, so that a frame looks at a few of them only.
+// Coroutines that wait for a time, sorted into slots by it, so that a frame looks at a few of them only.
 class Wheel {
  public:
   WaitList& SlotOf(double due) { return slots_[static_cast<size_t>(Number(due)) % slots_.size()]; }

@@ -1,8 +1,8 @@
 #pragma once
 #include "base/Cancel.h"
 
-// What routines and tasks wait for in the frame loop: `co_await NextFrame();`, `co_await RealSeconds(0.3f);`.
-// A wait of no time still lasts until the next frame. An attached Cancel ends it at once.
+// Waits of routines and tasks in the frame loop: `co_await NextFrame();`, `co_await RealSeconds(0.3f);`. A wait of no
+// time still lasts until the next frame. An attached Cancel ends it at once.
 class FrameWait : public Wait {
  public:
   bool await_ready() const { return Over(); }

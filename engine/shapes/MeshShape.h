@@ -5,9 +5,9 @@
 #include "engine/shapes/Solid.h"
 #include "engine/shapes/TriangleTree.h"
 
-// What physics makes of one content of a mesh. Cooked once for each use, by whoever asks first and on any
-// thread. It reads the mesh's own arrays, since copying millions of corners would hold up a frame: until it is
-// cooked, leave them alone. The mesh itself may end at any time.
+// The solid form of one content of a mesh. Cooked once for each use, by whoever asks first and on any thread. It reads
+// the mesh's own arrays, since copying millions of corners would hold up a frame: until it is cooked, leave them alone.
+// The mesh itself may end at any time.
 class MeshShape {
  public:
   MeshShape(std::span<const Vector3> corners, std::span<const uint32_t> indices)

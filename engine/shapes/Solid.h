@@ -6,7 +6,7 @@
 
 struct Hull;
 
-// Where a ray or a moving solid meets another one.
+// The point at which a ray or a moving solid meets another one.
 struct SurfacePoint {
   float distance = 0;
   Vector3 point, normal;  // on the thing that was met, pointing out of it

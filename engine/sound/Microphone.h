@@ -22,7 +22,7 @@ class Listening final : public Object {
   const Heard heard_;
 };
 
-// What one listener of a microphone takes down.
+// The recording of one listener of a microphone.
 class Recording final : public Object {
  public:
   Recording(double seconds, int rate, bool loop);
@@ -52,11 +52,11 @@ class Recording final : public Object {
 class Microphones {
  public:
   static std::vector<std::string> Names();
-  // By exact name, or the system's own choice for an empty one. None, with a line in the log, when it can't be
-  // opened.
+  // Opens a microphone by its exact name, or the system's own choice for an empty one. None, with a line in the log,
+  // when it can't be opened.
   static Own<Listening> Listen(const std::string& name, Listening::Heard heard);
   static Own<Recording> Record(const std::string& name, double seconds, int rate, bool loop = false);
-  // What a microphone of that name would hear: for tests and demonstrations. It exists from then on, until it is
+  // Plays sound into a microphone of that name, for tests and demonstrations. It exists from then on, until it is
   // pulled out.
   static void Play(const std::string& name, std::span<const float> samples, int rate);
   static void PullOut(const std::string& name);

@@ -141,7 +141,7 @@ void Mixer::Mix(std::span<float> stereo) {
       AddTo(playing, block);
       if (playing.leaving) playing.ended = true;
     }
-    // What is too loud is turned down as a whole, and comes back slowly.
+    // Too loud a sum is turned down as a whole, and comes back slowly.
     float loudest = 0, volume = volume_;
     for (float& sample : block) loudest = std::max(loudest, std::abs(sample *= volume));
     float allowed = loudest > 0.98f ? 0.98f / loudest : 1;

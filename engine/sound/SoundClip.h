@@ -11,9 +11,9 @@ class SoundClip final : public Object {
   enum class State { Loading, Loaded, Failed };
 
   SoundClip(std::string name, SoundData data);
-  // Of a file's bytes. What can't be played becomes Failed, with one line in the log.
+  // Makes a clip from a file's bytes. A file that can't be played becomes Failed, with one line in the log.
   static Own<SoundClip> Load(std::string name, std::vector<uint8_t> file);
-  // Of samples that are worked out while frames go on.
+  // Makes a clip from samples that are computed while frames go on.
   static Own<SoundClip> Made(std::string name, std::function<std::shared_ptr<const SoundData>()> make);
 
   const std::string name;

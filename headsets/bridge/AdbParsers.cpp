@@ -25,7 +25,7 @@ std::vector<std::string_view> Words(std::string_view text, std::string_view betw
   }
 }
 
-// What follows a prefix, or none.
+// The text after a prefix, or none.
 std::optional<std::string> After(std::string_view text, std::string_view prefix) {
   if (!text.starts_with(prefix)) return std::nullopt;
   return std::string(text.substr(prefix.size()));

@@ -5,8 +5,8 @@
 
 namespace Quelt::HeadsetHub {
 
-// What is typed into a headset's shell. Values from outside are checked and quoted, so that none can change what a
-// command does.
+// Builds command lines for a headset's shell. Values from outside are checked and quoted, so that none can change what
+// a command does.
 class ShellCommand {
  public:
   static constexpr std::string_view DeviceTempDir = "/data/local/tmp/";

@@ -6,10 +6,9 @@
 
 namespace Quelt::HeadsetHub::Crypto {
 
-// What a trainer's device (the controller) and a headset tell each other so that nobody else can lead the headset.
-// They pair once with a code of six digits and keep the key that comes of it. Each line after that begins with a
-// handshake by that key, which gives both a cipher for each direction. Only messages are made and checked here:
-// the caller carries them.
+// Pairs a trainer's device (the controller) with a headset, so that nobody else can lead the headset. They pair once
+// with a code of six digits and keep the key that comes of it. Each later line begins with a handshake by that key,
+// which gives both a cipher for each direction. This class only makes and checks messages: the caller carries them.
 class HubSecurity {
  public:
   static constexpr int Version = 1;

@@ -8,7 +8,7 @@
 
 namespace Quelt::HeadsetHub {
 
-// What the two sides say until their line is sealed; from then on everything is.
+// The messages before the line is encrypted; all later ones are sealed.
 enum class HubWord : uint8_t {
   Hello = 1,     // the headset begins: its id, its name
   Pair,          // the trainer's id, their name, PA

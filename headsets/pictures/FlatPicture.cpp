@@ -43,7 +43,7 @@ VideoPicture FlatPicture::Draw(const VideoPicture& raw) const {
     for (int column = 0; column < width_; ++column) {
       const size_t at = known * static_cast<size_t>(width_) + static_cast<size_t>(column);
       float left = weights_[2 * at], right = weights_[2 * at + 1];
-      // Where both see it, each has its side of the seam, with a soft step of a few pixels between them.
+      // If both eyes see the place, each keeps its side of the seam, with a soft step of a few pixels between them.
       const float over = std::clamp((static_cast<float>(column) - seam) / 12 + 0.5f, 0.0f, 1.0f);
       left *= right > 0 ? 1 - over * right : 1;
       right = std::min(right, 1 - left);

@@ -17,7 +17,7 @@ class H264Nal {
     bool operator==(const Unit&) const = default;
   };
 
-  // Where the next start code begins, or -1; `codeLength` is 3 or 4.
+  // Finds the next start code, or -1; `codeLength` is 3 or 4.
   static int FindStart(std::string_view bytes, int start, int& codeLength);
   static void Split(std::string_view bytes, std::vector<Unit>& units);
   // Leaves out parameter sets and delimiters. Answers how much was written, or -1 if a unit doesn't fit.

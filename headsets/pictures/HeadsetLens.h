@@ -62,7 +62,7 @@ class LensView {
   Spot Sample(const Turn& turn, double u, double v) const;
 };
 
-// Where in each row the view passes from the left eye to the right, so that nothing is seen twice.
+// The column in each row at which the picture changes from the left eye to the right, so that nothing is seen twice.
 class LensSeam {
  public:
   static constexpr double Across = 0.75;

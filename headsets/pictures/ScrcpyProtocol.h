@@ -38,7 +38,7 @@ struct CropRect {
   int Width = 0, Height = 0, X = 0, Y = 0;
   bool IsEmpty() const { return Width < 1 || Height < 1; }
   CropRect Scaled(double scaleX, double scaleY, int maxWidth, int maxHeight) const;
-  // What to show of a headset whose lenses are unknown: the middle of the left half.
+  // The part to show when the headset's lenses are unknown: the middle of the left half.
   static CropRect LeftEyeCentre(int displayWidth, int displayHeight);
   bool operator==(const CropRect&) const = default;
 };

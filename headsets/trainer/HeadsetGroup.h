@@ -64,7 +64,7 @@ class HeadsetGroup final : public Object {
   SessionReport Report() const;  // that has ended now
   bool WriteReport();
 
-  // What went wrong, or nothing.
+  // Returns what went wrong, or an empty text.
   Task<std::string> Pair(Own<GroupHeadset> headset);
 
   // Gives an order to all of them, and waits until each has followed it. Answers those who haven't after that time.

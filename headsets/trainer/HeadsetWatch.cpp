@@ -7,7 +7,7 @@
 
 namespace Quelt::HeadsetHub {
 
-// What comes in on the network's thread.
+// The pictures that arrive on the network's thread.
 struct HeadsetWatch::Stream {
   std::mutex lock;
   VideoDecoder decoder;

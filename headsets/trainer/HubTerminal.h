@@ -9,7 +9,7 @@ namespace Quelt::HeadsetHub {
 // Leads a group of headsets from a terminal: reads a line, does what it says, and prints what came of it.
 class HubTerminal final : public Object {
  public:
-  // What only the program around it can do.
+  // Functions that the program around the terminal provides.
   struct Outside {
     std::function<void(const VideoPicture& picture, const std::string& title)> show;  // in a window
     std::function<bool()> closed;                                                     // that window
@@ -19,7 +19,7 @@ class HubTerminal final : public Object {
   };
   HubTerminal(HeadsetGroup& group, Outside outside) : group_(group), outside_(std::move(outside)) {}
   void Run();  // until who types leaves, or their input has ended and everything is done
-  // What headsets say may hold signs that a terminal obeys. They become spaces.
+  // Texts from headsets may hold control characters that a terminal obeys. They become spaces.
   static std::string Harmless(std::string text);
 
  private:

@@ -8,7 +8,7 @@
 
 namespace Quelt::HeadsetHub {
 
-// What a headset's display shows, system windows included: the mirroring server is put there, started, and sends an
+// Shows a headset's whole display, system windows included: puts the mirroring server there, starts it, and receives an
 // H.264 stream of the raw picture. Key frames come with their parameters.
 class MirrorLine final : NetLine::Owner, public std::enable_shared_from_this<MirrorLine> {
  public:

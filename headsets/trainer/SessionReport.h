@@ -22,9 +22,9 @@ class ReportPaper {
   ~ReportPaper() = default;
 };
 
-// What happened to each headset of a group while a trainer led it: how long it was connected and worn, its battery, and
-// what it showed. Feed it with samples in the order of time. Intervals that are still open count once it has ended, so
-// write a copy that has.
+// Reports on each headset of a group while a trainer led it: how long it was connected and worn, its battery, and what
+// it showed. Feed it with samples in the order of time. Intervals that are still open count once it has ended, so write
+// a copy that has.
 class SessionReport {
  public:
   using Row = std::array<std::string, 9>;

@@ -48,7 +48,7 @@ class AdbDevice::Host final : NetLine::Owner, public std::enable_shared_from_thi
   }
 
  private:
-  // What the bridge has opened. One packet is under way at a time, until it is said to have arrived.
+  // A stream that the bridge has opened. One packet is under way at a time, until the bridge confirms it.
   struct Stream final : NetLine::Owner {
     Stream(Host& of, uint32_t myId, uint32_t theirId, int socket)
         : host(of), id(myId), other(theirId), line(socket, nullptr, false) {}
@@ -97,7 +97,7 @@ class AdbDevice::Host final : NetLine::Owner, public std::enable_shared_from_thi
     const std::shared_ptr<Stream> stream = found->second;
     if (head.command == Okay) stream->line.Pause(false);
     if (head.command == Close) {
-      // What it has written before shall still arrive.
+      // Bytes written before the end must still arrive.
       stream->line.Finish();
       streams_.erase(found);
       ending_.push_back(stream);

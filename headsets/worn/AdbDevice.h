@@ -21,7 +21,7 @@ class AdbDevice {
   explicit AdbDevice(Answers answers);
   ~AdbDevice();
 
-  // Where bridges look for it on this machine: the first free port of theirs, or any. 0: none was free.
+  // Listens on the first free port that bridges look at on this machine, or on any. Returns the port; 0: none was free.
   int Listen(bool whereBridgesLook);
   // Tells a bridge that runs already.
   static void Announce(int port, int bridge = 5037);

@@ -16,7 +16,7 @@ class HeadsetDisplay {
   HeadsetDisplay(const HeadsetLens& lens, CropRect part, int width, int height);
   int width() const { return width_; }
   int height() const { return height_; }
-  // Where a place of that part lies on the flat picture, from -1 to 1 to the right and up; false where it stays black.
+  // Finds a place of that part on the flat picture, from -1 to 1 to the right and up; false where it stays black.
   static bool Find(const HeadsetLens& lens, double x, double y, double aspect, double& across, double& up);
 
   std::string Draw(const std::string& nv12, int width, int height);  // NV12 again

@@ -71,7 +71,7 @@ class HubService::Line final : public HubLine {
     const double now = service_.setup_.clock();
     {
       std::lock_guard hold(service_.lock_);
-      // Who wears it shall have time to read who takes over.
+      // Give the wearer time to read who takes over.
       service_.code_.shownUntil = key ? now + CardShown : now;
       if (key) service_.keys_[trainer_] = *key;
     }

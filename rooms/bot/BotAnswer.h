@@ -15,11 +15,11 @@ struct InteractionObject {
   std::string NotFound() const;         // what the bot says where there is no such thing
 };
 
-// What the service answers for the chat-bot: words, or a list of things to do.
+// The chat-bot's answer from the service: words, or a list of things to do.
 namespace BotAnswer {
 
-// By which whoever asked tells the others: id, who asked, question, answer, language. The room server writes the name,
-// and lets nothing through that the service hasn't just answered.
+// The call with which the person who asked shows the answer to the others: id, who asked, question, answer, language.
+// The room server writes the name, and lets nothing through that the service hasn't just answered.
 inline constexpr std::string_view Call = "DiffuseMessage";
 inline constexpr size_t LongestQuestion = 1000;
 inline constexpr std::string_view InvalidColor = "Failed to change color, Invalid color!";

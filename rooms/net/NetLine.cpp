@@ -77,7 +77,8 @@ void NetLine::Write(std::string_view bytes) {
 
 void NetLine::Pause(bool paused) {
   paused_ = paused;
-  // What TLS has taken in already never wakes the loop; being able to write does.
+  // The loop doesn't wake for bytes that TLS has already read from the socket. It does wake when the socket can be
+  // written.
   owed_ = !paused && tls_ && SSL_has_pending(tls_);
   Update();
 }

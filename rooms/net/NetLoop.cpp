@@ -49,7 +49,7 @@ void NetLoop::Stop() {
 }
 
 void NetLoop::Drop() {
-  // What ends here may still take its leave of this loop.
+  // Objects that end here may still unregister from this loop, so empty each list before its objects end.
   std::exchange(handed_, {}).clear();
   std::exchange(timers_, {}).clear();
   std::exchange(buried_, {}).clear();

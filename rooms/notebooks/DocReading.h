@@ -17,7 +17,7 @@ struct DocReading {
   void Merge(const DocReading& other);  // of the same document and person
 };
 
-// By what names the document: "sheet:doc_7g3k", "pdf:12".
+// All readings, by the name of the document: "sheet:doc_7g3k", "pdf:12".
 struct DocReadings : std::map<std::string, DocReading, std::less<>> {
   static DocReadings Read(const Json& tree);  // without those that can't be read
   Json Write() const;

@@ -7,7 +7,7 @@
 
 namespace Quelt::XR {
 
-// Where the head and hands of somebody with a headset are, from the place where their avatar stands.
+// The head and hands of somebody with a headset, relative to the place where their avatar stands.
 struct RigPose {
   Vector3 HeadPosition;
   Quaternion HeadRotation;

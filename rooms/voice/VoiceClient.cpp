@@ -3,7 +3,7 @@
 using Protocol::Tell;
 using Say_ = Protocol::Say;
 
-// Where the network thread finds whom a frame is for: voices don't wait for the program's frames.
+// Lets the network thread find the speaker for a frame of sound, since voices don't wait for the program's frames.
 struct VoiceClient::Speakers {
   std::mutex lock;
   std::map<int32_t, std::weak_ptr<VoiceSpeaker>> all;  // under the lock

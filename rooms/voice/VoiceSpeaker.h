@@ -8,8 +8,8 @@
 struct OpusDecoder;
 struct JitterBuffer_;
 
-// What one player says, as it comes out here. Frames arrive when the line brings them; a mixer takes samples when
-// it needs them, on a thread of its own.
+// Plays the voice of one player. Frames arrive when the line brings them; a mixer takes samples when it needs them, on
+// a thread of its own.
 class VoiceSpeaker {
  public:
   static constexpr int Rate = 48000, FrameSamples = 960;  // 20 ms

@@ -64,7 +64,8 @@ bool PublicFile::IsPublic(const std::string& ip) {
   in6_addr six;
   if (inet_pton(AF_INET6, ip.c_str(), &six) != 1) return false;
   const uint8_t* part = six.s6_addr;
-  // What is given out to the world, without the ranges that lead back to the older addresses, or are for examples.
+  // Public IPv6 addresses begin with 2 or 3. These ranges among them lead back to IPv4 addresses, or are only for
+  // examples.
   const bool special = (part[0] == 0x20 && part[1] == 0x01 && (part[2] < 2 || (part[2] == 0x0d && part[3] == 0xb8))) ||
                        (part[0] == 0x20 && part[1] == 0x02);
   return (part[0] & 0xe0) == 0x20 && !special;

@@ -42,7 +42,7 @@ class Web {
   NetLoop& loop() { return loop_; }
   Transfers& transfers() { return *transfers_; }
 
-  // Those that run, for the main thread.
+  // Running requests, for the main thread.
   std::unordered_map<uint64_t, WebRequest*> requests;
   uint64_t lastRequest = 0;
 

@@ -7,12 +7,13 @@
 #include "rooms/web/UrlPart.h"
 
 namespace {
-// What others name may be endless. Neither one answer nor all that are on their way together fill the memory.
+// A stranger's link may lead to an endless answer. Limit each answer, and all running ones together, so that they can't
+// fill the memory.
 constexpr size_t LargestAnswer = 512 << 20, MostAnswers = 1 << 30;
 std::atomic<size_t> allComing = 0;  // bytes of those that come now
 }  // namespace
 
-// What both threads see of a request. The body and the answer belong to the network until it is done.
+// The part of a request that both threads see. The body and the answer belong to the network thread until it is done.
 struct WebRequest::Running final : Transfers::Transfer {
   ~Running() override {
     allComing -= counted;

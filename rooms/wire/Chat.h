@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string_view>
 
-// What people write in a room travels as a call on a view that every room has, and is kept for all who come later. The
-// room server writes who said it.
+// Chat messages travel as a call on a view that every room has, and are kept for people who come later. The room server
+// writes the sender's name.
 namespace Chat {
 
 inline constexpr int32_t View = 12;

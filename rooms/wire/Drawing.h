@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// What people draw on boards, as far as a room has to know it: it keeps the strokes, and tells everybody in its own
-// order what is drawn, undone and cleared, also those who did it.
+// Drawings on boards, as far as the room server has to know them: it keeps the strokes, and tells everybody, the author
+// included, in its own order what is drawn, undone and cleared.
 namespace Drawing {
 
 // A finished stroke, kept: a table with its board, author, group and bytes. To remove: board, author and group of one's

@@ -3,8 +3,8 @@
 
 #include "rooms/wire/Protocol.h"
 
-// Who owns which object, by the same rule on both sides: who was given it, else who created it; after his place
-// lapsed, his heir. 0: nobody, so that the master decides.
+// Tells who owns an object, by the same rule on both sides: the player to whom it was given, else its creator, else the
+// heir of one whose place lapsed. 0: nobody, so that the master decides.
 struct Owners {
   std::unordered_map<int32_t, int32_t> given, heirs;
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "rooms/wire/Wire.h"
 
-// What a room client and the service say to each other. A message of the line is a row of records, each with its
-// length, a kind and what belongs to it; those of a client begin with the server's time at which it was sent.
+// The messages between a room client and the service. A message of the line is a row of records, each with its length,
+// a kind and its contents; a client's messages begin with the server's time at which they were sent.
 namespace Protocol {
 
 // Raise it whenever what is said changes. The service still talks with clients from `OldestVersion` on. What it stores

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-// Where each key stands: the place plus one, 0 where nothing ever was.
+// Maps each key to its place plus one; 0 for an empty slot.
 struct RoomTable::Index {
   static constexpr uint32_t Gone = UINT32_MAX;
   std::vector<uint32_t> slots;

@@ -12,7 +12,7 @@
 class RoomValue;
 class RoomTable;
 
-// What rooms carry: a value keeps its exact type, so that an int32 never comes out as a byte or a float.
+// The values that rooms carry. Each keeps its exact type, so that an int32 never comes out as a byte or a float.
 using Bytes = std::vector<uint8_t>;
 using Ints = std::vector<int32_t>;
 using Floats = std::vector<float>;

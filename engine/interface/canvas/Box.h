@@ -16,13 +16,13 @@ class SizeHandler {
   virtual void OnResized() = 0;
 };
 
-// What a node asks for along one axis (0 across, 1 up and down). Below 0: says nothing about it.
+// The sizes that a node asks for along one axis (0 across, 1 up and down). Below 0: it doesn't mind.
 struct Sizes {
   float min = -1, preferred = -1, flexible = -1;  // flexible: its share of what is left over
   bool operator==(const Sizes&) const = default;
 };
 
-// What the layout keeps with each box.
+// Values that the layout keeps with each box.
 struct BoxLayout {
   Sizes wants[2];
   LayoutGroup* group = nullptr;

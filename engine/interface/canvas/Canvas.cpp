@@ -267,7 +267,7 @@ void Quiet::Spare(Canvas& canvas, bool spared) {
 }
 
 void Canvas::OnCreate() {
-  // What stood here before it belongs to it now.
+  // Visuals that were here before the canvas belong to it now.
   for (Visual* visual : node().AllBelow<Visual>()) visual->Rejoin();
 }
 

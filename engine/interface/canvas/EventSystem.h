@@ -9,7 +9,7 @@ class InputModule : public Component {
   virtual void Process(EventSystem& system) = 0;
 };
 
-// Who the pointers and the keys work on. There may be several; only the current one does anything.
+// Passes pointers and keys to the interface. There may be several; only the current one does anything.
 class EventSystem final : public Component {
  public:
   float dragThreshold = 10;  // pixels

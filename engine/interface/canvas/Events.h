@@ -2,7 +2,7 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/HitTester.h"
 
-// What a pointer does, told to components that inherit the handlers below. It lives as long as its pointer, so a
+// One pointer's event, passed to components that inherit the handlers below. It lives as long as its pointer, so a
 // handler may pass it on to another object's handlers, or keep a Ref to it.
 class PointerEvent final : public Object {
  public:
@@ -25,7 +25,7 @@ class PointerEvent final : public Object {
   std::optional<Ray> ray;  // of a hand; its position is where the main camera sees it end
 
   Node* over() const { return hit.node.Get(); }
-  // What it points at on the plane of a box, in units of that box.
+  // The point on the plane of a box, in units of that box.
   std::optional<Vector2> PointOn(const Box& box) const {
     return ray ? box.PointAt(*ray) : box.PointAt(position, pressed || dragged ? pressView() : view());
   }

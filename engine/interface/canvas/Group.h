@@ -20,7 +20,7 @@ class Group final : public Component {
   void SetBlocksHits(bool blocks);
   void SetIgnoresParents(bool ignores);
 
-  // What all groups from the node upwards make of it.
+  // The values of all groups from the node upwards, put together.
   struct Sum {
     float alpha = 1;
     bool interactable = true, blocksHits = true;

@@ -113,7 +113,7 @@ class Search {
         const HitFilter* filter = filters ? As<HitFilter>(*component) : nullptr;
         if (filter && !filter->LetsThrough(pixel_, view)) return false;
       }
-      // What lies above everything isn't cut off by what it stands in.
+      // A canvas with an order of its own lies above everything, and isn't cut off by the masks around it.
       if (const Canvas* canvas = at->Get<Canvas>(); canvas && canvas->hasOwnOrder()) filters = false;
     }
     return true;

@@ -22,7 +22,7 @@ class RayTester final : public HitTester {
   bool ForRays() const override { return true; }
 };
 
-// What was found under a pointer, with who found it.
+// A thing under a pointer, with the tester that found it.
 struct Hit {
   Ref<Node> node;
   Ref<HitTester> tester;
@@ -46,7 +46,7 @@ namespace Hits {
 // Everything under a point of the screen, topmost first.
 void All(Vector2 pixel, std::vector<Hit>& hits);
 Hit First(Vector2 pixel);
-// What a ray meets, in the same order.
+// Finds all things that a ray meets, in the same order.
 void Along(const Ray& ray, std::vector<Hit>& hits);
 Hit FirstAlong(const Ray& ray);
 

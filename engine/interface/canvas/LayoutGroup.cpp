@@ -103,7 +103,7 @@ void LineLayout::Arrange(int axis) {
     all = {all.min + wants.min, all.preferred + wants.preferred, all.flexible + wants.flexible};
   }
   room -= spacing_ * static_cast<float>(items.size() - 1);
-  // What hugs its content has just that room, but for rounding: a text must not wrap for that.
+  // A box that hugs its content has exactly that room, but for rounding: a text must not wrap for that.
   float over = room - all.preferred, each = 0, kept = 1;
   if (over > 0.01f) {
     if (all.flexible > 0) {

@@ -8,7 +8,7 @@ enum class Along : uint8_t { LeftToRight, RightToLeft, BottomToTop, TopToBottom 
 inline int AxisOf(Along along) { return along >= Along::BottomToTop; }
 inline bool Backwards(Along along) { return along == Along::RightToLeft || along == Along::TopToBottom; }
 
-// What sliders and scrollbars share: a handle that is dragged through its parent, the track.
+// The base of sliders and scrollbars: a handle that is dragged through its parent, the track.
 class TrackControl : public Control, public DragReadyHandler, public DragHandler {
  public:
   Along along() const { return along_; }

@@ -158,7 +158,7 @@ char32_t TextField::Allowed(const std::string& text, size_t at, char32_t typed) 
   return typed;
 }
 
-// What is typed takes the place of what is selected, character by character.
+// Replaces the selected text by the typed one, character by character.
 void TextField::Insert(std::string_view typed) {
   if (readOnly || typed.empty()) return;
   auto [from, to] = std::minmax(*anchor_, *caret_);

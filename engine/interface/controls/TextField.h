@@ -54,7 +54,7 @@ class TextField : public Control,
   void StartTyping();                                 // selects it as well
   void StopTyping();
 
-  // What the keys do, for keyboards that the program draws itself.
+  // The actions of the keys, for keyboards that the program draws itself.
   void Insert(std::string_view typed);
   void EraseBack();
   void Submit();

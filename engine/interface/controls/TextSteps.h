@@ -1,7 +1,7 @@
 #pragma once
 #include <string_view>
 
-// Where a caret may stand in a text, in bytes: never within what a reader takes for one character.
+// Finds the places where a caret may stand in a text, in bytes: never within one character as readers see it.
 namespace TextSteps {
 
 size_t Next(std::string_view text, size_t at);

@@ -55,8 +55,8 @@ void Brush::See(Rect pixels) {
   high_ = {std::max(high_.x, pixels.right()), std::max(high_.y, pixels.top())};
 }
 
-// To whole pixels, and never to nothing: a line of one unit shows on the smallest screen.
-// Where two areas meet in the middle of a pixel, both come to the same one, although their numbers differ a little.
+// Rounds to whole pixels, but never to nothing: a line of one unit shows on the smallest screen. Two areas that meet in
+// the middle of a pixel come to the same one, although their numbers differ a little.
 static float WholePixel(float at) { return std::floor(at + 0.5f + 1.0f / 128); }
 
 Rect Brush::Snap(Rect area) const {

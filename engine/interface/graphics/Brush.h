@@ -51,7 +51,7 @@ class Brush {
   // Whether nothing of the area can be seen: it needs no painting then, until that changes.
   bool Hides(Rect area);
 
-  // What was painted, had nothing been cut off.
+  // The whole painted area, as if nothing had been cut off.
   Rect seen() const { return {low_.x, low_.y, std::max(high_.x - low_.x, 0.0f), std::max(high_.y - low_.y, 0.0f)}; }
   bool cut() const { return cut_; }          // some of it is missing
   bool upright() const { return upright_; }  // otherwise the clip has to be a mask

@@ -186,7 +186,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
     if (inWorld) state.depth = over && over->enabled() ? Compare::Always : entry.depth;
     Device::SetState(state);
     Device::Bind(1, texture);
-    // What was drawn into a target came out multiplied by its alpha.
+    // The colours of a target come out multiplied by its alpha.
     canvas.program.Set(canvas.multiplied, dynamic_cast<const RenderTarget*>(texture) ? 1.0f : 0.0f);
     if (entry.effort == Effort::Full) UseMasks(entry);
     stream_->Draw(first, count);

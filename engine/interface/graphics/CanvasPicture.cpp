@@ -8,7 +8,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
-// What is drawn, and with what colours and clips. The device's side is in CanvasDraw.cpp.
+// Decides what is drawn, and with what colours and clips. The device's side is in CanvasDraw.cpp.
 
 namespace {
 
@@ -127,7 +127,7 @@ void CanvasPicture::Update(float pixelsPerWorldUnit) {
     if (letters_ == GlyphAtlas::Generation()) break;
   }
 
-  // What was scaled or turned is drawn sharply again when it rests.
+  // Graphics that were scaled or turned are drawn sharply again when they rest.
   int64_t now = Clock::Frame();
   std::vector<Graphic*> waiting = std::exchange(settling_, {});
   for (Graphic* graphic : waiting) {
@@ -169,7 +169,7 @@ void CanvasPicture::Collect() {
 
 // ---- groups, clips and masks
 
-// What has an order of its own lies above everything: a list that opens isn't cut off by the page it stands on.
+// A canvas with an order of its own lies above everything: a list that opens isn't cut off by its page.
 bool CanvasPicture::Raised(const Node& node) {
   const Canvas* canvas = node.Get<Canvas>();
   return canvas && canvas->hasOwnOrder() && canvas->ActiveAndEnabled();
@@ -304,7 +304,7 @@ bool CanvasPicture::Masked(const Entry& entry) const {
   });
 }
 
-// What is off stage asks once, and is looked at when it is back.
+// A graphic that is off stage asks once, and is painted when it is back.
 void CanvasPicture::Paint(Graphic& graphic) {
   size_t place = graphic.painted_->entry;
   if (place < entries_.size() && entries_[place].graphic == &graphic) Paint(entries_[place]);
@@ -318,7 +318,7 @@ void CanvasPicture::Paint(Entry& entry) {
   float alpha = shade.alpha;
   Matrix4 place = toPixels_ * graphic.node().world();
   bool sameShape = SameShape(place, painted.toPixels);
-  // What lies within the clip, as before, stays as it is: so most of a list that scrolls.
+  // Graphics that are still inside the clip stay as they are: so most of a list that scrolls.
   bool sameClip = shade.clip == painted.clip || (!painted.cut && Contains(shade.clip, painted.seen));
   if (painted.stale || !sameShape || !SamePlace(place, painted.toPixels) || alpha != painted.alpha || !sameClip) {
     PaintAnew(graphic, place, sameShape, shade.clip, alpha);

@@ -5,8 +5,8 @@
 #include "engine/interface/graphics/Graphic.h"
 #include "engine/render/DrawList.h"
 
-// What is kept to draw one canvas: the corners of all its graphics in order, and in which pieces the device gets
-// them. Only what has changed is painted again; moving the canvas as a whole changes nothing.
+// Draws one canvas. Keeps the corners of all its graphics in order, and the pieces in which the device gets them. Only
+// changed graphics are painted again; moving the canvas as a whole changes nothing.
 class CanvasPicture final : public Object, public Whole {
  public:
   explicit CanvasPicture(Canvas& canvas) : canvas_(&canvas) {}
@@ -40,7 +40,7 @@ class CanvasPicture final : public Object, public Whole {
              (!masked || shade == other.shade);
     }
   };
-  // What the groups, clips and masks above a graphic make of it.
+  // The sum of the groups, clips and masks above a graphic.
   struct Shade {
     int outer;
     const Node* node;

@@ -90,7 +90,7 @@ class Sheet {
     return true;
   }
 
-  // What is there keeps its place.
+  // Glyphs that are in it keep their places.
   void Resize(int size) {
     std::vector<uint8_t> before =
         std::exchange(pixels_, std::vector<uint8_t>(static_cast<size_t>(size) * static_cast<size_t>(size) * depth_));

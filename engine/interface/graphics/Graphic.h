@@ -31,7 +31,8 @@ class Graphic : public Visual, public SizeHandler {
 
  protected:
   virtual void Paint(Brush& brush) = 0;
-  // What its pictures are parts of, and whether their colours are multiplied by their alpha, as drawn targets are.
+  // The texture of which its pictures are parts, and whether their colours are multiplied by their alpha, as drawn
+  // targets are.
   virtual const Texture* Picture() const { return nullptr; }
   // How it cuts others as a mask: by its corners, or by the alpha of a picture that fills it.
   struct Silhouette {
@@ -48,7 +49,7 @@ class Graphic : public Visual, public SizeHandler {
   Color color_{1, 1, 1, 1}, tint_{1, 1, 1, 1};
   Own<Material> material_;
 
-  // What its canvas keeps here of it.
+  // Data that its canvas keeps here.
   struct Painted {
     std::vector<Corner> corners;
     Matrix4 toPixels;  // from its box, when it was painted

@@ -36,7 +36,7 @@ Rect Image::Area() const {
           size.y};
 }
 
-// Of the borders: a hundred pixels per unit give their own size. Where they don't fit, they shrink.
+// The scale of the borders: a hundred pixels per unit give their own size. Borders that don't fit shrink.
 float Image::UnitsPerPixel(Vector2 size) const {
   const Sprite::Borders& borders = sprite_->borders;
   float unit = 100 / (sprite_->pixelsPerUnit * std::max(multiplier_, 0.001f));

@@ -28,7 +28,7 @@ class Image : public Graphic, public Sizer {
   Image& SetMultiplier(float multiplier) {
     return Set(multiplier_, multiplier, true);
   }  // of the sprite's pixels per unit
-  // Of a radial one: from a direction in degrees, 0 upwards.
+  // For a radial fill: from a direction in degrees, 0 upwards.
   Image& SetShare(float share) { return Set(share_, share); }
   Image& SetStart(float degrees, bool clockwise = true) { return Set(start_, degrees).Set(clockwise_, clockwise); }
 

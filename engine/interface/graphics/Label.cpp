@@ -5,7 +5,7 @@
 
 namespace {
 
-// What a tag has chosen stands; the rest takes the label's colour. Both fade with the label.
+// A colour chosen by a tag stays; other text takes the label's colour. Both fade with the label.
 Color Ink(const Color& color, bool inked, const Color& own) {
   return inked ? color.WithAlpha(color.a * own.a) : color * own;
 }

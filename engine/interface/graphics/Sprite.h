@@ -19,7 +19,7 @@ class Sprite final : public Object {
   using Borders = SpriteBorders;
   explicit Sprite(const Own<Texture>& texture, const Borders& borders = {}, float pixelsPerUnit = 100);
   Sprite(const Own<Texture>& texture, Rect area, const Borders& borders = {}, float pixelsPerUnit = 100);
-  // Of a size in pixels like that of a texture; its lengths are in such pixels too.
+  // A drawn shape, with a size in pixels like that of a texture; its lengths are in such pixels too.
   Sprite(const ShapeOf& shape, Vector2 size, const Borders& borders = {}, float pixelsPerUnit = 100);
 
   ~Sprite() override;

@@ -4,8 +4,8 @@
 
 #include "engine/interface/text/Face.h"
 
-// What a label is written in: a weight of the text face, or the icons. Never ends.
-//   "Inter", "Inter Medium", "Inter SemiBold", "Inter Bold", "Icons", "Icons Filled"
+// The face of a label's text: a weight of the text face, or the icons. Never ends.
+// "Inter", "Inter Medium", "Inter SemiBold", "Inter Bold", "Icons", "Icons Filled"
 class Font {
  public:
   static const Font* Named(std::string_view name);  // none if there is no such font

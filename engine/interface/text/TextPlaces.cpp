@@ -156,7 +156,7 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   return total;
 }
 
-// What is read from the right is turned, letter by letter; several glyphs of one letter stay as they are. Blanks and
+// Turns text that is read from the right, letter by letter; several glyphs of one letter keep their order. Blanks and
 // dots at the end of a line go where its paragraph goes.
 void TextLayout::OrderAsSeen(std::vector<Glyph>& glyphs, size_t dots, bool back) const {
   std::vector<uint32_t> begins;  // of the letters
