@@ -177,18 +177,34 @@ HttpResponse Create(Call& call, Database& database) {
   return Reply::Data({{"id", name}, {"version", 1}});
 }
 
-Held Mine(Call& call, Database& database) {
+// Whether its owner lets those change a document who edit a scene with them. A scene of anybody else doesn't count: its
+// maker alone says what that uses.
+bool MayHelp(Call& call, Database& database, const std::string& kind, const std::string& name) {
+  const Json content = ReadJson(Document(database, kind, name, 0)).OrDefault();
+  if (!FlagOf(PartOf(PartOf(content, "content"), "settings"), "coCreatorsCanEdit")) return false;
+  return database
+      .Ask(
+          "SELECT 1 FROM documents JOIN uses ON reference = documents.kind || ':' || name"
+          " JOIN scenes ON user = 'scene:' || scenes.id JOIN spaces ON spaces.id = scenes.space"
+          " JOIN sceneRights ON sceneRights.scene = scenes.id"
+          " WHERE documents.kind = ? AND name = ? AND spaces.owner = documents.owner AND person = ? AND editScene",
+          kind, name, call.person.id)
+      .Next();
+}
+
+Held Mine(Call& call, Database& database, bool orHelped = false) {
   Rows rows = database.Ask("SELECT owner, id, version FROM documents WHERE kind = ? AND name = ?", call.parts[0],
                            call.parts[1]);
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
-  if (rows.Number(0) != call.person.id && !call.person.admin) {
+  const bool own = rows.Number(0) == call.person.id || call.person.admin;
+  if (!own && !(orHelped && MayHelp(call, database, call.parts[0], call.parts[1]))) {
     throw Refusal{403, "forbidden", "This document is not yours."};
   }
   return {rows.Number(1), rows.Number(2)};
 }
 
 HttpResponse Save(Call& call, Database& database) {
-  const Held mine = Mine(call, database);
+  const Held mine = Mine(call, database, true);
   if (WholeOf(call.body, "baseVersion") != mine.version) {
     throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", mine.version}}};
   }

@@ -116,6 +116,31 @@ TEST_F(DocumentsTest, AreNotHeldByScenesOfOthers) {
   EXPECT_EQ(ada.Post("/Library/delete/quizzes/" + quiz, Json::object())["success"], true);
 }
 
+// Only if their owner says so, and only while they edit a scene of hers in which the quiz is.
+TEST_F(DocumentsTest, MayBeChangedByThoseWhoMakeASceneWithTheirOwner) {
+  const auto scene = [](Visitor& owner, Visitor& other) {
+    const std::string space = TextOf(owner.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
+    const std::string made = TextOf(owner.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
+    owner.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(made)}, {"userId", other.id}, {"canEditScene", true}});
+    return made;
+  };
+  const std::string hers = scene(ada, bob), his = scene(bob, ada);
+  body["content"]["settings"]["coCreatorsCanEdit"] = true;
+  const std::string quiz = Create();
+  body["baseVersion"] = 1;
+  const auto save = [&] { return bob.Post("/Library/save/quizzes/" + quiz, body); };
+  bob.Post("/Library/sceneUsage/" + his, {{"uses", {"quizzes:" + quiz}}});
+  EXPECT_EQ(save()["reason"], "forbidden");
+  ada.Post("/Library/sceneUsage/" + hers, {{"uses", {"quizzes:" + quiz}}});
+  EXPECT_EQ(save()["data"]["version"], 2);
+  EXPECT_EQ(bob.Post("/Library/delete/quizzes/" + quiz, Json::object())["reason"], "forbidden");
+  body["content"]["settings"]["coCreatorsCanEdit"] = false;
+  body["baseVersion"] = 2;
+  EXPECT_EQ(save()["data"]["version"], 3);
+  body["baseVersion"] = 3;
+  EXPECT_EQ(save()["reason"], "forbidden");
+}
+
 TEST_F(DocumentsTest, AreAskedForInAnswersOfAWholesomeSize) {
   body["content"]["question"] = std::string(7 << 20, 'x');
   Json refs = Json::array();
