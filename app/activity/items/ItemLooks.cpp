@@ -2,6 +2,7 @@
 
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItems.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/headset/QueltXRRig.h"
@@ -38,7 +39,9 @@ void Show(int actor, RoomPlayer* player, std::string_view type) {
   if (type.empty()) return void(held->erase(actor));
   Node& look = ItemVisuals::Make(type, WidestHeld);
   look.name = "HeldItem_" + std::to_string(actor);
-  look.Add<QueltItemHold>().player = player;
+  auto& hold = look.Add<QueltItemHold>();
+  hold.player = player;
+  hold.type = type;
   now.look = look;
 }
 
@@ -93,25 +96,29 @@ void QueltItemHold::OnLateFrame() {
   constexpr float HandAhead = 0.08f, HandBelow = 0.05f;        // of a controller
   constexpr float Height = 0.9f, Ahead = 0.3f, Aside = 0.38f;  // of a person's feet
   const bool mine = !player || player == Net::Me();
+  const QueltItems::Typed def = QueltItems::Known(type);
+  const bool both = def && def->hands == 2;
   if (const Node* hand = mine ? QueltHandGrips::Hand(leftHand) : nullptr) {
-    node().SetPosition(hand->position() + hand->forward() * HandAhead - Up * HandBelow);
+    const Node* other = both ? QueltHandGrips::Hand(!leftHand) : nullptr;
+    const Vector3 palm = other ? Lerp(hand->position(), other->position(), 0.5f) : hand->position();
+    node().SetPosition(palm + hand->forward() * HandAhead - Up * HandBelow);
     node().SetRotation(Quaternion::Around(Up, hand->rotation().ToEuler().y));
-    return FillHand();
+    return FillHands(both);
   }
   const PlayerNetworkSetup* avatar = AvatarOf(mine ? Net::Me() : player.Get());
   if (!avatar) return;
   const Vector3 facing = Facing(avatar->model() ? avatar->model() : &avatar->node());
-  node().SetPosition(avatar->node().position() + Up * Height + facing * Ahead + Cross(Up, facing) * Aside);
+  node().SetPosition(avatar->node().position() + Up * Height + facing * Ahead + Cross(Up, facing) * (both ? 0 : Aside));
   node().SetRotation(Quaternion::Looking(facing));
 }
 
-// It takes nothing else meanwhile, and no menu opens on it when they turn the item over.
-void QueltItemHold::FillHand() {
+// A full hand takes nothing else, and no menu opens on it when they turn the item over.
+void QueltItemHold::FillHands(bool both) {
   QueltXRRig* rig = QueltXRRig::Current.Get();
   if (!rig) return;
   const Hand full = leftHand ? Hand::Left : Hand::Right, other = leftHand ? Hand::Right : Hand::Left;
   rig->SetHolds(full, &node());
-  if (rig->Holds(other) == &node()) rig->SetHolds(other, nullptr);
+  if (both || rig->Holds(other) == &node()) rig->SetHolds(other, both ? &node() : nullptr);
 }
 
 std::optional<QueltItemHold::Spot> QueltItemHold::PlaceAhead(float distance) {

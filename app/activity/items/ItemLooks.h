@@ -23,6 +23,7 @@ class QueltItemHold final : public Component {
  public:
   static inline PerRun<bool> leftHand{false};  // in a headset, the hand that holds one's own
   Ref<RoomPlayer> player;                      // none: the person here, outside of a room
+  std::string type;
   void OnLateFrame() override;
 
   struct Spot {
@@ -33,7 +34,7 @@ class QueltItemHold final : public Component {
   static std::optional<Spot> PlaceAhead(float distance);
 
  private:
-  void FillHand();
+  void FillHands(bool both);
 };
 
 }  // namespace Quelt::Creator
