@@ -56,12 +56,6 @@ void RoomClient::EnterLobby() {
   Say(Say_::Lobby, [](WireWriter& to) { to.Byte(1); });
 }
 
-void RoomClient::LeaveLobby() {
-  if (state_ != State::Lobby) return;
-  state_ = State::Ready;
-  Say(Say_::Lobby, [](WireWriter& to) { to.Byte(0); });
-}
-
 void RoomClient::Join(How how, const std::string& name, const RoomTable& expected, const Options& options) {
   if (state_ != State::Ready && state_ != State::Lobby) {
     Log::Warning("[RoomClient] A room can't be joined now.");
@@ -165,7 +159,7 @@ void RoomClient::WriteStreams() {
     values.clear();
     view->Writing(values);
     if (values.empty()) continue;
-    // What came to rest is said twice, as one of the two may be left out on the way.
+    // The last values before an object rests are sent twice, since one of the two messages may get lost.
     bool same = values == view->last_;
     if (same && view->repeats_ >= 1) continue;
     view->repeats_ = same ? view->repeats_ + 1 : 0;
@@ -246,7 +240,7 @@ void RoomClient::Pump() {
     if (arrivals.ended && line == line_ && !ending_) return Ended(arrivals.cause, arrivals.error);
   }
   if (ending_) return Ended(*std::exchange(ending_, std::nullopt), {});
-  // Who comes into a full room hears a thousand things at once: no frame has to bear them all.
+  // A full room sends a thousand messages to each newcomer. Spread them over several frames.
   constexpr double MostOfAFrame = 0.012;
   if (!held_ && state_ == State::Joined) BeforeNews();
   if (!held_ && room_ && !early_.calls.empty()) TellEarly();
@@ -287,7 +281,7 @@ void RoomClient::Shrink() {
   queue_ = std::move(left);
 }
 
-// What concerns the line itself is never held back.
+// Messages about the line itself are never held back.
 bool RoomClient::TakeOwn(Tell what, WireReader& record) {
   switch (what) {
     case Tell::Welcome:
@@ -428,7 +422,7 @@ void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
   }
 }
 
-// What happened without us is told as if it happened now.
+// After a return to the room: raises the events for all changes that were missed, as if they happened now.
 void RoomClient::TellMissed(const Before& before) {
   Own<JoinedRoom> room = room_;
   auto still = [&] { return room == room_; };

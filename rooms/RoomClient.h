@@ -40,7 +40,6 @@ class RoomClient final : public Object {
   void Connect(const std::string& url, RoomTable identity);
   void Disconnect(Cause cause = Cause::ClientLogic);
   void EnterLobby();
-  void LeaveLobby();
   // To the place that a dropped line left behind. False when there is none.
   bool ReconnectAndRejoin();
 
@@ -113,7 +112,7 @@ class RoomClient final : public Object {
   Totals traffic() const;
   RoomLine* line() const { return line_.get(); }
 
-  // What voice needs to follow: the address and identity of the last Connect, and what opens one's own place.
+  // Voice connects with the address and identity of the last Connect, and with the room's secret.
   struct Place {
     std::string room, secret;
     int32_t actor = 0;

@@ -1,3 +1,4 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltFocusRing.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -11,7 +12,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltDownloadPrompt.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltMusic.h"
@@ -28,9 +28,9 @@ void StartInterface(Start& start) {
   start.BeforeFirstScene(QueltNumbers::Boot);
   start.BeforeFirstScene([] { QueltSheetDismiss::Covered->Add(&QueltPopup::IsOpen); });
   start.BeforeFirstScene([] {
-    ScreenPlaces::Away->Add(&QueltPointerMode::IsEditing);
+    ScreenPlaces::Away->Add(&EditMode::IsOn);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
-    ScreenTurns::Held->Add(&QueltPointerMode::IsEditing);
+    ScreenTurns::Held->Add(&EditMode::IsOn);
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);

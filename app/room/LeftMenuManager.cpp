@@ -1,7 +1,7 @@
 #include "app/room/LeftMenuManager.h"
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
@@ -67,7 +67,7 @@ void LeftMenuManager::OnClickAnimations() {
 }
 
 void LeftMenuManager::OnFrame() {
-  const bool editing = QueltPointerMode::IsEditing();
+  const bool editing = EditMode::IsOn();
   if (editing && QueltToolsPanel::IsOpen()) QueltToolsPanel::Toggle();
   const auto show = [&](const char* name, bool shown) {
     if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);

@@ -1,6 +1,6 @@
 #include "app/room/RaiseHand.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -46,7 +46,7 @@ void RaiseHand::AddTools() {
                       [] {
                         if (Instance) Instance->RaiseHandOnce();
                       },
-                  .shown = [] { return Allowed() && !QueltPointerMode::IsEditing(); },
+                  .shown = [] { return Allowed() && !EditMode::IsOn(); },
                   .lit = [] { return Instance && Instance->isWaving; },
                   .wrist = {.label = "wrist.hand"}});
   for (const bool allow : {false, true}) {

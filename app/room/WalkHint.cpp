@@ -1,5 +1,6 @@
 #include "app/room/WalkHint.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -37,7 +38,7 @@ void WalkHint::OnFrame() {
     return SetEnabled(false);
   }
   // Who furnishes, writes scripts or reads has other things in mind, and needs the place.
-  const bool busy = QueltPointerMode::IsEditing() || QueltPointerMode::IsHeld() || ScreenBusy::Now();
+  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)

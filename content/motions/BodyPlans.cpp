@@ -105,14 +105,6 @@ Own<Plan> MakePlayer() {
   return made;
 }
 
-Own<Plan> MakeLegs() {
-  auto made = Begin(
-      "Legs",
-      {{"MoveSpeed", Kind::Float}, {"MotionSpeed", Kind::Float}, {"IsGrounded", Kind::Bool}, {"FreeFall", Kind::Bool}});
-  made->AddLayer("Body").Add("OnFeet", MakeOnFeet());
-  return made;
-}
-
 Own<Plan> MakeTalker() {
   auto made = Begin("Talker", {{"Status", Kind::Int}, {"Anim", Kind::Float}});
   Plan::Layer& body = made->AddLayer("Body");
@@ -149,6 +141,5 @@ const Own<Plan>& Once() {
 }  // namespace
 
 const Own<AnimatorPlan>& BodyPlans::Player() { return Once<MakePlayer>(); }
-const Own<AnimatorPlan>& BodyPlans::Legs() { return Once<MakeLegs>(); }
 const Own<AnimatorPlan>& BodyPlans::Talker() { return Once<MakeTalker>(); }
 const Own<AnimatorPlan>& BodyPlans::ChatBot() { return Once<MakeChatBot>(); }

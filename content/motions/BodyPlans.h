@@ -4,8 +4,8 @@
 // The plans that people are moved by.
 namespace BodyPlans {
 
-// Of a player. Floats "MoveSpeed" and "MotionSpeed"; bools "IsGrounded", "FreeFall", "JumpTrigger" and "isWaving", a
-// raised hand; int "Status": what else the body does.
+// The plan of a player. Floats "MoveSpeed" and "MotionSpeed"; bools "IsGrounded", "FreeFall", "JumpTrigger" and
+// "isWaving", a raised hand; int "Status": what else the body does.
 const Own<AnimatorPlan>& Player();
 enum Status {
   OnFeet = 0,
@@ -23,13 +23,11 @@ enum Status {
   SeatHeld = 12
 };
 
-// Of a body whose arms and head somebody else moves: the same two floats, "IsGrounded" and "FreeFall".
-const Own<AnimatorPlan>& Legs();
-
-// Of a character that talks: "Status" 1, be it for one frame, starts the gesture whose number "Anim" holds, 0 to 10.
+// The plan of a character that talks: "Status" 1, even for one frame, starts the gesture whose number "Anim" holds, 0
+// to 10.
 const Own<AnimatorPlan>& Talker();
 
-// Of the chat bot: "Status" 0 stands, 1 talks with the gestures "Anim" 0 to 12, 2 walks.
+// The plan of the chat-bot: "Status" 0 stands, 1 talks with the gestures "Anim" 0 to 12, 2 walks.
 const Own<AnimatorPlan>& ChatBot();
 
 }  // namespace BodyPlans

@@ -47,7 +47,7 @@ void Animator::Rebind() {
 
 Node* Animator::Bone(HumanBone bone) const {
   if (!body_) return nullptr;
-  // What is missing is looked for again when something has come or gone.
+  // Look again for missing nodes when something has come or gone.
   if (!bound_ || (!bones_.Valid() && treeSize_ != node().TreeSize())) {
     Animator* self = const_cast<Animator*>(this);
     self->bones_ = PoseHandler(body_, node());
@@ -92,9 +92,6 @@ bool Animator::Playing(std::string_view state, int layer) const {
   const auto& plan = plan_->layers[static_cast<size_t>(layer)];
   int now = layers_[static_cast<size_t>(layer)].now.state;
   return now >= 0 && plan.states[static_cast<size_t>(now)].name == state;
-}
-float Animator::StateTime(int layer) const {
-  return layer >= 0 && layer < LayerCount() ? layers_[static_cast<size_t>(layer)].now.time : 0;
 }
 
 void Animator::Enter(Layer& layer, const AnimatorPlan::Layer& plan, int state, float time, float fade) {

@@ -49,7 +49,6 @@ class Animator final : public Component {
   // A state at once, in the first layer that has it. False where none has.
   bool Play(std::string_view state, float time = 0, float fade = 0);
   bool Playing(std::string_view state, int layer = 0) const;
-  float StateTime(int layer = 0) const;
   // Shows the pose now, without waiting for the frame.
   void Evaluate(float delta = 0);
 

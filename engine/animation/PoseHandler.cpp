@@ -38,10 +38,6 @@ bool PoseHandler::Write(const HumanPose& pose) {
   return true;
 }
 
-void PoseHandler::WriteTPose() {
-  if (Valid()) Set(body_->tPose());
-}
-
 void PoseHandler::Set(const Humanoid::Skeleton& skeleton) {
   for (size_t i = 0; i < HumanBoneCount; ++i) {
     if (Node* node = nodes_[i].Get()) {

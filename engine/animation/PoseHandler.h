@@ -16,7 +16,6 @@ class PoseHandler {
   // False, and nothing is touched, for a pose with a value that is no number.
   bool Write(const HumanPose& pose);
   bool Read(HumanPose& pose) const;
-  void WriteTPose();
 
  private:
   void Set(const Humanoid::Skeleton& skeleton);

@@ -83,13 +83,6 @@ Tween& Tween::TurnTo(Node& node, Quaternion rotation, float seconds) {
     return [&node, rotation, from = node.rotation()](float share) { node.SetRotation(Slerp(from, rotation, share)); };
   });
 }
-Tween& Tween::TurnLocalTo(Node& node, Quaternion rotation, float seconds) {
-  return Run(node, seconds, [&node, rotation] {
-    return [&node, rotation, from = node.localRotation()](float share) {
-      node.SetLocalRotation(Slerp(from, rotation, share));
-    };
-  });
-}
 Tween& Tween::FadeTo(Group& group, float alpha, float seconds) {
   return Run(group, seconds, [&group, alpha] {
     return [&group, alpha, from = group.alpha()](float share) { group.SetAlpha(Lerp(from, alpha, share)); };
@@ -112,7 +105,7 @@ Tween& Tween::PunchScale(Node& node, Vector3 strength, float seconds, int swings
 
 namespace {
 
-// Where something trembles to: each swing goes roughly the other way, and less far.
+// The offset of something that trembles: each swing goes roughly the other way, and less far.
 Vector3 Tremble(float share, int swings, float randomness, Vector3 strength) {
   if (share >= 1) return {};
   auto stop = [&](int swing) {

@@ -40,7 +40,6 @@ class Tween final : public Object {
     return ScaleTo(node, {scale, scale, scale}, seconds);
   }
   static Tween& TurnTo(Node& node, Quaternion rotation, float seconds);  // the shortest way
-  static Tween& TurnLocalTo(Node& node, Quaternion rotation, float seconds);
   static Tween& FadeTo(Group& group, float alpha, float seconds);
   // Springs out by `strength` and back, past its rest by the share `elasticity`.
   static Tween& PunchScale(Node& node, Vector3 strength, float seconds, int swings = 10, float elasticity = 1);
@@ -56,7 +55,7 @@ class Tween final : public Object {
   }
   static Tween& Change(Object& owner, float from, float to, float seconds, std::function<void(float)> set);
   static Tween& Run(Object& owner, float seconds, Begin begin);
-  // Those given run side by side, as one: it ends with the last of them.
+  // Runs the given tweens side by side, as one: it ends with the last of them.
   static Tween& Together(Object& owner, std::initializer_list<Ref<Tween>> parts);
 
   Tween& SetEase(Ease ease) {

@@ -22,13 +22,12 @@ Bounds Walk::Reach(Vector3 way) const {
 void Walk::Move(std::span<const Obstacle> obstacles, Vector3 way) {
   obstacles_ = obstacles;
   hits_.clear();
-  side_ = above_ = false;
   leastUp_ = std::cos(std::clamp(slope, 0.0f, 90.0f) * ToRadians) - 1e-4f;
   slack_ = std::min(1e-4f, skin / 4);
   Leave();
   if (way.y > 0) {
     Stop stop;
-    above_ = Advance({0, way.y, 0}, stop);
+    Advance({0, way.y, 0}, stop);
   }
   Vector3 side = Flat(way), start = center;
   float climbed = 0;
@@ -36,7 +35,6 @@ void Walk::Move(std::span<const Obstacle> obstacles, Vector3 way) {
   if (walking) {
     bool blocked = false;
     climbed = Slide(side, blocked);
-    side_ = blocked;
     if (blocked && way.y <= 0 && step > 0 && StepUp(side, start)) climbed = 0;
   }
   if (way.y > 0) {

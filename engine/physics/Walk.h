@@ -32,8 +32,6 @@ class Walk {
   // Everything that one move can reach.
   Bounds Reach(Vector3 way) const;
   bool onGround() const { return onGround_; }
-  bool touchedSide() const { return side_; }
-  bool touchedAbove() const { return above_; }
   std::span<const Hit> hits() const { return hits_; }  // of the last move
 
  private:
@@ -55,5 +53,5 @@ class Walk {
   std::span<const Obstacle> obstacles_;
   std::vector<Hit> hits_;
   float leastUp_ = 0.7f, slack_ = 1e-4f;
-  bool onGround_ = false, side_ = false, above_ = false;
+  bool onGround_ = false;
 };

@@ -13,14 +13,13 @@ namespace {
 struct Cameras {
   std::vector<Camera*> all;
   Event<> beforeAll;
-  Event<Camera&> beforeEach, afterEach;
+  Event<Camera&> beforeEach;
 };
 PerRun<Cameras> cameras;
 }  // namespace
 
 Event<>& Camera::beforeAll() { return cameras->beforeAll; }
 Event<Camera&>& Camera::beforeEach() { return cameras->beforeEach; }
-Event<Camera&>& Camera::afterEach() { return cameras->afterEach; }
 
 std::span<Camera* const> Camera::All() {
   std::vector<Camera*>& all = cameras->all;
@@ -139,7 +138,8 @@ Vector3 Camera::ToWorld(Vector3 screen) const {
 
 // ---- drawing
 
-// What makes a part of the picture fill the whole, with a little around it: outlines reach beyond their things.
+// The matrix that makes a part of the picture fill the whole, with a little around it: outlines reach beyond their
+// things.
 static Matrix4 ToFill(const PixelRect& whole, const PixelRect& part) {
   constexpr float Around = 8;
   Matrix4 made;
@@ -202,6 +202,5 @@ void Camera::Draw() {
       Device::Clear(paints ? std::optional(background) : std::nullopt);
     }
     list.Send();
-    cameras->afterEach(*this);
   });
 }

@@ -7,7 +7,7 @@
 #include "engine/scene/View.h"
 
 // Looks along its node's forward axis, and draws what it sees each frame, into its target or on the screen.
-// Those with a lower depth draw first. A disabled one draws only when told to.
+// Cameras with a lower depth draw first. A disabled one draws only when told to.
 class Camera final : public Component, public View {
  public:
   enum class Clear : uint8_t { Sky, Color, Depth, Nothing };
@@ -53,7 +53,6 @@ class Camera final : public Component, public View {
   static Camera* Main();                  // the first one that is tagged "MainCamera"
   static Event<>& beforeAll();            // once a frame, before any of them draws
   static Event<Camera&>& beforeEach();    // may still change it, also its viewport
-  static Event<Camera&>& afterEach();     // its target is still the active one
 
   void OnEnable() override;
   void OnDisable() override;

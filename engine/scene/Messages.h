@@ -4,13 +4,13 @@
 #include "engine/scene/Node.h"
 
 // For components whose operations are called by name, as scenes note them: "Activate".
-class MessageHandler {
+class CallableByName {
  public:
-  virtual ~MessageHandler() = default;
+  virtual ~CallableByName() = default;
   virtual bool OnMessage(std::string_view name) = 0;  // whether it knows that name
 };
 
 inline bool SendMessage(Component& to, std::string_view name) {
-  auto* handler = As<MessageHandler>(to);
+  auto* handler = As<CallableByName>(to);
   return handler && handler->OnMessage(name);
 }

@@ -103,7 +103,6 @@ class Node final : public Object {
   void Tell(ComponentType::Handler handler, F tell);  // its own components
   void TellParentChanged(Keep keep);                  // and to all below
   void TellChildrenChanged();
-  void CountTold();
   bool Visit(bool hidden, const void* context, bool (*visit)(const void*, Component&)) const;
 
   Node* parent_ = nullptr;

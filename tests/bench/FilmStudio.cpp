@@ -2,7 +2,7 @@
 #include "app/Start.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "engine/interface/canvas/Layout.h"
 #include "tests/bench/Furnished.h"
 
@@ -11,7 +11,7 @@ using namespace Quelt::Creator;
 // One of them is changed, until the window is right.
 MEASURE("cutscene.edit", "ms") {
   Stage stage(StartQuelt);
-  QueltPointerMode::editing->Add([] { return true; });
+  EditMode::editors->Add([] { return true; });
   stage.Run(0.5);
   CutsceneBlock film;
   film.length = 300;

@@ -1,5 +1,5 @@
 #include "app/Start.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -17,7 +17,7 @@ namespace {
 struct Hall {
   Stage stage{StartQuelt};
   Hall() {
-    QueltPointerMode::editing->Add([] { return true; });
+    EditMode::editors->Add([] { return true; });
     Node& eye = stage.Add("Eye");
     eye.tag = "MainCamera";
     eye.SetLocalPose({0, 3, -4}, Quaternion::Euler({20, 0, 0}), One);

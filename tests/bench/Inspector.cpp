@@ -1,6 +1,6 @@
 #include "app/Start.h"
 #include "app/activity/cards/QueltInfo.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/controls/TextField.h"
@@ -27,7 +27,7 @@ MEASURE("inspector.select", "ms") {
                                           {WriteJson({{"info", Record::ToTree(card, Record::Blocks)}})}, {.at = 1});
   }
   size_t chosen = 0;
-  QueltPointerMode::editing->Add([] { return true; });
+  EditMode::editors->Add([] { return true; });
   QueltInspectorTabs::chosen = [&] { return things[chosen]; };
   stage.Run(0.5);
   QueltInspectorTabs::Open("info");

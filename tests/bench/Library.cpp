@@ -57,7 +57,7 @@ MEASURE("library.read", "s") {
   double longest = 0, seconds = 0;
   const double start = Quickest(1, [&] { QueltMyAssets::Open(); });
   QueltMyAssets::live->Go(AssetPlace::At("Folder 7"));
-  auto ready = [] { return QueltLibrary::IndexReady() && QueltMyAssets::live->entries().size() >= 24; };
+  auto ready = [] { return MediaLibrary::IndexReady() && QueltMyAssets::live->entries().size() >= 24; };
   // At the pace of a screen: what a frame leaves of its time passes for the others.
   while (!ready() && seconds < 30) {
     double cost = 0;
@@ -67,7 +67,7 @@ MEASURE("library.read", "s") {
     seconds += std::max(frame, 1.0 / 60);
   }
   for (int i = 0; i < 10; ++i) longest = std::max(longest, FrameCost(stage));
-  Expect(QueltLibrary::Index().size() == 10'000 && QueltLibrary::Folders().size() == 100, "Not all files are there");
+  Expect(MediaLibrary::Index().size() == 10'000 && MediaLibrary::Folders().size() == 100, "Not all files are there");
   std::fprintf(stderr, "opening %.1f ms, longest frame %.1f ms\n", start * 1000, longest * 1000);
   return start + seconds;
 }
@@ -96,7 +96,7 @@ MEASURE("upload.film", "s") {
       if (done >= 1 && sent == 0)
         sent = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     })};
-    auto sending = QueltLibrary::Add({"film.mp4", path}, "Film", "", how);
+    auto sending = MediaLibrary::Add({"film.mp4", path}, "Film", "", how);
     Expect(mila.Until([&] { return sending.Done(); }) && sending.Result(), "The film isn't stored");
   });
   for (pid_t process : both) after += Peak(process);

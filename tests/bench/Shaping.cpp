@@ -1,7 +1,7 @@
 #include <ctime>
 
 #include "app/Start.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -24,7 +24,7 @@ struct Gallery {
 
   explicit Gallery(int count) {
     Node& room = stage.Add("Room");
-    QueltPointerMode::editing->Add([] { return true; });
+    EditMode::editors->Add([] { return true; });
     auto& session = QueltEditPresenter::Ensure().Session();
     session.SetCanEdit(true);
     session.SetEditing(true);

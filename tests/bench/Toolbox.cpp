@@ -6,7 +6,7 @@
 #include <set>
 #include <sstream>
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorShelf.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
@@ -34,7 +34,7 @@ bool Enter(Visitor& visitor) {
 // The letter, and the whole frame that shows other tiles.
 MEASURE("dock.search", "ms") {
   Stage stage(StartQuelt);
-  QueltPointerMode::editing->Add([] { return true; });
+  EditMode::editors->Add([] { return true; });
   auto& box = stage.Add("Room").AddHiddenChild("Toolbox").Add<ToolsGenerator>();
   ToolsGenerator::Instance = box;
   for (int i = 0; i < 2000; ++i)

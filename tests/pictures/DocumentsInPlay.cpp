@@ -2,7 +2,7 @@
 #include "app/activity/documents/QueltDocsPanel.h"
 #include "app/activity/documents/RevealRules.h"
 #include "app/activity/kit/KitWindow.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -64,7 +64,7 @@ PICTURE("documents-in-play") {
   Save(mila, "kit-search");
   KitWindow::Close();
   bool editing = true;
-  QueltPointerMode::editing->Add([&] { return editing; });
+  EditMode::editors->Add([&] { return editing; });
   QueltEditRail::OpenTool("documents");
   Save(mila, "panel");
   RevealRules::Set(log, "clue:lamp");

@@ -12,8 +12,8 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -100,7 +100,7 @@ PICTURE("notebook") {
   RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")},
              20);
   bool editing = true;
-  QueltPointerMode::editing->Add([&] { return editing; });
+  EditMode::editors->Add([&] { return editing; });
   KitSettingsPanel::Toggle();
   mila.Run(0.5);
   mila.stage.Click("Clue_k.looks/Row/Edit");

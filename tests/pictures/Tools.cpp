@@ -1,5 +1,5 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -33,7 +33,7 @@ PICTURE("tools") {
     if (!mila.EnterStudio()) return;
     mila.Appear();
     if (phone)
-      QueltPointerMode::editing->Add([] { return true; });
+      EditMode::editors->Add([] { return true; });
     else
       mila.stage.Click("ToolRail/Edit");
     QueltEditRail::Add<Sample>({.id = "zones",

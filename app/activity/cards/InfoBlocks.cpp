@@ -2,7 +2,7 @@
 
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 
@@ -18,7 +18,7 @@ void Open(ScriptRun run, Choice info, std::optional<Choice> audience) {
   card->OpenFor(CreatorFlowBlocks::PlayersOf(audience, run));
 }
 
-class InfoLookedTrigger final : public ZoneTriggerBase {
+class InfoLookedTrigger final : public FeatureTrigger {
  public:
   explicit InfoLookedTrigger(BlockParameters& inputs) : info_(inputs.GetDropdown("info")) {}
 

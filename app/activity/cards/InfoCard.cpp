@@ -1,8 +1,8 @@
 #include "app/activity/cards/InfoCard.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/library/CreatorSounds.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/film/FilmPlayer.h"
@@ -104,7 +104,7 @@ void InfoCard::AddFooter() {
   Node& footer = *modal_->footer;
   CreatorUI::Clear(footer);
   const InfoBlock& block = card_->block();
-  const bool plays = !CreatorEdit::Editing();
+  const bool plays = !EditMode::IsOn();
   if (!block.sound.value_or("").empty()) {
     CreatorUI::Button(footer, "info.readAloud", ButtonVariant::Secondary, "volume_up",
                       {this, [this, link = *block.sound] { ReadAloud(link).Forget(); }}, ControlSize::Medium,

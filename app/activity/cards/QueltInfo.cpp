@@ -5,9 +5,9 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/world/WorldPointerListener.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltHandTouch.h"
@@ -66,7 +66,7 @@ bool QueltInfo::WaitsForSearch() const {
 }
 
 bool QueltInfo::MayOpen() const {
-  return !CreatorEdit::Editing() && !(*answersOtherwise)(*this) && !DoneWith() && !WaitsForSearch();
+  return !EditMode::IsOn() && !(*answersOtherwise)(*this) && !DoneWith() && !WaitsForSearch();
 }
 
 bool QueltInfo::OwnPress() const { return node().Below<QueltGrowPrompt>(); }
@@ -162,7 +162,7 @@ void QueltInfo::OnFrame() {
 }
 
 void QueltInfo::KeepBadge() {
-  const bool editing = CreatorEdit::Editing(), previews = editing && Clock::RealTime() < previewUntil_;
+  const bool editing = EditMode::IsOn(), previews = editing && Clock::RealTime() < previewUntil_;
   const bool wanted = block().Badged() && (!editing || previews) && !DoneWith();
   const bool shown = wanted && (previews || !use_ || !use_->IsShowing());
   if (shown && !badge_) badge_ = InfoBadge::Make(*this);

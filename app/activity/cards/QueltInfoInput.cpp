@@ -1,11 +1,11 @@
 #include "app/activity/cards/QueltInfoInput.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "base/Only.h"
 #include "engine/input/Keyboard.h"
@@ -22,7 +22,7 @@ void QueltInfoInput::Boot() { instance = Scenes::Kept().Add("QueltInfoInput").Ad
 bool QueltInfoInput::Aiming() { return instance && instance->card_; }
 
 QueltInfo* QueltInfoInput::Aimed() const {
-  const QueltInteractable* prompt = CreatorEdit::Editing() ? nullptr : QueltInteractable::Focused();
+  const QueltInteractable* prompt = EditMode::IsOn() ? nullptr : QueltInteractable::Focused();
   QueltInfo* card = prompt ? prompt->Target().Above<QueltInfo>() : nullptr;
   return card && (*QueltInfo::answersOtherwise)(*card) && !card->DoneWith() && !card->WaitsForSearch() ? card : nullptr;
 }

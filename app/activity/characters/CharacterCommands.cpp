@@ -1,13 +1,13 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacterSpeech.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/motions/QueltAnimations.h"
-#include "app/activity/motions/QueltMotion.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/hub/ThingInfo.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
@@ -104,7 +104,7 @@ void QueltCharacter::Stand() {
   const bool hasGone = mover && mover->Current();  // the room knows it, and tells who comes later
   if (pose.empty() && !hasGone) pose = block().pose;
   stands_ = pose.empty() ? (*def_)->animations.standing : pose;
-  motion_->SetBase(QueltMotion::Standing, stands_);
+  motion_->SetBase(CharacterMotion::Standing, stands_);
 }
 
 void QueltCharacter::Face(Vector3 place) {
@@ -133,7 +133,7 @@ void QueltCharacter::TurnTo(float yaw) {
 void QueltCharacter::TurnToFace() {
   if (!wanted_ || moved_->has_value()) return;
   auto* sync = node().Get<QueltNetworkTransform>();
-  if (CreatorMarkers::Editing() || (sync && sync->IsHeld())) return;
+  if (EditMode::IsOn() || (sync && sync->IsHeld())) return;
   if (std::abs(WrapDegrees(*wanted_ - node().rotation().ToEuler().y)) < 0.05f) return;
   if (sync) sync->MarkDisplaced();
   TurnTo(*wanted_);
@@ -214,7 +214,7 @@ void QueltCharacter::HearFinished(Node& thing, const std::string& path, bool) {
 float QueltCharacter::Do(const std::string& gesture, const Audience& audience, const ScriptRun* run) {
   if (gesture.empty()) return 0;
   const ScriptRun nobody;
-  ScriptEffects::Send(GestureEffect, WriteJson(Json::array({Id(), gesture, QueltMotion::Now()})), audience,
+  ScriptEffects::Send(GestureEffect, WriteJson(Json::array({Id(), gesture, CharacterMotion::Now()})), audience,
                       run ? run : &nobody);
   return QueltAnimations::SecondsOf(gesture);
 }
@@ -225,7 +225,7 @@ void QueltCharacter::ApplyGesture(const std::string& payload, const ScriptRun&) 
   const QueltCharacter* character = Find(AsText((*read)[0]).value_or(""));
   const std::string gesture = AsText((*read)[1]).value_or("");
   if (!character || !character->Motion() || gesture.empty()) return;
-  QueltMotion& motion = *character->Motion();
+  CharacterMotion& motion = *character->Motion();
   motion.Play(gesture, {.upperBody = motion.speed > Walks, .start = (*read)[2].get<double>()});
 }
 

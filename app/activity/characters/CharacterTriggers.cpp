@@ -1,11 +1,11 @@
 #include "app/activity/characters/CharacterTriggers.h"
 
 #include "app/activity/characters/CharacterBlocks.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -31,7 +31,7 @@ class CharacterNearTrigger final : public EventCommand {
       co_await Seconds(Looks, run.Token);
       const QueltCharacter* character = QueltCharacter::Get(character_);
       const Node* body = MyBody();
-      if (!character || !body || CreatorMarkers::Editing()) continue;
+      if (!character || !body || EditMode::IsOn()) continue;
       const Vector3 way = body->position() - character->node().position();
       const bool near = std::hypot(way.x, way.z) <= (distance_ ? std::max(distance_->GetValue(), Nearest) : Usual);
       if (near && !wasNear) FireAsync(TriggerScope::Local).Forget();
@@ -58,7 +58,7 @@ class CharacterLookedAtTrigger final : public EventCommand {
       co_await Seconds(Looks, run.Token);
       const QueltCharacter* character = QueltCharacter::Get(character_);
       const Camera* eye = Camera::Main();
-      if (!character || !eye || CreatorMarkers::Editing() || Quiet::Now()) continue;  // in a film, the camera looks
+      if (!character || !eye || EditMode::IsOn() || Quiet::Now()) continue;  // in a film, the camera looks
       if (!Sees(*eye, *character)) {
         fired = false;
         since = std::nullopt;

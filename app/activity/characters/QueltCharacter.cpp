@@ -6,10 +6,11 @@
 #include "app/activity/characters/QueltCharacterPlate.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/motions/QueltAnimations.h"
-#include "app/activity/motions/QueltMotion.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/cover/RoomOpening.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -56,7 +57,7 @@ const IdleLife* QueltCharacter::Idle() const {
 
 bool QueltCharacter::OwnCopy() const {
   const auto* sync = node().Get<QueltNetworkTransform>();
-  return sync && sync->Personal && !CreatorMarkers::Editing();
+  return sync && sync->Personal && !EditMode::IsOn();
 }
 
 bool QueltCharacter::OwnHere() const {
@@ -80,7 +81,7 @@ void QueltCharacter::TalkingWith(const QueltCharacter* character) {
 // Whoever furnishes the space alone wants it to stand still. While others play, it goes on for all of them: the device
 // that decides may be that of who furnishes.
 bool QueltCharacter::IsAlive() const {
-  return *def_ && body_ && (!CreatorMarkers::Editing() || QueltCreatorNet::EveryoneNow().size() > 1);
+  return *def_ && body_ && (!EditMode::IsOn() || QueltCreatorNet::EveryoneNow().size() > 1);
 }
 
 bool QueltCharacter::DecidesHere() const { return IsAlive() && (OwnCopy() || QueltCreatorNet::Decides()); }
@@ -170,7 +171,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   }
   if (body_) Destroy(*body_);
   body_ = made;
-  motion_ = QueltMotion::Of(*made);
+  motion_ = CharacterMotion::Of(*made);
   made->SetLayers(static_cast<uint8_t>(Layers::Number("Player")));  // the map marks people and doesn't draw them
   MapBlip::AddBlip(*holder_);
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
@@ -239,7 +240,7 @@ void QueltCharacter::OnLateFrame() {
 
 // Its makers find it before its body has come, or where that can't be had.
 void QueltCharacter::ShowStandIn() {
-  const bool shown = !body_ && CreatorMarkers::Editing();
+  const bool shown = !body_ && EditMode::IsOn();
   if (standsIn_ == shown) return;
   standsIn_ = shown;
   for (Collider* collider : node().AllBelow<Collider>()) {

@@ -13,7 +13,7 @@ class RoomPlayer;
 namespace Quelt::Creator {
 
 class QueltCharacterPlate;
-class QueltMotion;
+class CharacterMotion;
 class QueltPath;
 class QueltPoint;
 class ThingInfo;
@@ -41,7 +41,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   const Definition& Def() const { return *def_; }  // none until it is read
   Node* Body() const { return body_.Get(); }       // none until it is loaded
   Node* BodyHolder() const { return holder_.Get(); }
-  QueltMotion* Motion() const { return motion_.Get(); }
+  CharacterMotion* Motion() const { return motion_.Get(); }
   bool IsGone() const { return gone_; }  // its library doesn't have it any more, or nobody answers
   const IdleLife* Idle() const;
   bool OwnCopy() const;  // each player has their own
@@ -124,7 +124,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
 
   Live<Definition> def_;
   Ref<Node> holder_, body_;
-  Ref<QueltMotion> motion_;
+  Ref<CharacterMotion> motion_;
   Ref<QueltCharacterPlate> plate_;
   Ref<Collider> collider_;
   std::string built_;  // what the body was made from

@@ -1,6 +1,6 @@
 #include "app/activity/characters/QueltCharacterBody.h"
 
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "base/Text.h"
@@ -19,7 +19,7 @@ Task<Ref<Node>> QueltCharacterBody::Build(CharacterDef character, Ref<Node> pare
     co_return nullptr;
   }
   Fit(*body, character.body.heightM);
-  Animate(QueltMotion::Of(*body), character.animations);
+  Animate(CharacterMotion::Of(*body), character.animations);
   co_return body;
 }
 
@@ -36,11 +36,11 @@ void QueltCharacterBody::Fit(Node& body, float height) {
   if (natural >= Least) body.SetLocalScale(One * (std::clamp(height, 0.5f, 3.0f) / natural));
 }
 
-void QueltCharacterBody::Animate(QueltMotion& motion, const CharacterAnimations& animations) {
-  motion.SetBase(QueltMotion::Standing, animations.standing);
-  motion.SetBase(QueltMotion::Walking, animations.walking);
-  motion.SetBase(QueltMotion::Running, animations.running);
-  motion.SetBase(QueltMotion::Talking, animations.talking);
+void QueltCharacterBody::Animate(CharacterMotion& motion, const CharacterAnimations& animations) {
+  motion.SetBase(CharacterMotion::Standing, animations.standing);
+  motion.SetBase(CharacterMotion::Walking, animations.walking);
+  motion.SetBase(CharacterMotion::Running, animations.running);
+  motion.SetBase(CharacterMotion::Talking, animations.talking);
 }
 
 std::vector<QueltCharacterBody::Shape> QueltCharacterBody::Shapes(const Node& body, Names names) {

@@ -5,7 +5,7 @@
 
 namespace Quelt::Creator {
 
-class QueltMotion;
+class CharacterMotion;
 
 // Makes bodies of characters, and finds what of their faces can move.
 class QueltCharacterBody {
@@ -14,7 +14,7 @@ class QueltCharacterBody {
   static Task<Ref<Node>> Build(CharacterDef character, Ref<Node> parent);
   static void Fit(Node& body, float height);
   static float NaturalHeight(const Node& body);  // metres, in its own size; 0 without a head
-  static void Animate(QueltMotion& motion, const CharacterAnimations& animations);
+  static void Animate(CharacterMotion& motion, const CharacterAnimations& animations);
 
   struct Shape {
     Ref<SkinnedRenderer> skin;

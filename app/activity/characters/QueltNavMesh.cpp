@@ -4,7 +4,7 @@
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneMaker.h"
@@ -97,7 +97,7 @@ void QueltNavMesh::OnFrame() {
     seenObjects_ = objects;
     Soon(AfterLoad);
   }
-  if (CreatorMarkers::Editing()) {
+  if (EditMode::IsOn()) {
     wasEditing_ = true;
     return;
   }

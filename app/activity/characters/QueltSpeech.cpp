@@ -3,7 +3,7 @@
 #include "app/activity/characters/QueltMouth.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/lines/DialoguePages.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Text.h"
@@ -65,7 +65,7 @@ void QueltSpeech::Hush(const Node& body) {
 void QueltSpeech::Quiet() {
   ++said_;
   talksUntil_ = 0;
-  if (auto* motion = node().Get<QueltMotion>()) motion->talking = false;
+  if (auto* motion = node().Get<CharacterMotion>()) motion->talking = false;
   if (auto* mouth = node().Get<QueltMouth>()) mouth->Hush();
   if (SoundSource* source = node().Below<SoundSource>()) source->Stop();
   QueltSpeechBubble::Hide(node());
@@ -104,9 +104,9 @@ Task<float> QueltSpeech::Begin(Line line) {
     source->Play();
     if (line.from > 0) source->SetTime(line.from);
   }
-  auto* motion = node().Get<QueltMotion>();
+  auto* motion = node().Get<CharacterMotion>();
   if (motion && !line.gesture.empty())
-    motion->Play(line.gesture, {.upperBody = true, .start = QueltMotion::Now() - line.from});
+    motion->Play(line.gesture, {.upperBody = true, .start = CharacterMotion::Now() - line.from});
   const auto lips = line.voice.lipsync.find(language);
   QueltVoiceTrack track = lips == line.voice.lipsync.end() ? QueltVoiceTrack() : QueltVoiceTrack::Read(lips->second);
   QueltMouth& mouth = QueltMouth::Of(node());
@@ -123,7 +123,7 @@ Task<float> QueltSpeech::Begin(Line line) {
 
 void QueltSpeech::OnFrame() {
   if (Clock::Time() < talksUntil_) return;
-  if (auto* motion = node().Get<QueltMotion>()) motion->talking = false;
+  if (auto* motion = node().Get<CharacterMotion>()) motion->talking = false;
   Rest();
 }
 

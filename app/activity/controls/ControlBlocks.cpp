@@ -2,7 +2,7 @@
 
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/items/ItemUnit.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
@@ -65,7 +65,7 @@ void Allow(ScriptRun run, std::optional<Choice> action, Choice control, std::opt
 
 // ---- what they hear of
 
-class ControlUsed final : public ZoneTriggerBase {
+class ControlUsed final : public FeatureTrigger {
  public:
   explicit ControlUsed(BlockParameters& inputs)
       : control_(inputs.GetDropdown("control")), item_(inputs.GetDropdown("item")) {}
@@ -78,7 +78,7 @@ class ControlUsed final : public ZoneTriggerBase {
   std::string control_, item_;
 };
 
-class ControlShows final : public ZoneTriggerBase {
+class ControlShows final : public FeatureTrigger {
  public:
   explicit ControlShows(BlockParameters& inputs) : state_(inputs.GetDropdown("state")) {}
 
@@ -95,7 +95,7 @@ class ControlShows final : public ZoneTriggerBase {
   std::string state_;
 };
 
-class KeypadCode final : public ZoneTriggerBase {
+class KeypadCode final : public FeatureTrigger {
  public:
   explicit KeypadCode(BlockParameters& inputs)
       : keypad_(inputs.GetDropdown("keypad")), which_(Text::Lower(Text::Trim(inputs.GetDropdown("which")))) {}
@@ -108,7 +108,7 @@ class KeypadCode final : public ZoneTriggerBase {
   std::string keypad_, which_;
 };
 
-class DialRight final : public ZoneTriggerBase {
+class DialRight final : public FeatureTrigger {
  public:
   explicit DialRight(BlockParameters& inputs) : dial_(inputs.GetDropdown("dial")) {}
 

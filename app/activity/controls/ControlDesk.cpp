@@ -2,7 +2,7 @@
 
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -60,7 +60,7 @@ void ControlDesk::Follow(QueltControl& control) {
 // Lamps and models may come after the state that they show; and its makers see each thing as they have put it. Of two
 // switches for one lamp, the one that changed last still counts, even where it was hidden since.
 void ControlDesk::OnLateFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = EditMode::IsOn();
   const int content = *RuntimeMadeObject::ContentVersion;
   if (std::exchange(editing_, editing) != editing || std::exchange(content_, content) != content) {
     std::vector<QueltControl*> controls = QueltRecords::All<QueltControl>(QueltControl::Kind);

@@ -7,14 +7,13 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/library/CreatorSounds.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorHoldRing.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -178,7 +177,7 @@ void QueltControl::OnStart() {
 void QueltControl::Available(bool& may) {
   using Offer = QueltItemInput::Offer;
   const Offer offer = QueltItemInput::Offered();
-  may = Net::Online() && element().IsSeen() && !CreatorEdit::Editing() && !ControlPanels::Showing() &&
+  may = Net::Online() && element().IsSeen() && !EditMode::IsOn() && !ControlPanels::Showing() &&
         offer != Offer::PutOn && offer != Offer::GiveTo;
   if (!may) return;
   use_->distance = std::max(block().reach, 1.0f);
@@ -299,7 +298,7 @@ void QueltControl::Rest() {
 
 // While its makers are at work, it stands as they have put it.
 void QueltControl::Refresh(bool quietly) {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = EditMode::IsOn();
   const std::optional<std::string> now = editing ? std::nullopt : std::optional(State());
   if (!quietly && now == *shown_) return;
   if (quietly) {
@@ -333,7 +332,7 @@ void QueltControl::Switch(const StateLook& look) {
   for (const auto& [id, on] : look.light) {
     const RuntimeMadeObject* lamp = RuntimeMadeObject::WithId(id);
     if (auto* traits = lamp ? lamp->node().Get<QueltElementTraits>() : nullptr)
-      traits->Light(CreatorMarkers::Editing() ? std::nullopt : std::optional(on));
+      traits->Light(EditMode::IsOn() ? std::nullopt : std::optional(on));
   }
 }
 

@@ -8,8 +8,8 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -209,7 +209,7 @@ void OfferTalk(ScriptRun run, Choice character, std::optional<Choice> action, Ch
 // ---- what scripts hear
 
 // What a group hears and picks is told on every device: the script runs once, and is about its people.
-class DialogueTrigger : public ZoneTriggerBase {
+class DialogueTrigger : public FeatureTrigger {
  protected:
   explicit DialogueTrigger(BlockParameters& inputs) : dialogue_(inputs.GetDropdown("dialogue")) {}
   void Tell(bool shared, const std::string& what) {
@@ -259,7 +259,7 @@ class DialogueEventTrigger final : public DialogueTrigger {
   const std::string name_;
 };
 
-class TalkedToTrigger final : public ZoneTriggerBase {
+class TalkedToTrigger final : public FeatureTrigger {
  public:
   explicit TalkedToTrigger(BlockParameters& inputs) : character_(inputs.GetDropdown("character")) {}
 

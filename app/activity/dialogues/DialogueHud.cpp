@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/DialogueBubble.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -102,7 +103,7 @@ void DialogueHud::BuildOnScreen() {
   const bool phone = DeviceManager::IsMobile();
   bool narrow = false;
   Ref<Node> held;
-  if (QueltPointerMode::IsEditing()) {  // its author tries it: what people see while they play is away
+  if (EditMode::IsOn()) {  // its author tries it: what people see while they play is away
     Canvas& canvas = CreatorUI::Canvas("QueltDialogue", OverEditing);
     frame_ = canvas.node();
     narrow = canvas.node().Get<Box>()->width() < NarrowBelow;

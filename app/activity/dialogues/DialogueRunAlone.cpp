@@ -4,7 +4,7 @@
 #include "app/activity/dialogues/DialogueTests.h"
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/dialogues/QueltDialogues.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"

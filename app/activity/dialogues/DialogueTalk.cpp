@@ -4,9 +4,9 @@
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -116,7 +116,7 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
 }
 
 bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {
-  if (CreatorMarkers::Editing() || !character.Shown() || starting_ || ScreenBusy::Now()) return false;
+  if (EditMode::IsOn() || !character.Shown() || starting_ || ScreenBusy::Now()) return false;
   if (talkedTo_ == &character && Clock::RealTime() < talkedAt_ + QuietAfterTalk) return false;
   const DialogueRun* run = QueltDialogues::Current();
   const bool talks = run && (run->State() == Phase::Line || run->State() == Phase::Choosing);

@@ -2,7 +2,7 @@
 
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/QueltDialogues.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"

@@ -7,7 +7,7 @@
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -49,7 +49,7 @@ void ShowPage(ScriptRun, float page, Choice document, Choice board) {
 
 // ---- what they hear of: on the device of who reads
 
-class DocOpened final : public ZoneTriggerBase {
+class DocOpened final : public FeatureTrigger {
  public:
   explicit DocOpened(BlockParameters& inputs) : document_(inputs.GetDropdown("document")) {}
 
@@ -61,7 +61,7 @@ class DocOpened final : public ZoneTriggerBase {
   std::string document_;
 };
 
-class DocRead final : public ZoneTriggerBase {
+class DocRead final : public FeatureTrigger {
  public:
   explicit DocRead(BlockParameters& inputs)
       : document_(inputs.GetDropdown("document")), section_(inputs.GetDropdown("section")) {}
@@ -81,7 +81,7 @@ class DocRead final : public ZoneTriggerBase {
   std::string document_, section_;
 };
 
-class DocSearched final : public ZoneTriggerBase {
+class DocSearched final : public FeatureTrigger {
  public:
   explicit DocSearched(BlockParameters& inputs) : text_(inputs.GetString("text")), base_(inputs.GetDropdown("kb")) {}
 

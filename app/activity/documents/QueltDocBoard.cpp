@@ -4,6 +4,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/ScreenFace.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -48,7 +49,7 @@ int QueltDocBoard::Page() const {
 // ---- turning it
 
 bool QueltDocBoard::MayTurn() const {
-  return block().turners != DocBoardBlock::TurnEditors || QueltPlayers::HostsHere() || CreatorEdit::Editing();
+  return block().turners != DocBoardBlock::TurnEditors || QueltPlayers::HostsHere() || EditMode::IsOn();
 }
 
 // Until it is drawn, nobody knows how many pages there are.
@@ -226,7 +227,7 @@ void QueltDocBoard::KeepPrompt() {
       made.target = Ref<Node>(node());
     });
     prompt.available = {this, [this](bool& may) {
-                          may = may && !Doc().empty() && !CreatorEdit::Editing() && !DocReader::IsOpen() &&
+                          may = may && !Doc().empty() && !EditMode::IsOn() && !DocReader::IsOpen() &&
                                 (block().reader || (pageCount_ > 0 && MayTurn()));
                         }};
     prompt.Interacted.Listen(this, &QueltDocBoard::Use);

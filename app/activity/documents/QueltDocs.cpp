@@ -168,7 +168,6 @@ void QueltDocs::GiveHere(const std::string& reference, bool notice) {
   QueltCreatorNet::SetInfo(QueltCreatorNet::Me(), GivenKey, Record::Write(given));
   QueltSessions::Record({.sys = "docs", .type = "given", .ref = reference});
   if (notice) UI::QueltToasts::ShowIcon(QueltLoc::Get("docs.given.toast", {NameOf(reference)}), "description");
-  (*GivenChanged)();
 }
 
 namespace {

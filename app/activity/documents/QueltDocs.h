@@ -47,7 +47,6 @@ class QueltDocs {
   // ---- given to players
   static std::vector<std::string> Given(const RoomPlayer* player = nullptr);  // without one: to oneself
   static void GiveHere(const std::string& reference, bool notice);
-  static inline PerRun<Event<>> GivenChanged;
   // To these, or to everybody when none are named.
   static void Give(const std::string& reference, const std::vector<RoomPlayer*>& people = {});
   static void Open(const std::string& reference, int page, const std::vector<RoomPlayer*>& people = {});

@@ -7,6 +7,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/QueltZoneHud.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/CreatorSounds.h"
@@ -144,7 +145,7 @@ std::optional<QueltGate::Near> QueltGate::WhereIAm() const {
 }
 
 void QueltGate::OnLateFrame() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = EditMode::IsOn();
   if (!drawn_ || editing != editing_) {
     drawn_ = true;
     editing_ = editing;

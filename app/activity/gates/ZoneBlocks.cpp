@@ -2,7 +2,7 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/gates/QueltGates.h"
 #include "app/activity/zones/QueltZoneEffects.h"
 #include "app/activity/zones/QueltZonePresence.h"
@@ -53,7 +53,7 @@ bool Enters(const std::string& action) {
   return !word.starts_with("leave") && !word.starts_with("exit");
 }
 
-class ZonePlayerTrigger final : public ZoneTriggerBase {
+class ZonePlayerTrigger final : public FeatureTrigger {
  public:
   explicit ZonePlayerTrigger(BlockParameters& inputs)
       : zone_(inputs.GetDropdown("zone")), enters_(Enters(inputs.GetDropdown("action"))) {}
@@ -76,7 +76,7 @@ class ZonePlayerTrigger final : public ZoneTriggerBase {
 };
 
 // Every device hears of these: the script runs once.
-class ZoneRoomTrigger final : public ZoneTriggerBase {
+class ZoneRoomTrigger final : public FeatureTrigger {
  public:
   enum class What : uint8_t { First, Last, Everyone, Count };
   ZoneRoomTrigger(BlockParameters& inputs, What what) : zone_(inputs.GetDropdown("zone")), what_(what) {
@@ -101,7 +101,7 @@ class ZoneRoomTrigger final : public ZoneTriggerBase {
   std::optional<VariableParameter> count_;
 };
 
-class GateBumpTrigger final : public ZoneTriggerBase {
+class GateBumpTrigger final : public FeatureTrigger {
  public:
   explicit GateBumpTrigger(BlockParameters& inputs) : gate_(inputs.GetDropdown("gate")) {}
 
@@ -119,7 +119,7 @@ class GateBumpTrigger final : public ZoneTriggerBase {
   std::string gate_;
 };
 
-class TurnstilePassTrigger final : public ZoneTriggerBase {
+class TurnstilePassTrigger final : public FeatureTrigger {
  public:
   explicit TurnstilePassTrigger(BlockParameters& inputs) : gate_(inputs.GetDropdown("gate")) {}
 
@@ -131,7 +131,7 @@ class TurnstilePassTrigger final : public ZoneTriggerBase {
   std::string gate_;
 };
 
-class ZoneCharacterTrigger final : public ZoneTriggerBase {
+class ZoneCharacterTrigger final : public FeatureTrigger {
  public:
   explicit ZoneCharacterTrigger(BlockParameters& inputs)
       : character_(inputs.GetDropdown("character")),

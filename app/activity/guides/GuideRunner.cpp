@@ -2,6 +2,7 @@
 
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTrail.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -40,7 +41,7 @@ void GuideRunner::OnFrame() {
     return !one->guide;
   });
   QueltInteractable::Wanted->clear();
-  const bool shown = !CreatorMarkers::Editing() && QueltCreatorNet::Online();
+  const bool shown = !EditMode::IsOn() && QueltCreatorNet::Online();
   const std::optional<Vector3> feet = MyFeet();
   bool any = false;
   for (const Ref<GuideHandle>& guide : QueltGuide::Active()) {

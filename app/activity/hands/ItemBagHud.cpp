@@ -4,12 +4,12 @@
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/input/Keyboard.h"
 
@@ -33,7 +33,7 @@ int SlotsToShow(float width) {
 }  // namespace
 
 bool ItemBagHud::Wanted() {
-  return QueltCreatorNet::Online() && !CreatorEdit::Editing() &&
+  return QueltCreatorNet::Online() && !EditMode::IsOn() &&
          (!QueltItem::Present().empty() || QueltBag::Hand() || !QueltBag::Contents().empty());
 }
 

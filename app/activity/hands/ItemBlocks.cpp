@@ -2,7 +2,7 @@
 #include "app/activity/hands/ItemBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/hands/ItemGiving.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemGifts.h"
@@ -68,7 +68,7 @@ void StartHunt(ScriptRun run, Choice hunt, std::optional<Choice> audience) {
 
 bool Fits(const std::string& wanted, const ItemUnit& unit) { return wanted.empty() || unit.Is(wanted); }
 
-class ItemTaken final : public ZoneTriggerBase {
+class ItemTaken final : public FeatureTrigger {
  public:
   explicit ItemTaken(BlockParameters& inputs) : item_(inputs.GetDropdown("item")) {}
 
@@ -80,7 +80,7 @@ class ItemTaken final : public ZoneTriggerBase {
   std::string item_;
 };
 
-class ItemPut final : public ZoneTriggerBase {
+class ItemPut final : public FeatureTrigger {
  public:
   explicit ItemPut(BlockParameters& inputs)
       : item_(inputs.GetDropdown("item")),
@@ -95,7 +95,7 @@ class ItemPut final : public ZoneTriggerBase {
   std::string item_, spot_, which_;
 };
 
-class SpotComplete final : public ZoneTriggerBase {
+class SpotComplete final : public FeatureTrigger {
  public:
   explicit SpotComplete(BlockParameters& inputs) : spot_(inputs.GetDropdown("spot")) {}
 
@@ -111,7 +111,7 @@ class SpotComplete final : public ZoneTriggerBase {
   std::string spot_;
 };
 
-class ItemGiven final : public ZoneTriggerBase {
+class ItemGiven final : public FeatureTrigger {
  public:
   explicit ItemGiven(BlockParameters& inputs) : item_(inputs.GetDropdown("item")) {}
 
@@ -123,7 +123,7 @@ class ItemGiven final : public ZoneTriggerBase {
   std::string item_;
 };
 
-class HuntFound final : public ZoneTriggerBase {
+class HuntFound final : public FeatureTrigger {
  public:
   explicit HuntFound(BlockParameters& inputs) : hunt_(inputs.GetDropdown("hunt")) {}
 
@@ -135,7 +135,7 @@ class HuntFound final : public ZoneTriggerBase {
   std::string hunt_;
 };
 
-class HuntDone final : public ZoneTriggerBase {
+class HuntDone final : public FeatureTrigger {
  public:
   explicit HuntDone(BlockParameters& inputs) : hunt_(inputs.GetDropdown("hunt")) {}
 

@@ -3,8 +3,8 @@
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Clock.h"
@@ -30,7 +30,7 @@ void QueltItemHands::LetGoOfAll() {
 }
 
 void QueltItemHands::OnFrame() {
-  if (!On() || !QueltCreatorNet::Online() || CreatorEdit::Editing() || QueltWorldClicks::Blocked() ||
+  if (!On() || !QueltCreatorNet::Online() || EditMode::IsOn() || QueltWorldClicks::Blocked() ||
       (*QueltItemRoom::HandsBusy)())
     return LetGoOfAll();
   if (QueltBag::Hand()) {

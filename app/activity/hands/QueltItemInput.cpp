@@ -5,12 +5,12 @@
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -33,7 +33,7 @@ Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
 
 bool QueltItemInput::Free() {
-  return QueltCreatorNet::Online() && !CreatorEdit::Editing() && QueltViewer::Eye() && !(*QueltItemRoom::HandsBusy)();
+  return QueltCreatorNet::Online() && !EditMode::IsOn() && QueltViewer::Eye() && !(*QueltItemRoom::HandsBusy)();
 }
 
 void QueltItemInput::OnCreate() {

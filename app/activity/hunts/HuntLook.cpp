@@ -2,6 +2,7 @@
 // around the nearest thing when nobody has found anything for a while.
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemVisuals.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
@@ -59,7 +60,7 @@ std::string_view PlacementOf(std::string_view find) {
 }  // namespace
 
 void QueltHunt::LookAfterAll() {
-  const bool editing = CreatorMarkers::Editing();
+  const bool editing = EditMode::IsOn();
   for (QueltHunt* hunt : Present()) hunt->LookAfter(editing);
 }
 

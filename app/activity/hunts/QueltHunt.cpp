@@ -3,10 +3,10 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 
@@ -63,7 +63,7 @@ std::string QueltHunt::Title() const {
 // ---- starting
 
 bool QueltHunt::Running() const {
-  if (CreatorMarkers::Editing()) return false;
+  if (EditMode::IsOn()) return false;
   const std::string key = std::string(StartedKey) + Id();
   return block().starts == HuntBlock::StartsRoom || Net::RoomInfo(key) == "1" || Net::Info(Net::Me(), key) == "1";
 }

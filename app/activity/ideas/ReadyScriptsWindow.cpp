@@ -3,6 +3,7 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/sound/QueltUISound.h"
@@ -322,7 +323,7 @@ void ReadyScriptsWindow::Go(std::string where) {
   constexpr std::string_view InLibrary = "library:";
   if (where.starts_with(InLibrary)) return QueltLibrary::Open(std::string_view(where).substr(InLibrary.size()));
   if (CommandsManager::Instance) CommandsManager::Instance->Close();
-  if (CreatorEdit::Editing())
+  if (EditMode::IsOn())
     QueltEditRail::OpenTool(where);
   else
     QueltToasts::ShowKey("ready.go.editFirst", ToastKind::Info, Notice);

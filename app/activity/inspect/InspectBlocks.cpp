@@ -1,7 +1,7 @@
 #include "app/activity/inspect/InspectBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
@@ -22,7 +22,7 @@ void Close(ScriptRun run, std::optional<Choice> audience) {
   QueltInspect::CloseFor(CreatorFlowBlocks::PlayersOf(audience, run));
 }
 
-class InspectedTrigger final : public ZoneTriggerBase {
+class InspectedTrigger final : public FeatureTrigger {
  public:
   explicit InspectedTrigger(BlockParameters& inputs) : object_(inputs.GetDropdown("object")) {}
 

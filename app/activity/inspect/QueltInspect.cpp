@@ -5,9 +5,9 @@
 #include "app/activity/inspect/QueltInspectView.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/people/pointing/QueltHandTouch.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -46,7 +46,7 @@ bool QueltInspect::RealGrab() const {
 }
 
 bool QueltInspect::CanLook() const {
-  return !CreatorEdit::Editing() && !QueltInspectView::IsOpen() && !QueltInspectCopy::Active();
+  return !EditMode::IsOn() && !QueltInspectView::IsOpen() && !QueltInspectCopy::Active();
 }
 
 void QueltInspect::Available(bool& may) {

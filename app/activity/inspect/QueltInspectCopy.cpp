@@ -1,7 +1,7 @@
 #include "app/activity/inspect/QueltInspectCopy.h"
 
 #include "app/activity/inspect/QueltInspect.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -154,7 +154,7 @@ void QueltInspectCopy::Return() {
 void QueltInspectCopy::OnLateFrame() {
   since_ += Clock::RealDelta();
   if (!thing_) return Destroy(node());
-  if (phase_ != Phase::Returning && CreatorEdit::Editing() && !trying_) Begin(Phase::Returning);
+  if (phase_ != Phase::Returning && EditMode::IsOn() && !trying_) Begin(Phase::Returning);
   switch (phase_) {
     case Phase::Floating: return Float();
     case Phase::Held: return Hold();

@@ -2,6 +2,7 @@
 
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/inspect/QueltInspect.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -11,7 +12,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementReach.h"
@@ -185,7 +185,7 @@ void QueltInspectView::Keys() {
     Keyboard::Take(Key::Escape);
     return Close();
   }
-  if (trying_ && CreatorEdit::Editing() && Editing::EditTypingFocus::Active()) return;
+  if (trying_ && EditMode::IsOn() && Editing::EditTypingFocus::Active()) return;
   const auto held = [](Key one, Key other) {
     return static_cast<float>(Keyboard::Held(one)) - static_cast<float>(Keyboard::Held(other));
   };
@@ -197,7 +197,7 @@ void QueltInspectView::Keys() {
 }
 
 void QueltInspectView::OnLateFrame() {
-  if (!thing_ || !player_ || !eye_ || (CreatorEdit::Editing() && !trying_)) return Destroy(node());
+  if (!thing_ || !player_ || !eye_ || (EditMode::IsOn() && !trying_)) return Destroy(node());
   if (!leaving_) Keys();
   const float step = static_cast<float>(Clock::RealDelta());
   const float share = 1 - std::exp(-14 * step);

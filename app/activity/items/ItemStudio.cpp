@@ -7,9 +7,9 @@
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/ItemsSection.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -279,7 +279,7 @@ void ItemStudio::AddLook() {
   CreatorUI::Label(details, "items.editor.turn", TextRole::Caption, ColorRole::TextMuted)
       .SetAlign(AlignX::Center, AlignY::Middle);
   const bool placed = ItemVisuals::SourceOf(def().id), inRoom = QueltCreatorNet::Online();
-  const bool may = inRoom && def().model.IsSet() && CreatorEdit::Editing();
+  const bool may = inRoom && def().model.IsSet() && EditMode::IsOn();
   QueltButton& picture =
       CreatorUI::Button(details, "items.editor.picture", ButtonVariant::Secondary, "photo_camera",
                         {this, [this] { TakePicture().Forget(); }}, ControlSize::Medium, "items.editor.picture.tip");

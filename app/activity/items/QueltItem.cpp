@@ -5,6 +5,7 @@
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorBillboard.h"
@@ -157,7 +158,7 @@ std::string_view QueltItem::UseWith() const {
 // ---- what is seen of it
 
 void QueltItem::Refresh() {
-  const bool shown = CreatorMarkers::Editing() || (Left() && (Shown() || !element().IsSeen()));
+  const bool shown = EditMode::IsOn() || (Left() && (Shown() || !element().IsSeen()));
   if (shown)
     away_->reset();
   else if (*away_)

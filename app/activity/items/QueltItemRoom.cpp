@@ -7,9 +7,9 @@
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Random.h"
@@ -264,7 +264,7 @@ void QueltItemRoom::ReturnOwn(double now) {
 
 void QueltItemRoom::OnFrame() {
   const double now = Clock::RealTime();
-  if (const bool editing = CreatorMarkers::Editing(); std::exchange(state->editing, editing) != editing) {
+  if (const bool editing = EditMode::IsOn(); std::exchange(state->editing, editing) != editing) {
     QueltItem::RefreshAll();
   } else if (editing && now >= state->nextLabels) {
     state->nextLabels = now + LabelEvery;

@@ -3,7 +3,7 @@
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
@@ -60,7 +60,7 @@ void OpenKit(ScriptRun run, std::optional<Choice> tool, std::optional<Choice> au
 
 // ---- what they hear of: on the device of who found it
 
-class ClueFound final : public ZoneTriggerBase {
+class ClueFound final : public FeatureTrigger {
  public:
   explicit ClueFound(BlockParameters& inputs) : clue_(inputs.GetDropdown("clue")) {}
 
@@ -72,7 +72,7 @@ class ClueFound final : public ZoneTriggerBase {
   std::string clue_;
 };
 
-class PhotoTaken final : public ZoneTriggerBase {
+class PhotoTaken final : public FeatureTrigger {
  public:
   explicit PhotoTaken(BlockParameters& inputs) : subject_(inputs.GetDropdown("object")) {}
 
@@ -84,7 +84,7 @@ class PhotoTaken final : public ZoneTriggerBase {
   std::string subject_;
 };
 
-class ThingScanned final : public ZoneTriggerBase {
+class ThingScanned final : public FeatureTrigger {
  public:
   explicit ThingScanned(BlockParameters& inputs) : subject_(inputs.GetDropdown("object")) {}
 
@@ -96,7 +96,7 @@ class ThingScanned final : public ZoneTriggerBase {
   std::string subject_;
 };
 
-class CategoryComplete final : public ZoneTriggerBase {
+class CategoryComplete final : public FeatureTrigger {
  public:
   explicit CategoryComplete(BlockParameters& inputs) : category_(inputs.GetDropdown("category")) {}
 

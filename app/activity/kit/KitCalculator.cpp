@@ -4,11 +4,11 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"
@@ -131,7 +131,7 @@ void KitCalculator::Press(const std::string& key) {
 
 void KitCalculator::OnFrame() {
   if (!IsOpen()) return;
-  if (CreatorEdit::Editing() || !QueltKit::HasTool(KitSettings::Calculator)) return Close();
+  if (EditMode::IsOn() || !QueltKit::HasTool(KitSettings::Calculator)) return Close();
   if (!DeviceManager::IsMobile() && !Editing::EditTypingFocus::Active()) ReadKeys();
 }
 

@@ -10,10 +10,10 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/backend/session/PersonMemory.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/LazyGrid.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
@@ -229,7 +229,7 @@ void KitDocuments::Watch() {
   if (Clock::RealTime() < watched->next) return;
   watched->next = Clock::RealTime() + Every;
   // The notebook may hold what a document waits for.
-  if (!Net::Online() || CreatorEdit::Editing() || (*Net::NotReady)() || !KitNotebook::IsRead()) return;
+  if (!Net::Online() || EditMode::IsOn() || (*Net::NotReady)() || !KitNotebook::IsRead()) return;
   const bool first = std::exchange(watched->first, false);
   for (const SceneDocs* scene : QueltRecords::All<SceneDocs>(SceneDocsBlock::Block)) {
     for (const auto& [reference, rule] : scene->block().reveal) {

@@ -3,12 +3,12 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -42,7 +42,7 @@ void KitFinder::OnDisable() {
 }
 
 void KitFinder::OnFrame() {
-  if (CreatorEdit::Editing() || !QueltKit::HasTool(Tool())) return Close();
+  if (EditMode::IsOn() || !QueltKit::HasTool(Tool())) return Close();
   if (Keyboard::WentDown(Key::Escape)) {
     Keyboard::Take(Key::Escape);
     return Escape();

@@ -10,10 +10,10 @@
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/input/Keyboard.h"
@@ -71,7 +71,7 @@ class KitHud final : public Component {
   }
   static void LendPage() {
     const Action<const std::string&, int> keep(&KeepPage);
-    const bool may = QueltKit::HasTool(KitSettings::Notebook) && !CreatorEdit::Editing();
+    const bool may = QueltKit::HasTool(KitSettings::Notebook) && !EditMode::IsOn();
     if (may && !*DocReader::Keep) DocReader::Keep = keep;
     if (!may && *DocReader::Keep == keep) DocReader::Keep = Action<const std::string&, int>();
   }

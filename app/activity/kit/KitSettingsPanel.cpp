@@ -5,8 +5,8 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -86,7 +86,7 @@ void KitSettingsPanel::Follow() {
 
 void KitSettingsPanel::OnFrame() {
   if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
-  if (IsOpen() && !CreatorEdit::Editing()) return Close();
+  if (IsOpen() && !EditMode::IsOn()) return Close();
   if (IsOpen() && std::exchange(redraw_, false)) Redraw();
 }
 

@@ -7,11 +7,11 @@
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/hub/QueltSessions.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/HubRoom.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -49,7 +49,7 @@ void KitWindow::OnCreate() {
 }
 
 bool KitWindow::HasDocuments() { return KitDocuments::Any(); }
-bool KitWindow::CanOpen() { return !CreatorEdit::Editing() && (QueltKit::Available() || HasDocuments()); }
+bool KitWindow::CanOpen() { return !EditMode::IsOn() && (QueltKit::Available() || HasDocuments()); }
 
 void KitWindow::Open(std::string tab) {
   if (instance_ && (QueltKit::Available() || HasDocuments())) instance_->Show(tab);

@@ -30,7 +30,6 @@ std::string DialogueSpeaker::Name() const {
 
 const DialogueReply* DialogueNode::Reply(std::string_view reply) const { return Find(replies, reply); }
 DialogueReply* DialogueNode::Reply(std::string_view reply) { return Find(replies, reply); }
-std::string DialogueNode::NewReplyId() const { return NewId(replies, "r"); }
 
 std::vector<std::string> DialogueNode::Exits() const {
   if (type == End || type == Question) return {};

@@ -124,7 +124,6 @@ struct DialogueNode : DialogueLine {
   const DialogueReply* Reply(std::string_view id) const;
   DialogueReply* Reply(std::string_view id);
   std::vector<std::string> Exits() const;  // the ports that links leave by; the only one of a step has no name
-  std::string NewReplyId() const;
 };
 
 struct DialogueLink {

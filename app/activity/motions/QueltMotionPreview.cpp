@@ -48,9 +48,9 @@ Task<> QueltMotionPreview::Build() {
   if (Ended() || build != builds_) co_return;
   if (!stands) co_return BodyFailed();
   stage_ = stage;
-  motion_ = QueltMotion::Of(*stage->Body());
+  motion_ = CharacterMotion::Of(*stage->Body());
   motion_->onTheSpot = true;
-  motion_->SetBase(QueltMotion::Standing, "anim:idle_relaxed");
+  motion_->SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
   view_->SetEnabled(true);
   BodyReady();
   Restart();
@@ -58,7 +58,7 @@ Task<> QueltMotionPreview::Build() {
 
 void QueltMotionPreview::Play(const std::string& motion, float speed) {
   playing_ = motion;
-  base_ = QueltMotion::Standing;
+  base_ = CharacterMotion::Standing;
   trying_ = nullptr;
   speed_ = speed;
   Restart();
@@ -66,7 +66,7 @@ void QueltMotionPreview::Play(const std::string& motion, float speed) {
 
 void QueltMotionPreview::Play(QueltAnimations::Entry entry) {
   playing_ = entry ? entry->id : "";
-  base_ = QueltMotion::Standing;
+  base_ = CharacterMotion::Standing;
   trying_ = std::move(entry);
   speed_ = 1;
   Restart();
@@ -76,21 +76,21 @@ void QueltMotionPreview::Restart() {
   again_ = 0;
   if (!motion_) return;
   motion_->StopGesture();
-  motion_->talking = base_ == QueltMotion::Talking;
-  motion_->speed = base_ == QueltMotion::Walking ? walkSpeed : base_ == QueltMotion::Running ? runSpeed : 0;
+  motion_->talking = base_ == CharacterMotion::Talking;
+  motion_->speed = base_ == CharacterMotion::Walking ? walkSpeed : base_ == CharacterMotion::Running ? runSpeed : 0;
   handle_ = nullptr;
   if (playing_.empty()) return;
   const QueltAnimations::Entry entry = trying_ ? trying_ : QueltAnimations::Get(playing_);
   if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion()) {
-    motion_->SetBase(QueltMotion::Walking, playing_);
-    motion_->SetBase(QueltMotion::Running, playing_);
+    motion_->SetBase(CharacterMotion::Walking, playing_);
+    motion_->SetBase(CharacterMotion::Running, playing_);
     motion_->speed = (entry->clip == "jog" || entry->clip == "run" ? runSpeed : walkSpeed) * speed_;
     return;
   }
   handle_ = trying_ ? motion_->Play(trying_, {}) : motion_->Play(playing_, {.speed = speed_});
 }
 
-void QueltMotionPreview::ShowBase(QueltMotion::Slot slot) {
+void QueltMotionPreview::ShowBase(CharacterMotion::Slot slot) {
   playing_.clear();
   trying_ = nullptr;
   base_ = slot;

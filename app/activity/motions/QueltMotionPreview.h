@@ -1,6 +1,6 @@
 #pragma once
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/motions/MotionStage.h"
-#include "app/activity/motions/QueltMotion.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/graphics/Image.h"
 
@@ -20,7 +20,7 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   void Frame(float height);
   void Play(const std::string& motion, float speed = 1);
   void Play(QueltAnimations::Entry entry);  // with settings of its own
-  void ShowBase(QueltMotion::Slot slot);
+  void ShowBase(CharacterMotion::Slot slot);
   void Restart();
   bool held = false;                                               // one that has ended doesn't begin again
   float walkSpeed = 1.35f, runSpeed = 3.2f;                        // metres a second
@@ -29,7 +29,7 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   float height() const { return tall_; }
 
   Node* Body() const { return *stage_ ? (*stage_)->Body() : nullptr; }
-  QueltMotion* Motion() const { return motion_.Get(); }
+  CharacterMotion* Motion() const { return motion_.Get(); }
   Event<> BodyReady, BodyFailed;
 
   void OnStart() override;
@@ -43,10 +43,10 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   bool IsCovered() const;
   int width_ = 0, height_ = 0;
   std::string look_, playing_;
-  QueltMotion::Slot base_ = QueltMotion::Standing;  // while nothing plays
+  CharacterMotion::Slot base_ = CharacterMotion::Standing;  // while nothing plays
   QueltAnimations::Entry trying_;
   Live<Own<MotionStage>> stage_;
-  Ref<QueltMotion> motion_;
+  Ref<CharacterMotion> motion_;
   Live<Own<MotionHandle>> handle_;
   Ref<TextureImage> view_;
   float tall_ = 1.78f, distance_ = 4.4f, yaw_ = 20, speed_ = 1;

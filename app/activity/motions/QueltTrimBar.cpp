@@ -49,7 +49,7 @@ void QueltTrimBar::AddControls(Node& parent) {
 void QueltTrimBar::TogglePlay() {
   if (!preview_) return;
   preview_->held = !preview_->held;
-  if (QueltMotion* motion = preview_->Motion()) motion->Hold(preview_->held);
+  if (CharacterMotion* motion = preview_->Motion()) motion->Hold(preview_->held);
   play_->ShowPicture(preview_->held ? "play_arrow" : "pause");
 }
 
@@ -58,7 +58,7 @@ void QueltTrimBar::ShowTimes() {
   const auto say = [](float seconds) { return Numbers::Format(seconds, "0.0"); };
   keeps_->SetText(QueltLoc::Get("anim.adjust.keep", {say(part_.from), say(part_.to)}));
   const QueltAnimations::Entry entry = preview_ ? preview_->entry() : nullptr;
-  const QueltMotion* motion = preview_ ? preview_->Motion() : nullptr;
+  const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float played = motion ? motion->GesturePlayed() : -1;
   if (!entry || played < 0) return;
   const float speed = std::max(entry->speed, 0.05f), whole = entry->PlayLength();
@@ -74,7 +74,7 @@ void QueltTrimBar::OnLateFrame() {
   place(*kept_, at(part_.from), std::max(at(part_.to) - at(part_.from), 2.0f));
   place(*start_, at(part_.from), 10);
   place(*end_, at(part_.to), 10);
-  const QueltMotion* motion = preview_ ? preview_->Motion() : nullptr;
+  const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float time = motion ? motion->GestureTime() : -1;
   ShowTimes();
   now_->node().SetActive(time >= 0);

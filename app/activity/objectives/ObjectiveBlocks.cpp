@@ -1,7 +1,7 @@
 #include "app/activity/objectives/ObjectiveBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
@@ -58,7 +58,7 @@ void Hint(ScriptRun run, std::string text, std::optional<Choice> audience) {
 // ---- what scripts hear
 
 // The device that keeps the progress tells it, once in the room.
-class TaskTrigger : public ZoneTriggerBase {
+class TaskTrigger : public FeatureTrigger {
  protected:
   explicit TaskTrigger(std::string what) : what_(std::move(what)) {}
   void OnNews(const QueltObjectives::News& news) {

@@ -3,6 +3,7 @@
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -61,7 +62,7 @@ bool QueltObjectives::MayAsk(const std::string& what) {
 }
 
 void QueltObjectives::Update() {
-  if (CreatorMarkers::Editing())
+  if (EditMode::IsOn())
     hidden_->reset();
   else if (!*hidden_ && HidesMarker())
     *hidden_ = std::make_unique<Absence>(node());

@@ -4,9 +4,9 @@
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/backend/records/SceneDocument.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/Multiplayer.h"
 #include "engine/scene/Clock.h"
 
@@ -22,7 +22,7 @@ std::string QueltObjectives::Title() const {
   return title.empty() ? Name() : title;
 }
 
-bool QueltObjectives::ForMe() const { return !CreatorMarkers::Editing() && Net::Online(); }
+bool QueltObjectives::ForMe() const { return !EditMode::IsOn() && Net::Online(); }
 
 int64_t QueltObjectives::Now() {
   return std::max(static_cast<int64_t>(Multiplayer::Client().Seconds() * 1000), int64_t{1});

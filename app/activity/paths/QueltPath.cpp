@@ -2,6 +2,7 @@
 
 #include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/hub/ThingInfo.h"
@@ -140,7 +141,7 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
 // An element is looked for where its path begins. Only who changes the path takes it there: to look at one is no
 // change.
 void QueltPath::FollowFirstStop() {
-  if (block().stops.empty() || !CreatorMarkers::Editing()) return;
+  if (block().stops.empty() || !EditMode::IsOn()) return;
   const Vector3 first = PositionOf(block().stops.front());
   if (Distance(first, node().position()) <= MayStray) return;
   auto* sync = node().Get<QueltNetworkTransform>();

@@ -3,6 +3,7 @@
 #include "app/activity/paths/PathTab.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/RecordedWay.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditWorldInput.h"
@@ -137,7 +138,7 @@ void QueltPathDrawer::ShowGhost(std::vector<Vector3> places) {
 
 void QueltPathDrawer::OnFrame() {
   const bool escaped = Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active();
-  if (!path_ || !CreatorEdit::Editing() || escaped) return Finish();
+  if (!path_ || !EditMode::IsOn() || escaped) return Finish();
   if (mode_ == Mode::Record) Record();
   if (!press_) Hover();
 }

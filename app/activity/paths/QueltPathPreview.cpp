@@ -1,5 +1,6 @@
 #include "app/activity/paths/QueltPathPreview.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -41,7 +42,7 @@ void QueltPathPreview::Begin(QueltPath& path) {
 void QueltPathPreview::OnFrame() {
   constexpr float TurnsWalking = 10, TurnsWaiting = 6;
   const double seconds = Clock::Time() - started_;
-  if (!path_ || !CreatorMarkers::Editing() || seconds > plan_->Total() + 1) return Stop();
+  if (!path_ || !EditMode::IsOn() || seconds > plan_->Total() + 1) return Stop();
   const MovePlan::Pose pose = plan_->At(seconds);
   walker_->SetPosition(pose.position);
   const auto turn = [&](Quaternion to, float speed) {

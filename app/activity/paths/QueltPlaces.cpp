@@ -1,8 +1,8 @@
 #include "app/activity/paths/QueltPlaces.h"
 
 #include "app/blocks/world/TeleportPlayer.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
@@ -110,7 +110,7 @@ void QueltPlaces::Boot() {
                   .icon = "location_on",
                   .label = "paths.places.title",
                   .press = &QueltPlaces::Open,
-                  .shown = [] { return !CreatorMarkers::Editing() && !QueltPoints::TeleportList().empty(); }});
+                  .shown = [] { return !EditMode::IsOn() && !QueltPoints::TeleportList().empty(); }});
   // Scripts that take people to a point let them look the way it looks.
   TeleportPlayer::placed->Add([](Node& thing) {
     const auto* point = thing.Get<QueltPoint>();

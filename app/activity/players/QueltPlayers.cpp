@@ -4,9 +4,9 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/SceneBlocks.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
@@ -300,7 +300,7 @@ void QueltPlayers::OnFrame() {
   if (!Net::Online() || !Ready() || !PlayerNetworkSetup::Instance.Get()) return;
   if (!std::exchange(arrived_, true)) (*Arrived)();
   if (now < askAt_) return;
-  if (!Needs() || CreatorEdit::Editing() || (*Busy)()) return;
+  if (!Needs() || EditMode::IsOn() || (*Busy)()) return;
   askAt_ = now + AskAgain;
   Net::Request(RoleDesk::AskArrive);
 }

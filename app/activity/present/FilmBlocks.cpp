@@ -1,7 +1,7 @@
 #include "app/activity/present/FilmBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/blocks/language/RecordLists.h"
@@ -26,7 +26,7 @@ void Stop(ScriptRun) { CutscenePlayer::StopForEveryone(); }
 
 bool IsPlaying(ExecutableContext*, const std::string& film) { return CutscenePlayer::IsPlaying(film); }
 
-class EndsTrigger final : public ZoneTriggerBase {
+class EndsTrigger final : public FeatureTrigger {
  public:
   explicit EndsTrigger(BlockParameters& inputs) : film_(inputs.GetDropdown("cutscene")) {}
 
@@ -48,7 +48,7 @@ class EndsTrigger final : public ZoneTriggerBase {
   std::string film_;
 };
 
-class SkippedTrigger final : public ZoneTriggerBase {
+class SkippedTrigger final : public FeatureTrigger {
  public:
   explicit SkippedTrigger(BlockParameters& inputs) : film_(inputs.GetDropdown("cutscene")) {}
 

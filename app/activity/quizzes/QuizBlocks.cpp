@@ -2,7 +2,7 @@
 #include "app/activity/quizzes/QuizBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
@@ -128,7 +128,7 @@ void NextQuestion(ScriptRun, Choice quiz) {
 
 // ---- what scripts hear
 
-class FinishedTrigger final : public ZoneTriggerBase {
+class FinishedTrigger final : public FeatureTrigger {
  public:
   explicit FinishedTrigger(BlockParameters& inputs) : quiz_(inputs.GetDropdown("quiz")) {}
 
@@ -140,7 +140,7 @@ class FinishedTrigger final : public ZoneTriggerBase {
   const std::string quiz_;
 };
 
-class AnsweredTrigger final : public ZoneTriggerBase {
+class AnsweredTrigger final : public FeatureTrigger {
  public:
   explicit AnsweredTrigger(BlockParameters& inputs) : question_(inputs.GetDropdown("question")) {}
 
@@ -152,7 +152,7 @@ class AnsweredTrigger final : public ZoneTriggerBase {
   const std::string question_;
 };
 
-class AllFinishedTrigger final : public ZoneTriggerBase {
+class AllFinishedTrigger final : public FeatureTrigger {
  public:
   explicit AllFinishedTrigger(BlockParameters& inputs) : quiz_(inputs.GetDropdown("quiz")) {}
 

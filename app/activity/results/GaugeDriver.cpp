@@ -1,8 +1,8 @@
 #include "app/activity/results/GaugeDriver.h"
 
 #include "app/activity/results/QueltGauges.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -21,7 +21,7 @@ void GaugeDriver::OnFrame() {
 
 void GaugeDriver::Sync() {
   std::set<std::pair<std::string, std::string>> kept;
-  if (!CreatorEdit::Editing()) {
+  if (!EditMode::IsOn()) {
     for (const QueltGauges::Seen& one : QueltGauges::Mine()) {
       const ScoreDef* score = QueltScore::Setup().Score(one.score);
       QueltCharacter* character = one.character.empty() ? nullptr : QueltCharacter::Get(one.character);

@@ -3,7 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/GaugeDriver.h"
 #include "app/activity/results/ScoreHud.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
@@ -35,7 +35,7 @@ void Send(const Order& order, const QueltGauges::People& people) {
 }
 
 std::string OnWrist() {
-  if (CreatorEdit::Editing()) return {};
+  if (EditMode::IsOn()) return {};
   std::vector<std::string> all;
   for (const QueltGauges::Seen& one : QueltGauges::Mine()) {
     const ScoreDef* score = QueltScore::Setup().Score(one.score);

@@ -2,7 +2,7 @@
 #include "app/activity/results/ScoreBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
@@ -58,7 +58,7 @@ void HideGauge(ScriptRun run, Choice score, std::optional<Choice> audience) {
 // ---- what they hear
 
 // Each time that somebody's score, a team's or the room's rises to a value.
-class ReachesTrigger final : public ZoneTriggerBase {
+class ReachesTrigger final : public FeatureTrigger {
  public:
   explicit ReachesTrigger(BlockParameters& inputs) : score_(inputs.GetDropdown("score")), n_(inputs.GetFloat("n")) {}
 
@@ -100,7 +100,7 @@ class ReachesTrigger final : public ZoneTriggerBase {
   std::map<std::string, float> values_;
 };
 
-class BadgeTrigger final : public ZoneTriggerBase {
+class BadgeTrigger final : public FeatureTrigger {
  public:
   explicit BadgeTrigger(BlockParameters& inputs) : badge_(inputs.GetDropdown("badge")) {}
 

@@ -2,13 +2,13 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -96,8 +96,7 @@ void ScoreHud::OnFrame() {
   if (std::exchange(stale_, false)) Refresh();
   if (changing_) FadeChanges();
   if (!Keyboard::Present() || DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
-  if (!Keyboard::WentDown("p", Key::P) || CreatorEdit::Editing() || Editing::EditTypingFocus::Active() || !Live())
-    return;
+  if (!Keyboard::WentDown("p", Key::P) || EditMode::IsOn() || Editing::EditTypingFocus::Active() || !Live()) return;
   IsOpen() ? Close() : Open();
 }
 
@@ -220,7 +219,7 @@ void ScoreHud::Toast(const std::string& id) {
 }
 
 std::string ScoreHud::OnWrist() {
-  if (!Live() || CreatorEdit::Editing()) return {};
+  if (!Live() || EditMode::IsOn()) return {};
   std::vector<std::string> all;
   for (const ScoreDef* score : Shown()) all.push_back(score->Name() + " " + Words(*score, Score::Get(score->id)));
   return Text::Join(all, "  ·  ");

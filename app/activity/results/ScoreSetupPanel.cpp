@@ -4,10 +4,11 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -117,7 +118,7 @@ void ScoreSetupPanel::Follow() {
 void ScoreSetupPanel::OnFrame() {
   if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
   if (!IsOpen()) return;
-  if (!CreatorEdit::Editing()) return Close();
+  if (!EditMode::IsOn()) return Close();
   if (redraw_) Redraw();
 }
 

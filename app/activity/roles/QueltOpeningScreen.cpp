@@ -3,9 +3,9 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -36,7 +36,7 @@ void QueltOpeningScreen::Stop() {
 }
 
 bool QueltOpeningScreen::Arrive(const OpeningScreenDef& settings) {
-  if (!settings.on || CreatorEdit::Editing() || Showing()) return false;
+  if (!settings.on || EditMode::IsOn() || Showing()) return false;
   if (!instance_) instance_ = &Scenes::Kept().Add("QueltOpeningScreen").Add<QueltOpeningScreen>();
   instance_->Begin(settings);
   return true;
@@ -91,7 +91,7 @@ Task<> QueltOpeningScreen::LoadPicture(std::string link) {
 void QueltOpeningScreen::OnFrame() {
   if (!showing_) return;
   const double now = Clock::RealTime();
-  if (!QueltCreatorNet::Online() || CreatorEdit::Editing()) return Finish();
+  if (!QueltCreatorNet::Online() || EditMode::IsOn()) return Finish();
   if (shownAt_ < 0) {
     if (Covered()) return;
     screen_->SetActive(true);

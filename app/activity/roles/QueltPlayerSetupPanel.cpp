@@ -5,12 +5,12 @@
 #include "app/activity/roles/CopyPlayers.h"
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
@@ -165,7 +165,7 @@ void QueltPlayerSetupPanel::Follow() {
 void QueltPlayerSetupPanel::OnFrame() {
   if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
   if (!IsOpen()) return;
-  if (!CreatorEdit::Editing()) return Close();
+  if (!EditMode::IsOn()) return Close();
   if (redraw_) Redraw();
 }
 

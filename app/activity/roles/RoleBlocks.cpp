@@ -2,7 +2,7 @@
 #include "app/activity/roles/RoleBlocks.h"
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/roles/QueltNameBadge.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
@@ -50,7 +50,7 @@ Task<> ShowBadge(ScriptRun run, std::string title, Choice audience, std::optiona
 
 // When the person who plays here gets a role, or joins a team. Who has it already as the page starts counts as well;
 // who comes back with it doesn't count again.
-class RoleTrigger : public ZoneTriggerBase {
+class RoleTrigger : public FeatureTrigger {
  public:
   RoleTrigger(BlockParameters& inputs, bool team) : team_(team), chosen_(inputs.GetDropdown(team ? "team" : "role")) {}
 
@@ -76,7 +76,7 @@ struct JoinsTeam final : RoleTrigger {
   explicit JoinsTeam(BlockParameters& inputs) : RoleTrigger(inputs, true) {}
 };
 
-class EveryoneHasRole final : public ZoneTriggerBase {
+class EveryoneHasRole final : public FeatureTrigger {
   void Hook() override { Hear(*People::EveryoneHasRole, &EveryoneHasRole::OnAll); }
   void OnAll() { FireForRoom(); }
 };

@@ -4,7 +4,7 @@
 #include "app/activity/screens/ScreenSurface.h"
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/pictures/CreatorPictures.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "base/Random.h"
@@ -172,7 +172,7 @@ void QueltObjectScreen::Measure() {
 
 void QueltObjectScreen::KeepPrompt() {
   const ScreenSurface& surface = **surface_;
-  const bool wanted = !IsMedia() && Look().grow && !CreatorEdit::Editing() && surface.picture();
+  const bool wanted = !IsMedia() && Look().grow && !EditMode::IsOn() && surface.picture();
   if (!wanted && !surface.node().Get<QueltGrowPrompt>()) return;
   QueltGrowPrompt::Keep(surface, {.on = wanted,
                                   .reach = std::max(Look().readFrom, LeastReach),

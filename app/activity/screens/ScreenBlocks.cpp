@@ -2,7 +2,7 @@
 
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/screens/QueltScreenNotices.h"
 #include "app/activity/screens/ScreenLists.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
@@ -62,7 +62,7 @@ void Message(ScriptRun run, Choice screen, std::optional<std::string> title, std
     QueltScreenNotices::Send(*found, title.value_or(""), message, Flow::PlayersOrAll(audience, run));
 }
 
-class MessageSeen final : public ZoneTriggerBase {
+class MessageSeen final : public FeatureTrigger {
  public:
   explicit MessageSeen(BlockParameters& inputs) : screen_(inputs.GetDropdown("screen")) {}
 

@@ -2,9 +2,9 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatHandles.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/QueltUsable.h"
@@ -46,7 +46,7 @@ void QueltSeat::EndPreview() {
 // ---- who sits where
 
 bool QueltSeat::Available(int place) const {
-  if (place < 0 || place >= PlaceCount() || CreatorEdit::Editing()) return false;
+  if (place < 0 || place >= PlaceCount() || EditMode::IsOn()) return false;
   if (Mine(place)) return true;
   return QueltUsable::Allowed(Id()) && WhoRule::Allows(block().who) && Free(place);
 }
@@ -134,7 +134,7 @@ void QueltSeat::OnDestroy() {
 void QueltSeat::OnLateFrame() {
   if (node().world() != *placed_) PlacePrompts();
   const double now = Clock::RealTime();
-  const bool editing = CreatorEdit::Editing();
+  const bool editing = EditMode::IsOn();
   if (now >= *nextMeasure_) {
     *nextMeasure_ = now + MeasureEvery;
     Bounds drawn;

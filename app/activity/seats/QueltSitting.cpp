@@ -1,10 +1,10 @@
 #include "app/activity/seats/QueltSitting.h"
 
 #include "app/activity/paths/QueltRouter.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/FreeFloor.h"
@@ -159,7 +159,7 @@ bool QueltSitting::SitInHeadset(SeatPlaces& seat, int place) {
   rig->TeleportTo(floor, seat.PlaceTurn(place).ToEuler().y);
   rig->SetSeated(true, point.y - floor.y);
   phase_ = Phase::Seated;
-  trying_ = CreatorEdit::Editing();
+  trying_ = EditMode::IsOn();
   announced_ = true;
   Claim(seat, place);
   (*Changed)(seat, place);
@@ -189,7 +189,7 @@ bool QueltSitting::Begin(SeatPlaces& seat, int place) {
   animator_ = mover_->node().Below<Animator>();
   collider_ = mover_->node().Get<Mover>();
   standFrom_ = body().position();
-  trying_ = CreatorEdit::Editing();
+  trying_ = EditMode::IsOn();
   announced_ = false;
   startedAt_ = Clock::RealTime();
   standSpot_ = StandSpot(seat, place);
@@ -311,11 +311,11 @@ void QueltSitting::Walk(float time) {
 // ---- on the place
 
 void QueltSitting::OnLateFrame() {
-  if (phase_ != Phase::None && QueltXRRig::Current.Get() && CreatorEdit::Editing()) return LeaveInHeadset(true);
+  if (phase_ != Phase::None && QueltXRRig::Current.Get() && EditMode::IsOn()) return LeaveInHeadset(true);
   if (phase_ == Phase::None || !mover_ || QueltXRRig::Current.Get()) return;
   const SeatPlaces::Place held = Now();
   if (!held.seat && phase_ != Phase::Rise && phase_ != Phase::Step) return Abort();
-  const bool editing = CreatorEdit::Editing();
+  const bool editing = EditMode::IsOn();
   if (!editing) trying_ = false;
   if (editing && !trying_ && phase_ < Phase::Rise) GetUp();
   Follow(Clock::Delta());

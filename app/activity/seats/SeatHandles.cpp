@@ -2,11 +2,11 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatGhost.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/AxisPull.h"
 #include "app/making/editing/GizmoShapes.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/physics/HullLines.h"
@@ -77,7 +77,7 @@ void SeatHandles::OnDisable() {
 QueltSeat* SeatHandles::Target() const {
   QueltSeat* seat = shown_.Get();
   const bool shows = seat && seat->ActiveAndEnabled() && Clock::RealTime() - *shownAt_ <= Patience &&
-                     CreatorEdit::Editing() && seat->highlight >= 0 && seat->highlight < seat->PlaceCount() &&
+                     EditMode::IsOn() && seat->highlight >= 0 && seat->highlight < seat->PlaceCount() &&
                      QueltEditPresenter::IsSelected(seat->node());
   return shows ? seat : nullptr;
 }

@@ -1,8 +1,8 @@
 #include "app/activity/seats/SeatStandButton.h"
 
 #include "app/activity/seats/QueltSitting.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -35,7 +35,7 @@ void SeatStandButton::OnCreate() {
 
 void SeatStandButton::OnFrame() {
   const bool wanted =
-      QueltSitting::TryingInEdit() && QueltSitting::phase() < QueltSitting::Phase::Rise && CreatorEdit::Editing();
+      QueltSitting::TryingInEdit() && QueltSitting::phase() < QueltSitting::Phase::Rise && EditMode::IsOn();
   const float step = Clock::RealDelta() / Seconds;
   shown_ = std::clamp(shown_ + (wanted ? step : -step), 0.0f, 1.0f);
   canvas_->SetEnabled(shown_ > 0);

@@ -114,7 +114,6 @@ void QueltDropSpot::Refresh() {
   ReadContents();
   Draw();
   LookAtGoal();
-  (*ContentsChanged)(*this);
 }
 
 // ---- putting something in

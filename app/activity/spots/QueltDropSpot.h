@@ -28,7 +28,6 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   // The same for what doesn't belong there, and stays in the hand.
   static inline PerRun<Event<QueltDropSpot&, const ItemUnit&, RoomPlayer*>> Refused;
   static inline PerRun<Event<>> Changed;  // one came, went or has another block
-  static inline PerRun<Event<QueltDropSpot&>> ContentsChanged;
 
   bool IsShared() const;
   const std::vector<SpotEntry>& Contents() const { return contents_; }

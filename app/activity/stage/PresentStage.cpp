@@ -2,12 +2,12 @@
 
 #include "app/activity/stage/StageWords.h"
 #include "app/activity/voices/QueltVoices.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "base/Log.h"
@@ -311,7 +311,7 @@ void PresentStage::Note(std::string_view words) {
 
 void PresentStage::OnLateFrame() {
   const float step = Clock::RealDelta();
-  const bool editing = QueltPointerMode::IsEditing();
+  const bool editing = EditMode::IsOn();
   if (editing && !std::exchange(edited_, editing)) Lift();
   edited_ = editing;
   MoveCard(step);

@@ -3,7 +3,7 @@
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltCharacterPlate.h"
 #include "app/activity/characters/QueltSpeech.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/talkers/FaceExpression.h"
 #include "app/network/BundleSpawner.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
@@ -55,7 +55,7 @@ Task<> NPC_Creator::SetupAvatar() {
   if (!self || !avatar) co_return;
   avatar_ = avatar;
   QueltCharacterBody::Fit(*avatar, Height);
-  QueltMotion::Of(*avatar).SetBase(QueltMotion::Talking, "anim:talk_hands");
+  CharacterMotion::Of(*avatar).SetBase(CharacterMotion::Talking, "anim:talk_hands");
   avatar->Add<QueltCharacterFace>();
   plate_ = QueltCharacterPlate::Make();
   plate_->Show(npcData.npc_Name, "");

@@ -3,7 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/ZoneKeepOut.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/players/MyFeet.h"
 #include "engine/physics/Collider.h"
@@ -103,7 +103,7 @@ void QueltZonePresence::OnFrame() {
 // ---- the person who plays here
 
 void QueltZonePresence::LookForMe(double now) {
-  const bool paused = CreatorEdit::Editing() || *UI::QueltLoadingCover::IsShowing;
+  const bool paused = EditMode::IsOn() || *UI::QueltLoadingCover::IsShowing;
   const std::optional<Vector3> feet = paused ? std::nullopt : MyFeet();
   const std::optional<Vector3> before = feet ? std::exchange(feet_, feet).value_or(*feet) : feet;
   if (!feet) feet_ = feet;

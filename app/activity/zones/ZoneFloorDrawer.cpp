@@ -1,11 +1,11 @@
 #include "app/activity/zones/ZoneFloorDrawer.h"
 
 #include "app/activity/zones/Polygon.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditWorldInput.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -169,7 +169,7 @@ void ZoneFloorDrawer::ShowGhost(Vector2 point) {
 }
 
 void ZoneFloorDrawer::OnFrame() {
-  if (!zone_ || !CreatorEdit::Editing()) return Finish(false);
+  if (!zone_ || !EditMode::IsOn()) return Finish(false);
   if (Keyboard::WentDown(Key::Escape) && !Editing::EditTypingFocus::Active()) return Finish(true);
   const Mouse* mouse = Mouse::Current();
   if (mouse && !press_) {

@@ -1,6 +1,7 @@
 #include "app/activity/zones/ZoneHandles.h"
 
 #include "app/activity/zones/ZoneFloorDrawer.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -8,7 +9,6 @@
 #include "app/making/editing/AxisPull.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -77,7 +77,7 @@ std::string ZoneHandles::Words(const ZoneShape& shape) {
 // ---- where they stand
 
 void ZoneHandles::OnLateFrame() {
-  if (!CreatorMarkers::Editing() && !zone_ && marks_.empty()) return;
+  if (!EditMode::IsOn() && !zone_ && marks_.empty()) return;
   const RuntimeMadeObject* selected =
       CreatorMarkers::Shown() && !ZoneFloorDrawer::Active() ? QueltInspectorTabs::Selected() : nullptr;
   QueltZone* zone = selected ? selected->node().Get<QueltZone>() : nullptr;

@@ -5,7 +5,7 @@
 #include "app/activity/zones/QueltZoneEffects.h"
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/Passage.h"
@@ -48,7 +48,7 @@ void ZoneKeepOut::OnCreate() {
 
 void ZoneKeepOut::Look() {
   if (glide_) return;
-  const bool paused = CreatorEdit::Editing() || *UI::QueltLoadingCover::IsShowing;
+  const bool paused = EditMode::IsOn() || *UI::QueltLoadingCover::IsShowing;
   const std::optional<Vector3> now = paused ? std::nullopt : MyFeet();
   const std::optional<Vector3> before = std::exchange(feet_, now);
   if (!now) return void(allowed_ = std::nullopt);

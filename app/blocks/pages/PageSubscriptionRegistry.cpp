@@ -11,23 +11,10 @@ void Announce(const std::string&, const std::string& open) {
       client.me(), {{PageSubscriptionRegistry::OpenPageProperty, open.empty() ? RoomValue(nullptr) : RoomValue(open)}});
 }
 
-void Compare(RoomPlayer&, const RoomTable& changes) {
-  if (changes.Find(PageSubscriptionRegistry::OpenPageProperty)) (*PageSubscriptionRegistry::OnRegistryChanged)();
-}
-
-void Leave(RoomPlayer& player) {
-  if (player.properties.Find(PageSubscriptionRegistry::OpenPageProperty)) {
-    (*PageSubscriptionRegistry::OnRegistryChanged)();
-  }
-}
-
 }  // namespace
 
 void PageSubscriptionRegistry::Begin() {
   PageOpenRegistry::OnOpenPageChanged->Listen(Action<const std::string&, const std::string&>(&Announce));
-  Multiplayer::Client().PropertiesChanged.Listen(Action<RoomPlayer&, const RoomTable&>(&Compare));
-  Multiplayer::Client().PlayerAway.Listen(Action<RoomPlayer&>(&Leave));
-  Multiplayer::Client().PlayerLeft.Listen(Action<RoomPlayer&>(&Leave));
 }
 
 bool PageSubscriptionRegistry::IsSubscribed(std::string_view pageId, int32_t actor) {

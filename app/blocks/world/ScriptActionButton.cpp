@@ -1,10 +1,10 @@
 #include "app/blocks/world/ScriptActionButton.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -33,7 +33,7 @@ bool ScriptActionButton::PressedThisFrame() { return presses->frame == Clock::Fr
 void ScriptActionButton::OnFrame() {
   bool tapped = std::exchange(phoneTapped_, false);
   bool free = !Quelt::Editing::EditTypingFocus::Active() && QueltInteractable::Showing() == 0 &&
-              !QueltWorldClicks::Blocked() && !QueltPointerMode::IsEditing();
+              !QueltWorldClicks::Blocked() && !EditMode::IsOn();
   Show(free);
   if (!free || presses->listeners == 0) return;
   if (tapped || Keyboard::WentDown(Key::E) ||

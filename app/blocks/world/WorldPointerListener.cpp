@@ -1,10 +1,10 @@
 #include "app/blocks/world/WorldPointerListener.h"
 
 #include "app/blocks/world/WorldClickPrompt.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -76,7 +76,7 @@ bool WorldPointerListener::UsableHere() const {
 }
 
 bool WorldPointerListener::CanUseNow() const {
-  return !QueltPointerMode::IsEditing() && !QueltWorldClicks::Blocked() && UsableHere();
+  return !EditMode::IsOn() && !QueltWorldClicks::Blocked() && UsableHere();
 }
 
 float WorldPointerListener::ReachMetres() const {
@@ -118,7 +118,7 @@ void WorldPointerListener::OnPointer(Message message) {
   } else if (message == Click) {
     UpAsButton();
   } else if (message == Enter) {
-    if (now.hovering++ == 0 && !QueltWorldClicks::Blocked() && !QueltPointerMode::IsEditing()) {
+    if (now.hovering++ == 0 && !QueltWorldClicks::Blocked() && !EditMode::IsOn()) {
       PointerEntered();
     }
   } else if (message == Leave && now.hovering > 0 && --now.hovering == 0) {

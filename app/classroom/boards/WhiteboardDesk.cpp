@@ -5,6 +5,7 @@
 #include "app/classroom/boards/WhiteboardNet.h"
 #include "app/classroom/boards/WhiteboardToolbar.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -92,9 +93,9 @@ void WhiteboardDesk::OnDestroy() { Exit(); }
 
 bool WhiteboardDesk::CanStart() {
   return !DeviceManager::IsHeadset() && Instance && Clock::RealTime() >= Instance->quietUntil_ && Me() &&
-         QueltViewer::Eye() && !QueltPointerMode::IsEditing() && !QueltEditPresenter::IsEditing() &&
-         !QueltWorldClicks::Blocked() && !*QueltLoadingCover::IsShowing && !QueltPopup::IsOpen() &&
-         !QueltFlatGrab::Held() && !ObjectPickerMode::IsPicking();
+         QueltViewer::Eye() && !EditMode::IsOn() && !QueltEditPresenter::IsEditing() && !QueltWorldClicks::Blocked() &&
+         !*QueltLoadingCover::IsShowing && !QueltPopup::IsOpen() && !QueltFlatGrab::Held() &&
+         !ObjectPickerMode::IsPicking();
 }
 
 Vector3 WhiteboardDesk::Chest() { return Me()->node().position() + Up * ChestHeight; }
@@ -197,7 +198,7 @@ bool WhiteboardDesk::MayGoOn() {
   lookingAround_ = true;
   const bool covered = QueltWorldClicks::Blocked() && !QueltPopup::IsOpen();
   lookingAround_ = false;
-  return active_ && active_->IsSeen() && !DeviceManager::IsHeadset() && !QueltPointerMode::IsEditing() &&
+  return active_ && active_->IsSeen() && !DeviceManager::IsHeadset() && !EditMode::IsOn() &&
          !QueltEditPresenter::IsEditing() && !covered && !*QueltLoadingCover::IsShowing && Me() &&
          ::Distance(Chest(), active_->Nearest(Chest())) <= LeaveAt;
 }

@@ -2,9 +2,9 @@
 
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/classroom/props/SittingBtn.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/space/carrying/HeadsetGrab.h"
@@ -34,8 +34,7 @@ void QueltPropDispenser::OnStart() {
 
 bool QueltPropDispenser::Offered() const {
   return !making_ && kit_ && QueltFlatGrab::Instance && !QueltFlatGrab::Held() && !QueltSceneProp::Carried &&
-         Multiplayer::InRoom() && !QueltPointerMode::IsEditing() &&
-         !(SittingBtn::Instance && SittingBtn::Instance->isSitting());
+         Multiplayer::InRoom() && !EditMode::IsOn() && !(SittingBtn::Instance && SittingBtn::Instance->isSitting());
 }
 
 void QueltPropDispenser::TakeOne() {

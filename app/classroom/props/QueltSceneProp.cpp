@@ -3,9 +3,9 @@
 #include "app/classroom/props/PropFlight.h"
 #include "app/classroom/props/QueltHoop.h"
 #include "app/classroom/props/SittingBtn.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -100,7 +100,7 @@ bool QueltSceneProp::Authority() const {
 
 bool QueltSceneProp::Offered() const {
   if (heldHere_) return true;
-  if (Held() || QueltFlatGrab::Held() || Carried || !Multiplayer::InRoom() || !Me() || QueltPointerMode::IsEditing() ||
+  if (Held() || QueltFlatGrab::Held() || Carried || !Multiplayer::InRoom() || !Me() || EditMode::IsOn() ||
       (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
     return false;
   bool may = true;
@@ -180,8 +180,7 @@ void QueltSceneProp::OnLateFrame() {
     trailCount_ = std::min(trailCount_ + 1, trail_.size());
     return;
   }
-  if (QueltPointerMode::IsEditing() || (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
-    return LetGo({}, false);
+  if (EditMode::IsOn() || (SittingBtn::Instance && SittingBtn::Instance->isSitting())) return LetGo({}, false);
   Carry();
   if (kind == Tool && PressedInRoom()) Used();
 }

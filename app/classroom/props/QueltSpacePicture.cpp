@@ -1,6 +1,6 @@
 #include "app/classroom/props/QueltSpacePicture.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -30,7 +30,7 @@ void QueltSpacePicture::OnCreate() {
   if (drawn_ && !node().Get<Collider>()) PartColliders::Add(*drawn_, PartColliders::Form::Box, false);
 }
 
-bool QueltSpacePicture::CanPressNow() { return !QueltPointerMode::IsEditing() && !QueltPictureViewer::IsOpen(); }
+bool QueltSpacePicture::CanPressNow() { return !EditMode::IsOn() && !QueltPictureViewer::IsOpen(); }
 
 void QueltSpacePicture::Area(Bounds& area) {
   if (drawn_) area = drawn_->WorldBounds();

@@ -1,8 +1,8 @@
 #include "app/classroom/props/QueltWebBoard.h"
 
 #include "app/classroom/props/QueltWebWindow.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
@@ -21,7 +21,7 @@ Bounds QueltWebBoard::Area() const {
   return area.Empty() ? Bounds{node().position() - One / 2, node().position() + One / 2} : area;
 }
 
-bool QueltWebBoard::CanPressNow() { return !QueltPointerMode::IsEditing() && !QueltWebWindow::IsOpen(); }
+bool QueltWebBoard::CanPressNow() { return !EditMode::IsOn() && !QueltWebWindow::IsOpen(); }
 
 void QueltWebBoard::Grow() {
   if (const std::string address = Url(); !address.empty()) QueltWebWindow::Open(address);

@@ -1,7 +1,7 @@
 #include "app/classroom/props/SittingBtn.h"
 
 #include "app/activity/seats/QueltSitting.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -45,7 +45,7 @@ void SittingBtn::OnClickBtn() {
 }
 
 void SittingBtn::Available(bool& may) {
-  may = chairsystem && !QueltPointerMode::IsEditing() && Clock::RealTime() >= usableAt_ &&
+  may = chairsystem && !EditMode::IsOn() && Clock::RealTime() >= usableAt_ &&
         (stands_ || chairsystem->chairs[static_cast<size_t>(chairSystemActivator)]->CanSit());
 }
 

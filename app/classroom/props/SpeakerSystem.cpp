@@ -1,7 +1,7 @@
 #include "app/classroom/props/SpeakerSystem.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -43,7 +43,7 @@ void SpeakerSystem::OnStart() {
     use.comesLast = true;
     use.targetArea = {
         this, [this](Bounds& area) { area = {node().position() - One * 0.1f, node().position() + One * 0.1f}; }};
-    use.available = {this, [this](bool& may) { may = !QueltPointerMode::IsEditing() && !panel_; }};
+    use.available = {this, [this](bool& may) { may = !EditMode::IsOn() && !panel_; }};
     use.Interacted.Listen(this, &SpeakerSystem::Open);
   });
 }

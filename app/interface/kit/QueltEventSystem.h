@@ -1,5 +1,4 @@
 #pragma once
-#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"
@@ -12,7 +11,6 @@ class QueltEventSystem {
   static void Bootstrap();
   static EventSystem* Current() { return &Ensure(); }
   static EventSystem& Ensure();
-  static inline PerRun<Event<InputModule*>> ModuleChanged;
 
   // Makes this kind of module the only one.
   template <std::derived_from<InputModule> T>
@@ -25,10 +23,7 @@ class QueltEventSystem {
       else
         DestroyNow(*module);
     }
-    if (kept) return *kept;
-    T& made = node.Add<T>();
-    ModuleChanged.Get()(&made);
-    return made;
+    return kept ? *kept : node.Add<T>();
   }
   static void RetireOthers(Scene& scene);
   static void Retire(EventSystem* other, EventSystem& keep);

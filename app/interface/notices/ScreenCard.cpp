@@ -72,14 +72,6 @@ ScreenCard& ScreenCard::FillWidth() {
   return *this;
 }
 
-ScreenCard& ScreenCard::SetEdge(ColorRole role, int thickness) {
-  Node& edge = *body_->Child("Edge");
-  edge.Get<QueltThemedImage>()->SetRole(role);
-  edge.Get<Image>()->SetSprite(
-      QueltSprites::RoundedOutline(place_ == ScreenPlace::Scores ? static_cast<int>(PillHeight) / 2 : 16, thickness));
-  return *this;
-}
-
 bool ScreenCard::IsSeen() const {
   const Canvas* canvas = Canvas::Of(node());
   return !away_ && node().shown() && canvas && canvas->enabled() && !Quiet::Hides(*canvas);

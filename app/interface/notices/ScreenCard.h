@@ -16,7 +16,6 @@ class ScreenCard final : public Component, public ClickHandler {
   // An icon, a figure and a few words: "flag", "2 / 5", "Bring Mars to Ada". Call it whenever they change.
   ScreenCard& SetShort(std::string_view icon, std::string_view figure, std::string_view words = {});
   ScreenCard& FillWidth();  // as wide as its place, not as its contents
-  ScreenCard& SetEdge(ColorRole role, int thickness = 2);
 
   bool IsSeen() const;  // neither hidden nor giving way: what it counts or says may go on
   bool IsShort() const { return short_ && !opened_; }

@@ -1,5 +1,6 @@
 #include "app/interface/panels/CreatorModal.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -170,7 +171,7 @@ void CreatorModal::Claim(bool on) {
   if (on) {
     QueltPointerMode::Hold(this);
     QueltMoveLock::Hold(this);
-    const bool plays = inPlay_ && !QueltPointerMode::IsEditing();
+    const bool plays = inPlay_ && !EditMode::IsOn();
     if (plays) inPlay->Add(this);
     if (plays && card->width() > SmallWidth) quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
   } else {

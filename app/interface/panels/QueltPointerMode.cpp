@@ -1,6 +1,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Holders.h"
@@ -48,7 +49,7 @@ void QueltPointerMode::SetFreeCursor(bool free) {
   Settings::Save();
   if (free)
     Apply(true);
-  else if (Instance() && !IsHeld() && !IsEditing())
+  else if (Instance() && !IsHeld() && !EditMode::IsOn())
     Set(false);
 }
 
@@ -74,7 +75,6 @@ void QueltPointerMode::Hold(const Object* holder) {
 void QueltPointerMode::Drop(const Object* holder) { mode->holders.Remove(holder); }
 bool QueltPointerMode::IsHeld() { return mode->holders.Any(); }
 void QueltPointerMode::ForgetHolders() { mode->holders.Clear(); }
-bool QueltPointerMode::IsEditing() { return (*editing)(); }
 
 // ---- pointing or turning
 
@@ -111,7 +111,7 @@ void QueltPointerMode::OnFrame() {
     if (!shown) Apply(true);
     return;
   }
-  bool edits = IsEditing(), left = std::exchange(wasInEditMode_, edits) && !edits, held = IsHeld();
+  bool edits = EditMode::IsOn(), left = std::exchange(wasInEditMode_, edits) && !edits, held = IsHeld();
   if (edits) {
     if (!std::exchange(wasEditing_, true)) Set(true);
   } else if (std::exchange(wasEditing_, held) != held && (left || held)) {

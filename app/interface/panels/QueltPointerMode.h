@@ -25,8 +25,6 @@ class QueltPointerMode final : public Component {
   static void ForgetHolders();
   static void Release();
   static void Capture();
-  static bool IsEditing();
-  static inline PerRun<AnyOf<>> editing;
 
   void OnCreate() override;
   void OnFrame() override;

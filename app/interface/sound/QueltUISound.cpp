@@ -14,7 +14,6 @@ namespace {
 
 struct State {
   Ref<SoundSource> source;
-  Own<QueltUISoundBank> bank;
   std::array<Own<SoundClip>, 9> synthesised;
 };
 PerRun<State> state;
@@ -83,16 +82,6 @@ void Soften(std::vector<float>& samples) {
 
 }  // namespace
 
-const SoundClip* QueltUISoundBank::Clip(QueltUICue cue) const {
-  auto index = static_cast<size_t>(cue);
-  return index < clips.size() ? clips[index].Get() : nullptr;
-}
-
-float QueltUISoundBank::Volume(QueltUICue cue) const {
-  auto index = static_cast<size_t>(cue);
-  return index < volumes.size() ? volumes[index] : 0.5f;
-}
-
 float QueltUISound::DefaultVolume(QueltUICue cue) {
   static constexpr std::array<float, 9> volumes{0.22f, 0.5f, 0.42f, 0.4f, 0.35f, 0.5f, 0.5f, 0.6f, 0.5f};
   auto index = static_cast<size_t>(cue);
@@ -112,16 +101,10 @@ const SoundClip& QueltUISound::Synthesised(QueltUICue cue) {
   return *clip;
 }
 
-void QueltUISound::UseBank(const Own<QueltUISoundBank>& bank) { state->bank = bank; }
-QueltUISoundBank* QueltUISound::Bank() { return state->bank.Get(); }
-
 void QueltUISound::Play(QueltUICue cue) {
   float volume = QueltAudio::Effective(QueltAudioBus::Ui);
   if (volume <= 0.001f) return;
-  QueltUISoundBank* bank = Bank();
-  const SoundClip* clip = bank ? bank->Clip(cue) : nullptr;
-  float own = bank ? bank->Volume(cue) : DefaultVolume(cue);
-  Source().PlayOnce(clip ? *clip : Synthesised(cue), std::clamp(volume * own, 0.0f, 1.0f));
+  Source().PlayOnce(Synthesised(cue), std::clamp(volume * DefaultVolume(cue), 0.0f, 1.0f));
 }
 
 void QueltUISound::PlayClip(const SoundClip* clip, float volume) {

@@ -8,25 +8,13 @@ namespace Quelt::UI {
 
 enum class QueltUICue : int32_t { Hover, Click, Toggle, Open, Close, Success, Warning, Error, Notify };
 
-// Recorded cues that may take the place of the synthesised ones.
-class QueltUISoundBank final : public Object {
- public:
-  static constexpr std::string_view ResourcePath = "QUELT/Audio/QueltUISounds";
-  std::array<Own<SoundClip>, 9> clips;  // by cue
-  std::array<float, 9> volumes{0.22f, 0.5f, 0.42f, 0.4f, 0.35f, 0.55f, 0.55f, 0.6f, 0.5f};
-  const SoundClip* Clip(QueltUICue cue) const;
-  float Volume(QueltUICue cue) const;
-};
-
-// The sounds of the interface: nine cues, made here from a few tones unless a bank brings others.
+// The sounds of the interface: nine cues, made here from a few tones.
 class QueltUISound {
  public:
   static constexpr int SampleRate = 44100;
 
   static void Play(QueltUICue cue);
   static void PlayClip(const SoundClip* clip, float volume = 1);
-  static void UseBank(const Own<QueltUISoundBank>& bank);
-  static QueltUISoundBank* Bank();
   static float DefaultVolume(QueltUICue cue);
   static const SoundClip& Synthesised(QueltUICue cue);
 };

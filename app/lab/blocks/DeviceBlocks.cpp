@@ -1,5 +1,5 @@
 // Blocks for counters, dice and boards.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabDice.h"
@@ -8,7 +8,7 @@
 
 namespace Quelt::Interactables {
 
-using Creator::ZoneTriggerBase;
+using Creator::FeatureTrigger;
 
 namespace {
 
@@ -26,7 +26,7 @@ void ClearBoard(ScriptRun, Choice board) {
   if (LabObject* lab = Lab::Find(board, "board")) LabWhiteboard::ClearByScript(*lab);
 }
 
-class CounterReaches final : public ZoneTriggerBase {
+class CounterReaches final : public FeatureTrigger {
  public:
   explicit CounterReaches(BlockParameters& inputs)
       : counter_(inputs.GetDropdown("counter")), number_(inputs.GetFloat("n")) {}
@@ -40,7 +40,7 @@ class CounterReaches final : public ZoneTriggerBase {
   VariableParameter number_;
 };
 
-class DiceRolled final : public ZoneTriggerBase {
+class DiceRolled final : public FeatureTrigger {
  public:
   explicit DiceRolled(BlockParameters& inputs) : dice_(inputs.GetDropdown("dice")) {}
 
@@ -56,7 +56,7 @@ class DiceRolled final : public ZoneTriggerBase {
   std::string dice_;
 };
 
-class BoardDrawn final : public ZoneTriggerBase {
+class BoardDrawn final : public FeatureTrigger {
  public:
   explicit BoardDrawn(BlockParameters& inputs) : board_(inputs.GetDropdown("board")) {}
 

@@ -1,5 +1,5 @@
 // Blocks for glasses and what is in them.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabEvents.h"
 #include "app/lab/glass/LabContainer.h"
@@ -7,7 +7,7 @@
 
 namespace Quelt::Interactables {
 
-using Creator::ZoneTriggerBase;
+using Creator::FeatureTrigger;
 
 namespace {
 
@@ -44,7 +44,7 @@ void Heat(ScriptRun, Choice container, float degrees) {
 
 // One that listens to a glass. "Any" means those with which whoever plays here does something; what scripts do to them
 // doesn't count then.
-class GlassTrigger : public ZoneTriggerBase {
+class GlassTrigger : public FeatureTrigger {
  protected:
   explicit GlassTrigger(BlockParameters& inputs) : container_(inputs.GetDropdown("container")) {}
   bool IsAny() const { return container_ == Lab::Any; }

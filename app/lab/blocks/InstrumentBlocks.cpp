@@ -1,5 +1,5 @@
 // Blocks for hot plates and stopwatches.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/devices/LabHeater.h"
 #include "app/lab/devices/LabStopwatch.h"
@@ -18,7 +18,7 @@ void Time(ScriptRun, std::optional<Choice> action, Choice watch) {
   if (found->Running() != run) found->Run(run, LabStopwatch::As::Script);
 }
 
-class HeatedTo final : public Creator::ZoneTriggerBase {
+class HeatedTo final : public Creator::FeatureTrigger {
  public:
   explicit HeatedTo(BlockParameters& inputs)
       : container_(inputs.GetDropdown("container")), degrees_(inputs.GetFloat("n")) {}
@@ -34,7 +34,7 @@ class HeatedTo final : public Creator::ZoneTriggerBase {
   VariableParameter degrees_;
 };
 
-class Boils final : public Creator::ZoneTriggerBase {
+class Boils final : public Creator::FeatureTrigger {
  public:
   explicit Boils(BlockParameters& inputs) : container_(inputs.GetDropdown("container")) {}
 

@@ -1,5 +1,5 @@
 // Blocks for pulses of lasers, and for the targets that light has to reach.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabTarget.h"
@@ -15,7 +15,7 @@ void SendPulse(ScriptRun, Choice laser) {
   if (lab && lab->node().Get<LabLaser>()) LabLaser::FireByScript(*lab);
 }
 
-class LightComes final : public Creator::ZoneTriggerBase {
+class LightComes final : public Creator::FeatureTrigger {
  public:
   explicit LightComes(BlockParameters& inputs) : target_(inputs.GetDropdown("target")) {}
 
@@ -27,7 +27,7 @@ class LightComes final : public Creator::ZoneTriggerBase {
   const std::string target_;
 };
 
-class LightGoes final : public Creator::ZoneTriggerBase {
+class LightGoes final : public Creator::FeatureTrigger {
  public:
   explicit LightGoes(BlockParameters& inputs) : target_(inputs.GetDropdown("target")) {}
 

@@ -1,5 +1,5 @@
 // Blocks for chairs and all other things on which people sit.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/seats/QueltSitting.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 
@@ -12,7 +12,7 @@ using Creator::SeatPlaces;
 namespace {
 
 template <bool SitsDown>
-class SeatTrigger final : public Creator::ZoneTriggerBase {
+class SeatTrigger final : public Creator::FeatureTrigger {
  public:
   explicit SeatTrigger(BlockParameters& inputs) : seat_(inputs.GetDropdown("seat")) {}
 

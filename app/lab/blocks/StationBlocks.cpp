@@ -1,5 +1,5 @@
 // Blocks for stations: whose they are, and a fresh start for all that stands on them.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
@@ -25,7 +25,7 @@ void Free(ScriptRun, Choice station) {
   if (!station.empty()) LabClaims::Free(station);
 }
 
-class Claimed final : public Creator::ZoneTriggerBase {
+class Claimed final : public Creator::FeatureTrigger {
  public:
   explicit Claimed(BlockParameters& inputs) : station_(inputs.GetDropdown("station")) {}
 

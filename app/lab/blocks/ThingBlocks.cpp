@@ -1,5 +1,5 @@
 // Blocks that change and read the settings of lab objects, what people wear, and what the lab looked like before.
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabEvents.h"
@@ -9,7 +9,7 @@
 
 namespace Quelt::Interactables {
 
-using Creator::ZoneTriggerBase;
+using Creator::FeatureTrigger;
 
 namespace {
 
@@ -81,7 +81,7 @@ void PutOn(const std::string& what, const ScriptRun&) {
 
 // ---- what they hear of
 
-class SettingChanged final : public ZoneTriggerBase {
+class SettingChanged final : public FeatureTrigger {
  public:
   explicit SettingChanged(BlockParameters& inputs)
       : key_(Lab::Key(inputs.GetDropdown("setting"))), object_(inputs.GetDropdown("object")) {}

@@ -1,5 +1,6 @@
 #include "app/lab/card/LabCard.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -20,6 +21,7 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
@@ -139,7 +141,7 @@ Node& LabCard::BuildOnScreen() {
     sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
-    const bool editing = CreatorEdit::Editing();
+    const bool editing = EditMode::IsOn();
     const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
     sheet.SetAnchors({1, 0}, {1, 1}).SetPivot({1, 0.5f}).SetSizeDelta({460, -Above - below});
@@ -192,7 +194,7 @@ void LabCard::OnLateFrame() {
 }
 
 bool LabCard::WentAway() const {
-  if (CreatorEdit::Editing()) return false;
+  if (EditMode::IsOn()) return false;
   const float most = DeviceManager::IsHeadset() ? WalkedAwayInVr : WalkedAway;
   const std::optional<Vector3> person = MyFeet();
   return person && (*person - lab_->node().position()).Length() > most;

@@ -1,11 +1,11 @@
 #include "app/lab/card/LabCloseUp.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/scene/Scene.h"
 
@@ -36,7 +36,7 @@ void LabCloseUp::Begin(LabObject& lab) {
   constexpr float Sizes = 4;  // as far away as four times its largest side
   CameraManager* views = CameraManager::Instance.Get();
   CameraOrbit* orbit = OrbitOf(views);
-  if (!orbit || DeviceManager::IsHeadset() || Creator::CreatorEdit::Editing() || LabEdit::Owner()) return;
+  if (!orbit || DeviceManager::IsHeadset() || EditMode::IsOn() || LabEdit::Owner()) return;
 
   Before& state = before;
   if (!state.active) {

@@ -1,8 +1,8 @@
 #include "app/lab/card/LabInput.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabParts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Interactables {
@@ -53,7 +53,7 @@ void LabInput::Area(Bounds& area) {
 }
 
 void LabInput::Available(bool& may) {
-  may = !Creator::CreatorEdit::Editing() && !QueltWorldClicks::Blocked() && !LabCard::Showing();
+  may = !EditMode::IsOn() && !QueltWorldClicks::Blocked() && !LabCard::Showing();
   if (!may) return;
   Bounds area;
   Area(area);
@@ -62,7 +62,7 @@ void LabInput::Available(bool& may) {
 
 void LabInput::Use() {
   auto* lab = node().Get<LabObject>();
-  if (!lab || Creator::CreatorEdit::Editing() || (*taken)(*lab)) return;
+  if (!lab || EditMode::IsOn() || (*taken)(*lab)) return;
   LabCard::Open(*lab);
 }
 

@@ -1,9 +1,9 @@
 #include "app/lab/core/LabEdit.h"
 
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 
 namespace Quelt::Interactables {
 
-bool LabEdit::Owner() { return Creator::CreatorEdit::Editing() && !*Preview; }
+bool LabEdit::Owner() { return EditMode::IsOn() && !*Preview; }
 
 }  // namespace Quelt::Interactables

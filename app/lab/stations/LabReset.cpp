@@ -1,9 +1,9 @@
 #include "app/lab/stations/LabReset.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
-#include "app/making/panels/CreatorEdit.h"
 
 namespace Quelt::Interactables {
 
@@ -25,7 +25,7 @@ bool MayResetAll(const LabDeed& deed) {
 bool LabReset::MayReset(const LabObject& lab, LabObject::Player player) {
   using Creator::QueltPlayers;
   if (QueltPlayers::HostsHere(player)) return true;
-  if (!player && Creator::CreatorEdit::Editing()) return true;
+  if (!player && EditMode::IsOn()) return true;
   const LabObject* station = lab.kind == "station" ? &lab : lab.Station.Get();
   return station && station->Bool("selfReset") && LabClaims::MayUse(*station, player);
 }

@@ -165,10 +165,7 @@ void LabStation::RequestReset() {
   for (const Ref<LabObject>& member : *members_) {
     if (member) things.push_back(member.Get());
   }
-  LabReset::Ask(things, {this, [this] {
-                           (*WasReset)(*this);
-                           UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success);
-                         }});
+  LabReset::Ask(things, {this, [] { UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success); }});
 }
 
 }  // namespace Quelt::Interactables

@@ -15,8 +15,7 @@ namespace Quelt::Interactables {
 class LabStation final : public Listed<LabStation>, public ILabPart {
  public:
   static constexpr const char* KindId = "station";
-  static LabStation* Of(const LabObject& lab);        // on which it stands; or none
-  static inline PerRun<Event<LabStation&>> WasReset;  // by who plays here
+  static LabStation* Of(const LabObject& lab);  // on which it stands; or none
 
   LabObject& Lab() const { return *lab_; }
   const std::vector<Ref<LabObject>>& Members() const { return members_; }

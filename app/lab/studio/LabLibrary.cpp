@@ -1,10 +1,10 @@
 #include "app/lab/studio/LabLibrary.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "base/Random.h"
 
 namespace Quelt::Interactables {
@@ -41,7 +41,7 @@ void TakeOver(LabLibrary::Store<Def>& store) {
 }
 
 void CarryIntoScene() {
-  if (!Creator::CreatorEdit::Editing()) return;
+  if (!EditMode::IsOn()) return;
   std::vector<std::string> own;
   for (const SubstanceDef& one : LabSubstances::All()) {
     if (!one.builtIn) own.push_back(one.id);
@@ -86,7 +86,7 @@ bool NamesForeign(const Json& value) {
 }
 
 void LookForNew() {
-  if (!std::exchange(mayNeedMore.Get(), false) || !Creator::CreatorEdit::Editing()) return;
+  if (!std::exchange(mayNeedMore.Get(), false) || !EditMode::IsOn()) return;
   for (const LabObject* lab : LabObject::Present()) {
     for (const auto& [key, value] : lab->Block().values) {
       if (NamesForeign(value)) return CarryIntoScene();
@@ -115,7 +115,7 @@ void LabLibrary::Boot() {
   Substances().MineChanged.Listen(Action<>([] { TakeOver(Substances()); }));
   Reactions().MineChanged.Listen(Action<>([] { TakeOver(Reactions()); }));
   LabSubstances::Offering->Listen(Action<>([] {
-    if (Creator::CreatorEdit::Editing()) Load();
+    if (EditMode::IsOn()) Load();
   }));
   LabObject::Changed->Listen(Action<>([] { mayNeedMore = true; }));
   LabRunner::SlowTicks->Listen(Action<>(&LookForNew));

@@ -4,8 +4,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/studio/LabLibrary.h"
+#include "app/lab/studio/LabReactionEditor.h"
 #include "app/lab/studio/LabTry.h"
-#include "app/lab/studio/ReactionEditor.h"
 #include "app/lab/studio/SubstanceEditor.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Scene.h"
@@ -117,7 +117,7 @@ void LabStudio::EditReaction(const ReactionDef& reaction) {
   LabStudio& studio = Ensure();
   const Action<> back(&studio, [] { Open(Page::Reactions); });
   Node& body = studio.Show("QueltLabReaction", "lab.studio.reaction", {760, 840}, back);
-  auto& editor = body.Add<ReactionEditor>([&](ReactionEditor& made) {
+  auto& editor = body.Add<LabReactionEditor>([&](LabReactionEditor& made) {
     made.draft = ReactionDef(reaction);
     made.Saved.Listen(back);
   });

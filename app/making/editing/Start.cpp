@@ -1,5 +1,5 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/OwnBodyAside.h"
@@ -22,7 +22,7 @@ void StartMakingEditing(Start& start) {
   start.BeforeFirstScene(ObjectsEditor::AddChips);
   start.BeforeFirstScene([] { Scenes::Kept().Add("QueltEditRecorder").Add<QueltEditRecorder>(); });
   start.Loaded([] {
-    QueltPointerMode::editing->Add(&QueltEditPresenter::IsEditing);
+    EditMode::editors->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
     Quelt::UI::QueltToasts::Reached->Listen(
         Action<Vector2&>([](Vector2& reached) { reached.x = std::max(reached.x, RightEdge::Taken()); }));

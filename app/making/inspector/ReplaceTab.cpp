@@ -8,7 +8,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltRecordCommands.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/library/QueltLibrary.h"
+#include "app/making/library/MediaLibrary.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementReach.h"
 #include "app/space/elements/QueltBlob.h"
@@ -83,7 +83,7 @@ Task<float> SizeOf(std::string link, Quelt::Editing::EditPose pose) {
 Task<int> DocumentOf(std::string link) {
   constexpr int PageSize = 200, MostPages = 20;
   for (int page = 1; page <= MostPages; ++page) {
-    const auto answer = co_await Library::QueltLibrary::List({.page = page, .limit = PageSize, .type = "PDF"});
+    const auto answer = co_await Library::MediaLibrary::List({.page = page, .limit = PageSize, .type = "PDF"});
     if (!answer) co_return 0;
     const auto file = std::ranges::find(answer->data, link, &Library::LibraryItem::fichier);
     if (file != answer->data.end()) co_return file->id;

@@ -41,11 +41,11 @@ ToolBoxBTN::mytype TileOf(Kind kind) {
 }
 
 std::string FolderPlace(const LibraryItem& item, const std::string& folder) {
-  return folder.empty() ? AssetKind::Of(item.Kind()).FolderName() : QueltLibrary::Leaf(folder);
+  return folder.empty() ? AssetKind::Of(item.Kind()).FolderName() : MediaLibrary::Leaf(folder);
 }
 
 void SayMoving(const std::string& folder) {
-  const int files = QueltLibrary::CountWithin(folder);
+  const int files = MediaLibrary::CountWithin(folder);
   if (files) QueltToasts::Show(QueltLoc::Plural("assets.movingFiles", files, {std::to_string(files)}));
 }
 
@@ -121,11 +121,11 @@ void AssetActions::Download(const LibraryItem& item, const Action<>& then, bool 
   CacheSystem::Instance->DownloadWithoutQueue({.links = {item.fichier},
                                                .callback = Action<>([name, then] {
                                                  Toast(ToastKind::Success, "assets.downloaded", {name});
-                                                 (*QueltLibrary::Changed)();
+                                                 (*MediaLibrary::Changed)();
                                                  then();
                                                }),
                                                .onFail = Action<const std::string&>([name](const std::string& why) {
-                                                 (*QueltLibrary::Changed)();
+                                                 (*MediaLibrary::Changed)();
                                                  if (why == CacheSystem::CancelledReason ||
                                                      why == QueltLoc::Get("download.declined"))
                                                    return;
@@ -151,8 +151,8 @@ void AssetActions::Shelve(const LibraryItem& item) {
   record.Titre = item.Name();
   record.Categorie = "0";
   record.Fichier = item.fichier;
-  record.Type = QueltLibrary::TypeFor(item.Kind());
-  record.Image = item.Kind() == Kind::Image ? item.fichier : QueltLibrary::Absolute(item.image);
+  record.Type = MediaLibrary::TypeFor(item.Kind());
+  record.Image = item.Kind() == Kind::Image ? item.fichier : MediaLibrary::Absolute(item.image);
   record.Description = item.description;
   record.Added = "1";
   record.randomNumber = IQueltRecord::NewRandomNumber();
@@ -167,7 +167,7 @@ void AssetActions::Shelve(const LibraryItem& item) {
                    .imageLink = record.Image.value_or(""),
                    .data = record});
   QueltToasts::ShowKey("models.added", ToastKind::Success);
-  (*QueltLibrary::Changed)();
+  (*MediaLibrary::Changed)();
 }
 
 void AssetActions::Unshelve(const std::string& link) {
@@ -179,8 +179,8 @@ void AssetActions::Unshelve(const std::string& link) {
 
 // ---- changing one
 
-Task<> AssetActions::Change(LibraryItem item, QueltLibrary::Change change, std::string done) {
-  Reading<LibraryItem> changed = co_await QueltLibrary::Update(std::move(item), std::move(change));
+Task<> AssetActions::Change(LibraryItem item, MediaLibrary::Change change, std::string done) {
+  Reading<LibraryItem> changed = co_await MediaLibrary::Update(std::move(item), std::move(change));
   if (changed)
     QueltToasts::Success(done);
   else
@@ -215,18 +215,18 @@ void AssetActions::Replace(const LibraryItem& item) {
       Action<const QueltFilePicker::Paths&>([item](const QueltFilePicker::Paths& paths) {
         const std::string& path = paths.front();
         const std::string name = path.substr(path.rfind('/') + 1);
-        if (QueltLibrary::Guess(name) != item.Kind()) {
+        if (MediaLibrary::Guess(name) != item.Kind()) {
           return Toast(ToastKind::Error, "assets.wrongKind", {name, AssetKind::Of(item.Kind()).FolderName()});
         }
         Toast(ToastKind::Info, "assets.replacing", {item.Name()});
         Change(item, {.file = FileToSend{name, path}}, QueltLoc::Get("assets.replaced", {item.Name()})).Forget();
       }),
-      {}, {}, QueltLibrary::Extensions(item.Kind()));
+      {}, {}, MediaLibrary::Extensions(item.Kind()));
 }
 
 Task<> AssetActions::Move(LibraryItem item, std::string folder) {
-  folder = QueltLibrary::Normalize(folder);
-  if (QueltLibrary::Same(folder, item.folder)) co_return;
+  folder = MediaLibrary::Normalize(folder);
+  if (MediaLibrary::Same(folder, item.folder)) co_return;
   const std::string done = QueltLoc::Get("assets.moved", {item.Name(), FolderPlace(item, folder)});
   co_await Change(std::move(item), {.folder = folder}, done);
 }
@@ -240,7 +240,7 @@ Task<> AssetActions::Delete(LibraryItem item) {
       Answer::Yes) {
     co_return;
   }
-  Reading<bool> gone = co_await QueltLibrary::Delete(item);
+  Reading<bool> gone = co_await MediaLibrary::Delete(item);
   if (!gone) co_return Failed(gone.why);
   Unshelve(item.fichier);
   Toast(ToastKind::Success, "assets.deleted", {item.Name()});
@@ -261,7 +261,7 @@ AssetActions::Menu AssetActions::Targets(const LibraryItem& item) {
 }
 
 AssetActions::Menu AssetActions::Targets(const std::string& folder) {
-  const std::string parent = QueltLibrary::Parent(folder);
+  const std::string parent = MediaLibrary::Parent(folder);
   auto move = [folder](const std::string& into) { MoveFolder(folder, into); };
   Menu menu{Item::Keyed("assets.menu.topLevel", "home", Action<>([move] { move(""); })).Off(parent.empty())};
   AddFolders(menu, "", parent, folder, move);
@@ -270,12 +270,12 @@ AssetActions::Menu AssetActions::Targets(const std::string& folder) {
 
 void AssetActions::AddFolders(Menu& menu, const std::string& parent, const std::string& current,
                               const std::string& without, const Choose& choose) {
-  std::vector<std::string> folders = QueltLibrary::Children(parent);
-  std::erase_if(folders, [&](const auto& path) { return !without.empty() && QueltLibrary::Within(path, without); });
+  std::vector<std::string> folders = MediaLibrary::Children(parent);
+  std::erase_if(folders, [&](const auto& path) { return !without.empty() && MediaLibrary::Within(path, without); });
   if (!folders.empty() && !menu.empty()) menu.push_back(Item::Line());
   for (const std::string& path : folders) {
-    const std::string name = QueltLibrary::Leaf(path);
-    const bool here = !current.empty() && QueltLibrary::Same(path, current);
+    const std::string name = MediaLibrary::Leaf(path);
+    const bool here = !current.empty() && MediaLibrary::Same(path, current);
     const Action<> go([choose, path] { choose(path); });
     Menu inside{Item::Literal(QueltLoc::Get("assets.menu.putIn", {name}), "folder_open", go).Off(here)};
     AddFolders(inside, path, current, without, choose);
@@ -297,11 +297,11 @@ AssetActions::Menu AssetActions::ForFolder(const std::string& path) {
 
 std::string AssetActions::FolderNameProblem(const std::string& parent, const std::string& name,
                                             const std::string& allowed) {
-  const std::string plain = QueltLibrary::Normalize(name), path = QueltLibrary::Join(parent, plain);
+  const std::string plain = MediaLibrary::Normalize(name), path = MediaLibrary::Join(parent, plain);
   if (plain.empty()) return QueltLoc::Get("assets.error.nameEmpty");
   if (name.find_first_of("/\\") != std::string::npos) return QueltLoc::Get("assets.error.nameSlash");
-  const bool taken = QueltLibrary::Exists(path) || QueltLibrary::Reserved(path);
-  if (taken && (allowed.empty() || !QueltLibrary::Same(path, allowed)))
+  const bool taken = MediaLibrary::Exists(path) || MediaLibrary::Reserved(path);
+  if (taken && (allowed.empty() || !MediaLibrary::Same(path, allowed)))
     return QueltLoc::Get("assets.error.folderExists", {plain});
   return "";
 }
@@ -313,7 +313,7 @@ void AskName(std::string_view titleKey, const std::string& parent, const std::st
   const std::string message =
       parent.empty() || !value.empty()
           ? ""
-          : QueltLoc::Get("assets.newFolder.inside", {Text::Replace(QueltLibrary::Normalize(parent), "/", " / ")});
+          : QueltLoc::Get("assets.newFolder.inside", {Text::Replace(MediaLibrary::Normalize(parent), "/", " / ")});
   QueltPrompt::Ask(
       QueltLoc::Get(titleKey), message,
       {{.labelKey = "assets.newFolder.name",
@@ -332,7 +332,7 @@ void AskName(std::string_view titleKey, const std::string& parent, const std::st
 void AssetActions::AskFolderName(const std::string& parent, Action<const std::string&> made) {
   AskName("assets.newFolder.title", parent, "", "", "common.create",
           Action<const std::string&>([parent, made](const std::string& name) {
-            const std::string path = QueltLibrary::MakeFolder(parent, name);
+            const std::string path = MediaLibrary::MakeFolder(parent, name);
             if (!path.empty()) made(path);
           }));
 }
@@ -340,36 +340,36 @@ void AssetActions::AskFolderName(const std::string& parent, Action<const std::st
 void AssetActions::NewFolder(const std::string& parent, bool seen) {
   AskFolderName(parent, Action<const std::string&>([seen](const std::string& path) {
                   Toast(ToastKind::Success, seen ? "assets.folderMade" : "assets.folderMadeTop",
-                        {QueltLibrary::Leaf(path)});
+                        {MediaLibrary::Leaf(path)});
                 }));
 }
 
 void AssetActions::RenameFolder(const std::string& path) {
-  const std::string parent = QueltLibrary::Parent(path);
-  AskName("assets.renameFolder.title", parent, QueltLibrary::Leaf(path), path, "common.save",
+  const std::string parent = MediaLibrary::Parent(path);
+  AskName("assets.renameFolder.title", parent, MediaLibrary::Leaf(path), path, "common.save",
           Action<const std::string&>([path, parent](const std::string& name) {
-            const std::string to = QueltLibrary::Join(parent, name);
-            if (!QueltLibrary::Same(path, to)) Relocate(path, to, "assets.folderRenamed").Forget();
+            const std::string to = MediaLibrary::Join(parent, name);
+            if (!MediaLibrary::Same(path, to)) Relocate(path, to, "assets.folderRenamed").Forget();
           }));
 }
 
 void AssetActions::MoveFolder(const std::string& path, const std::string& into) {
-  const std::string to = QueltLibrary::Join(into, QueltLibrary::Leaf(path));
-  const bool inside = !into.empty() && QueltLibrary::Within(into, path);
-  if (!inside && !QueltLibrary::Same(path, to)) Relocate(path, to, "assets.folderMoved").Forget();
+  const std::string to = MediaLibrary::Join(into, MediaLibrary::Leaf(path));
+  const bool inside = !into.empty() && MediaLibrary::Within(into, path);
+  if (!inside && !MediaLibrary::Same(path, to)) Relocate(path, to, "assets.folderMoved").Forget();
 }
 
 Task<> AssetActions::Relocate(std::string from, std::string to, std::string doneKey) {
   SayMoving(from);
-  const int failures = co_await QueltLibrary::MoveFolder(from, to);
+  const int failures = co_await MediaLibrary::MoveFolder(from, to);
   if (failures < 0) co_return;
-  SayMoved(failures, doneKey, QueltLibrary::Leaf(to));
+  SayMoved(failures, doneKey, MediaLibrary::Leaf(to));
   (*FolderMoved)(from, to);
 }
 
 Task<> AssetActions::DeleteFolder(std::string path) {
-  const int files = QueltLibrary::CountWithin(path);
-  const std::string name = QueltLibrary::Leaf(path), title = QueltLoc::Get("assets.deleteFolder.title", {name}),
+  const int files = MediaLibrary::CountWithin(path);
+  const std::string name = MediaLibrary::Leaf(path), title = QueltLoc::Get("assets.deleteFolder.title", {name}),
                     message = files ? QueltLoc::Plural("assets.deleteFolder.message", files, {std::to_string(files)})
                                     : QueltLoc::Get("assets.deleteFolder.emptyMessage"),
                     confirm = QueltLoc::Get("common.delete"), cancel = QueltLoc::Get("common.cancel");
@@ -379,7 +379,7 @@ Task<> AssetActions::DeleteFolder(std::string path) {
     co_return;
   }
   SayMoving(path);
-  const int failures = co_await QueltLibrary::MoveFolder(path, std::nullopt);
+  const int failures = co_await MediaLibrary::MoveFolder(path, std::nullopt);
   if (failures < 0) co_return;
   SayMoved(failures, "assets.folderDeleted", name);
   (*FolderMoved)(path, "");

@@ -38,7 +38,7 @@ class AssetActions {
   static void Download(const LibraryItem& item, const Action<>& then, bool ask);
   static void Shelve(const LibraryItem& item);
   static void Unshelve(const std::string& link);
-  static Task<> Change(LibraryItem item, Library::QueltLibrary::Change change, std::string done);
+  static Task<> Change(LibraryItem item, Library::MediaLibrary::Change change, std::string done);
   static Menu Targets(const LibraryItem& item);
   static Menu Targets(const std::string& folder);
   using Choose = std::function<void(const std::string&)>;

@@ -190,10 +190,10 @@ void AssetCards::DressFolder(QueltAssetCard& card, const AssetEntry& entry) {
   drop.typeFolder = ofKind;
   drop.kind = card.kind;
   drop.path = entry.path;
-  QueltChatWords::Typed(card.title.Get(), ofKind ? kind.FolderName() : QueltLibrary::Leaf(entry.path));
-  const int folders = ofKind ? 0 : static_cast<int>(QueltLibrary::Children(entry.path).size());
-  const int files = ofKind ? QueltLibrary::CountLoose(entry.kind) : QueltLibrary::CountIn(entry.path);
-  Say(card, QueltLibrary::IndexReady() ? CountWords(files, folders) : "…", "", colors.textMuted);
+  QueltChatWords::Typed(card.title.Get(), ofKind ? kind.FolderName() : MediaLibrary::Leaf(entry.path));
+  const int folders = ofKind ? 0 : static_cast<int>(MediaLibrary::Children(entry.path).size());
+  const int files = ofKind ? MediaLibrary::CountLoose(entry.kind) : MediaLibrary::CountIn(entry.path);
+  Say(card, MediaLibrary::IndexReady() ? CountWords(files, folders) : "…", "", colors.textMuted);
   const Color tint = ofKind ? kind.Colour() : colors.textSecondary;
   card.folderArt->SetColor(tint.WithAlpha(0.92f));
   Show(card.folderMark.Get(), ofKind);

@@ -49,16 +49,16 @@ Image& Shade(Node& parent, float radius, int side, int top, int bottom, float al
 bool AssetCarry::Accepts(const AssetEntry& carried, const QueltAssetDrop& target) {
   if (target.makeNew) return bool(carried.file);
   if (carried.mode == Mode::Folder) {
-    const std::string parent = QueltLibrary::Parent(carried.path);
+    const std::string parent = MediaLibrary::Parent(carried.path);
     if (target.root) return !parent.empty();
-    return !target.typeFolder && !target.path.empty() && !QueltLibrary::Within(target.path, carried.path) &&
-           !QueltLibrary::Same(target.path, parent);
+    return !target.typeFolder && !target.path.empty() && !MediaLibrary::Within(target.path, carried.path) &&
+           !MediaLibrary::Same(target.path, parent);
   }
   if (!carried.file) return false;
   const std::string folder = carried.file->item.Folder();
   if (target.root) return !folder.empty();
   if (target.typeFolder) return !folder.empty() && target.kind == static_cast<int32_t>(carried.kind);
-  return !target.path.empty() && !QueltLibrary::Same(target.path, folder);
+  return !target.path.empty() && !MediaLibrary::Same(target.path, folder);
 }
 
 void AssetCarry::MakeDrop(Node& place, Image& plate, Image& edge, const std::function<void(QueltAssetDrop&)>& fill) {
@@ -216,7 +216,7 @@ void AssetCarry::MakeGhost(QueltAssetCard& card) {
                       .box());
   }
   Label& name = Line(ghost, "Name", 15, colors.textPrimary);
-  QueltChatWords::Typed(&name, carried_.file ? carried_.file->item.Name() : QueltLibrary::Leaf(carried_.path));
+  QueltChatWords::Typed(&name, carried_.file ? carried_.file->item.Name() : MediaLibrary::Leaf(carried_.path));
   name.box().Fill(62, 0, 12, 0);
   ghost_ = ghost;
 }
@@ -225,7 +225,7 @@ std::vector<AssetCarry::Target> AssetCarry::Targets() const {
   std::vector<Target> targets;
   const auto& colors = Theme().palette;
   const bool folder = !carried_.file;
-  const std::string around = folder ? QueltLibrary::Parent(carried_.path) : carried_.file->item.Folder();
+  const std::string around = folder ? MediaLibrary::Parent(carried_.path) : carried_.file->item.Folder();
   if (folder && !around.empty()) {
     targets.push_back(
         {QueltLoc::Get("assets.root"), "home", colors.textSecondary, [](QueltAssetDrop& drop) { drop.root = true; }});
@@ -236,10 +236,10 @@ std::vector<AssetCarry::Target> AssetCarry::Targets() const {
                          drop.kind = static_cast<int32_t>(kind);
                        }});
   }
-  for (const std::string& path : QueltLibrary::Children("")) {
-    if (QueltLibrary::Same(path, around) || (folder && QueltLibrary::Same(path, carried_.path))) continue;
+  for (const std::string& path : MediaLibrary::Children("")) {
+    if (MediaLibrary::Same(path, around) || (folder && MediaLibrary::Same(path, carried_.path))) continue;
     targets.push_back(
-        {QueltLibrary::Leaf(path), "folder", colors.textSecondary, [path](QueltAssetDrop& drop) { drop.path = path; }});
+        {MediaLibrary::Leaf(path), "folder", colors.textSecondary, [path](QueltAssetDrop& drop) { drop.path = path; }});
   }
   if (!folder) {
     targets.push_back({QueltLoc::Get("assets.newFolder"), "create_new_folder", colors.accent,

@@ -7,11 +7,11 @@ namespace Quelt::UI {
 AssetListing::Wanted AssetListing::Describe(const AssetPlace& place, const std::string& words,
                                             std::optional<QueltObjectKinds::Kind> only) {
   Wanted wanted{true, {}, {}, words};
-  if (only) wanted.types = QueltLibrary::TypesFor(*only);
+  if (only) wanted.types = MediaLibrary::TypesFor(*only);
   if (!words.empty()) return wanted;
   if (place.kind == AssetPlace::AtRoot) wanted.active = only.has_value();
   if (place.kind == AssetPlace::OfType) {
-    wanted.types = QueltLibrary::TypesFor(place.type);
+    wanted.types = MediaLibrary::TypesFor(place.type);
     wanted.folder = "";
   }
   if (place.kind == AssetPlace::InFolder) wanted.folder = place.path;
@@ -40,7 +40,7 @@ Task<> AssetListing::Fetch() {
   Library::LibraryQuery query{.page = page_, .query = wanted_.words};
   if (!wanted_.types.empty()) query.type = wanted_.types[type_];
   if (wanted_.folder) query.folder = wanted_.folder->empty() ? "/" : *wanted_.folder;  // a slash: those in none
-  Reading<Library::LibraryPage> page = co_await QueltLibrary::List(std::move(query));
+  Reading<Library::LibraryPage> page = co_await MediaLibrary::List(std::move(query));
   if (Ended() || serial != serial_) co_return;
   loading_ = false;
   failed_ = !page;
@@ -75,7 +75,7 @@ bool AssetListing::Belongs(const LibraryItem& item) const {
   if (!wanted_.types.empty() && std::ranges::find(wanted_.types, Text::Upper(item.type)) == wanted_.types.end()) {
     return false;
   }
-  return !wanted_.folder || QueltLibrary::Same(*wanted_.folder, item.folder);
+  return !wanted_.folder || MediaLibrary::Same(*wanted_.folder, item.folder);
 }
 
 std::vector<Own<AssetFile>>::iterator AssetListing::Find(int id) {

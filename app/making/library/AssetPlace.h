@@ -1,9 +1,9 @@
 #pragma once
-#include "app/making/library/QueltLibrary.h"
+#include "app/making/library/MediaLibrary.h"
 
 namespace Quelt::UI {
 
-using Library::LibraryItem, Library::QueltLibrary;
+using Library::LibraryItem, Library::MediaLibrary;
 
 // Where one is among one's files: at the top, among those of a kind that are in no folder, or in a folder.
 struct AssetPlace {
@@ -14,7 +14,7 @@ struct AssetPlace {
   static AssetPlace Root() { return {}; }
   static AssetPlace TypeOf(QueltObjectKinds::Kind type) { return {OfType, type, {}}; }
   static AssetPlace At(std::string_view path) {
-    std::string folder = QueltLibrary::Normalize(path);
+    std::string folder = MediaLibrary::Normalize(path);
     return folder.empty() ? Root() : AssetPlace{InFolder, QueltObjectKinds::Kind::Other, std::move(folder)};
   }
 };

@@ -71,11 +71,11 @@ bool AssetUploads::Sending() { return Mine().sending; }
 void AssetUploads::Add(const std::vector<std::string>& paths, const std::string& folder) {
   for (const std::string& path : paths) {
     const std::string name = std::filesystem::path(path).filename().string();
-    const Kind kind = QueltLibrary::Guess(name);
+    const Kind kind = MediaLibrary::Guess(name);
     const uint64_t size = Files::Size(path);
     const char* problem = kind == Kind::Other              ? "assets.unknownKind"
                           : size == 0                      ? "assets.isEmpty"
-                          : size > QueltLibrary::MostBytes ? "assets.isTooLarge"
+                          : size > MediaLibrary::MostBytes ? "assets.isTooLarge"
                                                            : nullptr;
     if (problem) {
       QueltToasts::ShowKeyWith(problem, ToastKind::Error, {name});
@@ -99,8 +99,8 @@ Own<AssetUpload> AssetUploads::Of(const std::string& path, const std::string& fo
   const std::string name = std::filesystem::path(path).filename().string();
   upload->file = {name, path};
   upload->name = name.substr(0, name.rfind('.'));
-  upload->kind = QueltLibrary::Guess(name);
-  upload->folder = QueltLibrary::Normalize(folder);
+  upload->kind = MediaLibrary::Guess(name);
+  upload->folder = MediaLibrary::Normalize(folder);
   return upload;
 }
 
@@ -143,7 +143,7 @@ Task<> AssetUploads::Send() {
     (*Changed)();
     Library::Sending sending{{upload.Get(), [upload = upload.Get()](float done) { upload->progress = done; }},
                              upload->stop.token()};
-    Reading<LibraryItem> made = co_await QueltLibrary::Add(upload->file, upload->name, upload->folder, sending);
+    Reading<LibraryItem> made = co_await MediaLibrary::Add(upload->file, upload->name, upload->folder, sending);
     if (visit != PersonMemory::Visit()) co_return;
     if (made) {
       upload->state = AssetUpload::Finished;

@@ -79,7 +79,7 @@ void QueltMyAssets::BuildChips() {
   add({}, "All", "assets.kind.all", "apps");
   constexpr std::string_view Names[]{"Model", "Image", "Video", "Audio", "Document"};
   for (size_t i = 0; i < std::size(Names); ++i) {
-    const AssetKind& kind = AssetKind::Of(QueltLibrary::Kinds[i]);
+    const AssetKind& kind = AssetKind::Of(MediaLibrary::Kinds[i]);
     add(kind.kind, std::string(Names[i]), kind.chipKey, kind.icon);
   }
 }
@@ -177,7 +177,7 @@ void QueltMyAssets::ShowPath() {
     });
   } else if (place_.kind == AssetPlace::InFolder) {
     std::vector<std::string> above;  // the folder itself is the last
-    for (std::string path = place_.path; !path.empty(); path = QueltLibrary::Parent(path)) above.push_back(path);
+    for (std::string path = place_.path; !path.empty(); path = MediaLibrary::Parent(path)) above.push_back(path);
     std::ranges::reverse(above);
     const size_t count = above.size(), first = count > 3 ? 1 : count, last = count > 3 ? count - 2 : count;
     for (size_t i = 0; i < count; ++i) {
@@ -186,7 +186,7 @@ void QueltMyAssets::ShowPath() {
       if (i == first && i < last) {  // those in the middle share a step
         std::vector<QueltContextMenu::Item> folded;
         for (size_t each = first; each < last; ++each) {
-          folded.push_back(QueltContextMenu::Item::Literal(QueltLibrary::Leaf(above[each]), "folder",
+          folded.push_back(QueltContextMenu::Item::Literal(MediaLibrary::Leaf(above[each]), "folder",
                                                            go(AssetPlace::At(above[each]))));
         }
         Box& more = Step("…", false, {this, [this, folded] {
@@ -197,7 +197,7 @@ void QueltMyAssets::ShowPath() {
         more.node().name = "More";
         continue;
       }
-      drop(Step(QueltLibrary::Leaf(above[i]), i + 1 == count, go(AssetPlace::At(above[i]))),
+      drop(Step(MediaLibrary::Leaf(above[i]), i + 1 == count, go(AssetPlace::At(above[i]))),
            [path = above[i]](QueltAssetDrop& target) { target.path = path; });
     }
   }

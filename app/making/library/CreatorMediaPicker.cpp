@@ -3,7 +3,7 @@
 #include "app/files/downloads/Link.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/library/QueltLibrary.h"
+#include "app/making/library/MediaLibrary.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -12,7 +12,7 @@
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
-using Mine = Library::QueltLibrary;
+using Mine = Library::MediaLibrary;
 using UI::QueltToasts;
 using UI::ToastKind;
 

@@ -15,7 +15,7 @@ void LibraryFolders::Open(const std::string& person) {
   const std::string kept = Settings::Text(key_);
   if (kept.empty()) return;
   Reading<std::vector<std::string>> paths = Record::Read<std::vector<std::string>>(kept);
-  if (!paths) return Log::Warning("[QueltLibrary] Could not read the folders kept on this device: " + paths.why);
+  if (!paths) return Log::Warning("[MediaLibrary] Could not read the folders kept on this device: " + paths.why);
   for (const std::string& each : *paths) {
     const std::string path = Names::Normalize(each);
     if (path.empty() || std::ranges::any_of(own_, [&](const auto& known) { return Names::Same(known, path); }))
@@ -27,7 +27,7 @@ void LibraryFolders::Open(const std::string& person) {
 void LibraryFolders::Save() {
   built_ = false;
   Settings::SetText(key_, Record::Write(own_));
-  if (!Settings::Save()) Log::Warning("[QueltLibrary] Could not keep the folders on this device: the disk refuses it");
+  if (!Settings::Save()) Log::Warning("[MediaLibrary] Could not keep the folders on this device: the disk refuses it");
 }
 
 // ---- what there is

@@ -23,14 +23,14 @@ using Item = QueltContextMenu::Item;
 void QueltMyAssets::Open() { QueltModelBrowser::Open(TabName); }
 
 void QueltMyAssets::OnEnable() {
-  QueltLibrary::Changed->Listen(this, &QueltMyAssets::Stale);
-  QueltLibrary::FileChanged->Listen(listing_.Get(), &AssetListing::Take);
+  MediaLibrary::Changed->Listen(this, &QueltMyAssets::Stale);
+  MediaLibrary::FileChanged->Listen(listing_.Get(), &AssetListing::Take);
   AssetUploads::Changed->Listen(this, &QueltMyAssets::Stale);
   AssetActions::Opened->Listen(
       Action<const std::string&>(this, [this](const std::string& path) { Go(AssetPlace::At(path)); }));
   AssetActions::FolderMoved->Listen(this, &QueltMyAssets::FolderMoved);
   QueltLoc::Changed().Listen(this, &QueltMyAssets::Relabel);
-  QueltLibrary::Refresh();
+  MediaLibrary::Refresh();
   dirty_ = true;
 }
 
@@ -65,7 +65,7 @@ void QueltMyAssets::Search(const std::string& typed) {
 std::string QueltMyAssets::Parent() const { return words_.empty() ? place_.path : ""; }
 
 void QueltMyAssets::Restart() {
-  QueltLibrary::Refresh();
+  MediaLibrary::Refresh();
   scroll_->Stop();
   scroll_->SetPosition({0, 1});
   listing_->Begin(AssetListing::Describe(place_, words_, only_));
@@ -80,8 +80,8 @@ void QueltMyAssets::Relabel() {
 }
 
 void QueltMyAssets::FolderMoved(const std::string& from, const std::string& to) {
-  if (place_.kind != AssetPlace::InFolder || !QueltLibrary::Within(place_.path, from)) return Restart();
-  Go(AssetPlace::At(to.empty() ? QueltLibrary::Parent(from) : QueltLibrary::Moved(place_.path, from, to)));
+  if (place_.kind != AssetPlace::InFolder || !MediaLibrary::Within(place_.path, from)) return Restart();
+  Go(AssetPlace::At(to.empty() ? MediaLibrary::Parent(from) : MediaLibrary::Moved(place_.path, from, to)));
 }
 
 // ---- the cards
@@ -101,15 +101,15 @@ void QueltMyAssets::Present() {
   entries_.clear();
   const bool plain = words_.empty() && !only_;
   if (plain && place_.kind == AssetPlace::AtRoot) {
-    for (Kind kind : QueltLibrary::Kinds) entries_.push_back({.mode = Mode::TypeFolder, .kind = kind});
+    for (Kind kind : MediaLibrary::Kinds) entries_.push_back({.mode = Mode::TypeFolder, .kind = kind});
   }
   if (plain && place_.kind != AssetPlace::OfType) {
-    for (std::string& path : QueltLibrary::Children(place_.path))
+    for (std::string& path : MediaLibrary::Children(place_.path))
       entries_.push_back({.mode = Mode::Folder, .path = std::move(path)});
   }
   for (const auto& upload : AssetUploads::All()) {
     const bool here = place_.kind == AssetPlace::OfType ? upload->folder.empty() && upload->kind == place_.type
-                                                        : QueltLibrary::Same(upload->folder, place_.path);
+                                                        : MediaLibrary::Same(upload->folder, place_.path);
     if (plain && here && upload->state != AssetUpload::Finished)
       entries_.push_back({.mode = Mode::Upload, .kind = upload->kind, .upload = upload});
   }
@@ -190,7 +190,7 @@ void QueltMyAssets::MenuOnSpace(Vector2 point) {
 void QueltMyAssets::UploadFiles() {
   QueltFilePicker::ChooseFiles(Action<const QueltFilePicker::Paths&>(
                                    [folder = place_.path](const auto& paths) { AssetUploads::Add(paths, folder); }),
-                               {}, {}, QueltLibrary::Extensions());
+                               {}, {}, MediaLibrary::Extensions());
 }
 
 // ---- what stands around the cards
@@ -198,7 +198,7 @@ void QueltMyAssets::UploadFiles() {
 std::string QueltMyAssets::Counted() const {
   int count = 0;
   if (!listing_->wanted().active)
-    count = QueltLibrary::IndexReady() ? static_cast<int>(QueltLibrary::Index().size()) : 0;
+    count = MediaLibrary::IndexReady() ? static_cast<int>(MediaLibrary::Index().size()) : 0;
   else if (!listing_->loading() && !listing_->failed())
     count = listing_->total();
   return count < 1 ? "" : AssetCards::CountWords(count, 0);
@@ -207,7 +207,7 @@ std::string QueltMyAssets::Counted() const {
 void QueltMyAssets::ShowFilters() {
   const bool hidden = words_.empty() && !only_ &&
                       (place_.kind == AssetPlace::OfType ||
-                       (place_.kind == AssetPlace::InFolder && QueltLibrary::IndexReady() && entries_.empty()));
+                       (place_.kind == AssetPlace::InFolder && MediaLibrary::IndexReady() && entries_.empty()));
   filters_->SetActive(!hidden);
   for (auto& [kind, chip] : chips_) chip->SetSelected(kind == only_);
 }
@@ -250,7 +250,7 @@ void QueltMyAssets::ShowEmpty() {
 
 void QueltMyAssets::EmptyAction() {
   if (!listing_->failed()) return UploadFiles();
-  QueltLibrary::Refresh(true);
+  MediaLibrary::Refresh(true);
   Restart();
 }
 

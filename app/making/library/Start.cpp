@@ -41,9 +41,9 @@ void StartMakingLibrary(Start& start) {
     QueltModelBrowser::Add(
         {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
     QueltSpawnDock::ShowObjectsMenu = Action<>([] { QueltModelBrowser::Open(); });
-    QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&QueltLibrary::PictureMade));
+    QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&MediaLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {
-      QueltLibrary::Forget();
+      MediaLibrary::Forget();
       QueltPdfLibrary::Forget();
       QueltModelPreview::Close();  // both would stay over the sign-in screen
       Quelt::Creator::CreatorMediaPicker::Close();

@@ -1,6 +1,5 @@
 #include "app/making/panels/CreatorEdit.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -41,8 +40,6 @@ CreatorEdit::Surface Nearest(const Ray& ray, float length, Physics::Filter::Trig
 Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading, 0}) * by; }
 
 }  // namespace
-
-bool CreatorEdit::Editing() { return QueltPointerMode::IsEditing(); }
 
 Vector3 CreatorEdit::Floor(Vector3 at, float above) {
   const Surface floor = Nearest({at + Up * above, -Up}, DownFrom);

@@ -24,7 +24,6 @@ class CreatorEdit {
   // As one thing to undo, once the element is ours; false where somebody keeps it.
   static inline PerRun<std::function<Task<bool>(Ref<RuntimeMadeObject>, Vector3, Quaternion)>> move;
 
-  static bool Editing();
   static Spot Here();                                    // where the person stands and looks
   static Vector3 Floor(Vector3 at, float above = 0.6f);  // below it; people and things without a body don't count
   struct Met {

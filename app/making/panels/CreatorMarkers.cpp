@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorBillboard.h"
 
 namespace Quelt::Creator {
@@ -87,7 +86,6 @@ LineRenderer& CreatorMarkers::Line(Node& parent, Color colour, float width) {
   });
 }
 
-bool CreatorMarkers::Editing() { return QueltPointerMode::IsEditing(); }
 Color CreatorMarkers::Theme(UI::ColorRole role, Color fallback) { return CreatorUI::C(role, fallback); }
 
 }  // namespace Quelt::Creator

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementText.h"
 #include "base/PerRun.h"
@@ -19,10 +20,9 @@ class CreatorMarkers {
   static Node& Ring(Node& parent, float radius, float width, Color colour, int segments = 48);  // flat on the ground
   static LineRenderer& Line(Node& parent, Color colour, float width = 0.08f);  // its points are places in the world
 
-  static bool Editing();
   // Whether what only makers see is drawn. It isn't while somebody edits and one of these lives: then the space looks
   // as it does in play, but goes on waiting.
-  static bool Shown() { return Editing() && away_.Get() == 0; }
+  static bool Shown() { return EditMode::IsOn() && away_.Get() == 0; }
   class Away {
    public:
     Away() { ++away_.Get(); }

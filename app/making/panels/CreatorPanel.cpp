@@ -1,8 +1,8 @@
 #include "app/making/panels/CreatorPanel.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -54,7 +54,7 @@ void CreatorPanel::Close() {
 
 void CreatorPanel::OnFrame() {
   if (!IsOpen()) return;
-  if (!CreatorMarkers::Editing()) return Close();
+  if (!EditMode::IsOn()) return Close();
   Place();
   if (Clock::RealTime() >= nextLook_) Fill();
 }

@@ -50,7 +50,6 @@ class ObjectPanel final : public Component {
   void Fill(Page& page);
   void ShowLock();
   void SortChips();
-  void PaintChips();
   void FitHeight();
   void Rename(const std::string& typed);
   void BeginRename(bool begins);

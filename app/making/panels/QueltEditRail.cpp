@@ -1,7 +1,7 @@
 #include "app/making/panels/QueltEditRail.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/CreatorLauncher.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltSharedHud.h"
 
@@ -72,7 +72,7 @@ void QueltEditRail::Boot() {
                   .icon = "apps",
                   .tip = "creator.tools.tip",
                   .press = &QueltEditRail::ToggleLauncher,
-                  .shown = [] { return CreatorMarkers::Editing() && !Tools().empty(); },
+                  .shown = [] { return EditMode::IsOn() && !Tools().empty(); },
                   .lit = [] { return AnyOpen(Tools(), *toolsCard); },
                   .wrist = {.row = RoomTool::OnWrist::Row::None}});
 }

@@ -1,6 +1,6 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "engine/scene/Scene.h"
 
@@ -25,9 +25,7 @@ std::string_view QueltInspectorTabs::TitleKeyOf(std::string_view id) {
   return {};
 }
 
-RuntimeMadeObject* QueltInspectorTabs::Selected() {
-  return QueltPointerMode::IsEditing() && *chosen ? (*chosen)() : nullptr;
-}
+RuntimeMadeObject* QueltInspectorTabs::Selected() { return EditMode::IsOn() && *chosen ? (*chosen)() : nullptr; }
 
 void QueltInspectorTabs::Open(std::string_view id) {
   if (ObjectPanel::Instance) ObjectPanel::Instance->Open(id);

@@ -26,7 +26,6 @@ class QueltVisibilitySheet final : public Object {
   void LoadApproval();
   void Draw();
   void DrawListing(Node& body);
-  void DrawChoice(Node& body);
   void DrawScenes(Node& body);
   void DrawScene(Node& parent, const Scene& scene);
   void DrawFooter();

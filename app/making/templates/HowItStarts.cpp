@@ -1,6 +1,7 @@
 #include "app/making/templates/HowItStarts.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -35,7 +36,7 @@ void HowItStarts::Build() {
   }));
   Node& body = modal_->body->node();
   Add(body, "start.host", "groups", &HowItStarts::ByHost);
-  if (CreatorEdit::Editing()) {
+  if (EditMode::IsOn()) {
     Add(body, "start.area", "grid_view", &HowItStarts::InArea);
     Add(body, "start.scene", "play_circle", &HowItStarts::WithScene);
   }

@@ -1,4 +1,4 @@
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/scene/Program.h"
@@ -13,7 +13,7 @@ void StartMakingTemplates(Start& start) {
                     .icon = "lightbulb",
                     .tip = "ideas.open.tip",
                     .press = [] { QueltRecipes::IsOpen() ? QueltRecipes::Close() : QueltRecipes::Open(); },
-                    .shown = &CreatorEdit::Editing,
+                    .shown = &EditMode::IsOn,
                     .lit = &QueltRecipes::IsOpen,
                     .wrist = {.row = RoomTool::OnWrist::Row::None}});
   });

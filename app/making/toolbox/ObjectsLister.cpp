@@ -1,13 +1,13 @@
 #include "app/making/toolbox/ObjectsLister.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
@@ -103,7 +103,7 @@ void ObjectsLister::Sift() {
 
 void ObjectsLister::OnFrame() {
   if (!canvas_->enabled()) return;
-  if (!CreatorMarkers::Editing()) return Open(false);
+  if (!EditMode::IsOn()) return Open(false);
   RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
   RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
   const bool marks = !(chosen_ == chosen);

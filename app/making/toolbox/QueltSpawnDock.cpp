@@ -3,11 +3,11 @@
 #include "app/files/pictures/Davinci.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltThumbFill.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/RightEdge.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -99,7 +99,7 @@ void QueltSpawnDock::OnFrame() {
   // A phone has room for one panel: that of the thing that is selected.
   const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) &&
                     !(DeviceManager::IsMobile() && QueltInspectorTabs::Selected());
-  const bool shown = wanted_ && room && CreatorMarkers::Editing() && ToolsGenerator::Instance;
+  const bool shown = wanted_ && room && EditMode::IsOn() && ToolsGenerator::Instance;
   if (shown) RightEdge::Place(*card_, Width);
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);

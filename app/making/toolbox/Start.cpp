@@ -1,5 +1,5 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/making/editing/RightEdge.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -60,7 +60,7 @@ void StartMakingToolbox(Start& start) {
                     .icon = "category",
                     .tip = "objects.tip",
                     .press = &ObjectsLister::Toggle,
-                    .shown = &Quelt::Creator::CreatorMarkers::Editing,
+                    .shown = &EditMode::IsOn,
                     .lit = &ObjectsLister::IsOpen,
                     .wrist = {.row = RoomTool::OnWrist::Row::None}});
     Quelt::Creator::QueltEditRail::Add({.id = "objects",

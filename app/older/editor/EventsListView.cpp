@@ -1,6 +1,6 @@
 #include "app/older/editor/EventsListView.h"
 
-#include "app/older/editor/EventWords.h"
+#include "app/older/editor/OlderEventWords.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "base/Text.h"
 
@@ -38,10 +38,10 @@ void EventsListView::ToggleCollapse(const std::string& group) {
 bool EventsListView::Finds(const QueltEventTrigger& event) const {
   if (search_.empty()) return true;
   std::vector<std::string> words{event.eventName, event.description, event.Group(), event.trigger,
-                                 EventWords::Trigger(event.trigger)};
+                                 OlderEventWords::Trigger(event.trigger)};
   if (!event.targetObjects.empty()) {
     words.push_back(event.targetObjects.front().kind);
-    words.push_back(EventWords::FirstStep(event));
+    words.push_back(OlderEventWords::FirstStep(event));
   }
   return std::ranges::any_of(words, [&](const std::string& word) { return Text::ContainsIgnoringCase(word, search_); });
 }

@@ -1,6 +1,6 @@
 // One step in the form of an event.
 #include "app/interface/kit/QueltThemed.h"
-#include "app/older/editor/EventWords.h"
+#include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -82,7 +82,7 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
   int chosen = -1;
   for (const std::string_view kind : kinds) {
     if (Text::EqualIgnoringCase(kind, step.kind)) chosen = static_cast<int>(words.size());
-    words.push_back(EventWords::Step(step.isEvent, kind));
+    words.push_back(OlderEventWords::Step(step.isEvent, kind));
   }
   DropDown& kind = CreatorUI::Dropdown(card, words, chosen,
                                        {&form, [change, kinds](int row) {

@@ -4,7 +4,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
-#include "app/older/editor/EventWords.h"
+#include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/events/LegacyEvents.h"
 #include "base/Random.h"
@@ -118,7 +118,7 @@ void QueltTriggerEventsUiManager::ShowFields() {
                          {this, [this](const std::string& id) { draft_.mainObject = id; }});
   const auto triggers = NamesOf<QueltTriggersType>();
   std::vector<std::string> words;
-  for (const std::string_view name : triggers) words.push_back(EventWords::Trigger(name));
+  for (const std::string_view name : triggers) words.push_back(OlderEventWords::Trigger(name));
   const auto now = draft_.queltTrigger();
   DropDown& when = CreatorUI::Dropdown(
       CreatorUI::LabelledRow(page, "events.older.when", Caption), words, now ? static_cast<int>(*now) : -1,

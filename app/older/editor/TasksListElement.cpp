@@ -3,7 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/older/editor/EventWords.h"
+#include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 #include "app/older/events/QueltEventsScenarios.h"
@@ -66,8 +66,8 @@ void TasksListElement::SetData(const QueltEventTrigger& event, int number) {
   Say(number_, std::to_string(number));
   Say(taskName_, event.eventName);
   Say(description_, event.description);
-  Say(trigger_, EventWords::Trigger(event.trigger));
-  Say(action_, EventWords::FirstStep(event));
+  Say(trigger_, OlderEventWords::Trigger(event.trigger));
+  Say(action_, OlderEventWords::FirstStep(event));
   UpdatePlayStopButton(event.isStarted);
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/blocks/world/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/older/events/EventRunner.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
@@ -98,7 +98,7 @@ void EventTriggers::OnFrame() {
     Sync();
   }
   if (armed_.empty() || *UI::QueltLoadingCover::IsShowing) return;
-  const bool edits = CreatorEdit::Editing();  // then one isn't there for events, but what others play goes on
+  const bool edits = EditMode::IsOn();  // then one isn't there for events, but what others play goes on
   // Some in each frame, so that each has its turn in time.
   const auto share = static_cast<size_t>(std::ceil(static_cast<double>(armed_.size()) * Clock::Delta() / Every));
   for (size_t left = std::min(share, armed_.size()); left > 0; --left) {

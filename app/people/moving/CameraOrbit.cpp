@@ -1,5 +1,6 @@
 #include "app/people/moving/CameraOrbit.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -134,7 +135,7 @@ bool CameraOrbit::DragsFromRoom() {
   if (!mouse) return false;
   if (mouse->WentDown(Mouse::RightButton)) {
     // While somebody looks at a thing from all sides, that turns the camera.
-    const bool ours = !QueltPointerMode::IsEditing() || !QueltMoveLock::Held();
+    const bool ours = !EditMode::IsOn() || !QueltMoveLock::Held();
     dragFromRoom_ =
         ours && !QueltPointerMode::IsHeld() && !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
   }

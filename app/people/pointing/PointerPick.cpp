@@ -1,6 +1,6 @@
 // What lies under the pointer, and what a short click or tap landed on.
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -67,7 +67,7 @@ void QueltInteractable::ReadClick() {
   now.clicked = nullptr;
   const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr;
   const Mouse* mouse = Mouse::Current();
-  if (now.blocked || QueltPointerMode::IsEditing() || DeviceManager::IsHeadset() || (!finger && !mouse)) {
+  if (now.blocked || EditMode::IsOn() || DeviceManager::IsHeadset() || (!finger && !mouse)) {
     now.downCounts = false;
     return;
   }

@@ -1,6 +1,6 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -23,8 +23,7 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Physics::Hit hit;
   static const uint32_t things =
       Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
-  if (!camera || QueltPointerMode::IsEditing() || Blocked() ||
-      !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
+  if (!camera || EditMode::IsOn() || Blocked() || !Physics::Cast(camera->Through(pixel), hit, Reach, {things}))
     return false;
   Node* thing = ClickableThing(&hit.collider->node());
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);

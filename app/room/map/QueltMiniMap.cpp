@@ -1,11 +1,11 @@
 #include "app/room/map/QueltMiniMap.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
@@ -130,8 +130,7 @@ void QueltMiniMap::Fold() {
 
 // Whoever edits the space has a larger map, and panels have its place.
 bool QueltMiniMap::Seen() const {
-  return QueltSharedHud::IsShown() && !QueltPointerMode::IsEditing() && !QueltOnePanel::AnyOpen() &&
-         !DeviceManager::IsHeadset();
+  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
 }
 
 void QueltMiniMap::OnLateFrame() {

@@ -1,5 +1,6 @@
 #include "app/room/places/CameraCloseView.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltOverlay.h"
@@ -21,7 +22,7 @@ void CameraCloseView::OnStart() {
                                  .area = {this, &CameraCloseView::Area},
                                  .canGrow = {this,
                                              [](bool& can) {
-                                               can = !QueltPointerMode::IsEditing() && !DeviceManager::IsHeadset() &&
+                                               can = !EditMode::IsOn() && !DeviceManager::IsHeadset() &&
                                                      std::ranges::none_of(Instances.Get(), [](const auto& one) {
                                                        return one && one->viewing();
                                                      });
@@ -93,5 +94,5 @@ void CameraCloseView::OnFrame() {
   if (!viewing()) return;
   const bool escape = Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen();
   // Somebody may have moved the person away meanwhile.
-  if (escape || QueltPointerMode::IsEditing() || !QueltReach::Within(node().position(), DetectionRadius + 1)) Stop();
+  if (escape || EditMode::IsOn() || !QueltReach::Within(node().position(), DetectionRadius + 1)) Stop();
 }

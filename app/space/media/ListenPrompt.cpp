@@ -1,6 +1,6 @@
 #include "app/space/media/ListenPrompt.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/space/elements/QueltUsable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -26,8 +26,7 @@ void ListenPrompt::OnStart() {
     made.targetArea = {
         this, [this](Bounds& area) { area = {node().position() - One * 0.1f, node().position() + One * 0.1f}; }};
     made.available = {this, [this](bool& may) {
-                        may = !QueltPointerMode::IsEditing() &&
-                              QueltUsable::Allowed(node().Get<RuntimeMadeObject>()->objectApiID);
+                        may = !EditMode::IsOn() && QueltUsable::Allowed(node().Get<RuntimeMadeObject>()->objectApiID);
                       }};
     made.Interacted.Listen(this, &ListenPrompt::Toggle);
   });

@@ -1,8 +1,8 @@
 #include "app/space/media/PdfControls.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -62,7 +62,7 @@ PdfControls& PdfControls::Build(QueltPdfBoard& board) {
 void PdfControls::Show(const QueltPdfBoard& board) {
   Place(board);
   bool known = board.Ready() || board.Unavailable();
-  bool turns = board.Count() > 1 && board.Props().buttons && !QueltPointerMode::IsEditing() && board.MayTurn();
+  bool turns = board.Count() > 1 && board.Props().buttons && !EditMode::IsOn() && board.MayTurn();
   back_->node().SetActive(turns);
   next_->node().SetActive(turns);
   back_->SetInteractable(board.Page() > 1);

@@ -1,6 +1,6 @@
 #include "app/space/media/QueltVideoGrow.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -49,7 +49,7 @@ void QueltVideoGrow::Area(Bounds& area) {
   if (auto* screen = node().Below<FilmScreen>()) area = screen->node().Get<MeshRenderer>()->WorldBounds();
 }
 
-bool QueltVideoGrow::CanPressNow() { return !QueltPointerMode::IsEditing() && !FilmWindow::IsOpen(); }
+bool QueltVideoGrow::CanPressNow() { return !EditMode::IsOn() && !FilmWindow::IsOpen(); }
 
 bool QueltVideoGrow::ClickWouldOpen() {
   const float reach = Reach();

@@ -1,6 +1,6 @@
 #include "app/space/physics/QueltReturnHome.h"
 
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/scene/Clock.h"
@@ -31,5 +31,5 @@ void QueltReturnHome::OnFrame() {
   if (std::exchange(wasHeld_, false)) letGoAt_ = now;
   if (letGoAt_ < 0 || now - letGoAt_ < after_) return;
   letGoAt_ = -1;
-  if (!QueltPointerMode::IsEditing() && pose->HasAuthority()) pose->GoHome();
+  if (!EditMode::IsOn() && pose->HasAuthority()) pose->GoHome();
 }

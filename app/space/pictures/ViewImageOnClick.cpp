@@ -1,7 +1,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -71,7 +71,7 @@ void ViewImageOnClick::Grow() {
   LastGrown = this;
 }
 
-bool ViewImageOnClick::CanPressNow() { return !QueltPointerMode::IsEditing() && !ViewImageOnClickManager::IsOpen(); }
+bool ViewImageOnClick::CanPressNow() { return !EditMode::IsOn() && !ViewImageOnClickManager::IsOpen(); }
 
 bool ViewImageOnClick::Within() const {
   return maxClickDistance == 0 || (maxClickDistance > 0 && QueltReach::Within(node().position(), maxClickDistance));

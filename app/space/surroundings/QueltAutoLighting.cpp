@@ -1,8 +1,8 @@
 #include "app/space/surroundings/QueltAutoLighting.h"
 
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Hash.h"
@@ -52,7 +52,7 @@ void QueltAutoLighting::TearDown() {
 
 // Places count in steps of five centimetres, and only while somebody edits.
 uint64_t QueltAutoLighting::Fingerprint() {
-  if (QueltPointerMode::IsEditing()) {
+  if (EditMode::IsOn()) {
     moves_ = 0;
     for (const RuntimeMadeObject* thing : RuntimeMadeObject::All.Get()) {
       const Vector3 at = thing->node().position() * 20, size = thing->node().worldScale() * 20;

@@ -3,10 +3,9 @@
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltCharacterPlate.h"
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/backend/session/UserData.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -34,7 +33,7 @@ constexpr double BodyPatience = 6;                                   // seconds 
 enum Status { Stands, Talks };
 
 // Makers stand still while they edit, but have no quiz or film before them.
-bool IsBusy() { return ScreenBusy::Now() && !QueltPointerMode::IsEditing(); }
+bool IsBusy() { return ScreenBusy::Now() && !EditMode::IsOn(); }
 
 // What one reads of an answer that tells what was done, if somebody sends it as it came.
 std::string Said(const std::string& result) {

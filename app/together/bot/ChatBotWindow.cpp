@@ -1,5 +1,6 @@
 #include "app/together/bot/ChatBotWindow.h"
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -95,7 +96,7 @@ void ChatBotWindow::Show(Shown what) {
   if (all) {
     QueltMoveLock::Hold(this);
     QueltPointerMode::Hold(this);
-    if (!QueltPointerMode::IsEditing()) quiet_->emplace(AboveTheRoom);
+    if (!EditMode::IsOn()) quiet_->emplace(AboveTheRoom);
   } else {
     QueltMoveLock::Drop(this);
     QueltPointerMode::Drop(this);

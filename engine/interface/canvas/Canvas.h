@@ -32,7 +32,6 @@ class Canvas final : public Component {
   Component* camera() const { return camera_.Get(); }
   void SetCamera(Component* camera);
   const View* view() const;  // of its root: none for an overlay, the main camera for the world if none is set
-  float planeDistance() const { return planeDistance_; }
   void SetPlaneDistance(float metres);
   const Scaler& scaler() const { return scaler_; }
   void SetScaler(const Scaler& scaler);
@@ -51,13 +50,13 @@ class Canvas final : public Component {
   Vector2 PixelSize() const;            // of the picture it is drawn into
   float Scale() const;                  // pixels in a unit
 
-  // What it shows, in the order of drawing: visuals, and the nested canvases without an order of their own.
+  // The parts of the canvas, in the order of drawing: visuals, and the nested canvases without an order of their own.
   struct Part {
     Visual* visual;
     Canvas* canvas;
   };
   std::span<const Part> Parts();
-  // Those who keep drawing data compare these with what they have seen.
+  // Versions, for those who keep drawing data: they compare these with the last ones they saw.
   Live<uint32_t> treeVersion{1};   // visuals came, went or changed places
   Live<uint32_t> shadeVersion{1};  // a group's alpha changed
   void Join(Visual& visual);

@@ -5,7 +5,7 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/kit/QueltKit.h"
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -174,7 +174,7 @@ TEST_F(Characters, AHiddenOneIsNotSeenNorInTheWay) {
 TEST_F(Characters, TheLatestPhraseCounts) {
   Furnish(Quiet());
   Enter();
-  const QueltMotion& motion = *Ada().Motion();
+  const CharacterMotion& motion = *Ada().Motion();
   const auto words = [] { return Ada().Body()->Child("SpeechBubble")->Child("Words")->Get<Label>()->text(); };
   auto first = QueltSpeech::Say(*Ada().Body(), {.text = LocText("One"), .seconds = 1});
   EXPECT_TRUE(motion.talking);

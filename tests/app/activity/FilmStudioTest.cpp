@@ -8,7 +8,7 @@
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/stage/PresentStage.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
@@ -70,7 +70,7 @@ struct FilmStudioTest : ElementsTest {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    QueltPointerMode::editing->Add([this] { return editing; });
+    EditMode::editors->Add([this] { return editing; });
     RuntimeMadeObject::WithId("11")->SetElementBlob(R"({"cutscene":)" + film + "}");
     ASSERT_EQ(QueltCutscene::Present().size(), 1u);
     CutsceneEditor::Open(Kept());

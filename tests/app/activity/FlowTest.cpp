@@ -1,7 +1,7 @@
 // What the blocks of all features share: whom an event is about, and how often it counts.
 #include "app/activity/flow/CreatorFlowBlocks.h"
+#include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
-#include "app/activity/flow/ZoneTriggerBase.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "tests/support/app/Blocks.h"
@@ -17,13 +17,13 @@ PerRun<Event<bool>> crossed;
 PerRun<Event<const std::vector<RoomPlayer*>&>> rang;
 PerRun<bool> inside;
 
-class LeavesTrigger final : public ZoneTriggerBase {
+class LeavesTrigger final : public FeatureTrigger {
   void Hook() override { Hear(*crossed, &LeavesTrigger::OnCross); }
   void OnCross(bool in) {
     if (!in) FireCalmly([] { return !*inside; });
   }
 };
-class BellTrigger final : public ZoneTriggerBase {
+class BellTrigger final : public FeatureTrigger {
   void Hook() override { Hear(*rang, &BellTrigger::OnRing); }
   void OnRing(const std::vector<RoomPlayer*>& by) { FireForRoom("bell", ScriptRun::About(by)); }
 };

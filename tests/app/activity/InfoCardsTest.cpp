@@ -4,8 +4,8 @@
 #include "app/backend/session/UserData.h"
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/files/downloads/CacheSystem.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/library/CreatorSounds.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -28,7 +28,7 @@ struct InfoCardsTest : LearnersTest {
   Ref<RuntimeMadeObject> lamp;
   bool editing = false;
   InfoCardsTest() {
-    QueltPointerMode::editing->Add([this] { return editing; });
+    EditMode::editors->Add([this] { return editing; });
     QueltInspectorTabs::chosen = [this] { return editing ? lamp.Get() : nullptr; };
   }
   void Open(const char* properties = "") {

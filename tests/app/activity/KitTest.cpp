@@ -8,7 +8,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/scoring/ScoreEvents.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -232,7 +232,7 @@ TEST_F(InvestigationKit, TheWindowFindsNotesAndKeepsItsPlace) {
 
 TEST_F(InvestigationKit, ItsMakerChoosesToolsCategoriesAndCluesOfScripts) {
   Open(R"({"tools":["calculator"]})");
-  QueltPointerMode::editing->Add([] { return true; });
+  EditMode::editors->Add([] { return true; });
   KitSettingsPanel::Toggle();
   stage.Run(0.5);
   stage.Click("Tool_notebook/Head/Switch");

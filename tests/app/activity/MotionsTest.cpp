@@ -19,7 +19,7 @@ struct MotionsTest : testing::Test {
   Node& model = Dummy{}.Stand(body.AddChild("Avatar"));
   Animator& animator =
       model.Add<Animator>([&](Animator& made) { made.SetBody(Humanoid::Build(model, Dummy::Names())); });
-  QueltMotion& motion = QueltMotion::Of(body);
+  CharacterMotion& motion = CharacterMotion::Of(body);
 
   Vector3 Bone(HumanBone bone) { return animator.Bone(bone)->position(); }
   // Carries it ahead, and watches every joint; answers how far any of them got in one frame, as seen from the body.
@@ -64,10 +64,10 @@ QueltAnimations::Entry EntryOf(std::shared_ptr<const MotionData> data, AnimEntry
 TEST_F(MotionsTest, GoesFromEverythingToEverything) {
   Go(1);
   const Vector3 left = Bone(LeftFoot), right = Bone(RightFoot);
-  motion.SetBase(QueltMotion::Standing, "anim:arms_crossed");
+  motion.SetBase(CharacterMotion::Standing, "anim:arms_crossed");
   EXPECT_LT(Go(1), 0.1f) << "crosses its arms";
   motion.talking = true;
-  motion.SetBase(QueltMotion::Talking, "anim:talk_hands");
+  motion.SetBase(CharacterMotion::Talking, "anim:talk_hands");
   EXPECT_LT(Go(1), 0.1f) << "talks";
   motion.Play("anim:wave", {});
   EXPECT_LT(Go(1), 0.12f) << "waves while it talks";
@@ -79,13 +79,13 @@ TEST_F(MotionsTest, GoesFromEverythingToEverything) {
   EXPECT_LT(Distance(right, Bone(RightFoot)), 0.01f);
 
   const float standing = Local(Hips).y;
-  motion.SetBase(QueltMotion::Standing, "anim:sit_listen");
+  motion.SetBase(CharacterMotion::Standing, "anim:sit_listen");
   EXPECT_LT(Go(3), 0.1f) << "sits down";
   EXPECT_LT(Local(Hips).y, standing * 0.6f);
   motion.Play("anim:wave", {});
   EXPECT_LT(Go(1), 0.12f) << "waves from its seat";
   EXPECT_LT(Local(Hips).y, standing * 0.6f) << "a gesture doesn't lift it from its seat";
-  motion.SetBase(QueltMotion::Standing, "anim:idle_relaxed");
+  motion.SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
   EXPECT_LT(Go(3), 0.1f) << "stands up";
   EXPECT_NEAR(Local(Hips).y, standing, 0.03f);
   motion.Play("anim:wave", {});
@@ -97,7 +97,7 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
   struct Row {
     const char* what;
     AnimEntry entry;
-    QueltMotion::Options options;
+    CharacterMotion::Options options;
     float seconds;  // until it ends; below 0: it never does
   };
   const Row rows[] = {{"once", {}, {}, 2 - 0.25f},
@@ -107,8 +107,8 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
                       {"faster than it may", {}, {.speed = 5}, 1 - 0.25f},
                       {"slower than it may", {.speed = 0.1f}, {}, 8 - 0.25f},
                       {"again and again", {.loop = true}, {}, -1},
-                      {"over before it came", {}, {.start = QueltMotion::Now() - 10}, 0},
-                      {"under way", {.repeat = 3}, {.start = QueltMotion::Now() - 3}, 3 - 0.25f}};
+                      {"over before it came", {}, {.start = CharacterMotion::Now() - 10}, 0},
+                      {"under way", {.repeat = 3}, {.start = CharacterMotion::Now() - 3}, 3 - 0.25f}};
   for (const Row& row : rows) {
     const Own<MotionHandle> handle = motion.Play(EntryOf(Recorded(61), row.entry), row.options);
     float passed = 0;

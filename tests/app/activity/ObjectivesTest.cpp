@@ -5,8 +5,8 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -98,7 +98,7 @@ struct ObjectivesTest : LearnersTest {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    QueltPointerMode::editing->Add([this] { return editing; });
+    EditMode::editors->Add([this] { return editing; });
     const auto hear = [this](auto& event, const char* what) {
       event->Listen(Action<const QueltObjectives::News&>([this, what](const QueltObjectives::News& news) {
         told += what + (news.task ? news.task->id : "") + (news.by ? "@" + std::to_string(news.by) : "") + " ";

@@ -19,7 +19,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-struct MessageOwner : Component, MessageHandler {
+struct MessageOwner : Component, CallableByName {
   std::string told;
   bool OnMessage(std::string_view name) override {
     told += name;

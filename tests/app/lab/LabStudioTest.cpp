@@ -1,9 +1,9 @@
 // Substances and reactions that makers invent: drafts, what is kept, and what goes along with a scene.
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
+#include "app/lab/studio/LabReactionEditor.h"
 #include "app/lab/studio/LabStudio.h"
 #include "app/lab/studio/LabTry.h"
-#include "app/lab/studio/ReactionEditor.h"
 #include "app/lab/studio/SubstanceEditor.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -63,7 +63,7 @@ TEST_F(LabStudioTest, AReactionKeepsWhatTheEditorDoesNotShow) {
                            .uses = {{"hcl", 1}, {"cuso4", 2}, {"naoh", 3}},
                            .makes = {{"nacl", 2}, {"acetate", 1}},
                            .minTemp = 35});
-  const ReactionDef result = Open<ReactionEditor>("QueltLabReaction").Result();
+  const ReactionDef result = Open<LabReactionEditor>("QueltLabReaction").Result();
   EXPECT_EQ(Record::Write(result.uses), R"({"hcl":1.0,"cuso4":2.0,"naoh":3.0})");
   EXPECT_EQ(Record::Write(result.makes), R"({"nacl":2.0,"acetate":1.0})");
   EXPECT_EQ(result.minTemp, 35);

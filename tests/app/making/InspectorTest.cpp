@@ -1,11 +1,10 @@
 // The object panel: a feature's page, and what an object can be made into.
 #include "app/blocks/pages/PageStore.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -73,7 +72,7 @@ struct InspectorTest : ElementsTest {
                                       QueltRecords::Write(object, "bell", Record::ToTree(BellBlock()));
                                       done(true);
                                     }});
-    QueltPointerMode::editing->Add([] { return true; });
+    EditMode::editors->Add([] { return true; });
     QueltInspectorTabs::chosen = [this] { return chosen.Get(); };
   }
   void Open(const char* id, const char* properties = "") {

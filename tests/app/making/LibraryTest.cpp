@@ -19,7 +19,7 @@
 
 using namespace Quelt::Library;
 using namespace Quelt::UI;
-using FileKind = QueltLibrary::Kind;
+using FileKind = MediaLibrary::Kind;
 
 namespace {
 
@@ -52,33 +52,33 @@ struct LibraryTest : testing::Test {
     return {name, path};
   }
   LibraryItem Add(const std::string& name, const std::string& folder = {}) {
-    auto made = Get(QueltLibrary::Add(File(name, name), "", folder));
+    auto made = Get(MediaLibrary::Add(File(name, name), "", folder));
     EXPECT_TRUE(made) << made.why;
     return std::move(made).OrDefault();
   }
   std::vector<std::string> Stored() {  // as the backend has them
     std::vector<std::string> files;
-    for (const LibraryItem& item : Get(QueltLibrary::List({.limit = 100}))->data)
+    for (const LibraryItem& item : Get(MediaLibrary::List({.limit = 100}))->data)
       files.push_back(item.folder + "/" + item.titre);
     std::ranges::sort(files);
     return files;
   }
   void ReadIndex() {
-    QueltLibrary::Refresh(true);
-    ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady(); }));
+    MediaLibrary::Refresh(true);
+    ASSERT_TRUE(SmallWeb::Until(stage, [] { return MediaLibrary::IndexReady(); }));
   }
 };
 
 }  // namespace
 
 TEST(LibraryNamesTest, KindsAndFolders) {
-  EXPECT_EQ(QueltLibrary::Normalize(" a \\ b //c "), "a/b/c");
-  EXPECT_EQ(QueltLibrary::Join("", "/c/"), "c");
-  EXPECT_EQ(QueltLibrary::Parent("a/b/c"), "a/b");
-  EXPECT_EQ(QueltLibrary::Moved("Été/2024/Mer", "ÉTÉ", "Voyages/Été"), "Voyages/Été/2024/Mer");
+  EXPECT_EQ(MediaLibrary::Normalize(" a \\ b //c "), "a/b/c");
+  EXPECT_EQ(MediaLibrary::Join("", "/c/"), "c");
+  EXPECT_EQ(MediaLibrary::Parent("a/b/c"), "a/b");
+  EXPECT_EQ(MediaLibrary::Moved("Été/2024/Mer", "ÉTÉ", "Voyages/Été"), "Voyages/Été/2024/Mer");
   for (auto [path, folder, within] : std::initializer_list<std::tuple<const char*, const char*, bool>>{
            {"Trips/2024", "trips", true}, {"Trips2", "Trips", false}, {"Trips", "", true}, {"", "Trips", false}}) {
-    EXPECT_EQ(QueltLibrary::Within(path, folder), within) << path << " in " << folder;
+    EXPECT_EQ(MediaLibrary::Within(path, folder), within) << path << " in " << folder;
   }
   for (auto [name, kind, mime] : std::initializer_list<std::tuple<const char*, FileKind, const char*>>{
            {"a.b.JPEG", FileKind::Image, "image/jpeg"},
@@ -88,37 +88,37 @@ TEST(LibraryNamesTest, KindsAndFolders) {
            {"a.gltf", FileKind::Other, "application/pdf"},
            {"صورة.glb", FileKind::Model, "model/gltf-binary"},
            {"png", FileKind::Other, "application/pdf"}}) {
-    EXPECT_EQ(QueltLibrary::Guess(name), kind) << name;
-    EXPECT_EQ(QueltLibrary::Mime(kind, name), mime) << name;
+    EXPECT_EQ(MediaLibrary::Guess(name), kind) << name;
+    EXPECT_EQ(MediaLibrary::Mime(kind, name), mime) << name;
   }
-  EXPECT_EQ(QueltLibrary::KindOf(" son "), FileKind::Audio);
-  EXPECT_EQ(QueltLibrary::KindOf("DATA"), FileKind::Other);
+  EXPECT_EQ(MediaLibrary::KindOf(" son "), FileKind::Audio);
+  EXPECT_EQ(MediaLibrary::KindOf("DATA"), FileKind::Other);
 }
 
 TEST_F(LibraryTest, AnUploadWhoseAnswerWasLostIsStoredOnce) {
   const FileToSend file = File("Été à la mer.png");
   for (auto mood : {MoodyService::Half, MoodyService::Portal, MoodyService::Dropped}) {
     service.When("/libraries", mood, 1);
-    EXPECT_FALSE(Get(QueltLibrary::Add(file, "", "Trips")));
+    EXPECT_FALSE(Get(MediaLibrary::Add(file, "", "Trips")));
   }
-  const auto again = Get(QueltLibrary::Add(file, "", "Trips"));
+  const auto again = Get(MediaLibrary::Add(file, "", "Trips"));
   ASSERT_TRUE(again) << again.why;
   EXPECT_EQ(Stored(), std::vector<std::string>{"Trips/Été à la mer"});
   EXPECT_TRUE(SmallWeb::Until(stage, [&] { return CacheSystem::Instance->doesModelExist(again->fichier); }));
 
   // Whoever wants a second one gets it.
-  ASSERT_TRUE(Get(QueltLibrary::Add(file, "", "Trips")));
+  ASSERT_TRUE(Get(MediaLibrary::Add(file, "", "Trips")));
   EXPECT_EQ(Stored().size(), 2u);
-  EXPECT_FALSE(Get(QueltLibrary::Add(File("empty.png", ""), "", "")));
+  EXPECT_FALSE(Get(MediaLibrary::Add(File("empty.png", ""), "", "")));
 }
 
 TEST_F(LibraryTest, TheNextPersonSeesNothingOfTheOneBefore) {
   Add("hers.png", "Private");
-  QueltLibrary::MakeFolder("", "Empty");
+  MediaLibrary::MakeFolder("", "Empty");
   service.When("/libraries", MoodyService::Silent);
   const FileToSend late = File("late.png");
-  auto sending = QueltLibrary::Add(late, "", "");
-  QueltLibrary::Refresh(true);
+  auto sending = MediaLibrary::Add(late, "", "");
+  MediaLibrary::Refresh(true);
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return service.Asked("/libraries") >= 3; }));
   QueltModelPreview::Open({.title = "hers", .kind = FileKind::Light});
   Quelt::Creator::CreatorMediaPicker::Pick("IMG", {});
@@ -129,14 +129,14 @@ TEST_F(LibraryTest, TheNextPersonSeesNothingOfTheOneBefore) {
   service.When("/libraries", MoodyService::Well);
   EXPECT_FALSE(Get(std::move(sending)));
   ReadIndex();
-  EXPECT_TRUE(QueltLibrary::Index().empty());
-  EXPECT_TRUE(QueltLibrary::Folders().empty());
+  EXPECT_TRUE(MediaLibrary::Index().empty());
+  EXPECT_TRUE(MediaLibrary::Folders().empty());
 
   SignOut();
   SignIn("ada");
   ReadIndex();
-  EXPECT_EQ(QueltLibrary::Folders(), (std::vector<std::string>{"Empty", "Private"}));
-  ASSERT_TRUE(Get(QueltLibrary::Add(late, "", "")));
+  EXPECT_EQ(MediaLibrary::Folders(), (std::vector<std::string>{"Empty", "Private"}));
+  ASSERT_TRUE(Get(MediaLibrary::Add(late, "", "")));
   EXPECT_EQ(Stored(), (std::vector<std::string>{"/late", "Private/hers"}));
 }
 
@@ -145,35 +145,35 @@ TEST_F(LibraryTest, AFolderMovesWithAllThatIsInIt) {
   LibraryItem renamed = Add("b.png", "Trips");
   // Somebody else gives it a name while it is known here by its old one.
   const LibraryItem old = renamed;
-  ASSERT_TRUE(Get(QueltLibrary::Update(renamed, {.title = "New name"})));
-  ASSERT_TRUE(Get(QueltLibrary::Update(old, {.folder = "trips"})));
+  ASSERT_TRUE(Get(MediaLibrary::Update(renamed, {.title = "New name"})));
+  ASSERT_TRUE(Get(MediaLibrary::Update(old, {.folder = "trips"})));
   std::vector<std::pair<int, int>> steps;
-  EXPECT_EQ(Get(QueltLibrary::MoveFolder("Trips", "Old/Trips",
+  EXPECT_EQ(Get(MediaLibrary::MoveFolder("Trips", "Old/Trips",
                                          [&steps](int done, int total) { steps.emplace_back(done, total); })),
             0);
   EXPECT_EQ(steps, (std::vector<std::pair<int, int>>{{1, 3}, {2, 3}, {3, 3}}));
   EXPECT_EQ(Stored(), (std::vector<std::string>{"Old/Trips/2024/a", "Old/Trips/New name", "Old/Trips/a", "Tripsy/a"}));
-  EXPECT_EQ(QueltLibrary::Children(""), (std::vector<std::string>{"Old", "Tripsy"}));
-  EXPECT_EQ(QueltLibrary::CountWithin("old"), 3);
+  EXPECT_EQ(MediaLibrary::Children(""), (std::vector<std::string>{"Old", "Tripsy"}));
+  EXPECT_EQ(MediaLibrary::CountWithin("old"), 3);
 
   // A folder that was taken apart is gone; one that its last file leaves stays.
-  EXPECT_EQ(Get(QueltLibrary::MoveFolder("Old", std::nullopt)), 0);
-  EXPECT_EQ(QueltLibrary::CountLoose(FileKind::Image), 3);
-  ASSERT_TRUE(Get(QueltLibrary::Delete(QueltLibrary::Index().back())));
-  EXPECT_EQ(QueltLibrary::Folders().size(), 1u);
-  EXPECT_EQ(QueltLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
+  EXPECT_EQ(Get(MediaLibrary::MoveFolder("Old", std::nullopt)), 0);
+  EXPECT_EQ(MediaLibrary::CountLoose(FileKind::Image), 3);
+  ASSERT_TRUE(Get(MediaLibrary::Delete(MediaLibrary::Index().back())));
+  EXPECT_EQ(MediaLibrary::Folders().size(), 1u);
+  EXPECT_EQ(MediaLibrary::MakeFolder("", " Quelt "), "");  // features keep files of their own below that one
 }
 
 TEST_F(LibraryTest, AMoveEndsWithWhoBeganIt) {
   for (const char* name : {"a.png", "b.png", "c.png"}) Add(name, "Trips");
   int moved = 0;
-  auto moving = QueltLibrary::MoveFolder("Trips", "Old", [&moved](int done, int) { moved = done; });
+  auto moving = MediaLibrary::MoveFolder("Trips", "Old", [&moved](int done, int) { moved = done; });
   ASSERT_TRUE(SmallWeb::Until(stage, [&] { return moved == 1; }));
   SignOut();
   SignIn("bob");
   EXPECT_EQ(Get(std::move(moving)), -1);
   EXPECT_TRUE(Stored().empty());
-  EXPECT_TRUE(QueltLibrary::Folders().empty());
+  EXPECT_TRUE(MediaLibrary::Folders().empty());
   SignOut();
   SignIn("ada");
   const auto files = Stored();  // each in one of the two folders
@@ -206,10 +206,10 @@ TEST(LibraryIndexTest, ReadsAllPagesAndShowsNoInternalFiles) {
   Online::Use({web.Link("")});
   Stage stage(StartQuelt);
   UserData::Instance->id = "7";
-  QueltLibrary::Refresh();
-  ASSERT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady(); }));
-  EXPECT_EQ(QueltLibrary::Index().size(), 1200u - 24);
-  EXPECT_EQ(QueltLibrary::Folders(), std::vector<std::string>{"Mine"});
+  MediaLibrary::Refresh();
+  ASSERT_TRUE(SmallWeb::Until(stage, [] { return MediaLibrary::IndexReady(); }));
+  EXPECT_EQ(MediaLibrary::Index().size(), 1200u - 24);
+  EXPECT_EQ(MediaLibrary::Folders(), std::vector<std::string>{"Mine"});
 }
 
 // ---- the page
@@ -225,7 +225,7 @@ struct MyFilesTest : LibraryTest {
     return page;
   }
   void Settle() {
-    EXPECT_TRUE(SmallWeb::Until(stage, [] { return QueltLibrary::IndexReady() && !AssetUploads::Sending(); }));
+    EXPECT_TRUE(SmallWeb::Until(stage, [] { return MediaLibrary::IndexReady() && !AssetUploads::Sending(); }));
   }
   // In any order: a file moves to the front once it has been copied to this device.
   bool Shows(const std::string& cards) {
@@ -278,7 +278,7 @@ struct MyFilesTest : LibraryTest {
 TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
   Add("Été.png", "A/B/C/D");
   Add("loose.mp3");
-  QueltLibrary::MakeFolder("A/B", "empty");
+  MediaLibrary::MakeFolder("A/B", "empty");
   QueltMyAssets& page = Open();
   EXPECT_TRUE(
       Shows("Models (Empty), Pictures (Empty), Films (Empty), Sounds (1 file), Documents (Empty), A (1 folder)"))
@@ -413,7 +413,7 @@ TEST_F(MyFilesTest, WhatTheMenusDo) {
   stage.Run(0.5);
   Settle();
   EXPECT_TRUE(Shows("")) << Cards();
-  EXPECT_TRUE(QueltLibrary::Exists("Trips"));
+  EXPECT_TRUE(MediaLibrary::Exists("Trips"));
 
   for (auto [name, problem] : std::initializer_list<std::pair<const char*, const char*>>{
            {" ", "assets.error.nameEmpty"}, {"a/b", "assets.error.nameSlash"}, {"new", ""}}) {

@@ -4,7 +4,7 @@
 #include "app/blocks/language/VariablesManager.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/cover/RoomOpening.h"
-#include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRoom.h"
@@ -207,7 +207,7 @@ TEST_F(OlderEvents, ThingsMeetOnceWhoeverDecides) {
   Manager::Start(Manager::Create(event));
   stage.Run(0.5);
   EXPECT_EQ(points->Int(), 0);
-  QueltPointerMode::editing->Add([] { return true; });
+  EditMode::editors->Add([] { return true; });
   roll(true);
   EXPECT_EQ(points->Int(), 1);
 

@@ -17,7 +17,8 @@ constexpr Color Wall{0.262f, 0.337f, 0.416f, 1}, Floor{0.314f, 0.392f, 0.474f, 1
 constexpr float FloorShare = 0.68f;  // of the height
 constexpr std::array<std::string_view, 3> Bases{"characters.preview.standing", "characters.preview.walking",
                                                 "characters.preview.talking"};
-constexpr QueltMotion::Slot Slots[] = {QueltMotion::Standing, QueltMotion::Walking, QueltMotion::Talking};
+constexpr CharacterMotion::Slot Slots[] = {CharacterMotion::Standing, CharacterMotion::Walking,
+                                           CharacterMotion::Talking};
 
 void AddBand(Node& place, const char* name, Color colour, float from, float to) {
   Image& band = Factory::Rect(place, name).node().Add<Image>([&](Image& made) {
@@ -115,13 +116,13 @@ void CharacterStage::Fit() {
 
 // ---- what it does
 
-void CharacterStage::ShowBase(QueltMotion::Slot slot) {
+void CharacterStage::ShowBase(CharacterMotion::Slot slot) {
   for (size_t i = 0; i < Bases.size(); ++i) bases_[i]->SetSelected(Slots[i] == slot);
   preview_->ShowBase(slot);
 }
 
 void CharacterStage::Play(const std::string& motion) {
-  ShowBase(QueltMotion::Standing);
+  ShowBase(CharacterMotion::Standing);
   preview_->Play(motion);
 }
 
@@ -131,7 +132,7 @@ Task<> CharacterStage::Say(CharacterPhrase phrase, size_t variant, std::string l
   const int number = ++said_;
   const PhraseVariant& said = phrase.variants[variant];
   const std::string words = said.text.Get(language);
-  ShowBase(QueltMotion::Standing);
+  ShowBase(CharacterMotion::Standing);
   words_->SetText(words.empty() ? QueltLoc::Get("characters.phrases.noWords") : words);
   bubble_->node().SetActive(true);
   const float seconds = co_await QueltSpeech::Say(preview_->Body(), {.text = said.text,

@@ -10,7 +10,7 @@ class CharacterStage final : public Object {
  public:
   explicit CharacterStage(Node& place);
   void Show(const CharacterDef& character);  // changes only what is another one now
-  void ShowBase(QueltMotion::Slot slot);
+  void ShowBase(CharacterMotion::Slot slot);
   void Play(const std::string& motion);
   Task<> Say(CharacterPhrase phrase, size_t variant, std::string language);
 

@@ -9,10 +9,10 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 const std::array<MotionsPage::Slot, 4> MotionsPage::Slots{
-    {{"standing", "standing", &CharacterAnimations::standing, QueltMotion::Standing},
-     {"walking", "walking", &CharacterAnimations::walking, QueltMotion::Walking},
-     {"running", "walking", &CharacterAnimations::running, QueltMotion::Running},
-     {"talking", "talking", &CharacterAnimations::talking, QueltMotion::Talking}}};
+    {{"standing", "standing", &CharacterAnimations::standing, CharacterMotion::Standing},
+     {"walking", "walking", &CharacterAnimations::walking, CharacterMotion::Walking},
+     {"running", "walking", &CharacterAnimations::running, CharacterMotion::Running},
+     {"talking", "talking", &CharacterAnimations::talking, CharacterMotion::Talking}}};
 
 namespace {
 

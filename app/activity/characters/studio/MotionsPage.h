@@ -13,7 +13,7 @@ class MotionsPage final : public CharacterPage {
   struct Slot {
     const char *id, *category;
     std::string CharacterAnimations::* motion;
-    QueltMotion::Slot shows;
+    CharacterMotion::Slot shows;
   };
   static const std::array<Slot, 4> Slots;
   const CharacterAnimations& motions() const { return studio_->character().animations; }

@@ -9,13 +9,13 @@
 #include "app/activity/present/studio/CutsceneTimeline.h"
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
@@ -50,7 +50,7 @@ void CutsceneEditor::Close() {
   if (!IsOpen()) return;
   const bool back = instance_->panelWasOpen_;
   instance_->Leave();
-  if (back && CreatorEdit::Editing()) QueltEditRail::OpenTool(PresentPanel::Tool);
+  if (back && EditMode::IsOn()) QueltEditRail::OpenTool(PresentPanel::Tool);
 }
 
 void CutsceneEditor::LeaveFor(const std::string& tool) {
@@ -79,7 +79,7 @@ void CutsceneEditor::Leave() {
 
 void CutsceneEditor::OnFrame() {
   if (!window_) return;
-  if (!CreatorEdit::Editing() || !cutscene_) return playsHere_ ? Leave() : Close();
+  if (!EditMode::IsOn() || !cutscene_) return playsHere_ ? Leave() : Close();
   if (playsHere_) return;
   draft_->Work();
   if (window_->stage().height() != stageHeight_) Fit();
@@ -270,7 +270,7 @@ void CutsceneEditor::PlayHere() {
 
 void CutsceneEditor::ComeBack() {
   if (!std::exchange(playsHere_, false)) return;
-  if (!CreatorEdit::Editing() || !cutscene_) return playsHere_ ? Leave() : Close();
+  if (!EditMode::IsOn() || !cutscene_) return playsHere_ ? Leave() : Close();
   preview_->node().SetActive(true);
   window_->Show(true);
 }

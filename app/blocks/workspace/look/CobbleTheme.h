@@ -10,7 +10,6 @@ struct CobbleTheme {
   static Color WorkspaceDot() { return Mix(P().surfaceSunken, P().borderStrong, 0.72f); }
   static Color TextPrimary() { return P().textPrimary; }
   static Color TextOnField() { return P().background; }
-  static Color HintOnField() { return Color::Hex(0x5F6E7C); }  // the theme's own can't be read on white
   static Color Accent() { return P().accent; }
   static Color CommentBg() { return Mix(P().surface, P().warning, 0.14f); }
   static Color CommentBorder() { return Mix(P().border, P().warning, 0.45f); }

@@ -10,8 +10,8 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "base/Log.h"
@@ -52,7 +52,7 @@ Task<Json> QueltMcpPlayTest::Run(Json steps, How how) {
   if (RoomName().empty()) co_return refuse("The scene is not open.");
   // Quizzes are played with their right answers, and the results count.
   if (!MayEdit()) co_return refuse("Only someone who may edit the scene can have it played.");
-  if (CreatorEdit::Editing())
+  if (EditMode::IsOn())
     co_return refuse(
         "The person is editing the scene: objectives only count outside edit mode. "
         "Ask them to press Done first.");
@@ -108,7 +108,7 @@ Task<QueltMcpPlayTest::Outcome> QueltMcpPlayTest::Try(std::string kind, Json ste
 
 std::string QueltMcpPlayTest::WhyOver() {
   if (RoomName() != run_->room) return "The person left the scene.";
-  if (CreatorEdit::Editing()) return "The person has begun to edit the scene.";
+  if (EditMode::IsOn()) return "The person has begun to edit the scene.";
   if (run_->mayGoOn && !run_->mayGoOn()) return "Somebody has stopped the agents here.";
   return "";
 }

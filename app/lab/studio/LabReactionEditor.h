@@ -10,7 +10,7 @@ namespace Quelt::Interactables {
 
 // The controls with which one sets what happens when two substances meet. They fill the node that it sits on. What a
 // reaction has beyond two substances and one product stays as it is.
-class ReactionEditor final : public Component {
+class LabReactionEditor final : public Component {
  public:
   ReactionDef draft;
   Event<> Saved;

@@ -1,4 +1,4 @@
-#include "app/activity/motions/QueltMotion.h"
+#include "app/activity/motions/CharacterMotion.h"
 
 #include "app/network/Multiplayer.h"
 #include "base/PerRun.h"
@@ -14,15 +14,15 @@ constexpr float Fade = 0.25f;
 // Asks the character whose body it is.
 struct OfCharacter final : BodyMotion {
   struct Mine final : Memory {
-    Ref<QueltMotion> motion;
+    Ref<CharacterMotion> motion;
   };
   std::unique_ptr<Memory> Begin(const Animator& animator) const override {
     auto mine = std::make_unique<Mine>();
-    mine->motion = animator.node().Above<QueltMotion>();
+    mine->motion = animator.node().Above<CharacterMotion>();
     return mine;
   }
   HumanPose At(const Moment& now, Memory* memory) const override {
-    QueltMotion* motion = static_cast<Mine*>(memory)->motion.Get();
+    CharacterMotion* motion = static_cast<Mine*>(memory)->motion.Get();
     return motion ? motion->Pose(now) : HumanPose();
   }
 };
@@ -42,9 +42,9 @@ void MotionHandle::Stop() {
   if (owner_) owner_->End(*this, false);
 }
 
-double QueltMotion::Now() { return Multiplayer::Client().Seconds(); }
+double CharacterMotion::Now() { return Multiplayer::Client().Seconds(); }
 
-void QueltMotion::OnCreate() {
+void CharacterMotion::OnCreate() {
   if (auto* animator = node().Below<Animator>()) animator->SetPlan(Plan());
   for (int slot = Standing; slot <= Talking; ++slot) {
     const std::string& motion = bases_[static_cast<size_t>(slot)];
@@ -52,17 +52,17 @@ void QueltMotion::OnCreate() {
   }
 }
 
-void QueltMotion::SetBase(Slot slot, const std::string& motion) {
+void CharacterMotion::SetBase(Slot slot, const std::string& motion) {
   if (std::exchange(bases_[slot], motion) != motion) Load(slot, motion).Forget();
 }
 
 // What can't be had leaves the body as it was.
-Task<> QueltMotion::Load(Slot slot, std::string motion) {
+Task<> CharacterMotion::Load(Slot slot, std::string motion) {
   const auto piece = co_await MotionPiece::Load(co_await QueltAnimations::Resolve(motion));
   if (!Ended() && piece && bases_[slot] == motion) mix_->bases[slot] = piece;
 }
 
-Own<MotionHandle> QueltMotion::Play(const std::string& motion, Options options) {
+Own<MotionHandle> CharacterMotion::Play(const std::string& motion, Options options) {
   StopGesture();
   auto handle = Make<MotionHandle>();
   handle->id = QueltAnimations::Bare(motion);
@@ -72,7 +72,7 @@ Own<MotionHandle> QueltMotion::Play(const std::string& motion, Options options) 
   return handle;
 }
 
-Own<MotionHandle> QueltMotion::Play(QueltAnimations::Entry entry, Options options) {
+Own<MotionHandle> CharacterMotion::Play(QueltAnimations::Entry entry, Options options) {
   StopGesture();
   auto handle = Make<MotionHandle>();
   if (!entry) return handle;
@@ -83,7 +83,8 @@ Own<MotionHandle> QueltMotion::Play(QueltAnimations::Entry entry, Options option
   return handle;
 }
 
-Task<> QueltMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry, Options options) {
+Task<> CharacterMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry,
+                              Options options) {
   constexpr double TooLate = 1;  // seconds, for what just answers the moment
   const double asked = Clock::RealTime();
   if (!entry) entry = co_await QueltAnimations::Resolve(motion);
@@ -102,7 +103,7 @@ Task<> QueltMotion::Begin(Own<MotionHandle> handle, std::string motion, QueltAni
   handle->playing_ = true;
 }
 
-void QueltMotion::End(MotionHandle& handle, bool completed) {
+void CharacterMotion::End(MotionHandle& handle, bool completed) {
   if (handle.finished_.task().Done()) return;
   if (*current_ == &handle) {
     current_ = nullptr;
@@ -112,26 +113,26 @@ void QueltMotion::End(MotionHandle& handle, bool completed) {
   handle.finished_.Complete(completed);
 }
 
-void QueltMotion::StopGesture() {
+void CharacterMotion::StopGesture() {
   if (const Own<MotionHandle> handle = *current_) End(*handle, false);
 }
 
-bool QueltMotion::IsPlaying(std::string_view motion) const {
+bool CharacterMotion::IsPlaying(std::string_view motion) const {
   return Plays() && (*current_)->id == QueltAnimations::Bare(motion);
 }
 
-float QueltMotion::GesturePlayed() const {
+float CharacterMotion::GesturePlayed() const {
   if (!Plays()) return -1;
   const MotionPiece& piece = *mix_->gesture.piece;
   return std::max(mix_->gesture.time - piece.start, 0.0f) +
          std::max(piece.end - piece.start, 0.01f) * static_cast<float>(laps_);
 }
 
-void QueltMotion::Seek(float time) {
+void CharacterMotion::Seek(float time) {
   if (Plays()) mix_->gesture.time = std::clamp(time, mix_->gesture.piece->start, mix_->gesture.piece->end);
 }
 
-void QueltMotion::OnFrame() {
+void CharacterMotion::OnFrame() {
   if (!Plays()) return;
   MotionMix::Playing& gesture = mix_->gesture;
   const MotionPiece& piece = *gesture.piece;
@@ -147,7 +148,7 @@ void QueltMotion::OnFrame() {
   }
 }
 
-HumanPose QueltMotion::Pose(const BodyMotion::Moment& now) {
+HumanPose CharacterMotion::Pose(const BodyMotion::Moment& now) {
   mix_->speed = std::max(speed, 0.0f);
   mix_->walkPace = walkPace;
   mix_->runPace = runPace;

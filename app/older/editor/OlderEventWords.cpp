@@ -1,4 +1,4 @@
-#include "app/older/editor/EventWords.h"
+#include "app/older/editor/OlderEventWords.h"
 
 #include "app/activity/animations/AnimationSystem.h"
 #include "app/activity/counters/CounterVariable.h"
@@ -45,13 +45,13 @@ Keep FilterOf(bool isEvent, std::string_view kind) {
 
 }  // namespace
 
-std::string EventWords::Trigger(std::string_view name) { return Words("trigger", name); }
+std::string OlderEventWords::Trigger(std::string_view name) { return Words("trigger", name); }
 
-std::string EventWords::Step(bool isEvent, std::string_view kind) {
+std::string OlderEventWords::Step(bool isEvent, std::string_view kind) {
   return Words(isEvent ? "effect" : "condition", kind);
 }
 
-std::string EventWords::FirstStep(const QueltEventTrigger& event) {
+std::string OlderEventWords::FirstStep(const QueltEventTrigger& event) {
   return event.targetObjects.empty() ? "" : Step(event.targetObjects.front());
 }
 

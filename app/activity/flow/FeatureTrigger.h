@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 // The head of a script that listens to events of a feature, from the page's start to its end. Each event runs the
 // script, also while an earlier run goes on.
 //
-//   class ItemTakenTrigger final : public ZoneTriggerBase {
+//   class ItemTakenTrigger final : public FeatureTrigger {
 //    public:
 //     explicit ItemTakenTrigger(BlockParameters& inputs) : item_(inputs.GetDropdown("item")) {}
 //    private:
@@ -24,7 +24,7 @@ namespace Quelt::Creator {
 // For a room's event, `cause` says whom it is about: `ScriptRun::About(player)`, or `About(players)` for a team or the
 // people of a shared conversation. Blocks below mean them by "User who triggered event", and everybody if there is
 // none.
-class ZoneTriggerBase : public EventCommand {
+class FeatureTrigger : public EventCommand {
  public:
   Task<> OnEnterAsync(ScriptRun) final { return Hold(); }
 

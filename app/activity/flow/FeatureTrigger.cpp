@@ -1,4 +1,4 @@
-#include "app/activity/flow/ZoneTriggerBase.h"
+#include "app/activity/flow/FeatureTrigger.h"
 
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -9,7 +9,7 @@ namespace {
 constexpr double Calm = 3;  // seconds
 }
 
-Task<> ZoneTriggerBase::Hold() {
+Task<> FeatureTrigger::Hold() {
   firedAt_ = -1000;
   looksAgain_ = false;
   Hook();
@@ -17,9 +17,9 @@ Task<> ZoneTriggerBase::Hold() {
   for (const auto& unhook : std::exchange(unhook_, {})) unhook();
 }
 
-void ZoneTriggerBase::Fire() { FireAsync(TriggerScope::Local).Forget(); }
+void FeatureTrigger::Fire() { FireAsync(TriggerScope::Local).Forget(); }
 
-void ZoneTriggerBase::FireCalmly(std::function<bool()> still) {
+void FeatureTrigger::FireCalmly(std::function<bool()> still) {
   const double since = Clock::RealTime() - firedAt_;
   if (since >= Calm) {
     firedAt_ = Clock::RealTime();
@@ -29,7 +29,7 @@ void ZoneTriggerBase::FireCalmly(std::function<bool()> still) {
   }
 }
 
-Task<> ZoneTriggerBase::LookAgain(float seconds, std::function<bool()> still) {
+Task<> FeatureTrigger::LookAgain(float seconds, std::function<bool()> still) {
   co_await RealSeconds(seconds, run().Token);
   looksAgain_ = false;
   if (still()) FireCalmly(std::move(still));

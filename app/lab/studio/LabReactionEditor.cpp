@@ -1,4 +1,4 @@
-#include "app/lab/studio/ReactionEditor.h"
+#include "app/lab/studio/LabReactionEditor.h"
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/studio/LabLibrary.h"
@@ -11,7 +11,7 @@ namespace Quelt::Interactables {
 using namespace Creator;
 using UI::QueltToasts, UI::ToastKind;
 
-void ReactionEditor::Fill(Node& footer) {
+void LabReactionEditor::Fill(Node& footer) {
   for (const auto& [id, amount] : draft.uses) {
     if (a_.id.empty())
       a_ = {id, amount};
@@ -31,10 +31,10 @@ void ReactionEditor::Fill(Node& footer) {
   AddEffects();
   CreatorUI::Button(footer, "lab.studio.try", ButtonVariant::Secondary, "play_arrow",
                     {this, [this] { LabTry::Run(Result()); }});
-  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &ReactionEditor::Save});
+  CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &LabReactionEditor::Save});
 }
 
-void ReactionEditor::Pick(const char* key, std::string& id) {
+void LabReactionEditor::Pick(const char* key, std::string& id) {
   std::vector<std::string> ids{""}, words{QueltLoc::Get("lab.value.none")};
   int chosen = 0;
   for (const SubstanceDef& one : LabSubstances::All()) {
@@ -53,7 +53,7 @@ void ReactionEditor::Pick(const char* key, std::string& id) {
       .name = key;
 }
 
-void ReactionEditor::AddIngredients() {
+void LabReactionEditor::AddIngredients() {
   CreatorUI::Label(node(), "lab.studio.when", TextRole::BodyStrong);
   Pick("lab.studio.a", a_.id);
   Pick("lab.studio.b", b_.id);
@@ -68,7 +68,7 @@ void ReactionEditor::AddIngredients() {
 }
 
 // Reactions count the amount of a substance. A liquid without a concentration has none.
-void ReactionEditor::Check() {
+void LabReactionEditor::Check() {
   std::string names;
   for (const Share* share : {&a_, &b_, &product_}) {
     const SubstanceDef* substance = LabSubstances::Get(share->id);
@@ -79,7 +79,7 @@ void ReactionEditor::Check() {
   warning_->node().SetActive(!names.empty());
 }
 
-void ReactionEditor::AddEffects() {
+void LabReactionEditor::AddEffects() {
   const auto number = [&](const char* key, float ReactionDef::* field, float least, float most) {
     LabStudio::Number(node(), key, draft.*field, least, most, {this, [this, field](float to) { draft.*field = to; }});
   };
@@ -101,7 +101,7 @@ void ReactionEditor::AddEffects() {
   flag("lab.studio.faster", "lab.studio.faster.hint", &ReactionDef::fasterWhenHot);
 }
 
-void ReactionEditor::AddSolid() {
+void LabReactionEditor::AddSolid() {
   CreatorUI::Clear(*solid_);
   solid_->SetActive(!draft.solid.empty());
   if (draft.solid.empty()) return;
@@ -110,7 +110,7 @@ void ReactionEditor::AddSolid() {
   CreatorUI::Swatches(*solid_, colours, draft.solid, {this, [this](const std::string& hex) { draft.solid = hex; }});
 }
 
-ReactionDef ReactionEditor::Result() const {
+ReactionDef LabReactionEditor::Result() const {
   ReactionDef result = draft;
   result.uses = {};
   result.makes = {};
@@ -123,14 +123,14 @@ ReactionDef ReactionEditor::Result() const {
   return result;
 }
 
-void ReactionEditor::Save() {
+void LabReactionEditor::Save() {
   if (a_.id.empty() || b_.id.empty() || a_.id == b_.id)
     return QueltToasts::ShowKey("lab.studio.needTwo", ToastKind::Warning);
   if (!std::exchange(saving_, true)) Send().Forget();
 }
 
-Task<> ReactionEditor::Send() {
-  const Ref<ReactionEditor> self(*this);
+Task<> LabReactionEditor::Send() {
+  const Ref<LabReactionEditor> self(*this);
   const bool kept = co_await LabLibrary::Save(Result());
   if (!self) co_return;
   saving_ = false;

@@ -9,11 +9,11 @@ namespace Quelt::Library {
 
 // The files that the signed-in person keeps on the backend: pictures, films, sounds, documents and models, in folders.
 //
-//   Reading<LibraryItem> made = co_await QueltLibrary::Add({.name = "chair.glb", .path = path}, "Chair", "Furniture");
+//   Reading<LibraryItem> made = co_await MediaLibrary::Add({.name = "chair.glb", .path = path}, "Chair", "Furniture");
 //   if (!made) Say(made.why);
 //
 // Whatever is still under way when they sign out ends without a trace in the library of the next one.
-class QueltLibrary final : public LibraryNames {
+class MediaLibrary final : public LibraryNames {
  public:
   static constexpr int PageSize = 24, IndexPageSize = 500;
   static constexpr double PictureSeconds = 30;

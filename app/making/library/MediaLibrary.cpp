@@ -1,4 +1,4 @@
-#include "app/making/library/QueltLibrary.h"
+#include "app/making/library/MediaLibrary.h"
 
 #include <set>
 #include <unordered_set>
@@ -25,7 +25,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr std::string_view Name = "[QueltLibrary] ";
+constexpr std::string_view Name = "[MediaLibrary] ";
 constexpr size_t PagesAtOnce = 4;
 constexpr int MostPages = 200, AnswerSeconds = 30;
 
@@ -44,12 +44,12 @@ std::string Objection(const std::string& body) {
 
 std::string WithoutEnding(const std::string& fileName) { return fileName.substr(0, fileName.rfind('.')); }
 
-std::string Route(const LibraryItem& item) { return std::string(QueltLibrary::Path) + "/" + std::to_string(item.id); }
+std::string Route(const LibraryItem& item) { return std::string(MediaLibrary::Path) + "/" + std::to_string(item.id); }
 
 }  // namespace
 
 // Who asked. What comes for somebody who has gone meanwhile is nobody's business.
-struct QueltLibrary::Person {
+struct MediaLibrary::Person {
   std::string id, token;
   Person() {
     if (UserData* user = UserData::Instance.Get()) {
@@ -63,7 +63,7 @@ struct QueltLibrary::Person {
   }
 };
 
-struct QueltLibrary::State {
+struct MediaLibrary::State {
   std::string owner;
   std::vector<LibraryItem> index;
   LibraryFolders folders;
@@ -74,7 +74,7 @@ struct QueltLibrary::State {
   int serial = 0;  // of the latest read
 };
 
-QueltLibrary::State& QueltLibrary::Mine() {
+MediaLibrary::State& MediaLibrary::Mine() {
   static PerRun<std::optional<State>> kept;
   static PerRun<int> reads{0};
   std::optional<State>& state = *kept;
@@ -90,7 +90,7 @@ QueltLibrary::State& QueltLibrary::Mine() {
 
 // ---- asking
 
-Task<Reading<std::string>> QueltLibrary::Send(std::string method, std::string path, Parts parts, Sending sending) {
+Task<Reading<std::string>> MediaLibrary::Send(std::string method, std::string path, Parts parts, Sending sending) {
   using Answer = Reading<std::string>;
   const Person who;
   const bool adds = method == "POST", carries = adds || method == "PUT";
@@ -113,7 +113,7 @@ Task<Reading<std::string>> QueltLibrary::Send(std::string method, std::string pa
   co_return Answer::Failed(why);
 }
 
-Task<Reading<LibraryPage>> QueltLibrary::List(LibraryQuery query) {
+Task<Reading<LibraryPage>> MediaLibrary::List(LibraryQuery query) {
   using Answer = Reading<LibraryPage>;
   std::string path = std::string(Path) + "?page=" + std::to_string(std::max(query.page, 1)) +
                      "&limit=" + std::to_string(query.limit < 1 ? PageSize : query.limit);
@@ -133,23 +133,23 @@ Task<Reading<LibraryPage>> QueltLibrary::List(LibraryQuery query) {
   co_return page;
 }
 
-std::string QueltLibrary::Absolute(std::string_view address) {
+std::string MediaLibrary::Absolute(std::string_view address) {
   ApiConnection* api = ApiConnection::Instance.Get();
   if (address.empty() || Text::Lower(address.substr(0, 4)) == "http" || !api) return std::string(address);
   return Text::Trim(api->Domain, "/") + "/" + std::string(address.substr(address.starts_with('/')));
 }
 
-void QueltLibrary::Learn(const LibraryItem& item) {
+void MediaLibrary::Learn(const LibraryItem& item) {
   if (!item.image.empty()) (*FilePreview::known)(item.fichier, Absolute(item.image));
 }
 
 // ---- all of it
 
-const std::vector<LibraryItem>& QueltLibrary::Index() { return Mine().index; }
-bool QueltLibrary::IndexReady() { return Mine().ready; }
-bool QueltLibrary::IndexFailed() { return Mine().failed; }
+const std::vector<LibraryItem>& MediaLibrary::Index() { return Mine().index; }
+bool MediaLibrary::IndexReady() { return Mine().ready; }
+bool MediaLibrary::IndexFailed() { return Mine().failed; }
 
-void QueltLibrary::Refresh(bool force) {
+void MediaLibrary::Refresh(bool force) {
   State& mine = Mine();
   if (mine.indexing || (mine.ready && !force) || !ApiConnection::Instance || !UserData::Instance) return;
   mine.indexing = true;
@@ -159,7 +159,7 @@ void QueltLibrary::Refresh(bool force) {
 }
 
 // The first page says how many there are; the others come a few at a time.
-Task<> QueltLibrary::ReadIndex() {
+Task<> MediaLibrary::ReadIndex() {
   const int serial = Mine().serial;
   std::vector<LibraryItem> read;
   std::unordered_set<int> known;  // a file that is added meanwhile moves the others to later pages
@@ -200,10 +200,10 @@ Task<> QueltLibrary::ReadIndex() {
   (*Changed)();
 }
 
-void QueltLibrary::Indexed(const LibraryItem& item) { Put(item.id, item); }
-void QueltLibrary::Unindexed(int id) { Put(id, std::nullopt); }
+void MediaLibrary::Indexed(const LibraryItem& item) { Put(item.id, item); }
+void MediaLibrary::Unindexed(int id) { Put(id, std::nullopt); }
 
-void QueltLibrary::Put(int id, std::optional<LibraryItem> item) {
+void MediaLibrary::Put(int id, std::optional<LibraryItem> item) {
   State& mine = Mine();
   if (mine.indexing) mine.meanwhile[id] = item;
   (*FileChanged)(id, item ? &*item : nullptr);
@@ -222,7 +222,7 @@ void QueltLibrary::Put(int id, std::optional<LibraryItem> item) {
 }
 
 // A folder stays when its last file leaves it, unless it is being taken apart.
-void QueltLibrary::Keep(const std::string& folder) {
+void MediaLibrary::Keep(const std::string& folder) {
   State& mine = Mine();
   const std::string path = Normalize(folder);
   auto around = [&](const std::string& gone) { return Within(path, gone); };
@@ -230,14 +230,14 @@ void QueltLibrary::Keep(const std::string& folder) {
   mine.folders.Add(path);
 }
 
-void QueltLibrary::Forget() {
+void MediaLibrary::Forget() {
   Mine().owner = "\n";  // nobody's: the next who asks begins afresh
   Mine();
 }
 
 // ---- one file
 
-Task<Reading<LibraryItem>> QueltLibrary::Add(FileToSend file, std::string title, std::string folder, Sending sending,
+Task<Reading<LibraryItem>> MediaLibrary::Add(FileToSend file, std::string title, std::string folder, Sending sending,
                                              std::string picture) {
   using Answer = Reading<LibraryItem>;
   const Person who;
@@ -271,7 +271,7 @@ Task<Reading<LibraryItem>> QueltLibrary::Add(FileToSend file, std::string title,
 }
 
 // Sends what is to change alone: somebody may have changed the rest meanwhile.
-Task<Reading<LibraryItem>> QueltLibrary::Update(LibraryItem item, Change change, Sending sending) {
+Task<Reading<LibraryItem>> MediaLibrary::Update(LibraryItem item, Change change, Sending sending) {
   using Answer = Reading<LibraryItem>;
   if (item.id < 1 || item.Internal()) co_return Answer::Failed("nothing to change");
   LibraryItem changed = item;
@@ -319,7 +319,7 @@ Task<Reading<LibraryItem>> QueltLibrary::Update(LibraryItem item, Change change,
   co_return changed;
 }
 
-Task<Reading<bool>> QueltLibrary::Delete(LibraryItem item) {
+Task<Reading<bool>> MediaLibrary::Delete(LibraryItem item) {
   using Answer = Reading<bool>;
   if (item.id < 1 || item.Internal()) co_return Answer::Failed("nothing to delete");
   Reading<std::string> body = co_await Send("DELETE", Route(item));
@@ -330,14 +330,14 @@ Task<Reading<bool>> QueltLibrary::Delete(LibraryItem item) {
 }
 
 // A model that got its picture here, after it was sent without one.
-void QueltLibrary::PictureMade(const std::string& link, const std::string& path) {
+void MediaLibrary::PictureMade(const std::string& link, const std::string& path) {
   State& mine = Mine();
   auto item = std::ranges::find(mine.index, link, &LibraryItem::fichier);
   if (link.empty() || item == mine.index.end() || item->Kind() != Kind::Model || !item->image.empty()) return;
   if (mine.pictureSent.insert(item->id).second) SendPicture(*item, path).Forget();
 }
 
-Task<> QueltLibrary::SendPicture(LibraryItem item, std::string path) {
+Task<> MediaLibrary::SendPicture(LibraryItem item, std::string path) {
   Parts parts{{"image", "", "picture.png", "image/png", std::move(path)}};
   Reading<std::string> body = co_await Send("PUT", Route(item), std::move(parts));
   const std::string why = body ? Objection(*body) : body.why;
@@ -349,15 +349,15 @@ Task<> QueltLibrary::SendPicture(LibraryItem item, std::string path) {
 
 // ---- folders
 
-std::vector<std::string> QueltLibrary::Folders() { return Mine().folders.All(); }
-std::vector<std::string> QueltLibrary::Children(std::string_view parent) { return Mine().folders.Children(parent); }
-bool QueltLibrary::Exists(std::string_view path) { return Mine().folders.Exists(path); }
-int QueltLibrary::CountIn(std::string_view path) { return Mine().folders.CountIn(path); }
-int QueltLibrary::CountWithin(std::string_view path) { return Mine().folders.CountWithin(path); }
+std::vector<std::string> MediaLibrary::Folders() { return Mine().folders.All(); }
+std::vector<std::string> MediaLibrary::Children(std::string_view parent) { return Mine().folders.Children(parent); }
+bool MediaLibrary::Exists(std::string_view path) { return Mine().folders.Exists(path); }
+int MediaLibrary::CountIn(std::string_view path) { return Mine().folders.CountIn(path); }
+int MediaLibrary::CountWithin(std::string_view path) { return Mine().folders.CountWithin(path); }
 
-int QueltLibrary::CountLoose(Kind kind) { return Mine().folders.CountLoose(kind); }
+int MediaLibrary::CountLoose(Kind kind) { return Mine().folders.CountLoose(kind); }
 
-std::string QueltLibrary::MakeFolder(std::string_view parent, std::string_view name) {
+std::string MediaLibrary::MakeFolder(std::string_view parent, std::string_view name) {
   const std::string leaf = Normalize(name), path = Join(parent, name);
   if (leaf.empty() || leaf.find('/') != std::string::npos || Reserved(path)) return "";
   Mine().folders.Add(path);
@@ -365,12 +365,12 @@ std::string QueltLibrary::MakeFolder(std::string_view parent, std::string_view n
   return path;
 }
 
-void QueltLibrary::ForgetFolder(std::string_view path) {
+void MediaLibrary::ForgetFolder(std::string_view path) {
   Mine().folders.Remove(path);
   (*Changed)();
 }
 
-Task<int> QueltLibrary::MoveFolder(std::string from, std::optional<std::string> to, Action<int, int> progress) {
+Task<int> MediaLibrary::MoveFolder(std::string from, std::optional<std::string> to, Action<int, int> progress) {
   from = Normalize(from);
   State& mine = Mine();
   const int serial = mine.serial;

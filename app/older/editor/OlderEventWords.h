@@ -4,7 +4,7 @@
 namespace Quelt::Creator {
 
 // Triggers, effects and conditions of events as people read them.
-class EventWords {
+class OlderEventWords {
  public:
   static std::string Trigger(std::string_view name);
   static std::string Step(const DoubleTarget& step) { return Step(step.isEvent, step.kind); }

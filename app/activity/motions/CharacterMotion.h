@@ -5,7 +5,7 @@
 
 namespace Quelt::Creator {
 
-class QueltMotion;
+class CharacterMotion;
 
 // One time that a motion is played on a body.
 class MotionHandle final : public Object {
@@ -16,8 +16,8 @@ class MotionHandle final : public Object {
   void Stop();
 
  private:
-  friend class QueltMotion;
-  Ref<QueltMotion> owner_;
+  friend class CharacterMotion;
+  Ref<CharacterMotion> owner_;
   bool playing_ = false;
   TaskSource<bool> finished_;
 };
@@ -25,11 +25,11 @@ class MotionHandle final : public Object {
 // Moves the body of a character. It stands, walks as fast as it is carried over the ground, talks, and plays one motion
 // at a time over that.
 //
-//   QueltMotion& motion = QueltMotion::Of(body);
-//   motion.SetBase(QueltMotion::Standing, "anim:arms_crossed");
+//   CharacterMotion& motion = CharacterMotion::Of(body);
+//   motion.SetBase(CharacterMotion::Standing, "anim:arms_crossed");
 //   motion.speed = 1.2f;                                          // in each frame
-//   motion.Play("anim:wave", {.start = QueltMotion::Now()});
-class QueltMotion final : public Component {
+//   motion.Play("anim:wave", {.start = CharacterMotion::Now()});
+class CharacterMotion final : public Component {
  public:
   enum Slot { Standing, Walking, Running, Talking };
   struct Options {
@@ -37,7 +37,7 @@ class QueltMotion final : public Component {
     std::optional<double> start = {};  // of the room's clock: it has begun elsewhere
     float speed = 1;
   };
-  static QueltMotion& Of(Node& body) { return body.Need<QueltMotion>(); }
+  static CharacterMotion& Of(Node& body) { return body.Need<CharacterMotion>(); }
   static double Now();  // the clock that the room shares
 
   float speed = 0;  // over the ground, in metres a second
