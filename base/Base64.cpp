@@ -3,7 +3,7 @@
 namespace {
 constexpr char Letters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-int Value(char letter) {
+int ValueOf(char letter) {
   if (letter >= 'A' && letter <= 'Z') return letter - 'A';
   if (letter >= 'a' && letter <= 'z') return letter - 'a' + 26;
   if (letter >= '0' && letter <= '9') return letter - '0' + 52;
@@ -34,7 +34,7 @@ std::vector<uint8_t> Base64::Decode(std::string_view text) {
   uint32_t bits = 0;
   int count = 0;
   for (char letter : text) {
-    int value = Value(letter);
+    int value = ValueOf(letter);
     if (value < 0) continue;
     bits = bits << 6 | static_cast<uint32_t>(value);
     if ((count += 6) >= 8) bytes.push_back(static_cast<uint8_t>(bits >> (count -= 8)));

@@ -124,11 +124,11 @@ struct Held {
     if (vault) vault->AwaitIdle();
   }
 };
-PerRun<Held> open;
+PerRun<Held> vaults;
 
 Vault& Ready() {
   Credentials::Prepare();
-  Vault& vault = *open->vault;
+  Vault& vault = *vaults->vault;
   std::unique_lock lock(vault.mutex);
   if (!vault.arrived.wait_for(lock, Patience, [&] { return vault.ready; })) {
     Log::Warning("[Credentials] The secret service doesn't answer");
@@ -146,8 +146,8 @@ void Changed(Vault& vault, std::string_view key) {
 namespace Credentials {
 
 void Prepare() {
-  if (open->vault) return;
-  auto vault = open->vault = std::make_shared<Vault>();
+  if (vaults->vault) return;
+  auto vault = vaults->vault = std::make_shared<Vault>();
   vault->asked = MayAsk();
   vault->ready = !vault->asked;
   if (vault->asked) vault->Beside([](Vault& same) { same.Load(); });

@@ -20,9 +20,9 @@ void Put(std::string& out, int64_t value, size_t width) {
   out += digits;
 }
 
-class Reader {
+class DateReader {
  public:
-  explicit Reader(std::string_view text) : text_(text) {}
+  explicit DateReader(std::string_view text) : text_(text) {}
   bool Take(char letter) {
     if (!text_.starts_with(letter)) return false;
     text_.remove_prefix(1);
@@ -144,7 +144,7 @@ std::string Utc(Moment moment, int digits) {
 
 std::optional<Moment> Parse(std::string_view text) {
   std::string trimmed = Text::Trim(text);
-  Reader reader(trimmed);
+  DateReader reader(trimmed);
   auto number = [&](size_t count) { return static_cast<unsigned>(reader.Digits(count)); };
   int yearNumber = reader.Digits(4);
   bool dashed = reader.Take('-');

@@ -28,6 +28,7 @@ inline float Pursue(float value, float goal, float& speed, float smoothing, floa
 }
 // The same turn, from -180 up to 180.
 inline float WrapDegrees(float degrees) { return degrees - 360 * std::floor((degrees + 180) / 360); }
+inline float PositiveDegrees(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
 struct Vector2 {
   float x = 0, y = 0;

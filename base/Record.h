@@ -21,8 +21,11 @@
 // Members are written in the order of the list. Reading passes over unknown ones; missing ones keep their
 // defaults; a null makes a text, list, map or record empty, and fails for a number or flag. A value of the wrong
 // sort fails the whole record, so that none is ever half read. An empty list can stand for an empty map or record.
-#define FIELDS(...) \
-  void ListFields(RecordFields& fields) { fields.Add(#__VA_ARGS__, {__VA_ARGS__}); }
+#define FIELDS(...)                                        \
+  void ListFields(RecordFields& fields) {                  \
+    using ::Named; /* not another one that a source has */ \
+    fields.Add(#__VA_ARGS__, {__VA_ARGS__});               \
+  }
 
 struct JsonRules {
   bool nulls = true;  // false: they are neither written nor read

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char32_t Wrong = 0xFFFD;
+constexpr char32_t Unreadable = 0xFFFD;
 
 bool IsAscii(std::string_view text) {
   const char* at = text.data();
@@ -101,13 +101,13 @@ char32_t Read(std::string_view text, size_t& at) {
              : first >= 0xE0 && first < 0xF0 ? 2
              : first >= 0xF0 && first < 0xF5 ? 3
                                              : 0;
-  if (!more) return Wrong;
+  if (!more) return Unreadable;
   char32_t character = first & (0x3F >> more);
   // The second byte says whether the character is too short, a surrogate or beyond the last one.
   uint8_t low = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
   uint8_t high = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
   for (; more; --more, ++at) {
-    if (at == text.size() || byte(at) < low || byte(at) > high) return Wrong;
+    if (at == text.size() || byte(at) < low || byte(at) > high) return Unreadable;
     character = character << 6 | (byte(at) & 0x3F);
     low = 0x80;
     high = 0xBF;
@@ -117,7 +117,7 @@ char32_t Read(std::string_view text, size_t& at) {
 
 void Add(std::string& text, char32_t character) {
   auto put = [&](char32_t byte) { text += static_cast<char>(byte); };
-  if (character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) character = Wrong;
+  if (character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) character = Unreadable;
   if (character < 0x80) return put(character);
   if (character < 0x800) {
     put(0xC0 | character >> 6);
@@ -137,7 +137,7 @@ bool IsValid(std::string_view text) {
   if (IsAscii(text)) return true;
   for (size_t at = 0; at < text.size();) {
     size_t begin = at;
-    if (Read(text, at) == Wrong && text.substr(begin, at - begin) != "\xEF\xBF\xBD") return false;
+    if (Read(text, at) == Unreadable && text.substr(begin, at - begin) != "\xEF\xBF\xBD") return false;
   }
   return true;
 }

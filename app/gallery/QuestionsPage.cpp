@@ -17,7 +17,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr std::string_view Question = "q1";
+constexpr std::string_view QuestionId = "q1";
 
 // A question of each type: written on the left, answered on the right, graded and counted below.
 class Workbench final : public Component {
@@ -44,19 +44,19 @@ class Workbench final : public Component {
   void Build() {
     if (!quiz_) Load();
     CreatorUI::Clear(*editor);
-    QuizItem& item = *quiz_->Item(Question);
+    QuizItem& item = *quiz_->Item(QuestionId);
     std::vector<std::string> names;
     for (const Own<IQuestionType>& type : QuestionTypes::All()) names.push_back(QueltLoc::Get(type->NameKey()));
     CreatorUI::Dropdown(*editor, names, chosen_, {this, &Workbench::Choose}).node().name = "Type";
     CreatorUI::Hint(*editor, Type().DescriptionKey());
     const std::string language = QueltLoc::Language();
     auto write = [this, language](const std::string& typed) {
-      quiz_->Item(Question)->text.Set(language, typed);
+      quiz_->Item(QuestionId)->text.Set(language, typed);
       Edited();
     };
     TextField& words = CreatorUI::Field(*editor, "gallery.questions.text", item.text.In(language), {this, write});
     words.node().name = "QuestionText";
-    QuestionEditor::Make(*editor, quiz_, std::string(Question), language, {this, &Workbench::Edited});
+    QuestionEditor::Make(*editor, quiz_, std::string(QuestionId), language, {this, &Workbench::Edited});
     Edited();
   }
 
@@ -68,7 +68,7 @@ class Workbench final : public Component {
     QuizItem item;
     if (auto text = Assets::Read("questions/" + std::string(Type().Id()) + ".json"))
       item = Record::Read<QuizItem>(*text).OrDefault();
-    item.id = Question;
+    item.id = QuestionId;
     item.type = Type().Id();
     if (item.data.empty()) item.data = Type().CreateDefault(QueltLoc::Language());
     quiz_->items.push_back(std::move(item));
@@ -83,7 +83,7 @@ class Workbench final : public Component {
   void ShowQuestion() {
     CreatorUI::Clear(*card);
     CreatorUI::Clear(*results);
-    const QuizItem& item = *quiz_->Item(Question);
+    const QuizItem& item = *quiz_->Item(QuestionId);
     CreatorUI::Words(*card, QuestionTypes::Say(item.text, QueltLoc::Language()), TextRole::Subheading).SetWrap(true);
     CreatorUI::List list = CreatorUI::Scroll(*card, "List");
     list.content.node().Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, QuizLook::ListMargin, 0, 8});

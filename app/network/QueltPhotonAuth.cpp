@@ -26,7 +26,7 @@ using Quelt::UI::QueltToasts;
 
 namespace {
 
-constexpr const char* Name = "[QueltPhotonAuth] ";
+constexpr const char* LogName = "[QueltPhotonAuth] ";
 
 struct Ticket {
   std::string text, user;
@@ -44,8 +44,8 @@ Only<QueltPhotonAuth> host;
 void Announce(const QueltPhotonEnvironments* environments) {
   if (std::exchange(ticket->announced, true)) return;
   if (!environments)
-    return Log::Warning(std::string(Name) + "No environments in this build; connecting with a ticket.");
-  Log::Info(std::string(Name) + (environments->active ? "Production" : "Development") +
+    return Log::Warning(std::string(LogName) + "No environments in this build; connecting with a ticket.");
+  Log::Info(std::string(LogName) + (environments->active ? "Production" : "Development") +
             (environments->Active().customAuth ? ", with tickets" : ", without tickets"));
 }
 
@@ -166,7 +166,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
                                                                        .token = token});
     if (generation != ticket->generation) break;
     if (answer->status == 401) {
-      Log::Warning(std::string(Name) + "The login token was refused by the ticket endpoint; signing out.");
+      Log::Warning(std::string(LogName) + "The login token was refused by the ticket endpoint; signing out.");
       fetching_ = false;
       SessionExpired();
       co_return;
@@ -174,7 +174,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
     user = UserData::Instance.Get();
     if (answer->error.empty() && ReadTicket(answer->body)) {
       ticket->user = user ? user->id : "";
-      Log::Info(std::string(Name) + "Ticket until " + Dates::Format(ticket->expiry, "yyyy-MM-dd HH:mm:ss'Z'"));
+      Log::Info(std::string(LogName) + "Ticket until " + Dates::Format(ticket->expiry, "yyyy-MM-dd HH:mm:ss'Z'"));
       failure.clear();
       break;
     }
@@ -189,7 +189,7 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
     if (wanted_) ConnectWithTicket();
     co_return;
   }
-  Log::Warning(std::string(Name) + "No ticket: " + failure);
+  Log::Warning(std::string(LogName) + "No ticket: " + failure);
   wanted_ = false;
   Say("photon.offline.body", "");
 }
@@ -197,9 +197,9 @@ Routine QueltPhotonAuth::FetchTicketThenConnect() {
 // ---- refused
 
 void QueltPhotonAuth::OnRefused(const std::string& message) {
-  Log::Warning(std::string(Name) + "The rooms refused the connection: " + message);
+  Log::Warning(std::string(LogName) + "The rooms refused the connection: " + message);
   if (Text::ContainsIgnoringCase(message, "none configured")) {
-    Log::Error(std::string(Name) +
+    Log::Error(std::string(LogName) +
                "The rooms know no tickets; this environment's customAuth has to be off until they do.");
     ++refusals_;
   }
@@ -251,7 +251,7 @@ void QueltPhotonAuth::OnVoiceEnded(Cause cause) {
 
 void QueltPhotonAuth::OnVoiceRefused(const std::string& message) {
   if (std::exchange(voiceFailed_, true)) return;
-  Log::Warning(std::string(Name) + "The Voice app refused the connection: " + message);
+  Log::Warning(std::string(LogName) + "The Voice app refused the connection: " + message);
   QueltToasts::ShowKey("photon.voice.failed", Quelt::UI::ToastKind::Warning, 6);
 }
 

@@ -20,7 +20,7 @@ using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
 
 namespace {
-void Warn(const std::string& text) { Log::Warning("[VirtualWorldManager] " + text); }
+void LogWarning(const std::string& text) { Log::Warning("[VirtualWorldManager] " + text); }
 }  // namespace
 
 bool VirtualWorldManager::CanRejoin(Cause cause) {
@@ -249,7 +249,7 @@ void VirtualWorldManager::StartRejoin(Cause cause) {
   attempt_ = Attempt::None;
   lost_ = cause;
   keptUntil_ = Clock::RealTime() + PlaceKept;
-  Warn(std::string("Connection lost (") + NameOf(cause) + "); trying to rejoin the room.");
+  LogWarning(std::string("Connection lost (") + NameOf(cause) + "); trying to rejoin the room.");
   QueltToasts::Show(QueltLoc::Get("photon.reconnecting"), ToastKind::Warning, 60);
   if (coming_) coming_->Stop();
   coming_ = Run(Rejoin());
@@ -286,7 +286,7 @@ void VirtualWorldManager::StopRejoining() {
 void VirtualWorldManager::GiveUp() {
   rejoining_ = false;
   QueltToasts::DismissAll();
-  Warn("Could not rejoin the room; back to the menu.");
+  LogWarning("Could not rejoin the room; back to the menu.");
   GoHome(lost_);
 }
 
@@ -304,6 +304,6 @@ void VirtualWorldManager::OnJoined() {
 
 void VirtualWorldManager::OnJoinFailed(RoomClient::How, int code, const std::string& message) {
   if (!rejoining_) return;
-  Warn("Rejoin refused (" + std::to_string(code) + " " + message + ").");
+  LogWarning("Rejoin refused (" + std::to_string(code) + " " + message + ").");
   attempt_ = code == Protocol::StillPresent ? Attempt::Dropped : Attempt::Refused;
 }

@@ -19,7 +19,8 @@ struct Band {
 };
 
 // Walks from outside towards the axis until the cloth is met, and lays the profile there.
-void Sweep(const PersonShape& shape, Mesh& mesh, const Solid& cloth, const Band& band, Moves moves = Moves::WithBody) {
+void Sweep(const PersonShape& shape, PartMesh& mesh, const Solid& cloth, const Band& band,
+           Moves moves = Moves::WithBody) {
   Vector3 first = Cross(band.axis, std::abs(band.axis.z) < 0.9f ? Vector3{0, 0, 1} : Vector3{1, 0, 0}).Unit();
   Vector3 second = Cross(band.axis, first);
   Grid grid{band.around, static_cast<int>(band.profile.size()), true, {}};
@@ -38,7 +39,7 @@ void Sweep(const PersonShape& shape, Mesh& mesh, const Solid& cloth, const Band&
 }
 
 // A flat thing laid on the front of the shirt.
-void Lay(const PersonShape& shape, Mesh& mesh, Color color, float proud, int columns, int rows, bool round,
+void Lay(const PersonShape& shape, PartMesh& mesh, Color color, float proud, int columns, int rows, bool round,
          const std::function<Vector2(float, float)>& place) {
   Solid shirt = [&](Vector3 p) { return shape.WholeShirt(p); };
   Grid grid{columns, rows, round, {}};
@@ -54,7 +55,7 @@ void Lay(const PersonShape& shape, Mesh& mesh, Color color, float proud, int col
   AddGrid(shape, mesh, grid, [linear = Linear(color)](Vector3) { return linear; }, Moves::WithBody);
 }
 
-void Disc(const PersonShape& shape, Mesh& mesh, Color color, float proud, float radius) {
+void Disc(const PersonShape& shape, PartMesh& mesh, Color color, float proud, float radius) {
   Lay(shape, mesh, color, proud, 24, 4, true, [=](float u, float v) {
     constexpr float rings[] = {1, 0.97f, 0.5f, 0.0f};
     float r = radius * rings[static_cast<size_t>(v * 3 + 0.5f)], turn = 2 * Pi * u;
@@ -63,7 +64,7 @@ void Disc(const PersonShape& shape, Mesh& mesh, Color color, float proud, float 
 }
 
 // A heel and a toe joined by straight sides, closed below.
-void Sole(const PersonShape& shape, Mesh& mesh, bool right) {
+void Sole(const PersonShape& shape, PartMesh& mesh, bool right) {
   constexpr int Half = 10;
   Grid grid{2 * Half, 5, true, {}};
   constexpr Profile rows[] = {{38, -4}, {36, 0}, {4, 0}, {0, -4}, {0, -60}};
@@ -84,7 +85,7 @@ void Sole(const PersonShape& shape, Mesh& mesh, bool right) {
   AddGrid(shape, mesh, grid, [color = Linear(Color::Hex(0xF4EFE8))](Vector3) { return color; }, Moves::WithBody);
 }
 
-void Visor(const PersonShape& shape, Mesh& mesh) {
+void Visor(const PersonShape& shape, PartMesh& mesh) {
   constexpr int Columns = 17;
   Grid grid{Columns, 6, false, {}};
   // Over the top to the edge, and back below.
@@ -108,7 +109,7 @@ void Visor(const PersonShape& shape, Mesh& mesh) {
 
 }  // namespace
 
-void PersonParts::AddBands(const PersonShape& shape, Mesh& mesh) {
+void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
   const PersonLook& look = shape.look;
   const Solid shirt = [&](Vector3 p) { return shape.WholeShirt(p); };
   const Solid trousers = [&](Vector3 p) { return shape.WholeTrousers(p); };

@@ -189,7 +189,7 @@ class Drawing {
 
 }  // namespace
 
-void PersonParts::AddFace(const PersonShape& shape, Mesh& face) {
+void PersonParts::AddFace(const PersonShape& shape, PartMesh& face) {
   const size_t skin = face.points.size();
   Drawing rest(shape, {});
   for (const Patch& patch : rest.patches) {

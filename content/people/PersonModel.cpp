@@ -14,7 +14,7 @@ Vector3 PersonParts::Shaded(const PersonShape& shape, Vector3 color, Vector3 pla
   return color * Vector3{1 - 0.35f * dark, 1 - 0.55f * dark, 1 - 0.75f * dark};
 }
 
-void PersonParts::AddSurface(const PersonShape& shape, Mesh& mesh, const Surface& surface, const Solid& solid,
+void PersonParts::AddSurface(const PersonShape& shape, PartMesh& mesh, const Surface& surface, const Solid& solid,
                              const Paint& paint, Moves moves) {
   uint32_t first = static_cast<uint32_t>(mesh.points.size());
   for (Vector3 place : surface.points) {
@@ -26,7 +26,7 @@ void PersonParts::AddSurface(const PersonShape& shape, Mesh& mesh, const Surface
     mesh.triangles.push_back({t[0] + first, t[1] + first, t[2] + first});
 }
 
-void PersonParts::MarkShirt(Mesh& mesh, size_t first) {
+void PersonParts::MarkShirt(PartMesh& mesh, size_t first) {
   for (; first < mesh.points.size(); ++first) mesh.points[first].cover = PersonModel::ShirtCover;
 }
 
@@ -49,7 +49,7 @@ std::vector<Vector3> PersonParts::GridNormals(const Grid& grid) {
   return normals;
 }
 
-void PersonParts::AddGrid(const PersonShape& shape, Mesh& mesh, const Grid& grid, const Paint& paint, Moves moves) {
+void PersonParts::AddGrid(const PersonShape& shape, PartMesh& mesh, const Grid& grid, const Paint& paint, Moves moves) {
   uint32_t first = static_cast<uint32_t>(mesh.points.size());
   std::vector<Vector3> normals = GridNormals(grid);
   for (size_t i = 0; i < grid.points.size(); ++i) {
@@ -105,7 +105,7 @@ Surface Mirrored(Surface surface) {
   return surface;
 }
 
-float Bell(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
+float Falloff(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
 
 }  // namespace
 
@@ -122,8 +122,8 @@ PersonModel::PersonModel(const PersonLook& wanted) {
               wholeShirt = solid(&PersonShape::WholeShirt), wholeTrousers = solid(&PersonShape::WholeTrousers);
   auto density = [&](Vector3 p) {
     float out = std::abs(p.x) - shape.armOut;
-    return 1 + 2 * Bell(Distance({out, p.y, p.z}, {0.15f, 1.298f, -0.012f}), 0.07f) +
-           (p.y > 1.1f ? Bell(out - 0.385f, 0.05f) : Bell(p.y - 0.485f, 0.06f));
+    return 1 + 2 * Falloff(Distance({out, p.y, p.z}, {0.15f, 1.298f, -0.012f}), 0.07f) +
+           (p.y > 1.1f ? Falloff(out - 0.385f, 0.05f) : Falloff(p.y - 0.485f, 0.06f));
   };
   auto faceDensity = [&](Vector3 p) {
     Vector3 at = shape.ToHead(p);
@@ -141,8 +141,8 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     Vector3 p = shape.ToHead(place);
     float x = std::abs(p.x), a = 0;
     if (p.z > 0)
-      a = 0.85f * Bell(std::hypot(x - 0.064f, p.y - 1.511f), 0.024f) +
-          0.3f * Bell(Distance({x, p.y, p.z}, {0, 1.528f, 0.135f}), 0.016f);
+      a = 0.85f * Falloff(std::hypot(x - 0.064f, p.y - 1.511f), 0.024f) +
+          0.3f * Falloff(Distance({x, p.y, p.z}, {0, 1.528f, 0.135f}), 0.016f);
     if (x > 0.1f) a = std::max(a, 0.35f * Step(0.112f, 0.124f, x));
     return skin * Lerp(One, Vector3{1, 0.62f, 0.60f}, std::min(a, 1.0f));
   };
@@ -216,7 +216,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
   body.name = "Body";
   AddBands(shape, body);
 
-  for (Mesh* mesh : {&body, &face}) {
+  for (PartMesh* mesh : {&body, &face}) {
     for (Point& point : mesh->points) point.place *= shape.fit;
     for (Expression& expression : mesh->expressions) {
       for (Vector3& move : expression.moves) move *= shape.fit;

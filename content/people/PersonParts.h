@@ -7,7 +7,7 @@
 // The steps by which a PersonModel comes about, each in a source of its own.
 namespace PersonParts {
 
-using Mesh = PersonModel::Mesh;
+using PartMesh = PersonModel::Mesh;
 using Solid = Surface::Solid;
 
 // Linear light, from display values.
@@ -22,8 +22,8 @@ Skinned WeightsAt(const PersonShape& shape, Vector3 place, Moves moves);
 
 // The colour of a part at a place, before the shadows of its surroundings.
 using Paint = std::function<Vector3(Vector3 place)>;
-void AddSurface(const PersonShape& shape, Mesh& mesh, const Surface& surface, const Solid& solid, const Paint& paint,
-                Moves moves);
+void AddSurface(const PersonShape& shape, PartMesh& mesh, const Surface& surface, const Solid& solid,
+                const Paint& paint, Moves moves);
 Vector3 Shaded(const PersonShape& shape, Vector3 color, Vector3 place, Vector3 normal);
 
 // Grids of points, row after row, as a part of the mesh; normals from the grid itself.
@@ -33,14 +33,14 @@ struct Grid {
   std::vector<Vector3> points;
   Vector3& At(int column, int row) { return points[static_cast<size_t>(row * columns + column)]; }
 };
-void AddGrid(const PersonShape& shape, Mesh& mesh, const Grid& grid, const Paint& paint, Moves moves);
+void AddGrid(const PersonShape& shape, PartMesh& mesh, const Grid& grid, const Paint& paint, Moves moves);
 std::vector<Vector3> GridNormals(const Grid& grid);
 
 // The corners from this one on are the shirt's.
-void MarkShirt(Mesh& mesh, size_t first);
+void MarkShirt(PartMesh& mesh, size_t first);
 
-void AddBands(const PersonShape& shape, Mesh& mesh);  // collar, cuffs, hem, soles, badge, visor
-void AddFace(const PersonShape& shape, Mesh& face);   // the skin of the head is in it already
+void AddBands(const PersonShape& shape, PartMesh& mesh);  // collar, cuffs, hem, soles, badge, visor
+void AddFace(const PersonShape& shape, PartMesh& face);   // the skin of the head is in it already
 
 // The depth at which a ray from the front meets a solid.
 float FrontOf(const Solid& solid, float x, float y, float from);

@@ -5,11 +5,11 @@
 
 namespace {
 
-constexpr float Sight = 1500, Near = 0.7f;  // furniture nearer than this is looked through
-constexpr float Outside = 1.45f;            // by how much stored light outside was raised
+constexpr float SightLimit = 1500, Near = 0.7f;  // furniture nearer than this is looked through
+constexpr float Outside = 1.45f;                 // by how much stored light outside was raised
 constexpr int Bounces = 5;
 
-Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+Vector3 VectorFrom(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
 
 // Even over all directions, the same with every run.
 Vector3 Direction(int i, int count) {
@@ -36,8 +36,8 @@ Json Rounded(const Harmonics& light, Vector3 by) {
 
 MeasuredLight::MeasuredLight(const Json& plan, int rays) : plan_(plan), rays_(rays) {
   const Json& materials = plan["materials"];
-  sun_ = Triple(plan["light"]["sun"]["towards"]).Unit();
-  sunlight_ = Triple(plan["light"]["sun"]["colour"]) / Pi;
+  sun_ = VectorFrom(plan["light"]["sun"]["towards"]).Unit();
+  sunlight_ = VectorFrom(plan["light"]["sun"]["colour"]) / Pi;
   const auto arrangements = plan.value("arrangements", std::vector<std::string>());
   std::vector<Vector3> corners;
   std::vector<uint32_t> seen, casting;
@@ -65,8 +65,8 @@ MeasuredLight::MeasuredLight(const Json& plan, int rays) : plan_(plan), rays_(ra
 
 Vector3 MeasuredLight::Sky(Vector3 way) const {
   const Json& sky = plan_["light"]["sky"];
-  return Lerp(Triple(sky["low"]), Triple(sky["high"]), std::sqrt(std::max(way.y, 0.0f))) +
-         Triple(sky["halo"]) * std::pow(std::max(Dot(way, sun_), 0.0f), 20.0f);
+  return Lerp(VectorFrom(sky["low"]), VectorFrom(sky["high"]), std::sqrt(std::max(way.y, 0.0f))) +
+         VectorFrom(sky["halo"]) * std::pow(std::max(Dot(way, sun_), 0.0f), 20.0f);
 }
 
 std::vector<MeasuredLight::Seen> MeasuredLight::Look(Vector3 from) const {
@@ -77,7 +77,7 @@ std::vector<MeasuredLight::Seen> MeasuredLight::Look(Vector3 from) const {
     TriangleTree::Hit hit;
     float gone = 0;
     const Paint* paint = nullptr;
-    while (all_ && all_->Cast(from + seen.way * gone, seen.way, Sight, hit)) {
+    while (all_ && all_->Cast(from + seen.way * gone, seen.way, SightLimit, hit)) {
       gone += hit.distance;
       paint = &paints_[all_->triangles()[hit.triangle][0]];
       if (!paint->furniture || gone > Near) break;
@@ -99,7 +99,7 @@ std::vector<MeasuredLight::Seen> MeasuredLight::Look(Vector3 from) const {
     seen.before = place + seen.normal * 0.2f;
     seen.color = paint->color / Pi;
     const float towards = Dot(seen.normal, sun_);
-    if (towards <= 0 || (casting_ && casting_->Cast(place + seen.normal * 0.01f, sun_, Sight, hit))) continue;
+    if (towards <= 0 || (casting_ && casting_->Cast(place + seen.normal * 0.01f, sun_, SightLimit, hit))) continue;
     seen.light = paint->color * sunlight_ * towards;
   }
   return all;
@@ -148,8 +148,8 @@ Json MeasuredLight::Harmonics() const {
   lights.inside.points.resize(inside);
   const bool outside = measuring.contains("terrace");
   if (outside) {
-    places.push_back(Triple(measuring["terrace"]));
-    places.push_back(Triple(measuring["garden"]));
+    places.push_back(VectorFrom(measuring["terrace"]));
+    places.push_back(VectorFrom(measuring["garden"]));
   } else {
     lights.terrace = SoftLight::Read(result["terrace"]) * (1 / Outside);
     lights.garden = SoftLight::Read(result["garden"]) * (1 / Outside);
@@ -166,11 +166,11 @@ Json MeasuredLight::Harmonics() const {
     lights.garden = next[inside + 1];
   }
 
-  const Vector3 by = measuring.contains("inside x") ? Triple(measuring["inside x"]) : Brighter(lights.inside);
+  const Vector3 by = measuring.contains("inside x") ? VectorFrom(measuring["inside x"]) : Brighter(lights.inside);
   result["inside"] = Json::array();
   for (const ::Harmonics& point : lights.inside.points) result["inside"].push_back(Rounded(point, by));
   if (outside) {
-    const Vector3 there = Triple(measuring["outside x"]);
+    const Vector3 there = VectorFrom(measuring["outside x"]);
     result["terrace"] = Rounded(lights.terrace, there);
     result["garden"] = Rounded(lights.garden, there);
   }

@@ -5,7 +5,7 @@
 
 namespace {
 
-Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+Vector3 LightFrom(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
 Vector3 By(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 Harmonics By(Harmonics light, Vector3 share) {
@@ -21,8 +21,8 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
   if (!text) return nullptr;
   const Json plan = ReadJson(*text).OrDefault();
   return &space.Add<NightLight>([&](NightLight& made) {
-    made.inside_ = Triple(plan["inside"]);
-    made.garden_ = Triple(plan["garden"]);
+    made.inside_ = LightFrom(plan["inside"]);
+    made.garden_ = LightFrom(plan["garden"]);
     made.people_ = plan["people inside"];
     made.peopleOutside_ = plan["people in the garden"];
     const Json& lamps = plan["lamps"];
@@ -30,7 +30,7 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     const Color colour = Color::Hex(static_cast<uint32_t>(std::stoul(TextOf(lamps, "colour").substr(1), nullptr, 16)));
     const Vector3 light{ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b)};
     for (const Json& at : lamps["at"]) {
-      const Vector3 place = Triple(at);
+      const Vector3 place = LightFrom(at);
       made.lamps_.push_back({{-place.x, place.y, place.z}, light * at[3].get<float>()});
     }
   });

@@ -2,7 +2,7 @@
 
 namespace {
 
-Color Shown(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z), 1}; }
+Color DisplayColor(Vector3 light) { return {ToDisplay(light.x), ToDisplay(light.y), ToDisplay(light.z), 1}; }
 
 }  // namespace
 
@@ -11,7 +11,7 @@ Own<Material> PlanShape::MakeMaterial(const Json& values) {
   Own<Material> material = Material::Of(glass ? "Sprites/Default" : shines ? "Standard/Painted" : "Standard/Lit");
   if (glass) {
     material->SetColor(
-        Shown(SpacePlan::Light(values["colour"].get<std::string>())).WithAlpha(values["alpha"].get<float>()));
+        DisplayColor(SpacePlan::Light(values["colour"].get<std::string>())).WithAlpha(values["alpha"].get<float>()));
   } else if (shines) {
     material->SetKeyword("_GLOW", true);
     material->Set("_Glow", values["light"].get<float>());
@@ -29,7 +29,7 @@ Own<Mesh> PlanShape::MakeMesh(const SpacePlan::Surface& surface, const std::stri
   for (const SpacePlan::Corner& corner : surface.corners) {
     mesh->positions.push_back({-corner.place.x, corner.place.y, corner.place.z});
     mesh->normals.push_back({-corner.normal.x, corner.normal.y, corner.normal.z});
-    if (coloured) mesh->colors.push_back(Shown(corner.color));
+    if (coloured) mesh->colors.push_back(DisplayColor(corner.color));
   }
   std::vector<uint32_t> triangles;
   for (const auto& [a, b, c] : surface.faces) triangles.insert(triangles.end(), {a, c, b});

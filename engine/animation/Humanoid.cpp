@@ -7,7 +7,7 @@ namespace {
 
 using enum HumanBone;
 
-size_t Index(HumanBone bone) { return static_cast<size_t>(bone); }
+size_t BoneIndex(HumanBone bone) { return static_cast<size_t>(bone); }
 HumanBone At(size_t index) { return static_cast<HumanBone>(index); }
 
 // Bones with their parents first.
@@ -18,7 +18,7 @@ const std::array<HumanBone, HumanBoneCount>& Outward() {
     size_t next = 0;
     while (next < HumanBoneCount) {
       for (size_t i = 0; i < HumanBoneCount; ++i) {
-        if (done[i] || (i != 0 && !done[Index(ParentOf(At(i)))])) continue;
+        if (done[i] || (i != 0 && !done[BoneIndex(ParentOf(At(i)))])) continue;
         done[i] = true;
         made[next++] = At(i);
       }
@@ -67,7 +67,7 @@ struct Stand {
 
 void TPose(Stand& stand, const std::array<int, HumanBoneCount>& found) {
   auto joint = [&](HumanBone left, int side, int apart = 1) {
-    return found[Index(left) + static_cast<size_t>(side * apart)];
+    return found[BoneIndex(left) + static_cast<size_t>(side * apart)];
   };
   for (int side = 0; side < 2; ++side) {
     Vector3 outward{side ? -1.0f : 1.0f, 0, 0};
@@ -83,9 +83,9 @@ void TPose(Stand& stand, const std::array<int, HumanBoneCount>& found) {
     stand.Point(joint(LeftHand, side), joint(LeftMiddleProximal, side, 15), outward);
     for (int finger = 0; finger < 5; ++finger) {
       Vector3 way = finger ? outward : Vector3{side ? -0.698f : 0.698f, -0.160f, 0.698f};
-      HumanBone first = At(Index(LeftThumbProximal) + static_cast<size_t>(finger) * 3);
-      int a = joint(first, side, 15), b = joint(At(Index(first) + 1), side, 15),
-          c = joint(At(Index(first) + 2), side, 15);
+      HumanBone first = At(BoneIndex(LeftThumbProximal) + static_cast<size_t>(finger) * 3);
+      int a = joint(first, side, 15), b = joint(At(BoneIndex(first) + 1), side, 15),
+          c = joint(At(BoneIndex(first) + 2), side, 15);
       stand.Point(a, b, way);
       stand.Point(b, c, way);
     }
@@ -99,15 +99,15 @@ Own<Humanoid> Humanoid::Build(std::span<const Joint> skeleton, std::span<const N
   found.fill(-1);
   for (const NamedBone& pair : bones) {
     std::optional<HumanBone> bone = HumanBoneNamed(pair.bone);
-    if (!bone || found[Index(*bone)] >= 0) continue;
+    if (!bone || found[BoneIndex(*bone)] >= 0) continue;
     for (size_t i = 1; i < skeleton.size(); ++i) {
       if (skeleton[i].name != pair.joint) continue;
-      found[Index(*bone)] = static_cast<int>(i);
+      found[BoneIndex(*bone)] = static_cast<int>(i);
       break;
     }
   }
   for (HumanBone bone : RequiredHumanBones()) {
-    if (found[Index(bone)] >= 0) continue;
+    if (found[BoneIndex(bone)] >= 0) continue;
     Log::Warning("[Humanoid] " + name + " is no human body: it has no " + NameOf(bone));
     return {};
   }
@@ -149,9 +149,9 @@ void Humanoid::Prepare(std::span<const Joint> skeleton, const std::array<int, Hu
   }
   for (HumanBone bone : Outward()) {
     HumanBone parent = ParentOf(bone);
-    while (!joints_[Index(parent)].present) parent = ParentOf(parent);
-    joints_[Index(bone)].parent = parent;
-    if (!Has(bone)) joints_[Index(bone)].place = joints_[Index(parent)].place;
+    while (!joints_[BoneIndex(parent)].present) parent = ParentOf(parent);
+    joints_[BoneIndex(bone)].parent = parent;
+    if (!Has(bone)) joints_[BoneIndex(bone)].place = joints_[BoneIndex(parent)].place;
   }
 
   hips_ = PlaceOf(Hips);
@@ -177,7 +177,7 @@ void Humanoid::Prepare(std::span<const Joint> skeleton, const std::array<int, Hu
 void Humanoid::Merge(BoneRotations& turns) const {
   auto give = [&](HumanBone from, HumanBone to, bool after) {
     if (Has(from)) return;
-    Quaternion &mine = turns[Index(from)], &other = turns[Index(to)];
+    Quaternion &mine = turns[BoneIndex(from)], &other = turns[BoneIndex(to)];
     other = after ? other * mine : mine * other;
     mine = {};
   };
@@ -205,10 +205,12 @@ void Humanoid::Spread(Figure& figure) const {
 
 void Humanoid::Spread(Figure& figure, std::initializer_list<HumanBone> bones) const {
   for (HumanBone bone : bones) {
-    const Known& known = joints_[Index(bone)];
-    size_t parent = Index(known.parent);
-    figure.whole[Index(bone)] = known.present ? figure.whole[parent] * figure.turns[Index(bone)] : figure.whole[parent];
-    figure.places[Index(bone)] = figure.places[parent] + figure.whole[parent] * (known.place - PlaceOf(known.parent));
+    const Known& known = joints_[BoneIndex(bone)];
+    size_t parent = BoneIndex(known.parent);
+    figure.whole[BoneIndex(bone)] =
+        known.present ? figure.whole[parent] * figure.turns[BoneIndex(bone)] : figure.whole[parent];
+    figure.places[BoneIndex(bone)] =
+        figure.places[parent] + figure.whole[parent] * (known.place - PlaceOf(known.parent));
   }
 }
 
@@ -217,8 +219,8 @@ void Humanoid::PlantFeet(const HumanPose& pose, Figure& figure) const {
   for (int side = 0; side < 2; ++side) {
     const HumanPose::Foot& foot = pose.feet[static_cast<size_t>(side)];
     if (foot.weight <= 0) continue;
-    const size_t upper = Index(side ? RightUpperLeg : LeftUpperLeg), lower = Index(side ? RightLowerLeg : LeftLowerLeg),
-                 end = Index(side ? RightFoot : LeftFoot);
+    const size_t upper = BoneIndex(side ? RightUpperLeg : LeftUpperLeg),
+                 lower = BoneIndex(side ? RightLowerLeg : LeftLowerLeg), end = BoneIndex(side ? RightFoot : LeftFoot);
     Vector3 hip = figure.places[upper], knee = figure.places[lower], ankle = figure.places[end];
     Vector3 goal = Lerp(ankle, joints_[end].place + Flip(foot.place) * size, foot.weight);
     Quaternion turn = Slerp(figure.whole[end], Flip(foot.turn), foot.weight);
@@ -271,13 +273,13 @@ HumanPose Humanoid::FromSkeleton(const Skeleton& skeleton) const {
   BoneRotations turns;
   ToBoneRotations({}, turns);  // what is missing reads as at rest
   for (auto [shoulder, arm] : {std::pair{LeftShoulder, LeftUpperArm}, {RightShoulder, RightUpperArm}}) {
-    const Known& known = joints_[Index(arm)];
-    Quaternion turn = known.above * Flip(skeleton.rotations[Index(arm)]) * known.own.Inverse();
-    turns[Index(arm)] = Has(shoulder) ? turn : turns[Index(shoulder)].Inverse() * turn;
+    const Known& known = joints_[BoneIndex(arm)];
+    Quaternion turn = known.above * Flip(skeleton.rotations[BoneIndex(arm)]) * known.own.Inverse();
+    turns[BoneIndex(arm)] = Has(shoulder) ? turn : turns[BoneIndex(shoulder)].Inverse() * turn;
   }
   for (size_t i = 0; i < HumanBoneCount; ++i) {
     const Known& known = joints_[i];
-    if (!known.present || i == Index(LeftUpperArm) || i == Index(RightUpperArm)) continue;
+    if (!known.present || i == BoneIndex(LeftUpperArm) || i == BoneIndex(RightUpperArm)) continue;
     turns[i] = known.above * Flip(skeleton.rotations[i]) * known.own.Inverse();
   }
   HumanPose pose;

@@ -4,7 +4,7 @@ namespace {
 
 using enum HumanBone;
 
-constexpr Vector3 X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
+constexpr Vector3 AxisX{1, 0, 0}, AxisY{0, 1, 0}, AxisZ{0, 0, 1};
 
 struct Maker {
   std::array<Muscle, MuscleCount> muscles;
@@ -51,52 +51,52 @@ std::array<Muscle, MuscleCount> MakeMuscles() {
                             {"Upper Chest", UpperChest, 20, 15, 20},
                             {"Neck", Neck, 35, 30, 40},
                             {"Head", Head, 35, 30, 40}}) {
-    make.Middle(std::string(part.name) + " Bend", part.bone, X, part.bend, false);
-    make.Middle(std::string(part.name) + " Lean Left-Right", part.bone, Z, part.lean, true);
-    make.Middle(std::string(part.name) + " Twist", part.bone, -Y, part.twist, true);
+    make.Middle(std::string(part.name) + " Bend", part.bone, AxisX, part.bend, false);
+    make.Middle(std::string(part.name) + " Lean Left-Right", part.bone, AxisZ, part.lean, true);
+    make.Middle(std::string(part.name) + " Twist", part.bone, -AxisY, part.twist, true);
   }
-  make.Both({{"Eye Up", LeftEye, -X, 0, 25}, {"Eye Out", LeftEye, Y, 0, 35}});
-  make.Middle("Jaw Open", Jaw, X, 25, false);
-  make.Middle("Jaw Slide Left-Right", Jaw, -Y, 10, true);
-  make.Both({{"Thigh Forward", LeftUpperLeg, -X, 3, 100},
-             {"Thigh Out", LeftUpperLeg, Z, 1, 45},
-             {"Thigh Turn Out", LeftUpperLeg, Y, 6, 45},
-             {"Knee Bend", LeftLowerLeg, X, 6, 130},
-             {"Shin Turn Out", LeftLowerLeg, Y, 0, 30},
-             {"Foot Up", LeftFoot, -X, 3, 45},
-             {"Foot Tilt In", LeftFoot, -Z, 1, 30},
-             {"Toes Up", LeftToes, -X, 0, 60}});
-  make.Both({{"Shoulder Up", LeftShoulder, Z, -3, 30},
-             {"Shoulder Forward", LeftShoulder, -Y, 2, 25},
-             {"Arm Up", LeftUpperArm, Z, -73, 150},
-             {"Arm Forward", LeftUpperArm, -Y, 5, 100},
-             {"Arm Turn In", LeftUpperArm, X, 0, 90},
-             {"Elbow Bend", LeftLowerArm, -Y, 16, 130},
-             {"Forearm Turn In", LeftLowerArm, X, 12, 90},
-             {"Hand Bend", LeftHand, -Z, 6, 70},
-             {"Hand Tilt", LeftHand, -Y, 0, 30}});
+  make.Both({{"Eye Up", LeftEye, -AxisX, 0, 25}, {"Eye Out", LeftEye, AxisY, 0, 35}});
+  make.Middle("Jaw Open", Jaw, AxisX, 25, false);
+  make.Middle("Jaw Slide Left-Right", Jaw, -AxisY, 10, true);
+  make.Both({{"Thigh Forward", LeftUpperLeg, -AxisX, 3, 100},
+             {"Thigh Out", LeftUpperLeg, AxisZ, 1, 45},
+             {"Thigh Turn Out", LeftUpperLeg, AxisY, 6, 45},
+             {"Knee Bend", LeftLowerLeg, AxisX, 6, 130},
+             {"Shin Turn Out", LeftLowerLeg, AxisY, 0, 30},
+             {"Foot Up", LeftFoot, -AxisX, 3, 45},
+             {"Foot Tilt In", LeftFoot, -AxisZ, 1, 30},
+             {"Toes Up", LeftToes, -AxisX, 0, 60}});
+  make.Both({{"Shoulder Up", LeftShoulder, AxisZ, -3, 30},
+             {"Shoulder Forward", LeftShoulder, -AxisY, 2, 25},
+             {"Arm Up", LeftUpperArm, AxisZ, -73, 150},
+             {"Arm Forward", LeftUpperArm, -AxisY, 5, 100},
+             {"Arm Turn In", LeftUpperArm, AxisX, 0, 90},
+             {"Elbow Bend", LeftLowerArm, -AxisY, 16, 130},
+             {"Forearm Turn In", LeftLowerArm, AxisX, 12, 90},
+             {"Hand Bend", LeftHand, -AxisZ, 6, 70},
+             {"Hand Tilt", LeftHand, -AxisY, 0, 30}});
   const Vector3 thumbUnder{0.707f, 0, -0.707f}, thumbSpread{-0.113f, -0.987f, -0.113f},
       thumbBend{0.482f, 0.826f, -0.293f};
   make.Both({{"Thumb Under", LeftThumbProximal, thumbUnder.Unit(), 16, 50},
              {"Thumb Spread", LeftThumbProximal, thumbSpread.Unit(), -8, 45},
              {"Thumb Bend 2", LeftThumbIntermediate, thumbBend.Unit(), 14, 60},
              {"Thumb Bend 3", LeftThumbDistal, thumbBend.Unit(), 12, 70},
-             {"Index Bend 1", LeftIndexProximal, -Z, 16, 80},
-             {"Index Spread", LeftIndexProximal, -Y, 3, 20},
-             {"Index Bend 2", LeftIndexIntermediate, -Z, 24, 90},
-             {"Index Bend 3", LeftIndexDistal, -Z, 14, 70},
-             {"Middle Bend 1", LeftMiddleProximal, -Z, 21, 80},
-             {"Middle Spread", LeftMiddleProximal, -Y, 0, 20},
-             {"Middle Bend 2", LeftMiddleIntermediate, -Z, 27, 90},
-             {"Middle Bend 3", LeftMiddleDistal, -Z, 14, 70},
-             {"Ring Bend 1", LeftRingProximal, -Z, 25, 80},
-             {"Ring Spread", LeftRingProximal, Y, 1, 20},
-             {"Ring Bend 2", LeftRingIntermediate, -Z, 29, 90},
-             {"Ring Bend 3", LeftRingDistal, -Z, 14, 70},
-             {"Little Bend 1", LeftLittleProximal, -Z, 28, 80},
-             {"Little Spread", LeftLittleProximal, Y, 4, 20},
-             {"Little Bend 2", LeftLittleIntermediate, -Z, 31, 90},
-             {"Little Bend 3", LeftLittleDistal, -Z, 14, 70}},
+             {"Index Bend 1", LeftIndexProximal, -AxisZ, 16, 80},
+             {"Index Spread", LeftIndexProximal, -AxisY, 3, 20},
+             {"Index Bend 2", LeftIndexIntermediate, -AxisZ, 24, 90},
+             {"Index Bend 3", LeftIndexDistal, -AxisZ, 14, 70},
+             {"Middle Bend 1", LeftMiddleProximal, -AxisZ, 21, 80},
+             {"Middle Spread", LeftMiddleProximal, -AxisY, 0, 20},
+             {"Middle Bend 2", LeftMiddleIntermediate, -AxisZ, 27, 90},
+             {"Middle Bend 3", LeftMiddleDistal, -AxisZ, 14, 70},
+             {"Ring Bend 1", LeftRingProximal, -AxisZ, 25, 80},
+             {"Ring Spread", LeftRingProximal, AxisY, 1, 20},
+             {"Ring Bend 2", LeftRingIntermediate, -AxisZ, 29, 90},
+             {"Ring Bend 3", LeftRingDistal, -AxisZ, 14, 70},
+             {"Little Bend 1", LeftLittleProximal, -AxisZ, 28, 80},
+             {"Little Spread", LeftLittleProximal, AxisY, 4, 20},
+             {"Little Bend 2", LeftLittleIntermediate, -AxisZ, 31, 90},
+             {"Little Bend 3", LeftLittleDistal, -AxisZ, 14, 70}},
             15);
   return make.muscles;
 }

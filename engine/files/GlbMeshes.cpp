@@ -9,7 +9,7 @@
 namespace {
 using Broken = GlbReader::Broken;
 
-const Json& In(const Json& from, const char* name) {
+const Json& Member(const Json& from, const char* name) {
   static const Json none;
   auto found = from.is_object() ? from.find(name) : from.end();
   return found != from.end() ? *found : none;
@@ -57,13 +57,13 @@ void GlbReader::ReadMeshes() {
   for (const Json& from : List("meshes")) {
     ModelData::Mesh& mesh = model_.meshes.emplace_back();
     if (from.contains("name") && from["name"].is_string()) mesh.name = from["name"].get<std::string>();
-    for (const Json& name : In(In(from, "extras"), "targetNames")) {
+    for (const Json& name : Member(Member(from, "extras"), "targetNames")) {
       mesh.shapeNames.push_back(name.is_string() ? name.get<std::string>() : "");
     }
-    for (const Json& weight : In(from, "weights")) {
+    for (const Json& weight : Member(from, "weights")) {
       mesh.shapeWeights.push_back(weight.is_number() ? weight.get<float>() : 0);
     }
-    for (const Json& part : In(from, "primitives")) ReadPart(part, mesh);
+    for (const Json& part : Member(from, "primitives")) ReadPart(part, mesh);
     size_t shapes = mesh.parts.empty() ? 0 : mesh.parts[0].shapes.size();
     mesh.shapeNames.resize(shapes);
     mesh.shapeWeights.resize(shapes);
@@ -71,7 +71,7 @@ void GlbReader::ReadMeshes() {
 }
 
 void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
-  int mode = In(from, "mode").is_number_integer() ? from["mode"].get<int>() : 4;
+  int mode = Member(from, "mode").is_number_integer() ? from["mode"].get<int>() : 4;
   if (mode < 4 || mode > 6) {
     model_.notes.push_back("Lines and points of " + mesh.name + " were left out");
     return;
@@ -79,8 +79,8 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
   ModelData::Part part;
   part.material = Index(from, "material", model_.materials.size());
   std::map<std::string, Accessor, std::less<>> attributes;
-  const Json& names = In(from, "attributes");
-  const Json& draco = In(In(from, "extensions"), "KHR_draco_mesh_compression");
+  const Json& names = Member(from, "attributes");
+  const Json& draco = Member(Member(from, "extensions"), "KHR_draco_mesh_compression");
   if (draco.is_object()) ReadDraco(draco, names, attributes, part);
   for (const auto& [name, accessor] : names.items()) {
     if (accessor.is_number_integer() && !attributes.contains(name)) attributes[name] = Read(accessor.get<int64_t>());
@@ -108,7 +108,7 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
 
   if (!draco.is_object()) {
     std::vector<uint32_t> indices;
-    if (In(from, "indices").is_number_integer()) {
+    if (Member(from, "indices").is_number_integer()) {
       indices = Whole(Read(from["indices"].get<int64_t>()));
     } else {
       Spend(count * 4);
@@ -121,10 +121,10 @@ void GlbReader::ReadPart(const Json& from, ModelData::Mesh& mesh) {
     if (index >= count) throw Broken("a triangle has a corner that is missing");
   }
 
-  for (const Json& target : In(from, "targets")) {
+  for (const Json& target : Member(from, "targets")) {
     ModelData::Shape& shape = part.shapes.emplace_back();
     auto deltas = [&](const char* name, std::vector<Vector3>& into) {
-      if (!In(target, name).is_number_integer()) return;
+      if (!Member(target, name).is_number_integer()) return;
       into = Vectors<Vector3>(Read(target[name].get<int64_t>()), 3, 3);
       if (into.size() != count) throw Broken("a blend shape doesn't fit its mesh");
       for (Vector3& delta : into) delta.x = -delta.x;
@@ -175,7 +175,7 @@ void GlbReader::ReadBones(const std::map<std::string, Accessor, std::less<>>& at
 
 void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std::string, Accessor, std::less<>>& into,
                           ModelData::Part& part) {
-  if (!In(from, "bufferView").is_number_integer()) throw Broken("a packed mesh is missing");
+  if (!Member(from, "bufferView").is_number_integer()) throw Broken("a packed mesh is missing");
   auto bytes = View(from["bufferView"].get<int64_t>());
   draco::DecoderBuffer buffer;
   buffer.Init(reinterpret_cast<const char*>(bytes.data()), bytes.size());
@@ -189,7 +189,7 @@ void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std
   for (draco::FaceIndex face(0); face < mesh.num_faces(); ++face) {
     for (draco::PointIndex corner : mesh.face(face)) part.indices.push_back(corner.value());
   }
-  const Json& ids = In(from, "attributes");
+  const Json& ids = Member(from, "attributes");
   for (const auto& [name, id] : ids.items()) {
     if (!IsCount(id) || !attributes.contains(name)) continue;
     const draco::PointAttribute* attribute = mesh.GetAttributeByUniqueId(id.get<uint32_t>());
@@ -199,9 +199,9 @@ void GlbReader::ReadDraco(const Json& from, const Json& attributes, std::map<std
     read.width = attribute->num_components();
     read.type = ComponentTypeOf(attribute->data_type());
     read.normalized = attribute->normalized();
-    const Json& declared = In(attributes, name.c_str());
+    const Json& declared = Member(attributes, name.c_str());
     if (IsCount(declared) && declared.get<size_t>() < List("accessors").size()) {
-      read.normalized = In(List("accessors")[declared.get<size_t>()], "normalized") == true;
+      read.normalized = Member(List("accessors")[declared.get<size_t>()], "normalized") == true;
     }
     size_t element = static_cast<size_t>(attribute->byte_stride());
     size_t packed =

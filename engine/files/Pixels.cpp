@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr int64_t LongestSide = 16384, MostPixels = 64 << 20;
-constexpr long MostMemory = 1 << 30;  // that a JPEG in several passes may take besides
+constexpr int64_t LongestSide = 16384, LargestPicture = 64 << 20;
+constexpr long MostForJpeg = 1 << 30;  // that a JPEG in several passes may take besides
 
 std::string TooLarge(int64_t width, int64_t height) {
   return "the picture is too large: " + std::to_string(width) + " x " + std::to_string(height);
@@ -22,7 +22,7 @@ std::string TooLarge(int64_t width, int64_t height) {
 
 std::string SizeError(int64_t width, int64_t height) {
   if (width <= 0 || height <= 0) return "the picture is empty";
-  if (width > LongestSide || height > LongestSide || width * height > MostPixels) return TooLarge(width, height);
+  if (width > LongestSide || height > LongestSide || width * height > LargestPicture) return TooLarge(width, height);
   return "";
 }
 
@@ -102,7 +102,7 @@ std::string DecodeJpeg(std::span<const uint8_t> file, Pixels& into) {
   jpeg_progress_mgr progress{};
   progress.progress_monitor = CountPasses;
   info.progress = &progress;
-  info.mem->max_memory_to_use = MostMemory;
+  info.mem->max_memory_to_use = MostForJpeg;
   jpeg_mem_src(&info, file.data(), file.size());
   Pixels pixels;
   std::string wrong;

@@ -7,11 +7,11 @@
 
 namespace {
 
-struct State {
+struct ActionState {
   std::vector<Ref<InputAction>> enabled;
   std::map<std::string, std::vector<Own<InputAction>>, std::less<>> maps;
 };
-PerRun<State> state;
+PerRun<ActionState> actions;
 
 enum ControllerPart : uint8_t {
   TriggerButton,
@@ -146,13 +146,13 @@ Vector2 InputAction::Read(const Control& control) {
 void InputAction::Enable() {
   if (enabled_) return;
   enabled_ = true;
-  state->enabled.push_back(this);
+  actions->enabled.push_back(this);
 }
 
 void InputAction::Disable() {
   enabled_ = pressed_ = wentDown_ = false;
   amount_ = {};
-  std::erase(state->enabled, this);
+  std::erase(actions->enabled, this);
 }
 
 void InputAction::Update() {
@@ -170,7 +170,7 @@ void InputAction::Update() {
 }
 
 void InputAction::UpdateAll() {
-  State& now = state;
+  ActionState& now = actions;
   std::erase_if(now.enabled, [](const Ref<InputAction>& action) { return !action; });
   for (size_t i = 0; i < now.enabled.size(); ++i) {  // handlers may enable and disable others
     InputAction* action = now.enabled[i].Get();
@@ -181,14 +181,14 @@ void InputAction::UpdateAll() {
 }
 
 void InputActions::Add(std::string map, const Own<InputAction>& action) {
-  state->maps[std::move(map)].push_back(action);
+  actions->maps[std::move(map)].push_back(action);
 }
 
-bool InputActions::HasMap(std::string_view map) { return state->maps.contains(map); }
+bool InputActions::HasMap(std::string_view map) { return actions->maps.contains(map); }
 
 InputAction* InputActions::Find(std::string_view map, std::string_view name) {
-  auto found = state->maps.find(map);
-  if (found == state->maps.end()) return nullptr;
+  auto found = actions->maps.find(map);
+  if (found == actions->maps.end()) return nullptr;
   for (const Own<InputAction>& action : found->second) {
     if (action->name == name) return action.Get();
   }

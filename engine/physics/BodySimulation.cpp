@@ -17,9 +17,11 @@ constexpr float Margin = 0.001f;
 constexpr size_t ManyParts = 1000;
 enum : int { Rests, Settled, Moved };  // a rigid body's number: what it did in the last step
 
-btVector3 Wide(Vector3 v) { return {v.x, v.y, v.z}; }
-Vector3 Narrow(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
-btTransform Wide(Vector3 place, Quaternion turn) { return btTransform({turn.x, turn.y, turn.z, turn.w}, Wide(place)); }
+btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
+Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+btTransform ToBullet(Vector3 place, Quaternion turn) {
+  return btTransform({turn.x, turn.y, turn.z, turn.w}, ToBullet(place));
+}
 Quaternion RotationOf(const btTransform& pose) {
   btQuaternion turn = pose.getRotation();
   return {turn.x(), turn.y(), turn.z(), turn.w()};
@@ -37,17 +39,17 @@ struct MeshSurface final : btConcaveShape {
     m_collisionMargin = Margin;
   }
   void processAllTriangles(btTriangleCallback* callback, const btVector3& min, const btVector3& max) const override {
-    tree.Within(Bounds{Narrow(min), Narrow(max)}.Transformed(back), [&](uint32_t triangle) {
+    tree.Within(Bounds{FromBullet(min), FromBullet(max)}.Transformed(back), [&](uint32_t triangle) {
       auto corners = tree.Corners(triangle);
       btVector3 world[3];
-      for (size_t i = 0; i < 3; ++i) world[i] = Wide(pose.Point(corners[mirrored ? 2 - i : i]));
+      for (size_t i = 0; i < 3; ++i) world[i] = ToBullet(pose.Point(corners[mirrored ? 2 - i : i]));
       callback->processTriangle(world, 0, static_cast<int>(triangle));
       return true;
     });
   }
   void getAabb(const btTransform& at, btVector3& min, btVector3& max) const override {
     Bounds box = tree.bounds().Transformed(pose);
-    btTransformAabb(Wide(box.min), Wide(box.max), Margin, at, min, max);
+    btTransformAabb(ToBullet(box.min), ToBullet(box.max), Margin, at, min, max);
   }
   void setLocalScaling(const btVector3&) override {}
   const btVector3& getLocalScaling() const override {
@@ -71,12 +73,12 @@ bool Smooth(btManifoldPoint& point, const btCollisionObjectWrapper* one, int, in
   }
   const btVector3* corners = static_cast<const btTriangleShape*>(surface->getCollisionShape())->m_vertices1;
   const btMatrix3x3& turn = object->getWorldTransform().getBasis();
-  Vector3 away = Narrow(turn.transpose() * point.m_normalWorldOnB) * (onSecond ? 1.0f : -1.0f);
-  Vector3 normal = Narrow((corners[1] - corners[0]).cross(corners[2] - corners[0])).Unit();
+  Vector3 away = FromBullet(turn.transpose() * point.m_normalWorldOnB) * (onSecond ? 1.0f : -1.0f);
+  Vector3 normal = FromBullet((corners[1] - corners[0]).cross(corners[2] - corners[0])).Unit();
   if (Dot(normal, away) < 0) normal = -normal;
   if (Dot(normal, away) > 0.9999f) return false;
-  Vector3 at =
-      Narrow(object->getWorldTransform().inverse() * (onSecond ? point.m_positionWorldOnB : point.m_positionWorldOnA));
+  Vector3 at = FromBullet(object->getWorldTransform().inverse() *
+                          (onSecond ? point.m_positionWorldOnB : point.m_positionWorldOnA));
   const auto& mesh = *static_cast<const MeshSurface*>(object->getCollisionShape());
   constexpr Vector3 Near{0.0005f, 0.0005f, 0.0005f};
   bool goesOn = !mesh.tree.Within(Bounds{at - Near, at + Near}.Transformed(mesh.back), [&](uint32_t triangle) {
@@ -152,14 +154,14 @@ BodySimulation::BodySimulation() : library_(std::make_unique<Library>()) {
   gContactAddedCallback = Smooth;
   gDeactivationTime = 0.5f;
   library_->world.setForceUpdateAllAabbs(false);
-  library_->world.setGravity(Wide(gravity_));
+  library_->world.setGravity(ToBullet(gravity_));
 }
 
 BodySimulation::~BodySimulation() = default;
 
 void BodySimulation::SetGravity(Vector3 gravity) {
   gravity_ = gravity;
-  library_->world.setGravity(Wide(gravity));
+  library_->world.setGravity(ToBullet(gravity));
   for (Body* body : bodies_) body->Rejoin();
 }
 
@@ -183,7 +185,7 @@ void BodySimulation::Remove(Body& body) {
   btVector3 min, max;
   body.placed_->rigid->getAabb(min, max);
   library_->world.removeRigidBody(body.placed_->rigid.get());
-  WakeAround({Narrow(min), Narrow(max)});
+  WakeAround({FromBullet(min), FromBullet(max)});
 }
 
 void BodySimulation::Queue(Body& body) {
@@ -211,8 +213,8 @@ void BodySimulation::Synchronize() {
 void BodySimulation::Rebuild(Body& body) {
   PlacedBody& placed = *body.placed_;
   bool wasFree = placed.rigid && placed.free;
-  Vector3 velocity = wasFree ? Narrow(placed.rigid->getLinearVelocity()) : body.velocity_;
-  Vector3 spin = wasFree ? Narrow(placed.rigid->getAngularVelocity()) : body.spin_;
+  Vector3 velocity = wasFree ? FromBullet(placed.rigid->getLinearVelocity()) : body.velocity_;
+  Vector3 spin = wasFree ? FromBullet(placed.rigid->getAngularVelocity()) : body.spin_;
   bool asleep = placed.rigid && wasFree && !placed.rigid->isActive() && !placed.moved;
   Remove(body);
   placed.rebuild = false;
@@ -233,8 +235,8 @@ void BodySimulation::Rebuild(Body& body) {
     placed.places[i] = back * (part.node().position() + turn * simulated.offset - place);
     placed.turns[i] = back * turn * simulated.turn;
     btVector3 min, max;
-    simulated.shape->getAabb(Wide(placed.places[i], placed.turns[i]), min, max);
-    Bounds own{Narrow(min), Narrow(max)};
+    simulated.shape->getAabb(ToBullet(placed.places[i], placed.turns[i]), min, max);
+    Bounds own{FromBullet(min), FromBullet(max)};
     Vector3 size = own.size();
     float volume = std::max(size.x * size.y * size.z, 1e-9f);
     middle += own.center() * volume;
@@ -256,7 +258,7 @@ void BodySimulation::Rebuild(Body& body) {
     placed.frame = middle / volumes;
     compound = std::make_unique<btCompoundShape>();
     for (size_t i = 0; i < count; ++i) {
-      compound->addChildShape(Wide(placed.places[i] - placed.frame, placed.turns[i]),
+      compound->addChildShape(ToBullet(placed.places[i] - placed.frame, placed.turns[i]),
                               placed.parts[i]->placed_->simulated.shape.get());
     }
     shape = compound.get();
@@ -278,8 +280,8 @@ void BodySimulation::Rebuild(Body& body) {
     auto open = [&](int lock) { return body.locks_ & lock ? 0.0f : 1.0f; };
     rigid.setLinearFactor({open(Body::PositionX), open(Body::PositionY), open(Body::PositionZ)});
     rigid.setAngularFactor({open(Body::RotationX), open(Body::RotationY), open(Body::RotationZ)});
-    rigid.setLinearVelocity(Wide(velocity));
-    rigid.setAngularVelocity(Wide(spin));
+    rigid.setLinearVelocity(ToBullet(velocity));
+    rigid.setAngularVelocity(ToBullet(spin));
     if (!body.gravity_) rigid.setFlags(rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
   }
   PutWhereItsNodeIs(body);
@@ -295,7 +297,7 @@ void BodySimulation::PutWhereItsNodeIs(Body& body) {
   if (!std::isfinite(place.x + place.y + place.z + turn.x + turn.y + turn.z + turn.w)) return;
   placed.before = placed.after = place;
   placed.beforeTurn = placed.afterTurn = turn;
-  btTransform pose = Wide(place + turn * placed.frame, turn * placed.frameTurn);
+  btTransform pose = ToBullet(place + turn * placed.frame, turn * placed.frameTurn);
   btRigidBody& rigid = *placed.rigid;
   // A kinematic body pushes others as fast as it moves; one that is put far away pushes nobody.
   bool far =
@@ -309,14 +311,14 @@ void BodySimulation::PutWhereItsNodeIs(Body& body) {
   rigid.forceActivationState(ACTIVE_TAG);
   rigid.setDeactivationTime(0);
   library_->world.updateSingleAabb(&rigid);
-  if (body.kinematic_) WakeAround({Narrow(min), Narrow(max)});
+  if (body.kinematic_) WakeAround({FromBullet(min), FromBullet(max)});
 }
 
 void BodySimulation::WriteBack(Body& body) {
   PlacedBody& placed = *body.placed_;
   const btTransform& pose = placed.rigid->getWorldTransform();
   Quaternion turn = (RotationOf(pose) * placed.frameTurn.Inverse()).Unit();
-  Vector3 place = Narrow(pose.getOrigin()) - turn * placed.frame;
+  Vector3 place = FromBullet(pose.getOrigin()) - turn * placed.frame;
   placed.before = placed.after;
   placed.beforeTurn = placed.afterTurn;
   placed.after = place;
@@ -373,7 +375,7 @@ void BodySimulation::Place(Collider& collider) {
       simulated.offset = across;
       Vector3 half{solid.axes[0].Length(), solid.axes[1].Length(), solid.axes[2].Length()};
       half = Max(half, One * Margin);
-      auto box = std::make_unique<btBoxShape>(Wide(half));
+      auto box = std::make_unique<btBoxShape>(ToBullet(half));
       box->setMargin(Margin);
       shape = std::move(box);
     } else if (solid.core == Solid::Core::Point) {
@@ -394,7 +396,7 @@ void BodySimulation::Place(Collider& collider) {
       for (Vector3 corner : hull.corners) {
         Vector3 from = stretch.Point(corner) - simulated.offset;
         float length = from.Length();
-        made->addPoint(Wide(from * (length > Margin * 2 ? 1 - Margin / length : 1)), false);
+        made->addPoint(ToBullet(from * (length > Margin * 2 ? 1 - Margin / length : 1)), false);
       }
       made->recalcLocalAabb();
       shape = std::move(made);
@@ -430,7 +432,7 @@ void BodySimulation::Place(Collider& collider) {
     }
     return;
   }
-  btTransform pose = Wide(place + turn * simulated.offset, turn * simulated.turn);
+  btTransform pose = ToBullet(place + turn * simulated.offset, turn * simulated.turn);
   if (!simulated.object) {
     simulated.object = std::make_unique<btCollisionObject>();
     btCollisionObject& object = *simulated.object;
@@ -446,7 +448,7 @@ void BodySimulation::Place(Collider& collider) {
   } else {
     btVector3 min, max;
     simulated.shape->getAabb(simulated.object->getWorldTransform(), min, max);
-    WakeAround({Narrow(min), Narrow(max)});
+    WakeAround({FromBullet(min), FromBullet(max)});
     simulated.object->setWorldTransform(pose);
     library_->world.updateSingleAabb(simulated.object.get());
   }
@@ -461,7 +463,7 @@ void BodySimulation::Unplace(Collider& collider) {
     simulated.shape->getAabb(simulated.object->getWorldTransform(), min, max);
     library_->world.removeCollisionObject(simulated.object.get());
     simulated.object = nullptr;
-    WakeAround({Narrow(min), Narrow(max)});
+    WakeAround({FromBullet(min), FromBullet(max)});
   }
   Release(collider);
   simulated.shape = nullptr;
@@ -540,7 +542,7 @@ bool BodySimulation::Step(float seconds) {
 void BodySimulation::HoldBack(Body& body, Vector3 from) {
   PlacedBody& placed = *body.placed_;
   btTransform pose = placed.rigid->getWorldTransform();
-  Vector3 start = from + placed.afterTurn * placed.frame, way = Narrow(pose.getOrigin()) - start;
+  Vector3 start = from + placed.afterTurn * placed.frame, way = FromBullet(pose.getOrigin()) - start;
   float length = way.Length(), radius = placed.thickness * 0.5f;
   if (length < radius || radius <= 0) return;
   Solid ball = Solid::Ball(start, radius);
@@ -556,11 +558,11 @@ void BodySimulation::HoldBack(Body& body, Vector3 from) {
     return true;
   });
   if (!first) return;
-  pose.setOrigin(Wide(start + way * (first->distance / length)));
+  pose.setOrigin(ToBullet(start + way * (first->distance / length)));
   placed.rigid->setWorldTransform(pose);
   placed.rigid->setInterpolationWorldTransform(pose);
-  Vector3 velocity = Narrow(placed.rigid->getLinearVelocity());
-  placed.rigid->setLinearVelocity(Wide(velocity - first->normal * std::min(Dot(velocity, first->normal), 0.0f)));
+  Vector3 velocity = FromBullet(placed.rigid->getLinearVelocity());
+  placed.rigid->setLinearVelocity(ToBullet(velocity - first->normal * std::min(Dot(velocity, first->normal), 0.0f)));
 }
 
 void BodySimulation::FindContacts() {
@@ -578,7 +580,7 @@ void BodySimulation::FindContacts() {
       Collider *one = PartOf(manifold->getBody0(), point.m_index0),
                *other = PartOf(manifold->getBody1(), point.m_index1);
       if (one && other)
-        world.Found(*one, *other, false, Narrow(point.getPositionWorldOnB()), Narrow(point.m_normalWorldOnB));
+        world.Found(*one, *other, false, FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB));
     }
   }
 }

@@ -87,7 +87,7 @@ void AlongRay(const PhysicsWorld& world, const Ray& ray, float& length, Physics:
   }
 }
 
-bool Start(const Ray& ray, Ray& straight) {
+bool Straighten(const Ray& ray, Ray& straight) {
   straight = {ray.origin, ray.direction.Unit()};
   Vector3 sum = straight.origin + straight.direction;
   return straight.direction != Vector3{} && std::isfinite(sum.x + sum.y + sum.z);
@@ -143,7 +143,7 @@ bool Physics::Cast(const Ray& ray, Physics::Hit& hit, float length, Physics::Fil
   PhysicsWorld& world = PhysicsWorld::Now();
   world.Synchronize();
   Ray straight;
-  if (!Start(ray, straight)) return false;
+  if (!Straighten(ray, straight)) return false;
   bool found = false;
   AlongRay(world, straight, length, filter, [&](const SurfacePoint& touch, Collider& collider) {
     length = touch.distance;
@@ -158,7 +158,7 @@ size_t Physics::CastAll(const Ray& ray, std::span<Physics::Hit> into, float leng
   world.Synchronize();
   Ray straight;
   size_t count = 0;
-  if (!Start(ray, straight)) return 0;
+  if (!Straighten(ray, straight)) return 0;
   AlongRay(world, straight, length, filter, [&](const SurfacePoint& touch, Collider& collider) {
     if (count < into.size()) into[count++] = Met(touch, collider);
   });

@@ -4,10 +4,10 @@
 #include "engine/render/DrawList.h"
 
 namespace {
-PerRun<std::vector<Renderer*>> shown;
+PerRun<std::vector<Renderer*>> shownRenderers;
 }
 
-std::span<Renderer* const> Renderer::All() { return *shown; }
+std::span<Renderer* const> Renderer::All() { return *shownRenderers; }
 
 Renderer::Renderer(const Renderer& other)
     : Component(other),
@@ -22,12 +22,12 @@ Renderer::Renderer(const Renderer& other)
       overrides_(other.overrides_) {}
 
 void Renderer::OnEnable() {
-  *slot_ = static_cast<int>(shown->size());
-  shown->push_back(this);
+  *slot_ = static_cast<int>(shownRenderers->size());
+  shownRenderers->push_back(this);
 }
 
 void Renderer::OnDisable() {
-  std::vector<Renderer*>& all = shown;
+  std::vector<Renderer*>& all = shownRenderers;
   size_t slot = static_cast<size_t>(*slot_);
   all[slot] = all.back();
   *all[slot]->slot_ = static_cast<int>(slot);

@@ -7,7 +7,7 @@
 
 namespace {
 
-struct State {
+struct ScenesState {
   std::map<std::string, Scenes::Build, std::less<>> builds;
   std::vector<Own<Scene>> scenes;
   std::vector<Own<SceneLoading>> loading;
@@ -16,7 +16,7 @@ struct State {
   Event<Scene&, SceneMode> loaded;
   Event<Scene&> unloaded, activeChanged;
 };
-PerRun<State> state;
+PerRun<ScenesState> sceneState;
 
 struct Ready {
   Templates::Build build;
@@ -41,8 +41,8 @@ Scene::~Scene() {
   if (!top_->Ended()) DestroyNow(*top_);
 }
 
-void Scenes::Add(std::string name, Build build) { state->builds[std::move(name)] = std::move(build); }
-bool Scenes::Has(std::string_view name) { return state->builds.contains(name); }
+void Scenes::Add(std::string name, Build build) { sceneState->builds[std::move(name)] = std::move(build); }
+bool Scenes::Has(std::string_view name) { return sceneState->builds.contains(name); }
 
 Ref<SceneLoading> Scenes::Load(std::string name, SceneMode mode) {
   if (!Has(name)) {
@@ -54,41 +54,41 @@ Ref<SceneLoading> Scenes::Load(std::string name, SceneMode mode) {
   loading->mode = mode;
   Own<Node> mark(new Node(""));
   loading->lastId_ = mark->id();
-  state->loading.push_back(loading);
+  sceneState->loading.push_back(loading);
   return loading;
 }
 
-void Scenes::Unload(Scene& scene) { state->leaving.push_back(Own<Scene>(scene)); }
+void Scenes::Unload(Scene& scene) { sceneState->leaving.push_back(Own<Scene>(scene)); }
 
 Scene& Scenes::Active() {
-  if (!state->active) {
-    state->active = Make<Scene>("");
-    state->scenes.push_back(state->active);
+  if (!sceneState->active) {
+    sceneState->active = Make<Scene>("");
+    sceneState->scenes.push_back(sceneState->active);
   }
-  return *state->active;
+  return *sceneState->active;
 }
 
 void Scenes::SetActive(Scene& scene) {
-  if (state->active == &scene) return;
-  state->active = Own<Scene>(scene);
-  state->activeChanged(scene);
+  if (sceneState->active == &scene) return;
+  sceneState->active = Own<Scene>(scene);
+  sceneState->activeChanged(scene);
 }
 
 std::vector<Scene*> Scenes::All() {
   std::vector<Scene*> all;
-  for (const Own<Scene>& scene : state->scenes) all.push_back(scene.Get());
+  for (const Own<Scene>& scene : sceneState->scenes) all.push_back(scene.Get());
   return all;
 }
 
 Scene* Scenes::Named(std::string_view name) {
-  for (const Own<Scene>& scene : state->scenes) {
+  for (const Own<Scene>& scene : sceneState->scenes) {
     if (scene->name == name) return scene.Get();
   }
   return nullptr;
 }
 
 Node* Scenes::Find(std::string_view name) {
-  for (const Own<Scene>& scene : state->scenes) {
+  for (const Own<Scene>& scene : sceneState->scenes) {
     if (Node* found = scene->Find(name)) return found;
   }
   return Kept().Find(name);
@@ -97,21 +97,21 @@ Node* Scenes::Find(std::string_view name) {
 void Scenes::Keep(Node& node) { node.MoveTo(Kept()); }
 
 Scene& Scenes::Kept() {
-  if (!state->kept) state->kept = Make<Scene>("Kept");
-  return *state->kept;
+  if (!sceneState->kept) sceneState->kept = Make<Scene>("Kept");
+  return *sceneState->kept;
 }
 
-Event<Scene&, SceneMode>& Scenes::loaded() { return state->loaded; }
-Event<Scene&>& Scenes::unloaded() { return state->unloaded; }
-Event<Scene&>& Scenes::activeChanged() { return state->activeChanged; }
+Event<Scene&, SceneMode>& Scenes::loaded() { return sceneState->loaded; }
+Event<Scene&>& Scenes::unloaded() { return sceneState->unloaded; }
+Event<Scene&>& Scenes::activeChanged() { return sceneState->activeChanged; }
 
 void Scenes::Advance() {
-  for (auto leaving = std::exchange(state->leaving, {}); const Own<Scene>& scene : leaving) Remove(*scene);
-  for (size_t i = 0; i < state->loading.size();) {
-    Own<SceneLoading> loading = state->loading[i];
+  for (auto leaving = std::exchange(sceneState->leaving, {}); const Own<Scene>& scene : leaving) Remove(*scene);
+  for (size_t i = 0; i < sceneState->loading.size();) {
+    Own<SceneLoading> loading = sceneState->loading[i];
     if (!loading->built_) {
       loading->built_ = Make<Scene>(loading->name, false);
-      Build build = state->builds.find(loading->name)->second;
+      Build build = sceneState->builds.find(loading->name)->second;
       build(*loading->built_);
       loading->progress = 0.9f;
     }
@@ -119,7 +119,7 @@ void Scenes::Advance() {
       ++i;
       continue;
     }
-    state->loading.erase(state->loading.begin() + static_cast<ptrdiff_t>(i));
+    sceneState->loading.erase(sceneState->loading.begin() + static_cast<ptrdiff_t>(i));
     TakeOver(*loading);
   }
 }
@@ -127,7 +127,7 @@ void Scenes::Advance() {
 void Scenes::TakeOver(SceneLoading& loading) {
   Own<Scene> scene = std::exchange(loading.built_, nullptr);
   if (loading.mode == SceneMode::Alone) {
-    for (auto old = state->scenes; const Own<Scene>& leaving : old) {
+    for (auto old = sceneState->scenes; const Own<Scene>& leaving : old) {
       if (std::find(loading.staying.begin(), loading.staying.end(), leaving->name) != loading.staying.end()) continue;
       std::vector<Node*> roots(leaving->roots().begin(), leaving->roots().end());
       for (Node* root : roots) {
@@ -136,29 +136,30 @@ void Scenes::TakeOver(SceneLoading& loading) {
       Remove(*leaving);
     }
   }
-  state->scenes.push_back(scene);
-  bool first = loading.mode == SceneMode::Alone || !state->active;
-  if (first) state->active = scene;
+  sceneState->scenes.push_back(scene);
+  bool first = loading.mode == SceneMode::Alone || !sceneState->active;
+  if (first) sceneState->active = scene;
   scene->top().SetActive(true);
-  state->loaded(*scene, loading.mode);
-  if (first) state->activeChanged(*scene);
+  sceneState->loaded(*scene, loading.mode);
+  if (first) sceneState->activeChanged(*scene);
   loading.progress = 1;
   loading.done_.Complete();
 }
 
 void Scenes::Remove(Scene& scene) {
   Own<Scene> keep(scene);
-  if (std::erase(state->scenes, keep) == 0) return;
-  if (state->active == &scene) state->active = state->scenes.empty() ? nullptr : state->scenes.front();
+  if (std::erase(sceneState->scenes, keep) == 0) return;
+  if (sceneState->active == &scene)
+    sceneState->active = sceneState->scenes.empty() ? nullptr : sceneState->scenes.front();
   DestroyNow(scene.top());
   scene.End();
-  state->unloaded(scene);
+  sceneState->unloaded(scene);
 }
 
 void Scenes::EndAll() {
-  state->loading.clear();
-  while (!state->scenes.empty()) Remove(*Own<Scene>(state->scenes.back()));
-  if (state->kept) DestroyNow(state->kept->top());
+  sceneState->loading.clear();
+  while (!sceneState->scenes.empty()) Remove(*Own<Scene>(sceneState->scenes.back()));
+  if (sceneState->kept) DestroyNow(sceneState->kept->top());
 }
 
 void Templates::Add(std::string path, Build build) {

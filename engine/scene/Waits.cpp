@@ -36,30 +36,30 @@ class Wheel {
   int64_t last_ = 0;
 };
 
-struct Lists {
+struct Waiting {
   WaitList next, now, step, end;
   Wheel game, real;
 };
-PerRun<Lists> lists;
+PerRun<Waiting> waiting;
 
 }  // namespace
 
-NextFrame::NextFrame(Cancel cancel) : FrameWait(lists->next, 0, std::move(cancel)) {}
+NextFrame::NextFrame(Cancel cancel) : FrameWait(waiting->next, 0, std::move(cancel)) {}
 Seconds::Seconds(float seconds, Cancel cancel)
-    : FrameWait(seconds > 0 ? lists->game.SlotOf(Clock::Time() + seconds) : lists->next, Clock::Time() + seconds,
+    : FrameWait(seconds > 0 ? waiting->game.SlotOf(Clock::Time() + seconds) : waiting->next, Clock::Time() + seconds,
                 std::move(cancel)) {}
 RealSeconds::RealSeconds(float seconds, Cancel cancel)
-    : FrameWait(seconds > 0 ? lists->real.SlotOf(Clock::RealTime() + seconds) : lists->next,
+    : FrameWait(seconds > 0 ? waiting->real.SlotOf(Clock::RealTime() + seconds) : waiting->next,
                 Clock::RealTime() + seconds, std::move(cancel)) {}
-NextStep::NextStep(Cancel cancel) : FrameWait(lists->step, 0, std::move(cancel)) {}
-EndOfFrame::EndOfFrame(Cancel cancel) : FrameWait(lists->end, 0, std::move(cancel)) {}
+NextStep::NextStep(Cancel cancel) : FrameWait(waiting->step, 0, std::move(cancel)) {}
+EndOfFrame::EndOfFrame(Cancel cancel) : FrameWait(waiting->end, 0, std::move(cancel)) {}
 
 void Waits::BeginFrame() {
-  Lists& all = lists;
+  Waiting& all = waiting;
   all.now.TakeFrom(all.next);
   all.game.TakeDue(Clock::Time(), all.now);
   all.real.TakeDue(Clock::RealTime(), all.now);
 }
-void Waits::ResumeFrame() { lists->now.ResumeAll(); }
-void Waits::ResumeStep() { lists->step.ResumeAll(); }
-void Waits::ResumeEnd() { lists->end.ResumeAll(); }
+void Waits::ResumeFrame() { waiting->now.ResumeAll(); }
+void Waits::ResumeStep() { waiting->step.ResumeAll(); }
+void Waits::ResumeEnd() { waiting->end.ResumeAll(); }

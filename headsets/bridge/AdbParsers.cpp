@@ -13,7 +13,7 @@ namespace Quelt::HeadsetHub {
 
 namespace {
 
-bool IsDigit(char one) { return one >= '0' && one <= '9'; }
+bool IsNumeral(char one) { return one >= '0' && one <= '9'; }
 
 std::vector<std::string_view> Words(std::string_view text, std::string_view between) {
   std::vector<std::string_view> words;
@@ -121,9 +121,9 @@ bool AdbParsers::TryParseVolume(std::string_view text, int& current, int& max) {
 }
 
 std::optional<int> AdbParsers::ReadInt(std::string_view text, size_t start) {
-  if (start >= text.size() || !IsDigit(text[start])) return std::nullopt;
+  if (start >= text.size() || !IsNumeral(text[start])) return std::nullopt;
   int number = 0;
-  for (size_t i = start; i < std::min(text.size(), start + 9) && IsDigit(text[i]); ++i) {
+  for (size_t i = start; i < std::min(text.size(), start + 9) && IsNumeral(text[i]); ++i) {
     number = number * 10 + (text[i] - '0');
   }
   return number;

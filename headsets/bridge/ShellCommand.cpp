@@ -9,8 +9,8 @@
 namespace Quelt::HeadsetHub {
 
 namespace {
-bool IsLetter(char one) { return (one >= 'a' && one <= 'z') || (one >= 'A' && one <= 'Z'); }
-bool IsWord(char one) { return IsLetter(one) || (one >= '0' && one <= '9') || one == '_'; }
+bool IsPlainLetter(char one) { return (one >= 'a' && one <= 'z') || (one >= 'A' && one <= 'Z'); }
+bool IsWord(char one) { return IsPlainLetter(one) || (one >= '0' && one <= '9') || one == '_'; }
 std::string QuotedTemp(std::string_view name) {
   if (!ShellCommand::IsValidTempName(name)) throw ArgumentError("Invalid temp name", "tempName");
   return ShellCommand::Quote(std::string(ShellCommand::DeviceTempDir).append(name));
@@ -24,7 +24,7 @@ bool ShellCommand::IsValidPackage(std::string_view text) {
   if (text.size() > 255) return false;
   const std::vector<std::string> parts = Text::Split(text, ".");
   return parts.size() > 1 && std::ranges::all_of(parts, [](const std::string& part) {
-           return !part.empty() && IsLetter(part[0]) && std::ranges::all_of(part, IsWord);
+           return !part.empty() && IsPlainLetter(part[0]) && std::ranges::all_of(part, IsWord);
          });
 }
 

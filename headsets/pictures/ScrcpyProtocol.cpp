@@ -12,7 +12,7 @@ namespace Quelt::HeadsetHub {
 
 namespace {
 
-constexpr int LargestSide = 16384;
+constexpr int LargestFrame = 16384;
 
 int Down(int value, int step) { return value / step * step; }
 
@@ -73,7 +73,7 @@ bool ScrcpyProtocol::TryParseHeader(std::string_view bytes, Header& header) {
   const uint64_t first = BigEndian::Read(bytes.substr(0, 8)), last = BigEndian::Read(bytes.substr(8, 4));
   if (first >> 63) {
     const uint64_t width = first & 0xFFFFFFFF;
-    if (width < 1 || width > LargestSide || last < 1 || last > LargestSide) return false;
+    if (width < 1 || width > LargestFrame || last < 1 || last > LargestFrame) return false;
     header.Width = static_cast<int>(width);
     header.Height = static_cast<int>(last);
     return true;

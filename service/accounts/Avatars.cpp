@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int64_t Hour = 3600;
+constexpr int64_t StudioKeyLasts = 3600;
 
 HttpResponse MyAvatar(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT avatar, image FROM people WHERE id = ?", call.person.id);
@@ -25,10 +25,10 @@ HttpResponse MyAvatar(Call& call, Database& database) {
 }
 
 HttpResponse OpenStudio(Call& call, Database& database) {
-  std::string key = Keys::Give(database, Keys::Kind::Studio, call.person.id, Hour);
+  std::string key = Keys::Give(database, Keys::Kind::Studio, call.person.id, StudioKeyLasts);
   return Reply::Data({{"session_id", Secure::HexId()},
                       {"studio_url", call.backend.address + Routes::Base + "/avatars/studio?key=" + key},
-                      {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(Hour))}});
+                      {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(StudioKeyLasts))}});
 }
 
 // The people that lie ready, each with a portrait.
@@ -107,7 +107,7 @@ HttpResponse OpenGuestSession(Call& call) {
   return Reply::Whole({{"session_id", Secure::HexId()},
                        {"studio_url", call.backend.address + Routes::Base + "/avatars/studio?key=" + Guest},
                        {"token", Secure::HexId()},
-                       {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(Hour))}});
+                       {"expires_at", Dates::Utc(Dates::Now() + std::chrono::seconds(StudioKeyLasts))}});
 }
 
 // A page around the studio's, which passes on what that says.

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* AgentKeyTables[] = {
     R"(CREATE TABLE agentKeys (
          id TEXT PRIMARY KEY, person INTEGER NOT NULL, name TEXT NOT NULL, hint TEXT NOT NULL, hash TEXT NOT NULL UNIQUE,
          made INTEGER NOT NULL, used INTEGER);
@@ -27,7 +27,7 @@ constexpr std::string_view Bearer = "Bearer ";
 
 int64_t AgentKeys::Milliseconds() { return static_cast<int64_t>(Dates::Seconds(Dates::Now()) * 1000); }
 
-void AgentKeys::AddTables(Storage& storage) { storage.Keep("agentKeys", Tables); }
+void AgentKeys::AddTables(Storage& storage) { storage.Keep("agentKeys", AgentKeyTables); }
 
 std::string AgentKeys::Make(Database& database, const Person& person, const std::string& name) {
   constexpr size_t Shown = 4;

@@ -5,11 +5,11 @@
 #include "service/accounts/Keys.h"
 
 namespace {
-constexpr const char* Tables[] = {
+constexpr const char* AgentStopTables[] = {
     "CREATE TABLE agentStops (scene INTEGER PRIMARY KEY REFERENCES scenes ON DELETE CASCADE, until INTEGER NOT NULL);"};
 }
 
-void AgentStops::AddTables(Storage& storage) { storage.Keep("agentStops", Tables); }
+void AgentStops::AddTables(Storage& storage) { storage.Keep("agentStops", AgentStopTables); }
 
 void AgentStops::Stop(Database& database, int64_t scene, int64_t minutes) {
   database.Run("REPLACE INTO agentStops VALUES (?, ?)", scene,

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* PageTables[] = {
     R"(CREATE TABLE pages (
          id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
          page TEXT NOT NULL, name TEXT NOT NULL, person INTEGER NOT NULL, version INTEGER NOT NULL,
@@ -109,7 +109,7 @@ HttpResponse MoreBlocks(Call&, Database&) {
 }  // namespace
 
 void AddPages(Backend& backend) {
-  backend.storage.Keep("pages", Tables);
+  backend.storage.Keep("pages", PageTables);
   backend.routes.Writes("POST /SceneScenarios", SavePage, Write);
   backend.routes.Reads("GET /SceneScenarios/{}", ReadPages, Routes::Large);
   backend.routes.Writes("DELETE /SceneScenarios/{}", DeletePage);

@@ -10,7 +10,7 @@
 namespace {
 
 // Every version stays readable: scenes may have pinned it.
-constexpr const char* Tables[] = {
+constexpr const char* DocumentTables[] = {
     R"(CREATE TABLE documents (
          id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, kind TEXT NOT NULL, version INTEGER NOT NULL,
          header TEXT NOT NULL);
@@ -285,7 +285,7 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 }  // namespace
 
 void AddDocuments(Backend& backend) {
-  backend.storage.Keep("documents", Tables);
+  backend.storage.Keep("documents", DocumentTables);
   Routes& routes = backend.routes;
   routes.Reads("GET /Library/list/{}", List, Routes::Large);
   routes.Reads("POST /Library/batch", Batch, Routes::Large);

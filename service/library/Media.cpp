@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* MediaTables[] = {
     R"(CREATE TABLE library (
          id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, title TEXT NOT NULL, description TEXT NOT NULL,
          type TEXT NOT NULL, file TEXT NOT NULL, pages INTEGER NOT NULL, folder TEXT NOT NULL DEFAULT '',
@@ -49,7 +49,7 @@ bool AsksForInternal(std::string_view type, std::string_view folder) {
   return Text::EqualIgnoringCase(type, "DATA") || Text::Lower(folder).starts_with("quelt/");
 }
 
-HttpResponse List(Call& call, Database& database) {
+HttpResponse ListMedia(Call& call, Database& database) {
   int64_t page = std::clamp<int64_t>(call.Query("page", 1), 1, 1'000'000);
   int64_t limit = std::clamp<int64_t>(call.Query("limit", 24), 1, 500);
   std::string type = call.Query("type"), query = Text::Trim(call.Query("query")), folder = Folder(call.Query("folder"));
@@ -145,7 +145,7 @@ HttpResponse Save(Call& call) {
 }
 
 // The file itself stays: scenes may show it. Who asks again, since the first answer was lost, hears the same.
-HttpResponse Delete(Call& call, Database& database) {
+HttpResponse DeleteMedia(Call& call, Database& database) {
   const bool gone = database.Run("DELETE FROM library WHERE id = ? AND owner = ?", call.Number(0), call.person.id) ||
                     !database.Ask("SELECT 1 FROM library WHERE id = ?", call.Number(0)).Next();
   if (!gone) {
@@ -160,7 +160,7 @@ HttpResponse Document(Call& call, Database& database) {
 }
 
 // What is written on its pages, for searching.
-HttpResponse Words(Call& call) {
+HttpResponse MediaWords(Call& call) {
   const ShownDocuments::Document document = call.backend.storage.Read(
       [&](Database& database) { return ShownDocuments::ToRead(call, database, call.Number(0)); });
   Json pages = Json::array();
@@ -175,11 +175,11 @@ HttpResponse Words(Call& call) {
 }  // namespace
 
 void AddMedia(Backend& backend) {
-  backend.storage.Keep("library", Tables);
-  backend.routes.Reads("GET /libraries", List);
+  backend.storage.Keep("library", MediaTables);
+  backend.routes.Reads("GET /libraries", ListMedia);
   backend.routes.Reads("POST /documents/get", Document);
-  backend.routes.Works("GET /Documents/text/{}", Words, Routes::Documents);
+  backend.routes.Works("GET /Documents/text/{}", MediaWords, Routes::Documents);
   backend.routes.Works("POST /libraries", Save, Routes::Documents);
   backend.routes.Works("PUT /libraries/{}", Save, Routes::Documents);
-  backend.routes.Writes("DELETE /libraries/{}", Delete);
+  backend.routes.Writes("DELETE /libraries/{}", DeleteMedia);
 }

@@ -5,7 +5,7 @@
 namespace {
 
 // Saved scenes lie in their makers' libraries; these are the ones that everybody may use.
-constexpr const char* Tables[] = {
+constexpr const char* TemplateTables[] = {
     R"(CREATE TABLE templates (
          id INTEGER PRIMARY KEY, name TEXT NOT NULL, line TEXT NOT NULL, url TEXT NOT NULL);)"};
 
@@ -28,7 +28,7 @@ HttpResponse Publish(Call& call, Database& database) {
   return Reply::Done();
 }
 
-HttpResponse List(Call&, Database& database) {
+HttpResponse ListTemplates(Call&, Database& database) {
   Json templates = Json::array();
   Rows rows = database.Ask(
       "SELECT templates.id, name, line, url FROM templates JOIN library ON library.id = templates.id"
@@ -49,8 +49,8 @@ HttpResponse Withdraw(Call& call, Database& database) {
 }  // namespace
 
 void AddTemplates(Backend& backend) {
-  backend.storage.Keep("templates", Tables);
+  backend.storage.Keep("templates", TemplateTables);
   backend.routes.Writes("POST /Templates/save", Publish);
-  backend.routes.Reads("GET /Templates/list", List);
+  backend.routes.Reads("GET /Templates/list", ListTemplates);
   backend.routes.Writes("POST /Templates/delete/{}", Withdraw);
 }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr size_t LongestRoom = 128;
 
-constexpr const char* Tables[] = {
+constexpr const char* InvitationTables[] = {
     R"(CREATE TABLE invitations (
          id TEXT PRIMARY KEY, sender INTEGER NOT NULL, recipient INTEGER NOT NULL,
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, room TEXT NOT NULL, mode TEXT NOT NULL,
@@ -69,17 +69,17 @@ HttpResponse Invite(Call& call, Database& database) {
   return SocialData(std::move(made));
 }
 
-HttpResponse Waiting(Call& call, Database& database) {
+HttpResponse WaitingInvitations(Call& call, Database& database) {
   return SocialData(
       Invitations().Find(database, std::string("recipient = ?1 AND ") + Asked::StillPending, call.person.id));
 }
 
-HttpResponse Sent(Call& call, Database& database) {
+HttpResponse SentInvitations(Call& call, Database& database) {
   const int64_t limit = std::clamp<int64_t>(call.Query("limit", 30), 1, 100);
   return SocialData(Invitations().Find(database, "sender = ?1", call.person.id, {}, limit));
 }
 
-HttpResponse Accept(Call& call, Database& database) {
+HttpResponse AcceptInvitation(Call& call, Database& database) {
   const Json accepted = Invitations().Settle(call, database, Asked::Side::Recipient, "accepted");
   // Who may change a scene lets this person in, and nobody else, without its password.
   database.Run(
@@ -89,22 +89,22 @@ HttpResponse Accept(Call& call, Database& database) {
   return SocialData(accepted);
 }
 
-HttpResponse Refuse(Call& call, Database& database) {
+HttpResponse RefuseInvitation(Call& call, Database& database) {
   return SocialData(Invitations().Settle(call, database, Asked::Side::Recipient, "refused"));
 }
 
-HttpResponse Cancel(Call& call, Database& database) {
+HttpResponse CancelInvitation(Call& call, Database& database) {
   return SocialData(Invitations().Settle(call, database, Asked::Side::Sender, "cancelled"));
 }
 
 }  // namespace
 
 void AddInvitations(Backend& backend) {
-  backend.storage.Keep("invitations", Tables);
+  backend.storage.Keep("invitations", InvitationTables);
   backend.routes.Writes("POST /SceneInvitations/create", Invite);
-  backend.routes.Reads("GET /SceneInvitations/pending", Waiting);
-  backend.routes.Reads("GET /SceneInvitations/sent", Sent);
-  backend.routes.Writes("POST /SceneInvitations/accept/{}", Accept);
-  backend.routes.Writes("POST /SceneInvitations/refuse/{}", Refuse);
-  backend.routes.Writes("POST /SceneInvitations/cancel/{}", Cancel);
+  backend.routes.Reads("GET /SceneInvitations/pending", WaitingInvitations);
+  backend.routes.Reads("GET /SceneInvitations/sent", SentInvitations);
+  backend.routes.Writes("POST /SceneInvitations/accept/{}", AcceptInvitation);
+  backend.routes.Writes("POST /SceneInvitations/refuse/{}", RefuseInvitation);
+  backend.routes.Writes("POST /SceneInvitations/cancel/{}", CancelInvitation);
 }

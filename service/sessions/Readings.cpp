@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr size_t Largest = 1 << 20;  // bytes; of one person in a session
+constexpr size_t LargestReadings = 1 << 20;  // bytes; of one person in a session
 
-constexpr const char* Tables[] = {
+constexpr const char* ReadingTables[] = {
     R"(CREATE TABLE readings (  -- how far people read the documents of a space
          session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE, person INTEGER NOT NULL, scene INTEGER NOT NULL,
          edited INTEGER NOT NULL, content TEXT NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID;
@@ -25,14 +25,14 @@ HttpResponse Keep(Call& call, Database& database) {
   DocReadings all = ReadIn(database, place.id, call.person.id);
   all.Merge(DocReadings::Read(PartOf(call.body, "docs")));
   const std::string content = WriteJson(all.Write());
-  if (content.size() > Largest) throw Refusal{413, "too_large", "Nobody reads so much in one session."};
+  if (content.size() > LargestReadings) throw Refusal{413, "too_large", "Nobody reads so much in one session."};
   database.Run("INSERT OR REPLACE INTO readings VALUES (?, ?, ?, ?, ?)", place.id, call.person.id, place.scene,
                Dates::WholeSeconds(Dates::Now()), content);
   return Reply::Done();
 }
 
 // One goes on from one's last session in the scene. What was read in this one before anybody asked doesn't hide that.
-HttpResponse Get(Call& call, Database& database) {
+HttpResponse GetReadings(Call& call, Database& database) {
   const SessionPlace place = SessionToRead(call, database);
   const int64_t person = ToNumber(call.parts[1]);
   if (!place.hosts && person != call.person.id)
@@ -50,7 +50,7 @@ HttpResponse Get(Call& call, Database& database) {
 }  // namespace
 
 void AddReadings(Backend& backend) {
-  backend.storage.Keep("readings", Tables);
+  backend.storage.Keep("readings", ReadingTables);
   backend.routes.Writes("POST /Sessions/reading/{}/{}", Keep);
-  backend.routes.Reads("GET /Sessions/reading/{}/{}", Get);
+  backend.routes.Reads("GET /Sessions/reading/{}/{}", GetReadings);
 }

@@ -11,11 +11,11 @@
 namespace {
 
 constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10;
-constexpr int64_t ReadAtOnce = 500, MostRead = 5000;
+constexpr int64_t ReadAtOnce = 500, MostEvents = 5000;
 
 // A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
 // guessed. An event that comes twice, since an answer got lost, is kept once.
-constexpr const char* Tables[] = {
+constexpr const char* SessionTables[] = {
     R"(CREATE TABLE sessions (
          id TEXT PRIMARY KEY, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, room TEXT NOT NULL,
          began TEXT NOT NULL DEFAULT CURRENT_TIMESTAMP, ended TEXT) WITHOUT ROWID;
@@ -356,7 +356,7 @@ int64_t Visible(const Call& call, Database& database, const Session& session) {
   return SceneToEnter(database, call.person, session.scene).mayHost ? 0 : call.person.id;
 }
 
-HttpResponse Get(Call& call, Database& database) {
+HttpResponse GetSession(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session);
   if (only && !Took(database, session.id, only)) throw Refusal{403, "forbidden", "You were not in this session."};
@@ -370,10 +370,10 @@ HttpResponse Get(Call& call, Database& database) {
 }
 
 // The oldest first, a page at a time: who gets an "after" with one asks for what comes after it.
-HttpResponse Events(Call& call, Database& database) {
+HttpResponse SessionEvents(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session), asked = call.Query("user", 0);
-  const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostRead);
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostEvents);
   const std::string sys = call.Query("sys"), after = call.Query("after");  // a time and an id
   const std::string time = after.substr(0, after.find(' ')), id = after.substr(std::min(time.size() + 1, after.size()));
   JsonList events;
@@ -438,7 +438,7 @@ SessionPlace SessionToRead(const Call& call, Database& database) {
 }
 
 void AddSessions(Backend& backend) {
-  backend.storage.Keep("sessions", Tables);
+  backend.storage.Keep("sessions", SessionTables);
   backend.storage.Keep("sessionDeciders", DeciderTables);
   backend.storage.Keep("sessionAnswered", AnsweredTables);
   backend.storage.Keep("sessionTeams", TeamTables);
@@ -447,7 +447,7 @@ void AddSessions(Backend& backend) {
   backend.routes.Writes("POST /Sessions/players/{}", KeepPlayers);
   backend.routes.Writes("POST /Sessions/end/{}", End);
   backend.routes.Reads("GET /Sessions/list", List);
-  backend.routes.Reads("GET /Sessions/get/{}", Get, Routes::Large);
-  backend.routes.Reads("GET /Sessions/events/{}", Events, Routes::Large);
+  backend.routes.Reads("GET /Sessions/get/{}", GetSession, Routes::Large);
+  backend.routes.Reads("GET /Sessions/events/{}", SessionEvents, Routes::Large);
   backend.routes.Reads("GET /Sessions/player/{}/{}", Player);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* ApprovalTables[] = {
     R"(CREATE TABLE approvals (  -- each request to list a scene for everybody: "pending", "accepted", "rejected", "revoked"
          id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
          status TEXT NOT NULL DEFAULT 'pending', message TEXT NOT NULL, reason TEXT NOT NULL DEFAULT '',
@@ -153,7 +153,7 @@ HttpResponse Decide(Call& call) {
 }  // namespace
 
 void AddApproval(Backend& backend) {
-  backend.storage.Keep("approvals", Tables);
+  backend.storage.Keep("approvals", ApprovalTables);
   backend.routes.Reads("POST /scenes/approvalStatus", Status);
   backend.routes.Works("POST /scenes/requestApproval", Request);
   backend.routes.Public("GET /scenes/approval", Show, Routes::Page);

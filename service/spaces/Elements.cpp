@@ -11,7 +11,7 @@ namespace {
 
 // Elements are kept as the text that clients sent, without the id, so that a page of a scene is put together
 // without reading them.
-constexpr const char* Tables[] = {
+constexpr const char* ElementTables[] = {
     R"(CREATE TABLE elements (
          id INTEGER PRIMARY KEY AUTOINCREMENT, scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE,
          kind INTEGER NOT NULL, number TEXT NOT NULL, content TEXT NOT NULL);
@@ -311,7 +311,7 @@ HttpResponse Save(Call& call, bool whole) {
 }
 
 HttpResponse SaveElements(Call& call) { return Save(call, false); }
-HttpResponse SaveScene(Call& call) { return Save(call, true); }
+HttpResponse SaveWholeScene(Call& call) { return Save(call, true); }
 
 HttpResponse DeleteElements(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, call.Number(0));
@@ -391,11 +391,11 @@ HttpResponse DeleteMedium(Call& call, Database& database) {
 }  // namespace
 
 void AddElements(Backend& backend) {
-  backend.storage.Keep("elements", Tables);
+  backend.storage.Keep("elements", ElementTables);
   backend.routes.Reads("POST /scenes/detailsScene/{}", Details, Routes::Large);
   backend.routes.Reads("POST /scenes/ressources", Resources, Routes::Large);
   backend.routes.Works("POST /scenes/saveObjects", SaveElements);
-  backend.routes.Works("POST /scenes/save", SaveScene);
+  backend.routes.Works("POST /scenes/save", SaveWholeScene);
   backend.routes.Writes("POST /scenes/deleteObjects/{}", DeleteElements);
   backend.routes.Reads("POST /objects/synchron", PoseFromOutside);
   backend.routes.Reads("POST /documents/getAll", ListMedia, Routes::Large);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* SceneTables[] = {
     R"(CREATE TABLE worlds (  -- ready-made surroundings that a scene can begin with
          id INTEGER PRIMARY KEY, identifier TEXT NOT NULL UNIQUE, name TEXT NOT NULL, image TEXT NOT NULL DEFAULT '');
        CREATE TABLE scenes (
@@ -263,7 +263,7 @@ HttpResponse Unlock(Call& call) {
 }  // namespace
 
 void AddScenes(Backend& backend) {
-  backend.storage.Keep("scenes", Tables);
+  backend.storage.Keep("scenes", SceneTables);
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);

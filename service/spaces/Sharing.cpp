@@ -8,7 +8,7 @@
 namespace {
 
 // Made when somebody first shares the scene. Nobody can guess one: it also leads to scenes that no list shows.
-constexpr const char* Tables[] = {
+constexpr const char* SharingTables[] = {
     R"(CREATE TABLE sceneCodes (
          scene INTEGER PRIMARY KEY REFERENCES scenes ON DELETE CASCADE, code TEXT NOT NULL UNIQUE);)"};
 
@@ -50,7 +50,7 @@ HttpResponse SceneOfCode(Call& call, Database& database) {
 }  // namespace
 
 void AddSharing(Backend& backend) {
-  backend.storage.Keep("sharing", Tables);
+  backend.storage.Keep("sharing", SharingTables);
   backend.routes.Writes("POST /Scenes/shareLink", ShareScene);
   backend.routes.Reads("POST /QueltSpaces/shareLink", ShareReadyMade);
   backend.routes.Reads("POST /Scenes/byCode", SceneOfCode);

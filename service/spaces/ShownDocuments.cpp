@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* ShownDocumentTables[] = {
     R"(CREATE TABLE shownDocuments (  -- "scene:7" or "documents:doc_x" names a PDF that its author might read
          document INTEGER NOT NULL, place TEXT NOT NULL, PRIMARY KEY (document, place)) WITHOUT ROWID;
        CREATE TABLE shownBefore (what TEXT);  -- stands until the places from before this table are in it)"};
@@ -120,6 +120,6 @@ void NoteEarlier(Database& database) {
 }  // namespace
 
 void AddShownDocuments(Backend& backend) {
-  backend.storage.Keep("shownDocuments", Tables);
+  backend.storage.Keep("shownDocuments", ShownDocumentTables);
   backend.storage.Write(NoteEarlier);
 }

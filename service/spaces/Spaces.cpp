@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* Tables[] = {
+constexpr const char* SpaceTables[] = {
     R"(CREATE TABLE categories (id INTEGER PRIMARY KEY, name TEXT NOT NULL);
        CREATE TABLE spaces (
          id INTEGER PRIMARY KEY AUTOINCREMENT, owner INTEGER NOT NULL, type TEXT NOT NULL, title TEXT NOT NULL,
@@ -210,7 +210,7 @@ HttpResponse Categories(Call&, Database& database) {
 }  // namespace
 
 void AddSpaces(Backend& backend) {
-  backend.storage.Keep("spaces", Tables);
+  backend.storage.Keep("spaces", SpaceTables);
   backend.routes.Reads("GET /tps/getAll/{}", SpacesOfPerson, Routes::Large);
   backend.routes.Reads("POST /tps/list", ListSpaces, Routes::Large);
   backend.routes.Works("POST /tps/checkPassword", CheckPassword, Routes::Slow);

@@ -10,7 +10,7 @@
 namespace {
 
 // Mila in her scene with nineteen others, and an agent that works for her.
-class Classroom {
+class AgentClassroom {
  public:
   static constexpr int Others = 19;
 
@@ -89,7 +89,7 @@ class Classroom {
 
 // From the agent's call until all 20 have heard of it, and the agent its outcome: 99 of 100 within so long.
 MEASURE("agents.edit", "ms") {
-  Classroom room;
+  AgentClassroom room;
   if (!room.Open() || !room.LetOthersIn()) return 1e9;
   const Json placed = room.Use("spawn", {{"things", {{{"text", "0"}, {"pos", {0, 2, 0}}}}}});
   const std::string id = placed["done"][0];
@@ -107,7 +107,7 @@ MEASURE("agents.edit", "ms") {
 // 500 things of which an agent has changed the words.
 MEASURE("agents.undo", "s") {
   constexpr size_t Calls = 10, Things = 50;
-  Classroom room;
+  AgentClassroom room;
   if (!room.Open()) return 1e9;
   const auto with = [](const char* words) {
     return static_cast<size_t>(std::ranges::count_if(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* element) {

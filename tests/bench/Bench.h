@@ -20,8 +20,8 @@ class Measure {
   static double Take##id();                               \
   static const Measure measure##id(name, unit, Take##id); \
   static double Take##id()
-#define MEASURE_ON_LINE(line, name, unit) MEASURE_NAMED(line, name, unit)
-#define MEASURE(name, unit) MEASURE_ON_LINE(__LINE__, name, unit)
+#define MEASURE_NUMBER(number, name, unit) MEASURE_NAMED(number, name, unit)
+#define MEASURE(name, unit) MEASURE_NUMBER(__COUNTER__, name, unit)
 
 // How often memory was asked for since the start.
 size_t Allocations();

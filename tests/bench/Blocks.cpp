@@ -194,11 +194,11 @@ MEASURE("copies.room", "s") {
 namespace {
 
 // People with programs of their own in one room.
-struct Room {
+struct ScriptRoom {
   static constexpr int Scene = 42;
   ServiceProcess service;
   std::vector<std::unique_ptr<OtherDevice>> devices;
-  Room() { PlainWorld::AddPlaces(service); }
+  ScriptRoom() { PlainWorld::AddPlaces(service); }
   OtherDevice& Add() {
     std::string name = "person" + std::to_string(devices.size());
     return *devices.emplace_back(std::make_unique<OtherDevice>(service, name, std::to_string(Scene)));
@@ -224,14 +224,14 @@ UnifiedPageDocument Counting(const std::string& name, int variables) {
 
 // Somebody presses Run on a page that was just saved: until the last of 20 devices runs it. Each may read it once.
 MEASURE("blocks.start", "s") {
-  Room room;
+  ScriptRoom room;
   UnifiedPageDocument page = Counting("page", 20);
   page.AutoStart = false;
-  PlainWorld::KeepPage(room.service, Room::Scene, page);
+  PlainWorld::KeepPage(room.service, ScriptRoom::Scene, page);
   for (int i = 0; i < 20; ++i) room.Add();
   for (auto& device : room.devices) device->Ask("enter");
   page.Version = 3;
-  PlainWorld::KeepPage(room.service, Room::Scene, page);
+  PlainWorld::KeepPage(room.service, ScriptRoom::Scene, page);
   room.devices[0]->Ask("fetch page");
   double pressed = NetLoop::Now(), last = 0;
   room.devices[0]->Ask("run page");
@@ -248,9 +248,9 @@ MEASURE("blocks.start", "s") {
 
 // Somebody comes into a room where 10 pages run with 200 variables: from the world to being in step.
 MEASURE("join.running", "s") {
-  Room room;
+  ScriptRoom room;
   for (int i = 0; i < 10; ++i) {
-    PlainWorld::KeepPage(room.service, Room::Scene, Counting("page " + std::to_string(i), 20));
+    PlainWorld::KeepPage(room.service, ScriptRoom::Scene, Counting("page " + std::to_string(i), 20));
   }
   room.Add().Ask("enter");
   double longest = 0;
@@ -284,8 +284,8 @@ void WaitFor(OtherDevice& device, const std::string& value) {
 
 // One of 20 people closes it, until it is open for the last of them.
 MEASURE("flow.once", "ms") {
-  Room room;
-  PlainWorld::KeepPage(room.service, Room::Scene, TaskAndGate());
+  ScriptRoom room;
+  PlainWorld::KeepPage(room.service, ScriptRoom::Scene, TaskAndGate());
   for (int i = 0; i < 20; ++i) room.Add().Ask("enter");
   usleep(1000000);
   const double closed = NetLoop::Now();
@@ -298,8 +298,8 @@ MEASURE("flow.once", "ms") {
 MEASURE("flow.takeover", "ms") {
   double longest = 0;
   for (int i = 0; i < 5; ++i) {
-    Room room;
-    PlainWorld::KeepPage(room.service, Room::Scene, TaskAndGate());
+    ScriptRoom room;
+    PlainWorld::KeepPage(room.service, ScriptRoom::Scene, TaskAndGate());
     for (int device = 0; device < 3; ++device) room.Add().Ask("enter");
     usleep(500000);
     room.devices[0]->Freeze(true);

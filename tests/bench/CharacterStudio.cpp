@@ -19,7 +19,7 @@ using namespace Quelt::Creator;
 namespace {
 
 // What this thread has worked: others may use the machine as well.
-double Worked() {
+double TimeWorked() {
   timespec time{};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
@@ -78,10 +78,10 @@ MEASURE("studio.change", "ms") {
   for (int round = 0; round < 3; ++round) {
     slowest = 0;
     const auto take = [&](const char* what, auto change) {
-      const double start = Worked();
+      const double start = TimeWorked();
       change();
       open.stage.Frame();
-      const double seconds = Worked() - start;
+      const double seconds = TimeWorked() - start;
       std::fprintf(stderr, "%s %.1f ms\n", what, seconds * 1000);
       slowest = std::max(slowest, seconds);
       open.stage.Run(0.3);

@@ -22,7 +22,9 @@ using namespace Quelt::Creator;
 
 namespace {
 
-double Seconds() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+double SecondsNow() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
 
 // What this thread has worked: others may use the machine as well.
 double Worked() {
@@ -87,7 +89,7 @@ struct Stage15 {
     for (const Vector3 at : {Vector3{-3, 0, 1}, {3, 0, 1}, {-3, 0, 4}, {3, 0, 4}})
       Place(QueltPoint::Kind, {{"name", "Point"}}, at);
     for (const QueltPoint* point : QueltPoints::All()) points.push_back(point->Id());
-    const double start = Seconds();
+    const double start = SecondsNow();
     for (int i = 0; i < 15; ++i) {
       CharacterPlacement placed{.libraryId = library[static_cast<size_t>(i) % library.size()]};
       placed.idle.emplace().lookAt.radius = 40;
@@ -101,7 +103,7 @@ struct Stage15 {
       const auto all = QueltCharacter::Present();
       return all.size() >= 15 && std::ranges::all_of(all, [](const auto* one) { return one->Body() != nullptr; });
     });
-    return there ? Seconds() - start : 1e9;
+    return there ? SecondsNow() - start : 1e9;
   }
   void Speak() {
     const std::vector<QueltCharacter*> all = QueltCharacter::Present();
@@ -187,7 +189,7 @@ MEASURE("characters.mesh", "ms") {
   if (!stage.Until([] { return QueltNavMesh::Ready(); })) return 1e9;
   QueltNavMesh::Soon(0);
   double longest = 0;
-  for (const double until = Seconds() + 8; Seconds() < until;) {
+  for (const double until = SecondsNow() + 8; SecondsNow() < until;) {
     const double start = Worked();
     stage.mila.stage.Frame();
     longest = std::max(longest, Worked() - start);

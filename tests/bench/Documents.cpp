@@ -7,7 +7,7 @@ using namespace Quelt::Creator;
 
 namespace {
 
-constexpr int Many = 500;
+constexpr int ManyDocuments = 500;
 constexpr size_t Size = 20 << 10;
 
 DocDef Sample(int number) {
@@ -33,7 +33,7 @@ MEASURE("documents.open", "ms") {
   QueltDocs::Store& library = QueltDocs::Library();
   mila.Until([&] { return library.LoadMine().Done(); });
   std::vector<Task<QueltCreatorApi::Reply>> made;
-  for (int i = static_cast<int>(library.Mine().size()); i < Many; ++i) {
+  for (int i = static_cast<int>(library.Mine().size()); i < ManyDocuments; ++i) {
     const DocDef document = Sample(i);
     made.push_back(QueltCreatorApi::Post("Library/create/documents", {{"content", Record::ToTree(document)}}));
     if (i % 20 == 19) mila.Until([&] { return made.back().Done(); });
@@ -54,7 +54,7 @@ MEASURE("documents.open", "ms") {
     if (!first && shown) first = seconds;
     return library.MineRead() && shown;
   });
-  Expect(library.Mine().size() == Many, "Not all documents are there");
+  Expect(library.Mine().size() == ManyDocuments, "Not all documents are there");
   std::fprintf(stderr, "the click takes %.1f ms, the longest frame %.1f ms, the first cards are there after %.0f ms\n",
                click * 1000, mila.longestFrame * 1000, first * 1000);
   QueltLibrary::Close();

@@ -15,7 +15,7 @@ using namespace Quelt::Editing;
 
 namespace {
 
-struct Block final : IEditTarget {
+struct EditedBlock final : IEditTarget {
   std::string Id() const override { return node().name; }
   std::optional<Bounds> RestBounds() const override { return {}; }
   const EditObjectState& State() const override { return state; }
@@ -31,7 +31,7 @@ struct Block final : IEditTarget {
 struct Store {
   Stage stage{StartQuelt};
   Camera& camera = stage.Add("Eye").Add<Camera>();
-  std::vector<Block*> blocks;
+  std::vector<EditedBlock*> blocks;
 
   Store() {
     camera.node().tag = "MainCamera";
@@ -46,7 +46,7 @@ struct Store {
       });
       node.Add<NetView>();
       node.Add<QueltNetworkTransform>();
-      blocks.push_back(&node.Add<Block>());
+      blocks.push_back(&node.Add<EditedBlock>());
     }
     stage.Run(0.5);
   }

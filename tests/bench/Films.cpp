@@ -10,7 +10,7 @@
 namespace {
 
 // A device in the room: its own line, its own idea of the room's clock, its own film.
-struct Device {
+struct FilmDevice {
   Guest& guest;
   FilmPlayer& film;
   InStep step;
@@ -32,7 +32,7 @@ MEASURE("film.step", "ms") {
   ServiceProcess& service = Visitor::Service();
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());
-  std::vector<Device> devices;
+  std::vector<FilmDevice> devices;
   devices.reserve(20);
   const auto come = [&] {
     Guest& guest = guests.Add("Viewer");
@@ -54,7 +54,7 @@ MEASURE("film.step", "ms") {
           for (auto& guest : guests) guest->Pump();
           if (NetLoop::Now() - followed > 0.2) {
             followed = NetLoop::Now();
-            for (Device& device : devices) device.Follow();
+            for (FilmDevice& device : devices) device.Follow();
           }
           return holds();
         },
@@ -62,23 +62,23 @@ MEASURE("film.step", "ms") {
   };
   const auto pass = [&](double seconds) { until([] { return false; }, seconds); };
   for (int i = 0; i < 19; ++i) come();
-  if (!until([&] { return std::ranges::all_of(devices, [](const Device& one) { return one.guest.In(); }); }, 60))
+  if (!until([&] { return std::ranges::all_of(devices, [](const FilmDevice& one) { return one.guest.In(); }); }, 60))
     return 1e9;
   RoomClient& first = *devices[0].guest.client;
   first.SetRoomProperties({{"quelt.av.900", RoomList{first.Seconds(), 0.0f, true}}});
   pass(10);
   come();
-  Device& away = devices[5];
+  FilmDevice& away = devices[5];
   away.guest.patience = 20;
   away.guest.client->Disconnect(Cause::ClientTimeout);
   away.film.Stop();
   pass(20);
-  if (!until([&] { return std::ranges::all_of(devices, [](const Device& one) { return one.guest.In(); }); }, 60))
+  if (!until([&] { return std::ranges::all_of(devices, [](const FilmDevice& one) { return one.guest.In(); }); }, 60))
     return 1e9;
   pass(30);
   double least = 1e9, most = -1e9;
   const double reference = devices[0].film.time();
-  for (const Device& device : devices) {
+  for (const FilmDevice& device : devices) {
     const double apart = std::remainder(device.film.time() - reference, device.film.length());
     least = std::min(least, apart);
     most = std::max(most, apart);

@@ -54,7 +54,7 @@ const std::vector<uint8_t>& Hall() {
   return made;
 }
 
-double Seconds(std::chrono::steady_clock::time_point since) {
+double SecondsSince(std::chrono::steady_clock::time_point since) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count();
 }
 
@@ -74,7 +74,7 @@ MEASURE("model.frame", "ms, the longest of a large model") {
       placed = true;
     }
     program.Frame(1 / 60.0);
-    longest = std::max(longest, Seconds(start));
+    longest = std::max(longest, SecondsSince(start));
   }
   return 1000 * longest;
 }
@@ -125,7 +125,7 @@ MEASURE("model.parts", "ms, the longest frame while a model of 20,000 parts come
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
     auto start = std::chrono::steady_clock::now();
     stage.Frame();
-    longest = std::max(longest, Seconds(start));
+    longest = std::max(longest, SecondsSince(start));
   };
   while (node.AllBelow<Collider>().size() < Parts) frame();
   for (int i = 0; i < 60; ++i) frame();

@@ -11,13 +11,13 @@
 namespace {
 
 // Twenty people who walk about in sight of a camera.
-struct Crowd {
+struct WalkingCrowd {
   Program program{StartEngine, ""};
   std::vector<Animator*> people;
   Camera* camera = nullptr;
   float time = 0;
 
-  Crowd() {
+  WalkingCrowd() {
     Scene& scene = Scenes::Active();
     Screen::Set({1280, 720});
     std::vector<PersonBody> bodies;
@@ -55,7 +55,7 @@ struct Crowd {
 
 // All of a frame that people cost before the device draws them: their motion, their bones, and what is sent of them.
 MEASURE("motion.people", "ms") {
-  Crowd crowd;
+  WalkingCrowd crowd;
   return 1000 * Quickest(200, [&] {
            crowd.Walk();
            Loop::Now().animate();

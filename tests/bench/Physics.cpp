@@ -40,7 +40,7 @@ Own<Mesh> Hills(int side) {
   return mesh;
 }
 
-struct Room {
+struct BallRoom {
   Program program{StartEngine, ""};
   std::mt19937 random{5};
   float Dice(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
@@ -62,7 +62,7 @@ struct Room {
 
 // One more body keeps swinging, so that the step can't be left out.
 MEASURE("physics.rest", "ms") {
-  Room room;
+  BallRoom room;
   room.FillWithBoxes();
   Node& awake = Scenes::Active().Add("Awake");
   awake.SetPosition({-20, 0, 0});
@@ -76,7 +76,7 @@ MEASURE("physics.rest", "ms") {
 }
 
 MEASURE("physics.rays", "M/s") {
-  Room room;
+  BallRoom room;
   room.FillWithBoxes();
   constexpr int Count = 100'000;
   std::vector<Ray> rays(Count);
@@ -98,7 +98,7 @@ struct Cooked {
   double seconds = 0, longestFrame = 0;
 };
 Cooked CookWhileFramesGoOn() {
-  Room room;
+  BallRoom room;
   auto mesh = Hills(1118);
   Collider& collider = Scenes::Active().Add("Hills").Add<Collider>();
   Cooked cooked;
@@ -124,7 +124,7 @@ MEASURE("physics.cook", "s") { return CookWhileFramesGoOn().seconds; }
 MEASURE("physics.cook.frame", "ms") { return CookWhileFramesGoOn().longestFrame * 1000; }
 
 MEASURE("walk.mover", "us") {
-  Room room;
+  BallRoom room;
   Scenes::Active().Add("Floor").Add<Collider>().SetBox({0, -0.5f, 0}, {60, 1, 60});
   for (int i = 0; i < 200; ++i) {
     Node& node = Scenes::Active().Add("Box");

@@ -16,7 +16,7 @@ using Net = QueltCreatorNet;
 namespace {
 
 // Mila decides, and a class of 19 comes.
-struct Class {
+struct LargeClass {
   Visitor mila;
   Learners learners{mila};
   bool Come() {
@@ -42,7 +42,7 @@ struct Class {
 }  // namespace
 
 MEASURE("players.ask", "ms") {
-  Class here;
+  LargeClass here;
   if (!here.Come()) return 1e9;
   QueltPlayers::StartTheSession();
   here.Until([] {
@@ -73,7 +73,7 @@ MEASURE("players.ask", "ms") {
 
 // The session starts for 20 people: until all see everybody's role and team.
 MEASURE("players.start", "ms") {
-  Class here;
+  LargeClass here;
   if (!here.Come()) return 1e9;
   const double start = NetLoop::Now();
   QueltPlayers::StartTheSession();
@@ -88,7 +88,7 @@ MEASURE("players.start", "ms") {
 
 // Of 20 people who get a role at once, two are dressed in a frame.
 MEASURE("players.dress", "ms") {
-  Class here;
+  LargeClass here;
   if (!here.Come()) return 1e9;
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   auto worn = Make<WornOutfit>();
@@ -98,7 +98,7 @@ MEASURE("players.dress", "ms") {
 
 // One of 20 people on the board has a new task.
 MEASURE("players.board", "ms") {
-  Class here;
+  LargeClass here;
   if (!here.Come()) return 1e9;
   static int task = 0;
   QueltHostView::Lines->push_back([](const RoomPlayer& player) {

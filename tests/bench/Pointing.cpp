@@ -16,12 +16,12 @@
 namespace {
 
 // A room with a thousand things, and a picture under the mouse.
-struct Gallery {
+struct PointedGallery {
   Stage stage{StartQuelt};
   Vector2 middle = Screen::Size() / 2;
   ViewImageOnClick* picture = nullptr;
 
-  Gallery() {
+  PointedGallery() {
     Node &eye = stage.Add("Eye"), &player = stage.Add("Player"), &wall = stage.Add("Picture");
     player.Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
     eye.tag = "MainCamera";
@@ -67,7 +67,7 @@ double Mean(int times, F work) {
 
 // What the mouse pointer costs in each frame while it glides over a picture, and while it rests there.
 MEASURE("pointing.glide", "ms") {
-  Gallery gallery;
+  PointedGallery gallery;
   double spent = 0;
   for (int i = 0; i < 300; ++i) {
     gallery.stage.Frame();
@@ -77,17 +77,17 @@ MEASURE("pointing.glide", "ms") {
   return spent / 300;
 }
 MEASURE("pointing.rest", "ms") {
-  Gallery gallery;
+  PointedGallery gallery;
   return Mean(3000, [&](int) { QueltWorldClicks::WouldCount(gallery.middle); });
 }
 MEASURE("pointing.rest.allocations", "a frame") {
-  Gallery gallery;
+  PointedGallery gallery;
   size_t before = Allocations();
   gallery.stage.Run(5);
   return static_cast<double>(Allocations() - before) / 300;
 }
 // The question alone, whoever asks it: a click, or a prompt that wants to be seen.
 MEASURE("pointing.front", "ms") {
-  Gallery gallery;
+  PointedGallery gallery;
   return Mean(300, [&](int) { QueltSightGpu::FrontAtNow(&gallery.picture->node(), gallery.middle); });
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int People = 5000;
+constexpr int Listeners = 5000;
 
 // Thousands of people who are signed in and wait for news; each is a friend of the next.
 class Waiting {
@@ -28,7 +28,7 @@ class Waiting {
       webs_.emplace_back(std::make_unique<Web>())->Trust(service.address(), service.Certificate());
     Backend backend(service.Certificate().parent_path());
     backend.storage.Write([&](Database& database) {
-      for (int i = 0; i < People; ++i) {
+      for (int i = 0; i < Listeners; ++i) {
         const std::string name = "person" + std::to_string(i);
         const int64_t id = database.Add(
             "INSERT INTO people (username, email, first, last, password) VALUES (?1, ?1 || '@example.org', ?1, '', '')",
@@ -45,12 +45,12 @@ class Waiting {
 
   // Everybody comes, and comes back, as the program does.
   void Come() {
-    for (int i = 0; i < People; ++i) {
+    for (int i = 0; i < Listeners; ++i) {
       lines_.push_back(std::make_shared<Line>(*this, *webs_[static_cast<size_t>(i) % webs_.size()], i));
       lines_.back()->Dial();
       if (i % 64 == 63) WaitFor(i - 64);
     }
-    WaitFor(People);
+    WaitFor(Listeners);
   }
   void WaitFor(int lines) const {
     while (online < lines) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -103,16 +103,16 @@ class Waiting {
 };
 
 // One connection to the service's routes.
-class Caller {
+class PushCaller {
  public:
-  explicit Caller(const ServiceProcess& service) : curl_(curl_easy_init()), base_(service.address() + "/API/v1/") {
+  explicit PushCaller(const ServiceProcess& service) : curl_(curl_easy_init()), base_(service.address() + "/API/v1/") {
     curl_easy_setopt(curl_, CURLOPT_SSL_VERIFYPEER, 0L);
     curl_easy_setopt(curl_, CURLOPT_SSL_VERIFYHOST, 0L);
     curl_easy_setopt(curl_, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(
         curl_, CURLOPT_WRITEFUNCTION, +[](char*, size_t size, size_t count, void*) { return size * count; });
   }
-  ~Caller() { curl_easy_cleanup(curl_); }
+  ~PushCaller() { curl_easy_cleanup(curl_); }
   bool Ask(const std::string& key, const std::string& route, const char* json = nullptr) {
     const std::string url = base_ + route, who = "Authorization: Bearer " + key;
     curl_slist* headers = curl_slist_append(nullptr, who.c_str());
@@ -154,7 +154,7 @@ MEASURE("push.lines", "MB") {
 MEASURE("push.event", "ms") {
   Waiting people;
   people.Come();
-  Caller caller(people.service);
+  PushCaller caller(people.service);
   std::vector<double> took;
   for (int i = 0; i < 300; ++i) {
     const std::string whom = R"(json={"to":"person)" + std::to_string(i * 7 + 3) + "\"}";
@@ -184,10 +184,10 @@ MEASURE("push.restart", "s") {
   std::vector<std::thread> readers;
   for (int i = 0; i < 8; ++i) {
     readers.emplace_back([&] {
-      Caller caller(people.service);
+      PushCaller caller(people.service);
       while (true) {
         std::unique_lock hold(people.lock);
-        people.more.wait(hold, [&] { return !people.back.empty() || read >= People; });
+        people.more.wait(hold, [&] { return !people.back.empty() || read >= Listeners; });
         if (people.back.empty()) return;
         const std::string key = people.keys[static_cast<size_t>(people.back.back())];
         people.back.pop_back();
@@ -195,7 +195,7 @@ MEASURE("push.restart", "s") {
         for (const char* list : {"Friends/list", "FriendInvitations/pending", "FriendInvitations/sent",
                                  "SceneInvitations/pending", "SceneInvitations/sent"})
           Expect(caller.Ask(key, list), "Not read");
-        if (++read >= People) people.more.notify_all();
+        if (++read >= Listeners) people.more.notify_all();
       }
     });
   }

@@ -15,7 +15,7 @@ using namespace Quelt::Creator;
 
 namespace {
 
-constexpr double Failed = 1e9;
+constexpr double NoResult = 1e9;
 
 // Mila's, with so many questions.
 std::string Store(Visitor& mila, int questions, int seconds) {
@@ -43,13 +43,13 @@ std::string Launch(Visitor& mila, const std::string& quiz, LaunchOptions options
 // 20 people answer a question at once: until each of them sees "20 of 20". The longest of 19 questions.
 MEASURE("quiz.answer", "ms") {
   Visitor mila;
-  if (!mila.EnterStudio() || !mila.Appear()) return Failed;
+  if (!mila.EnterStudio() || !mila.Appear()) return NoResult;
   constexpr int People = 20, Questions = 20;  // herself included
   const std::string quiz = Store(mila, Questions, 60);
   Learners learners(mila);
-  if (!learners.Come(People - 1)) return Failed;
+  if (!learners.Come(People - 1)) return NoResult;
   const std::string run = Launch(mila, quiz, {.live = true});
-  if (run.empty() || !mila.Until([] { return QueltQuizzes::Playing(); })) return Failed;
+  if (run.empty() || !mila.Until([] { return QueltQuizzes::Playing(); })) return NoResult;
   double longest = 0;
   for (int question = 0; question < Questions; ++question) {
     const std::string item = QueltQuizzes::State(run)->Item();
@@ -63,7 +63,7 @@ MEASURE("quiz.answer", "ms") {
       const auto* counts = guest->client->room()->properties.Get<std::string>(QuizRuns::CountsKey + run);
       return counts && counts->find(all) != std::string::npos;
     };
-    if (!learners.Until([&] { return std::ranges::all_of(learners.guests.all, sees); }, 10)) return Failed;
+    if (!learners.Until([&] { return std::ranges::all_of(learners.guests.all, sees); }, 10)) return NoResult;
     if (question) longest = std::max(longest, NetLoop::Now() - start);  // the first time, the card is made
     QueltQuizzes::Advance(run, QuizDesk::Next);
     learners.Until([&] { return QueltQuizzes::State(run)->Item() != item; }, 10);
@@ -76,11 +76,11 @@ MEASURE("quiz.takeover", "ms") {
   Visitor mila;
   OtherDevice first(Visitor::Service(), "lena", "Morning in the studio");
   first.Ask("enter");
-  if (!mila.EnterStudio() || !mila.Appear() || QueltCreatorNet::Decides()) return Failed;
+  if (!mila.EnterStudio() || !mila.Appear() || QueltCreatorNet::Decides()) return NoResult;
   const std::string run = Launch(mila, Store(mila, 2, 4), {.live = true});
-  if (run.empty()) return Failed;
+  if (run.empty()) return NoResult;
   first.Kill();
-  if (!mila.Until([&] { return QueltQuizzes::State(run)->phase == QuizRunState::Reveal; }, 20)) return Failed;
+  if (!mila.Until([&] { return QueltQuizzes::State(run)->phase == QuizRunState::Reveal; }, 20)) return NoResult;
   const QuizRunState& now = *QueltQuizzes::State(run);
   return static_cast<double>(QuizRunState::ServerMs() - now.startedAt - now.durationMs - QuizRunState::LastAnswersMs);
 }
@@ -105,6 +105,6 @@ MEASURE("quiz.results", "s") {
   const double start = NetLoop::Now();
   QuizResults::Open(quiz);
   const auto shown = [] { return Scenes::Kept().Find("Tiles"); };
-  if (!mila.Until(shown, 30)) return Failed;
+  if (!mila.Until(shown, 30)) return NoResult;
   return NetLoop::Now() - start;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t Kinds = 25, Elements = 1000;
+constexpr size_t Kinds = 25, RecordsKept = 1000;
 
 struct PartBlock {
   std::string name;
@@ -58,7 +58,7 @@ MEASURE("records.apply", "ms") {
     (QueltRecords::Add<Part<I>>("part" + std::to_string(I)), ...);
   }(std::make_index_sequence<Kinds>());
   std::vector<RoomView*> elements;
-  for (size_t i = 0; i < Elements; ++i) {
+  for (size_t i = 0; i < RecordsKept; ++i) {
     Node& node = stage.Add("Element");
     elements.push_back(&node.Add<NetView>().view());
     node.Add<RuntimeMadeObject>();
@@ -66,9 +66,9 @@ MEASURE("records.apply", "ms") {
   double best = 1e30;
   for (int turn = 0; turn < 8; ++turn) {
     std::vector<RoomList> told;
-    for (size_t i = 0; i < Elements; ++i) told.push_back({Properties(i, turn)});
+    for (size_t i = 0; i < RecordsKept; ++i) told.push_back({Properties(i, turn)});
     best = std::min(best, Quickest(1, [&] {
-                      for (size_t i = 0; i < Elements; ++i)
+                      for (size_t i = 0; i < RecordsKept; ++i)
                         elements[i]->calls.Run("RPC_Set_Element_Props", told[i], {.at = 1});
                     }));
     stage.Frame();

@@ -10,13 +10,13 @@
 namespace {
 
 // A thousand meshes that turn, each with a material of its own, in the sun.
-struct Crowd {
+struct DrawnCrowd {
   Program program{StartEngine, ""};
   std::vector<Node*> nodes;
   Camera* camera = nullptr;
   float turned = 0;
 
-  explicit Crowd(const Own<Mesh>& mesh) {
+  explicit DrawnCrowd(const Own<Mesh>& mesh) {
     Scene& scene = Scenes::Active();
     Screen::Set({1280, 720});
     Device::SetScreenSize(1280, 720);
@@ -69,16 +69,16 @@ struct Crowd {
 
 // All that is done each frame before the device hears of it: moving, culling, sorting, laying out.
 MEASURE("frame.moving", "ms") {
-  Crowd crowd(Mesh::Box());
+  DrawnCrowd crowd(Mesh::Box());
   return 1000 * Quickest(300, [&] { crowd.Prepare(); });
 }
 MEASURE("frame.moving.allocations", "a frame") {
-  Crowd crowd(Mesh::Box());
+  DrawnCrowd crowd(Mesh::Box());
   for (int i = 0; i < 10; ++i) crowd.Prepare();
   size_t before = Allocations();
   for (int i = 0; i < 100; ++i) crowd.Prepare();
   return static_cast<double>(Allocations() - before) / 100;
 }
 
-MEASURE("draw.boxes", "ms") { return Crowd(Mesh::Box()).Draw(); }
-MEASURE("draw.spheres", "ms") { return Crowd(Mesh::MakeSphere(24, 22)).Draw(); }  // 1,008 triangles each
+MEASURE("draw.boxes", "ms") { return DrawnCrowd(Mesh::Box()).Draw(); }
+MEASURE("draw.spheres", "ms") { return DrawnCrowd(Mesh::MakeSphere(24, 22)).Draw(); }  // 1,008 triangles each

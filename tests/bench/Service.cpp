@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int Callers = 8, Batch = 30, Elements = 1000;
+constexpr int Callers = 8, Batch = 30, SceneElements = 1000;
 
 // A service with a scene, and what a program sends to it.
 struct World {
@@ -169,10 +169,10 @@ MEASURE("sessions.write", "events/s") {
 // The whole of a scene of 1,000 elements as one page, which is how it is entered; 8 callers at once.
 MEASURE("service.read", "pages/s") {
   World world;
-  Expect(world.Send("/scenes/saveObjects", world.Save(0, Elements)).status == 200, "Not saved");
+  Expect(world.Send("/scenes/saveObjects", world.Save(0, SceneElements)).status == 200, "Not saved");
   return PerSecond(500, [&](int, int) {
     size_t size = world.Send("/scenes/detailsScene/" + world.scene, R"({"limit":99999,"page":1})").body.size();
-    Expect(size > Elements * 500, "Not the whole scene");
+    Expect(size > SceneElements * 500, "Not the whole scene");
   });
 }
 

@@ -18,11 +18,11 @@ using namespace Quelt::Creator;
 namespace {
 
 // Pictures with settings of their own, all selected.
-struct Gallery {
+struct ShapedGallery {
   Stage stage{StartQuelt};
   std::vector<RuntimeMadeObject*> things;
 
-  explicit Gallery(int count) {
+  explicit ShapedGallery(int count) {
     Node& room = stage.Add("Room");
     EditMode::editors->Add([] { return true; });
     auto& session = QueltEditPresenter::Ensure().Session();
@@ -50,7 +50,7 @@ struct Gallery {
 // The frame in which the page of all of them is there.
 MEASURE("inspector.many", "ms") {
   double best = 1e30;
-  Gallery gallery(200);
+  ShapedGallery gallery(200);
   for (int run = 0; run < 3; ++run) {
     gallery.Select(1);
     gallery.stage.Run(0.5);
@@ -69,7 +69,7 @@ MEASURE("inspector.many", "ms") {
 
 // A slider that is pulled for ten seconds: what a frame costs for that, and what the room hears of it.
 MEASURE("look.drag", "ms") {
-  Gallery gallery(1);
+  ShapedGallery gallery(1);
   gallery.Select(1);
   gallery.stage.Run(0.5);
   QueltInspectorTabs::Open("look");

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr const char *Studio = "Morning in the studio", *Lesson = "The eight planets";
+constexpr const char *StudioSpace = "Morning in the studio", *Lesson = "The eight planets";
 
 double Worked(clockid_t whose) {
   timespec time;
@@ -34,7 +34,7 @@ double Worked(clockid_t whose) {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+double TimeNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
 class Company : public Companion {
@@ -55,7 +55,7 @@ class Company : public Companion {
   }
 };
 
-bool Enter(Visitor& visitor, size_t people, const char* scene = Studio) {
+bool Enter(Visitor& visitor, size_t people, const char* scene = StudioSpace) {
   Screen::Set({1280, 720});
   visitor.Row(visitor.FindScene(scene)).startOnlineDirectly();
   auto dressed = [](const auto& one) { return one && one->avatarLoaded; };
@@ -74,7 +74,7 @@ bool Enter(Visitor& visitor, size_t people, const char* scene = Studio) {
 // throws shadows.
 int drawn = 0;  // things in the last one
 double WholeFrame(Visitor& visitor, size_t eyes = 0) {
-  double start = Now();
+  double start = TimeNow();
   visitor.stage.Frame();
   UpdateOverlays();
   for (bool shadow : {true, false}) {
@@ -85,7 +85,7 @@ double WholeFrame(Visitor& visitor, size_t eyes = 0) {
     list.Give();
     drawn = static_cast<int>(list.size());
   }
-  return Now() - start;
+  return TimeNow() - start;
 }
 
 }  // namespace
@@ -97,7 +97,7 @@ MEASURE("+company", "") {
   size_t people = 0;
   words >> Strollers::Wanted >> walks >> Strollers::WithHeadsets >> people >> lesson >> notes;
   Visitor jonas("jonas");
-  if (!Enter(jonas, people, lesson ? Lesson : Studio)) return 0;
+  if (!Enter(jonas, people, lesson ? Lesson : StudioSpace)) return 0;
   PlayerMovement& player = *PlayerMovement::Instance();
   CameraOrbit& eye = *CameraOrbit::Current();
   if (walks) {
@@ -107,14 +107,14 @@ MEASURE("+company", "") {
   std::ofstream file(notes);
   file.precision(10);
   bool walked = false;
-  for (double begins = Now() + 2; getppid() != 1;) {
+  for (double begins = TimeNow() + 2; getppid() != 1;) {
     // To and fro at walking pace, with a rest at each end.
-    double time = Now() - begins, turn = std::fmod(std::max(time, 0.0), 6);
+    double time = TimeNow() - begins, turn = std::fmod(std::max(time, 0.0), 6);
     eye.xDeg = turn < 3 ? 90 : 270;
     bool goes = walks && time > 0 && std::fmod(turn, 3) < 2;
     if (std::exchange(walked, goes) != goes) jonas.stage.Hold(Key::W, goes);
     jonas.Until([] { return false; }, 1.0 / 120);
-    file << Now() << ' ' << player.node().position().x << ' ' << player.node().position().z << std::endl;
+    file << TimeNow() << ' ' << player.node().position().x << ' ' << player.node().position().z << std::endl;
   }
   return 0;
 }
@@ -231,8 +231,8 @@ MEASURE("space.rest", "% of a core") {
   Pace pace(60);
   int drawn = 0;
   const auto rest = [&](double seconds) {
-    for (double before = Now(), end = before + seconds; before < end;) {
-      const double now = Now();
+    for (double before = TimeNow(), end = before + seconds; before < end;) {
+      const double now = TimeNow();
       mila.stage.Frame(now - std::exchange(before, now));
       const bool news = Device::Present();
       drawn += news;
@@ -243,9 +243,9 @@ MEASURE("space.rest", "% of a core") {
   double best = 1e9;
   for (int block = 0; block < 5; ++block) {
     drawn = 0;
-    const double start = Worked(CLOCK_PROCESS_CPUTIME_ID), begun = Now();
+    const double start = Worked(CLOCK_PROCESS_CPUTIME_ID), begun = TimeNow();
     rest(3);
-    const double share = (Worked(CLOCK_PROCESS_CPUTIME_ID) - start) / (Now() - begun);
+    const double share = (Worked(CLOCK_PROCESS_CPUTIME_ID) - start) / (TimeNow() - begun);
     std::fprintf(stderr, "%.0f%% of a core, %d pictures in 3 s\n", share * 100, drawn);
     best = std::min(best, share);
   }
@@ -276,7 +276,7 @@ MEASURE("pose.lag", "ms") {
   mila.Until(
       [&] {
         Vector3 place = jonas.node().position();
-        seen.push_back({Now(), place.x, place.z});
+        seen.push_back({TimeNow(), place.x, place.z});
         return false;
       },
       12);

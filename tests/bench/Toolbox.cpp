@@ -22,7 +22,7 @@
 
 namespace {
 
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+double ClockNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 bool Enter(Visitor& visitor) {
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
@@ -76,7 +76,7 @@ MEASURE("+witness", "") {
     for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
       if (seen.contains(element->objectApiID) || !EditBounds::TryMeasureWorld(element->node())) continue;
       seen.insert(element->objectApiID);
-      file << element->objectApiID << ' ' << Now() << std::endl;
+      file << element->objectApiID << ' ' << ClockNow() << std::endl;
     }
   }
   return 0;
@@ -94,7 +94,7 @@ MEASURE("place.seen", "ms") {
   Expect(chair != tiles.end(), "The catalogue has no armchair");
   std::vector<double> waits;
   for (int i = 0; i < 8; ++i) {
-    const double start = Now();
+    const double start = ClockNow();
     Task<Ref<RuntimeMadeObject>> made = TileSpawner::Place(*chair);
     double seen = 0;
     mila.Until(

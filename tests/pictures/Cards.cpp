@@ -29,7 +29,7 @@ QueltInfo* Approach(Visitor& visitor) {
   return card;
 }
 
-void Save(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
+void SaveCard(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
 
 }  // namespace
 
@@ -43,23 +43,23 @@ PICTURE("cards") {
     auto& session = QueltEditPresenter::Ensure().Session();
     session.Select(card->node().Get<QueltEditTarget>(), Clock::RealTime());
     mila.Run(1);
-    Save("cards-selected");
+    SaveCard("cards-selected");
     mila.stage.Click("Chip_info");
     mila.Run(1);
-    Save("cards-writing");
+    SaveCard("cards-writing");
     mila.stage.Click("Lang_fr");
     mila.Run(1);
-    Save("cards-writing-french");
+    SaveCard("cards-writing-french");
     mila.stage.Click("Chip_roles");
     mila.Run(1);
-    Save("cards-roles");
+    SaveCard("cards-roles");
     mila.GoHome();
   }
   Visitor jonas("jonas");
   QueltLoc::SetLanguage("fr");
   if (!Approach(jonas)) return;
-  Save("cards-near");
+  SaveCard("cards-near");
   jonas.stage.Press(Key::E);
   jonas.Run(1.5);
-  Save("cards-reading");
+  SaveCard("cards-reading");
 }

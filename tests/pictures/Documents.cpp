@@ -60,7 +60,7 @@ DocDef Fill(Visitor& mila) {
   return last;
 }
 
-void Save(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
+void SavePage(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
 void Rest(Visitor& mila, double seconds = 1.2) {
   mila.Until([] { return false; }, seconds);
 }
@@ -77,7 +77,7 @@ PICTURE("documents") {
       QueltLibrary::Open("documents");
       mila.Until([] { return QueltDocs::Library().MineRead(); });
       Rest(mila);
-      Save(name + "-empty");
+      SavePage(name + "-empty");
     }
     const DocDef open = phone ? DocDef() : Fill(mila);
     for (const char* language : {"en", "fr"}) {
@@ -87,25 +87,25 @@ PICTURE("documents") {
       QueltLibrary::Open("documents");
       mila.Until([] { return QueltDocs::Library().MineRead(); });
       Rest(mila, 3);
-      Save(there);
+      SavePage(there);
       mila.stage.Click("Bar/Select");
       mila.stage.Click("Picked/list.pick.all");
       Rest(mila, 1);
-      Save(there + "-picking");
+      SavePage(there + "-picking");
       mila.stage.Click("Picked/common.done");
       auto& section = static_cast<DocsSection&>(*QueltLibrary::Find("documents"));
       section.Open(QueltDocs::Library().Mine()[0]);
       Rest(mila);
-      Save(there + "-base");
+      SavePage(there + "-base");
       mila.stage.Click("Chapter2/docs.kb.addDoc");
       Rest(mila, 2);
-      Save(there + "-add");
+      SavePage(there + "-add");
       mila.stage.Click("QueltDocPicker/Card/Head/Close");
       section.Close();
     }
     DocReader::Open(DocRef::OfPdf(1));
     Rest(mila, 3);
-    Save(name + "-reader");
+    SavePage(name + "-reader");
     DocReader::Close();
     QueltLibrary::Close();
     QueltDocs::Library().Reset();
@@ -113,7 +113,7 @@ PICTURE("documents") {
     QueltLibrary::Open("documents");
     mila.Until([] { return QueltDocs::Library().MineFailing(); });
     Rest(mila);
-    Save(name + "-offline");
+    SavePage(name + "-offline");
     ApiConnection::Instance->Domain = domain;
     Quelt::UI::QueltLoc::SetLanguage("en");
   }

@@ -16,7 +16,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Save(Stage& stage, const std::string& name) { Picture::Save(stage, "entering-" + name); }
+void SaveEntering(Stage& stage, const std::string& name) { Picture::Save(stage, "entering-" + name); }
 
 }  // namespace
 
@@ -33,13 +33,13 @@ PICTURE("entering-cover") {
     QueltLoc::SetLanguage(language);
     QueltLoadingHomeWatch::Reach();
     QueltLoadingCover::Show("loading.connecting");
-    Save(stage, std::string("joining") + name);
+    SaveEntering(stage, std::string("joining") + name);
     QueltLoadingCover::Say("loading.downloading");
     QueltLoadingCover::Downloading(0.62f);
-    Save(stage, std::string("downloading") + name);
+    SaveEntering(stage, std::string("downloading") + name);
     QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("world.spawning", {312, 1000}));
     QueltLoadingCover::Assembling(0.22f);
-    Save(stage, std::string("setting-up") + name);
+    SaveEntering(stage, std::string("setting-up") + name);
   }
 }
 
@@ -47,7 +47,7 @@ PICTURE("entering-cover") {
 PICTURE("entering-world") {
   Stage stage(StartQuelt, "GeneralScene");
   Picture::SetSize({1280, 720});
-  Save(stage, "open");
+  SaveEntering(stage, "open");
 }
 
 // A ready-made space that this device lacks: the question, and how far it is.
@@ -64,11 +64,11 @@ PICTURE("entering-download") {
                 ending = std::string("-") + language;
     screen.downloader->SetConfrimDownloadMessage({name}, 312 << 20);
     screen.confirmDownloadMenu->SetActive(true);
-    Save(mila.stage, "download-question" + ending);
+    SaveEntering(mila.stage, "download-question" + ending);
     screen.confirmDownloadMenu->SetActive(false);
     screen.downloader->SetPercentage(312 << 20, 41.7f);
     screen.downloadMenu->SetActive(true);
-    Save(mila.stage, "download" + ending);
+    SaveEntering(mila.stage, "download" + ending);
     screen.downloadMenu->SetActive(false);
 
     auto space = Make<QueltSpaceScene>();
@@ -76,7 +76,7 @@ PICTURE("entering-download") {
     space->isDlc = wide;
     if (!wide) space->queltImage = QueltSpaceCatalog::Instance().Spaces().front()->queltImage;
     QueltJoinPrompt::Show(space, [] {});
-    Save(mila.stage, "join" + ending);
+    SaveEntering(mila.stage, "join" + ending);
     mila.stage.Press(Key::Escape);
     mila.stage.Run(1);
   }
@@ -95,19 +95,19 @@ PICTURE("entering-way") {
         "What everyone who works in the chemistry laboratory on the second floor should have done at least once before "
         "an accident happens";
     mila.Row(secret).startOnlineDirectly();
-    Save(mila.stage, "password" + ending);
+    SaveEntering(mila.stage, "password" + ending);
     QueltPrompt::Close();
 
     QueltLoadingCover::Show("loading.downloading");
     QueltLoadingCover::Downloading(0.41f);
     QueltLoadingCover::Screen()->status->SetText(QueltLoc::Get("loading.progress", {17, 200, 32.8}) + "\n" +
                                                  QueltLoc::Get("loading.size", {"20.5 MB", "50 MB"}));
-    Save(mila.stage, "files" + ending);
+    SaveEntering(mila.stage, "files" + ending);
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
-    Save(mila.stage, "failed" + ending);
+    SaveEntering(mila.stage, "failed" + ending);
     QueltPopup::Close();
   }
   mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (mila.Until([] { return QueltPopup::IsOpen(); })) Save(mila.stage, "question");
-  if (mila.Arrive()) Save(mila.stage, "studio");
+  if (mila.Until([] { return QueltPopup::IsOpen(); })) SaveEntering(mila.stage, "question");
+  if (mila.Arrive()) SaveEntering(mila.stage, "studio");
 }

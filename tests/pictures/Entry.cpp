@@ -14,7 +14,7 @@ using Quelt::UI::QueltLoc;
 
 namespace {
 
-void Save(Stage& stage, const std::string& name) {
+void SaveEntry(Stage& stage, const std::string& name) {
   for (int i = 0; i < 30; ++i) {  // pictures are read beside the frames
     stage.Run(0.02);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -40,31 +40,31 @@ PICTURE("entry") {
     QueltLoc::SetLanguage(look.language);
     Scenes::Load("StartScene");
     stage.Run(0.5);
-    Save(stage, std::string("entry-start") + look.name);
+    SaveEntry(stage, std::string("entry-start") + look.name);
     stage.Run(2.5);
-    Save(stage, std::string("entry-terms") + look.name);
+    SaveEntry(stage, std::string("entry-terms") + look.name);
     stage.Find("Terms").SetActive(false);
     stage.Find("Update").Get<VersionUiManager>()->Show(
         {.isUpdates = true,
          .linkMobile = "https://example.org",
          .linkPc = "https://example.org",
          .description = "Version 3 brings shorter ways into spaces, and voices that come from where people stand."});
-    Save(stage, std::string("entry-update") + look.name);
+    SaveEntry(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
     stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
     stage.Find("Download").SetActive(true);
-    Save(stage, std::string("entry-download") + look.name);
+    SaveEntry(stage, std::string("entry-download") + look.name);
     Scenes::Load("LoginScene");
     stage.Run(1);
     LoginManager& login = *LoginManager::Current.Get();
     login.username->SetValue("to");
     login.password->SetValue("a secret");
     login.OnClickLogin();
-    Save(stage, std::string("entry-sign-in") + look.name);
+    SaveEntry(stage, std::string("entry-sign-in") + look.name);
     login.username->SetValue("somebody");
     login.OnClickLogin();
     SmallWeb::Until(stage, [&] { return login.messages[0]->text() == QueltLoc::Get("common.offline"); });
-    Save(stage, std::string("entry-offline") + look.name);
+    SaveEntry(stage, std::string("entry-offline") + look.name);
     login.SetRegisterUiActive();
     login.firstName->SetValue("Maximiliane-Alexandra");
     login.lastName->SetValue("de la Fontaine");
@@ -72,8 +72,8 @@ PICTURE("entry") {
     login.confirmPassword->SetValue("secrets");
     login.newUsername->SetValue("max");
     login.OnClickCreateAccount();
-    Save(stage, std::string("entry-sign-up") + look.name);
+    SaveEntry(stage, std::string("entry-sign-up") + look.name);
     login.SetForgotUiActive();
-    Save(stage, std::string("entry-forgot") + look.name);
+    SaveEntry(stage, std::string("entry-forgot") + look.name);
   }
 }

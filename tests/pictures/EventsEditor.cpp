@@ -9,7 +9,7 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& who, const std::string& name) {
+void SaveEditor(Visitor& who, const std::string& name) {
   who.Run(1.2);
   Frames::Picture().SavePng(Picture::Path("older-editor-" + name + ".png"));
 }
@@ -27,22 +27,22 @@ PICTURE("older-editor") {
     if (!mila.Until([] { return QueltEventsScenariosUiManager::IsOffered(); }, 10)) std::printf("  no events\n");
     mila.Run(5);
     const std::string kind = phone ? "phone-" : "";
-    if (!phone) Save(mila, "rail");
+    if (!phone) SaveEditor(mila, "rail");
     QueltEventsScenariosUiManager& window = QueltEventsScenariosUiManager::Ensure();
     window.Open();
-    Save(mila, kind + "list");
+    SaveEditor(mila, kind + "list");
     QueltTriggerEventsUiManager& form = QueltTriggerEventsUiManager::Ensure();
     form.Edit(*QueltTriggerEventManager::queltEventsList().front());
     form.AddConditionUi();
     form.PhotonCreateEvent();
-    Save(mila, kind + "form");
+    SaveEditor(mila, kind + "form");
     window.studio().OpenTab("tasks");
-    Save(mila, kind + "tasks");
+    SaveEditor(mila, kind + "tasks");
     if (phone) continue;
     window.Close();
     Quelt::UI::QueltLoc::SetLanguage("fr");
     QueltEventsScenariosUiManager::Ensure().Open();
-    Save(mila, "french");
+    SaveEditor(mila, "french");
     Quelt::UI::QueltLoc::SetLanguage("en");
   }
 }

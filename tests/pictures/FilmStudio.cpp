@@ -62,31 +62,31 @@ bool Edit(Visitor& mila, const char* scene) {
   return mila.Until([&] { return made.Done() && QueltCutscene::Get("First day"); }, 20);
 }
 
-void Save(Visitor& mila, const std::string& name) {
+void SaveStudio(Visitor& mila, const std::string& name) {
   mila.Run(0.8);
   Picture::Save(mila.stage, "film-studio-" + name);
 }
 
-void ShowAll(Visitor& mila, const std::string& end) {
+void ShowWholeStudio(Visitor& mila, const std::string& end) {
   CutsceneEditor::Open(*QueltCutscene::Get("First day"));
   CutsceneEditor& editor = *CutsceneEditor::Current();
   editor.ScrubTo(8.3f);
-  Save(mila, "shot" + end);
+  SaveStudio(mila, "shot" + end);
   for (const char* clip : {"a1", "m1", "c1", "f1", "n1"}) {
     editor.ShowClip(clip);
     if (clip == std::string_view("c1")) editor.ScrubTo(2.5f);
-    Save(mila, clip + end);
+    SaveStudio(mila, clip + end);
   }
   editor.Select("");
-  Save(mila, "film" + end);
+  SaveStudio(mila, "film" + end);
   CutsceneEditor::Close();
   QueltEditRail::OpenTool(PresentPanel::Tool);
-  Save(mila, "panel" + end);
+  SaveStudio(mila, "panel" + end);
   PresentWindows::EditCard("card1");
-  Save(mila, "card" + end);
+  SaveStudio(mila, "card" + end);
   mila.stage.Click("QueltCardWindow/Card/Footer/common.done");
   PresentWindows::EditLine("line1");
-  Save(mila, "line" + end);
+  SaveStudio(mila, "line" + end);
   mila.stage.Click("QueltLineWindow/Card/Footer/common.done");
 }
 
@@ -96,8 +96,8 @@ PICTURE("film-studio") {
   Visitor mila;
   Picture::SetSize({1280, 720});
   if (!Edit(mila, "The film of the month")) return (void)std::puts("  no film to edit");
-  ShowAll(mila, "");
+  ShowWholeStudio(mila, "");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  ShowAll(mila, "-french");
+  ShowWholeStudio(mila, "-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
 }

@@ -13,15 +13,15 @@ using namespace Quelt::UI;
 
 namespace {
 
-struct Look {
+struct HomeLook {
   const char* name;
   Vector2 size;
   const char* language;
 };
-constexpr Look Looks[] = {{"", {1920, 1080}, "en"},
-                          {"-small", {1280, 720}, "fr"},
-                          {"-large", {2560, 1440}, "en"},
-                          {"-phone", {2400, 1080}, "fr"}};
+constexpr HomeLook HomeLooks[] = {{"", {1920, 1080}, "en"},
+                                  {"-small", {1280, 720}, "fr"},
+                                  {"-large", {2560, 1440}, "en"},
+                                  {"-phone", {2400, 1080}, "fr"}};
 
 // A home screen on its stage.
 struct Home {
@@ -29,7 +29,7 @@ struct Home {
   HomeWeb web;
   std::string name;
 
-  Home(std::string what, const Look& look, int spaces) : name(what + look.name) {
+  Home(std::string what, const HomeLook& look, int spaces) : name(what + look.name) {
     Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
     if (std::string(look.name) == "-phone") QueltUiScale::Set(QueltUiScale::Size::Large);
@@ -50,7 +50,7 @@ struct Home {
 }  // namespace
 
 PICTURE("home-spaces") {
-  for (const Look& look : Looks) {
+  for (const HomeLook& look : HomeLooks) {
     Home home("spaces", look, 40);
     home.Open();
     home.Save();
@@ -58,7 +58,7 @@ PICTURE("home-spaces") {
 }
 
 PICTURE("home-details") {
-  for (const Look& look : {Looks[0], Looks[3]}) {
+  for (const HomeLook& look : {HomeLooks[0], HomeLooks[3]}) {
     Home home("details", look, 40);
     TPSLoader& list = home.Open();
     home.stage.Run(0.3);
@@ -69,7 +69,7 @@ PICTURE("home-details") {
 
 // A small window, and words as large as they get.
 PICTURE("home-tight") {
-  Home home("tight", Looks[1], 9);
+  Home home("tight", HomeLooks[1], 9);
   QueltUiScale::Set(QueltUiScale::Size::Larger);
   TPSLoader& list = home.Open();
   home.stage.Run(0.3);
@@ -78,7 +78,7 @@ PICTURE("home-tight") {
 }
 
 PICTURE("home-scenes") {
-  for (const Look& look : Looks) {
+  for (const HomeLook& look : HomeLooks) {
     Home home("scenes", look, 14);
     TPSLoader& list = home.Open();
     home.web.scenes[2].Secured = true;
@@ -92,20 +92,20 @@ PICTURE("home-scenes") {
 }
 
 PICTURE("home-messages") {
-  Home empty("empty", Looks[0], 0);
+  Home empty("empty", HomeLooks[0], 0);
   empty.Open();
   empty.Save();
 }
 
 PICTURE("home-failed") {
-  Home home("failed", Looks[1], 10);
+  Home home("failed", HomeLooks[1], 10);
   home.web.broken = 3;
   home.Open();
   home.Save();
 }
 
 PICTURE("home-worlds-failed") {
-  Home home("worlds-failed", Looks[1], 10);
+  Home home("worlds-failed", HomeLooks[1], 10);
   home.Open();
   home.web.broken = 1;
   HomeUIDisabler::Instance->ShowQueltSpace();
@@ -114,13 +114,13 @@ PICTURE("home-worlds-failed") {
 }
 
 PICTURE("home-password") {
-  Home home("password", Looks[1], 10);
+  Home home("password", HomeLooks[1], 10);
   home.Open().OpenTp("4");
   home.Save();
 }
 
 PICTURE("home-profile") {
-  Home home("profile", Looks[1], 10);
+  Home home("profile", HomeLooks[1], 10);
   home.Open();
   home.stage.Run(0.2);
   QueltProfileMenu::Shown.Get()->Open();
@@ -128,7 +128,7 @@ PICTURE("home-profile") {
 }
 
 PICTURE("home-worlds") {
-  for (const Look& look : {Looks[0], Looks[3]}) {
+  for (const HomeLook& look : {HomeLooks[0], HomeLooks[3]}) {
     Home home("worlds", look, 10);
     home.Open();
     HomeUIDisabler::Instance->ShowQueltSpace();

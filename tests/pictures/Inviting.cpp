@@ -19,9 +19,9 @@ using Quelt::Social::QueltFriends, Quelt::Social::QueltPeopleHub;
 namespace {
 
 // Mila in the studio, on a desktop in English or on a phone in French.
-struct Studio : Visitor {
+struct InvitingVisitor : Visitor {
   std::string end;
-  explicit Studio(bool phone) : end(phone ? "-phone" : "") {
+  explicit InvitingVisitor(bool phone) : end(phone ? "-phone" : "") {
     Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     if (phone) {
       stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
@@ -42,7 +42,7 @@ struct Studio : Visitor {
 
 PICTURE("inviting") {
   for (bool phone : {false, true}) {
-    Studio mila(phone);
+    InvitingVisitor mila(phone);
     QueltInviteSendSheet::Open();
     mila.Run(0.5);
     mila.stage.TypeInto("QueltInviteSend/Card/Body/To/Field", "jonas");
@@ -70,7 +70,7 @@ PICTURE("inviting") {
 PICTURE("chat") {
   for (bool phone : {false, true}) {
     Strollers::Wanted = 5;
-    Studio mila(phone);
+    InvitingVisitor mila(phone);
     ChatPhotonManager& chat = *ChatPhotonManager::Instance;
     chat.Write(phone ? "Bonjour à tous !" : "Good morning! Shall we begin?");
     chat.Write("https://example.org/plan");
@@ -85,7 +85,7 @@ PICTURE("chat") {
 PICTURE("templates") {
   using Quelt::Creator::QueltRecipes, Quelt::Creator::QueltSceneTemplates;
   for (bool phone : {false, true}) {
-    Studio mila(phone);
+    InvitingVisitor mila(phone);
     QueltEditPresenter::Ensure().Session().SetEditing(true);
     QueltRecipes::Open();
     mila.Save("templates-none");

@@ -27,7 +27,7 @@ LabObject* Put(Visitor& who, const char* kind, Vector3 at, float turn = 0) {
   return made.Result() ? made.Result()->node().Get<LabObject>() : nullptr;
 }
 
-void Save(Visitor& who, const std::string& name, double seconds = 1.5) {
+void SaveLabCard(Visitor& who, const std::string& name, double seconds = 1.5) {
   who.Until([] { return false; }, seconds);
   Frames::Picture().SavePng(Picture::Path("lab-card-" + name + ".png"));
 }
@@ -45,10 +45,10 @@ PICTURE("lab-card") {
     if (!laser) return;
     laser->SetSetup("mode", "pulse");
     LabCard::Open(*laser);
-    Save(mila, phone ? "phone" : "desktop");
+    SaveLabCard(mila, phone ? "phone" : "desktop");
     if (phone) continue;
     if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
-    Save(mila, "bottle");
+    SaveLabCard(mila, "bottle");
   }
 }
 
@@ -94,7 +94,7 @@ PICTURE("lab-stations") {
     camera.fieldOfView = 50;
     camera.node().SetLocalPose({0, 2.6f, -2.2f}, Quaternion::Around(Right, 40), One);
   });
-  Save(mila, "stations");
+  SaveLabCard(mila, "stations");
   Destroy(eye.node());
 
   mila.stage.Click("ToolRail/Edit");
@@ -102,12 +102,12 @@ PICTURE("lab-stations") {
   session.Select(first->node().Get<QueltEditTarget>(), Clock::RealTime());
   for (const char* tab : {"lab", "labAccess", "labStation"}) {
     Quelt::Creator::QueltInspectorTabs::Open(tab);
-    Save(mila, std::string("tab-") + tab);
+    SaveLabCard(mila, std::string("tab-") + tab);
   }
   Quelt::UI::QueltModelBrowser::Open("QueltCatalogue");
   mila.Run(1);
   mila.stage.Click("SubMenu/Laboratory");
-  Save(mila, "catalogue", 6);
+  SaveLabCard(mila, "catalogue", 6);
   mila.stage.Click("LabCategories/lab.cat.kits");
-  Save(mila, "catalogue-kits", 4);
+  SaveLabCard(mila, "catalogue-kits", 4);
 }

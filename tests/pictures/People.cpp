@@ -17,7 +17,7 @@
 
 namespace {
 
-struct Studio {
+struct PeopleStudio {
   Stage stage;
   Node& eye = stage.Add("Camera");
   Camera& camera = eye.Add<Camera>([](Camera& made) {
@@ -26,7 +26,7 @@ struct Studio {
     made.fieldOfView = 22;
   });
 
-  explicit Studio(Vector2 size) {
+  explicit PeopleStudio(Vector2 size) {
     Screen::Set(size);
     Environment::Now().ambient = Harmonics::Even({0.62f, 0.62f, 0.64f});
     Environment::Now().ambient.Add({0, -1, 0}, {0.06f, 0.03f, 0.01f});
@@ -70,7 +70,7 @@ struct Studio {
 }  // namespace
 
 PICTURE("people-crowd") {
-  Studio studio({1600, 760});
+  PeopleStudio studio({1600, 760});
   for (uint32_t i = 0; i < 20; ++i) {
     PersonBody body{PersonModel(PersonLook::Number(i))};
     float row = static_cast<float>(i / 10), x = static_cast<float>(i % 10) - 4.5f + 0.5f * row - 0.25f;
@@ -83,7 +83,7 @@ PICTURE("people-crowd") {
 }
 
 PICTURE("people-sides") {
-  Studio studio({1600, 700});
+  PeopleStudio studio({1600, 700});
   PersonBody body{PersonModel(PersonLook{})};
   for (int i = 0; i < 8; ++i) {
     Node& person = studio.Place(body, {(static_cast<float>(i) - 3.5f) * 1.0f, 0, 0}, static_cast<float>(i) * 45);
@@ -95,7 +95,7 @@ PICTURE("people-sides") {
 
 // The expressions, on three different heads.
 PICTURE("people-faces") {
-  Studio studio({1800, 660});
+  PeopleStudio studio({1800, 660});
   studio.camera.SetEnabled(false);
   studio.stage.Find("Floor").SetActive(false);
   // With their strength; below 0 they do the opposite.
@@ -138,7 +138,7 @@ PICTURE("people-motions") {
   std::vector<std::string> names = MotionNames();
   constexpr size_t RowsEach = 6;
   for (size_t first = 0; first < names.size(); first += RowsEach) {
-    Studio studio({1600, 1500});
+    PeopleStudio studio({1600, 1500});
     PersonBody body{PersonModel(PersonLook{})};
     studio.stage.Find("Floor").SetActive(false);
     for (size_t row = 0; row < RowsEach && first + row < names.size(); ++row) {
@@ -169,7 +169,7 @@ PICTURE("people-going") {
   };
   constexpr Way ways[] = {{1.4f, 0, 0.5f, 9, 0.45f}, {1.4f, 0, 0.5f, 2, 1.95f},    {3, 0, 0.5f, 9, 0.45f},
                           {3, 0, 0.5f, 2, 1.95f},    {0, 260, 0.5f, 0.85f, 0.45f}, {0, 260, 0.5f, 1.19f, 0.45f}};
-  Studio studio({1600, 1500});
+  PeopleStudio studio({1600, 1500});
   studio.stage.Find("Floor").SetActive(false);
   PersonBody body{PersonModel(PersonLook{})};
   for (size_t row = 0; row < std::size(ways); ++row) {
@@ -205,7 +205,7 @@ PICTURE("people-going") {
 
 // Every way of walking, in eight moments from the side.
 PICTURE("people-styles") {
-  Studio studio({1600, 1900});
+  PeopleStudio studio({1600, 1900});
   studio.stage.Find("Floor").SetActive(false);
   PersonBody body{PersonModel(PersonLook{})};
   size_t row = 0;
@@ -227,7 +227,7 @@ PICTURE("people-styles") {
 // What roles wear, on people of all sizes: standing, walking and sitting, from the front and from the side.
 PICTURE("people-outfits") {
   using namespace Quelt::Creator;
-  Studio studio({2000, 1700});
+  PeopleStudio studio({2000, 1700});
   DrawnPieces::Register();
   studio.stage.Find("Floor").SetActive(false);
   const std::vector<std::string> roles[]{{"cap", "lanyard"},   {"hardhat", "toolbelt"}, {"headset", "glasses"},
@@ -269,7 +269,7 @@ PICTURE("people-outfits") {
 // Coat, goggles and gloves of the laboratory, from all sides.
 PICTURE("lab-wear") {
   using namespace Quelt::Interactables;
-  Studio studio({1600, 900});
+  PeopleStudio studio({1600, 900});
   Quelt::Creator::DrawnPieces::Register();
   const struct {
     const char *wears, *motion;

@@ -27,5 +27,5 @@ class Picture {
   static void Draw##id();                           \
   static const Picture picture##id(name, Draw##id); \
   static void Draw##id()
-#define PICTURE_ON_LINE(line, name) PICTURE_NAMED(line, name)
-#define PICTURE(name) PICTURE_ON_LINE(__LINE__, name)
+#define PICTURE_NUMBER(number, name) PICTURE_NAMED(number, name)
+#define PICTURE(name) PICTURE_NUMBER(__COUNTER__, name)

@@ -22,7 +22,7 @@ void Save(Visitor& who, const std::string& name) {
 }
 
 // What four of them answer; the first ones know more.
-void Answer(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
+void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
   size_t place = 0;
   for (const Own<Guest>& guest : class_.guests.all) {
     const QuizDesk::Given given{
@@ -56,7 +56,7 @@ PICTURE("quizzes") {
     QueltQuizzes::Advance(run, to);
     learners.Until([&] { return now().phase != phase || now().index != index; }, 10);
   };
-  Answer(learners, now(), {"a", "a", "b"});
+  AnswerAll(learners, now(), {"a", "a", "b"});
   learners.Until([&] { return !QuizRuns::ScoresOf(run).empty(); }, 10);
   Save(jonas, "question");
   QueltQuizzes::Playing()->Answer("a");

@@ -15,7 +15,7 @@ using namespace Quelt::Creator;
 namespace {
 
 template <class T>
-T Answer(Visitor& visitor, Task<T> task) {
+T ResultOf(Visitor& visitor, Task<T> task) {
   visitor.Until([&] { return task.Done(); });
   return task.Result();
 }
@@ -76,7 +76,7 @@ PICTURE("sheets") {
     Visitor mila;
     Picture::OnDevice(mila.stage, phone);
     const std::string device = phone ? "-phone" : "";
-    const DocDef drill = *Answer(mila, QueltDocs::Library().Create(Drill())).document;
+    const DocDef drill = *ResultOf(mila, QueltDocs::Library().Create(Drill())).document;
     SheetStudio::Open(drill);
     Save(mila, "studio" + device);
     mila.stage.Click("Preview/Page/Blocks/Steps");
@@ -92,7 +92,7 @@ PICTURE("sheets") {
     DocReader::Open(drill.Ref(), 1, {}, "gate");
     Save(mila, "reader" + device, 2);
     DocReader::Close();
-    const DocDef arabic = *Answer(mila, QueltDocs::Library().Create(Arabic())).document;
+    const DocDef arabic = *ResultOf(mila, QueltDocs::Library().Create(Arabic())).document;
     DocReader::Open(arabic.Ref(), 1, {}, "النظارة");
     Save(mila, "arabic" + device, 2);
     DocReader::Close();

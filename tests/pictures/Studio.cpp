@@ -11,7 +11,7 @@ namespace {
 
 Task<Own<Sprite>> Landscape() { co_return Sprite::Icon("landscape"); }
 
-void Draw(const std::string& name, Vector2 size, bool phone) {
+void DrawStudio(const std::string& name, Vector2 size, bool phone) {
   Stage stage(StartQuelt);
   Picture::OnDevice(stage, phone);
   Picture::SetSize(size);
@@ -53,7 +53,7 @@ void Draw(const std::string& name, Vector2 size, bool phone) {
 
 // The window in which documents are made.
 PICTURE("studio") {
-  Draw("wide", {1920, 1080}, false);
-  Draw("small", {1280, 720}, false);
-  Draw("phone", {2400, 1080}, true);
+  DrawStudio("wide", {1920, 1080}, false);
+  DrawStudio("small", {1280, 720}, false);
+  DrawStudio("phone", {2400, 1080}, true);
 }

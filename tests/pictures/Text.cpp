@@ -21,7 +21,7 @@ constexpr Tones Day{Color::Hex(0xF5F7F9), Color::Hex(0xFFFFFF), Color::Hex(0xCBD
                     Color::Hex(0x3F4F5E), Color::Hex(0x667788), Color::Hex(0x0E7490), Color::Hex(0xFFFFFF)};
 
 // Places things from the upper left corner, as one reads.
-struct Page {
+struct TextPage {
   Node& root;
   const Tones& tones;
 
@@ -124,7 +124,7 @@ void Draw(const std::string& file, Vector2 size, float scale, const Tones& tones
   Screen::Set(size);
   Canvas& canvas = stage.Add("Page").Add<Canvas>();
   canvas.SetScaler({.factor = scale});
-  Page{canvas, tones}.Fill();
+  TextPage{canvas, tones}.Fill();
   auto target = Make<RenderTarget>(static_cast<int>(size.x), static_cast<int>(size.y));
   TargetScope scope(*target);
   Device::Clear(tones.ground);
@@ -150,7 +150,7 @@ void DrawWorld(const std::string& file) {
     Node& node = canvas;
     node.Get<Box>()->SetSize({1060, 620});
     node.SetLocalPose(board.place, Quaternion::Around(Up, board.turn), One * 0.001f);
-    Page{node, Night}.Fill();
+    TextPage{node, Night}.Fill();
   }
   Frames::Picture().SavePng(Picture::Path(file));
 }

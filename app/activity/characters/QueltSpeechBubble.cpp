@@ -13,7 +13,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float CounterHeight = 3;  // units below the words, where there are several pages
-constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, Faint{0.36f, 0.42f, 0.47f, 1};
+constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 }  // namespace
 
 QueltSpeechBubble& QueltSpeechBubble::On(Node& over) {
@@ -44,7 +44,7 @@ void QueltSpeechBubble::Build() {
   };
   words_ = text("Words", 4, Ink);
   words_->SetWrap(true);
-  counter_ = text("Counter", 2.6f, Faint);
+  counter_ = text("Counter", 2.6f, FaintInk);
   UI::QueltOnTop::Apply(&node());
 }
 

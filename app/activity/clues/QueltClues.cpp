@@ -15,12 +15,12 @@ namespace {
 constexpr size_t LongestSlug = 32;
 constexpr int EndingPairs = 3;  // a letter and a digit each
 
-struct State {
+struct KnownClues {
   std::vector<Own<IClueSource>> sources;
   std::map<std::string, SceneClue, std::less<>> met;
   std::set<std::string, std::less<>> given;  // by FreeId; perhaps nobody has saved them yet
 };
-PerRun<State> state;
+PerRun<KnownClues> knownClues;
 
 ClueScope ScopeOf(QueltClues::Reach reach) {
   return {.uses = QueltLibraryUsage::SceneUses(), .library = reach == QueltClues::Editing};
@@ -30,7 +30,7 @@ ClueScope ScopeOf(QueltClues::Reach reach) {
 template <class F>
 void ForEach(QueltClues::Reach reach, F use) {
   const ClueScope scope = ScopeOf(reach);
-  for (const auto& source : state->sources) {
+  for (const auto& source : knownClues->sources) {
     try {
       for (SceneClue& clue : source->Clues(scope)) {
         if (!clue.def.id.empty()) use(std::move(clue));
@@ -52,7 +52,7 @@ std::vector<std::string> ClueScope::Documents(std::string_view kind) const {
   return ids;
 }
 
-void QueltClues::Register(Own<IClueSource> source) { state->sources.push_back(std::move(source)); }
+void QueltClues::Register(Own<IClueSource> source) { knownClues->sources.push_back(std::move(source)); }
 
 std::vector<SceneClue> QueltClues::All(Reach reach) {
   std::vector<SceneClue> all;
@@ -60,7 +60,7 @@ std::vector<SceneClue> QueltClues::All(Reach reach) {
   ForEach(reach, [&](SceneClue clue) {
     if (ids.insert(clue.def.id).second) all.push_back(std::move(clue));
   });
-  for (const auto& [id, clue] : state->met) {
+  for (const auto& [id, clue] : knownClues->met) {
     if (ids.insert(id).second) all.push_back(clue);
   }
   std::ranges::stable_sort(
@@ -74,7 +74,7 @@ std::optional<SceneClue> QueltClues::Find(std::string_view id) {
   ForEach(Playing, [&](SceneClue clue) {
     if (!found && clue.def.id == id) found = std::move(clue);
   });
-  if (const auto known = state->met.find(id); !found && known != state->met.end()) found = known->second;
+  if (const auto known = knownClues->met.find(id); !found && known != knownClues->met.end()) found = known->second;
   return found;
 }
 
@@ -86,14 +86,14 @@ Task<std::optional<SceneClue>> QueltClues::Search(std::string id) {
 
 Task<> QueltClues::Load() {
   std::vector<Task<>> reading;
-  for (const auto& source : state->sources) reading.push_back(source->Load(ScopeOf(Playing)));
+  for (const auto& source : knownClues->sources) reading.push_back(source->Load(ScopeOf(Playing)));
   co_await AllOf(std::move(reading));
 }
 
 void QueltClues::Met(SceneClue clue) {
   if (clue.def.id.empty()) return;
   std::string id = clue.def.id;
-  state->met.insert_or_assign(std::move(id), std::move(clue));
+  knownClues->met.insert_or_assign(std::move(id), std::move(clue));
 }
 
 int QueltClues::Uses(std::string_view id) {
@@ -122,7 +122,7 @@ std::string QueltClues::Slug(std::string_view words) {
 // keep such clues apart.
 std::string QueltClues::FreeId(std::string_view words) {
   const std::string slug = Slug(words);
-  std::set<std::string, std::less<>> taken = state->given;
+  std::set<std::string, std::less<>> taken = knownClues->given;
   ForEach(Editing, [&](const SceneClue& clue) { taken.insert(clue.def.id); });
   std::string id;
   do {
@@ -132,7 +132,7 @@ std::string QueltClues::FreeId(std::string_view words) {
       id += static_cast<char>('0' + Random::Shared().Below(10));
     }
   } while (taken.contains(id));
-  state->given.insert(id);
+  knownClues->given.insert(id);
   return id;
 }
 

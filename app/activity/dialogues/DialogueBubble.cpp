@@ -20,7 +20,7 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float NameHeight = 20, Gap = 6, Padding = 28.8f, BarWidth = 3.5f, BarRest = 6;
+constexpr float NameHeight = 20, Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f;
 constexpr float ReadableWithin = 10;  // metres
 
@@ -120,14 +120,14 @@ void DialogueBubble::LayOut(const std::string& page) {
   const float named = name_->Preferred().x;
   const float width = std::max({std::min(text_->Preferred(MaxWidth).x + 1, MaxWidth), named + 40, 120.0f});
   const float height = text_->Preferred(width).y;
-  text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(Padding / 2 + NameHeight + Gap)});
-  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({Pad, -Padding / 2});
-  card_->box().SetSize({width + 2 * Pad, height + NameHeight + Gap + Padding}).SetAnchoredPosition({0, 14});
+  text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(BubblePadding / 2 + NameHeight + Gap)});
+  name_->box().SetSize({width, NameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
+  card_->box().SetSize({width + 2 * Pad, height + NameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, 14});
   tail_->box().SetAnchoredPosition({0, 16});
   const bool several = words_->pages.size() > 1;
   count_->node().SetActive(several);
   count_->SetText(std::to_string(page_ + 1) + " / " + std::to_string(words_->pages.size()));
-  count_->box().SetSize({60, NameHeight}).SetAnchoredPosition({width + Pad - 60, -Padding / 2});
+  count_->box().SetSize({60, NameHeight}).SetAnchoredPosition({width + Pad - 60, -BubblePadding / 2});
   for (size_t i = 0; i < bars_.size(); ++i) {
     bars_[i]->SetColor(words_->colour);
     bars_[i]->box().SetSize({BarWidth, 8}).SetAnchoredPosition({named + Pad + 12 + 6 * static_cast<float>(i), -30.4f});

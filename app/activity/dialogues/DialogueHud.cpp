@@ -33,7 +33,7 @@ using UI::ScreenPlace, UI::ScreenPlaces, UI::QueltStandingNotice;
 namespace {
 
 constexpr const char* PauseNotice = "dialogue";
-constexpr char32_t Walker = 0xE536;
+constexpr char32_t WalkerIcon = 0xE536;
 constexpr double ReadPause = 1.2, LookEvery = 0.2, UnreadableFor = 0.4;  // seconds
 constexpr float LeastDistance = 1.5f, ComesBack = 0.5f;                  // metres
 constexpr float PanelUnit = 0.0012f;                                     // metres, in a headset
@@ -317,7 +317,7 @@ void DialogueHud::ShowPause() {
   }
   if (!anchor) return QueltStandingNotice::Lower(PauseNotice);
   if (!light_) light_ = QueltFocusHighlight::Show(anchor->node());
-  QueltStandingNotice::Raise(PauseNotice, Walker, QueltLoc::Get("dialogues.play.paused", {anchor->Name()}), "",
+  QueltStandingNotice::Raise(PauseNotice, WalkerIcon, QueltLoc::Get("dialogues.play.paused", {anchor->Name()}), "",
                              ColorRole::Accent);
 }
 

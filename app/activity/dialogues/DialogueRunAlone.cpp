@@ -16,7 +16,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float BetweenLines = 0.25f, AfterReply = 0.3f;  // seconds
+constexpr float PauseBetweenLines = 0.25f, AfterReply = 0.3f;  // seconds
 }
 
 Task<> DialogueRun::Play() {
@@ -100,7 +100,7 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
     if (number != said_) continue;
     saying->Quiet();
     canContinue_ = canSkip_ = false;
-    if (!skipped_) co_await Seconds(BetweenLines);
+    if (!skipped_) co_await Seconds(PauseBetweenLines);
     co_return state_ != Phase::Ended;
   }
 }

@@ -11,7 +11,7 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float LettersASecond = 40, HeadSize = 13;
+constexpr float TypedPerSecond = 40, HeadSize = 13;
 constexpr float KeySize = 30, RowGap = 12, RowPadding = 14, NoteHeight = 20;
 
 // A reply: lit under the pointer, and as long as it is what the person has picked.
@@ -117,14 +117,14 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
 }
 
 bool DialogueView::IsTyping() const {
-  return said_->active() && (Clock::Time() - typedFrom_) * LettersASecond < letters_;
+  return said_->active() && (Clock::Time() - typedFrom_) * TypedPerSecond < letters_;
 }
 
-void DialogueView::TypeAll() { typedFrom_ = Clock::Time() - letters_ / LettersASecond - 1; }
+void DialogueView::TypeAll() { typedFrom_ = Clock::Time() - letters_ / TypedPerSecond - 1; }
 
 void DialogueView::Tick(const DialogueRun& run) {
   if (said_->active())
-    words_->SetVisibleCharacters(IsTyping() ? static_cast<int>((Clock::Time() - typedFrom_) * LettersASecond) + 1 : -1);
+    words_->SetVisibleCharacters(IsTyping() ? static_cast<int>((Clock::Time() - typedFrom_) * TypedPerSecond) + 1 : -1);
   if (const int32_t deadline = run.Group().deadline; deadline && answers_->active()) {
     const int left = std::max(static_cast<int>(std::ceil(-SharedDriver::SecondsSince(deadline))), 0);
     corner_->SetText("0:" + Numbers::Format(left, "00"));

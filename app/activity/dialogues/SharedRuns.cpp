@@ -18,7 +18,7 @@ PerRun<std::map<std::string, Own<SharedRun>, std::less<>>> runs;
 PerRun<std::set<std::string>> withdrawn;  // from here: what the room still says of them is over
 
 // Both need the same character; where there is none, both may go on.
-std::string Shared(const SharedState& one, const SharedState& other) {
+std::string SharedCharacter(const SharedState& one, const SharedState& other) {
   for (const auto& [speaker, character] : one.cast) {
     for (const auto& [otherSpeaker, taken] : other.cast) {
       if (!character.empty() && character == taken) return character;
@@ -113,7 +113,7 @@ SharedRun* SharedRuns::Start(Setup setup) {
   }
   for (const auto& [speaker, player] : setup.roles) state.roles[speaker] = player;
   for (const Own<SharedRun>& other : Live()) {
-    const std::string busy = Shared(state, other->State());
+    const std::string busy = SharedCharacter(state, other->State());
     if (busy.empty()) continue;
     SayBusy(busy);
     return nullptr;
@@ -178,7 +178,7 @@ void SharedRuns::Apply(const std::string& id, const std::string& text) {
 void SharedRuns::EndDouble(SharedRun& run) {
   if (run.State().HasEnded()) return;
   for (const Own<SharedRun>& other : Live()) {
-    const std::string character = other == &run ? "" : Shared(run.State(), other->State());
+    const std::string character = other == &run ? "" : SharedCharacter(run.State(), other->State());
     if (character.empty()) continue;
     SharedRun& later = run.RunId < other->RunId ? *other : run;
     if (later.State().starter == SharedRun::Me()) SayBusy(character);

@@ -25,7 +25,7 @@ constexpr const char *WholeDocument = "all", *AnyBase = "any";
 
 int PageIn(float page) { return page < 1e6f ? std::max(Numbers::RoundToInt(page), 1) : 1; }
 
-void OpenDocument(ScriptRun run, Choice document, float page, std::optional<Choice> audience) {
+void ShowDocument(ScriptRun run, Choice document, float page, std::optional<Choice> audience) {
   if (document.empty()) return CreatorFlowBlocks::Missing("Open document", "none chosen.");
   const std::vector<RoomPlayer*> people = CreatorFlowBlocks::PlayersOf(audience, run);
   if (!people.empty()) QueltDocs::Open(document, PageIn(page), people);
@@ -189,7 +189,7 @@ void RegisterDocScripts() {
   DynamicDropdownRegistry::Register(
       "creator.doc_sections",
       {.options = [] { return SectionsOf(""); }, .optionsFor = &SectionsOf, .say = &SaySection});
-  BlockCommandRegistry::Register("docs_open", {"document", "page", "audience"}, &OpenDocument);
+  BlockCommandRegistry::Register("docs_open", {"document", "page", "audience"}, &ShowDocument);
   BlockCommandRegistry::Register("docs_give", {"document", "audience"}, &GiveDocument);
   BlockCommandRegistry::Register("docs_show_page", {"page", "document", "board"}, &ShowPage);
   BlockCommandRegistry::Register("docs_close", {"audience"}, &CloseDocument);

@@ -19,7 +19,7 @@ namespace {
 
 constexpr size_t ShortestSearch = 2;
 
-struct OpenDocument {
+struct OpenedPage {
   std::string d;
   std::optional<int> p;
   FIELDS(d, p)
@@ -184,7 +184,7 @@ void QueltDocs::Give(const std::string& reference, const std::vector<RoomPlayer*
   Tell(GiveNotice, reference, people);
 }
 void QueltDocs::Open(const std::string& reference, int page, const std::vector<RoomPlayer*>& people) {
-  Tell(OpenNotice, OpenDocument{reference, page}, people);
+  Tell(OpenNotice, OpenedPage{reference, page}, people);
 }
 void QueltDocs::CloseReader(const std::vector<RoomPlayer*>& people) { Tell(CloseNotice, std::string("1"), people); }
 
@@ -259,8 +259,7 @@ void QueltDocs::Boot() {
       GiveNotice, [](RoomPlayer*, const std::string& reference) { GiveHere(reference, true); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_give"}); });
   QueltCreatorNet::OnNotice(
-      OpenNotice,
-      [](RoomPlayer*, const OpenDocument& document) { DocReader::Open(document.d, document.p.value_or(1)); },
+      OpenNotice, [](RoomPlayer*, const OpenedPage& document) { DocReader::Open(document.d, document.p.value_or(1)); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"docs_open"}); });
   QueltCreatorNet::OnNotice(
       CloseNotice, [](RoomPlayer*) { DocReader::Close(); },

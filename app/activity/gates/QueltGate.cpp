@@ -24,8 +24,8 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr double BumpEvery = 4, LookEvery = 0.2, AskEvery = 1;                     // seconds
-constexpr float CharacterReach = 2.4f, Nearby = 2.5f, Body = 0.35f, Chest = 0.9f;  // metres
+constexpr double BumpEvery = 4, NoticeEvery = 0.2, AskEvery = 1;                         // seconds
+constexpr float CharacterReach = 2.4f, Nearby = 2.5f, BodyRadius = 0.35f, Chest = 0.9f;  // metres
 
 int MyNumber() { return Net::Me() ? Net::Me()->actor : 0; }
 
@@ -118,7 +118,7 @@ bool QueltGate::CharacterComes() {
   if (!block().forCharacters || IsTurnstile() || block().kind == GateBlock::Wall) return false;
   const double now = Clock::RealTime();
   if (now < nextLook_) return coming_;
-  nextLook_ = now + LookEvery;
+  nextLook_ = now + NoticeEvery;
   const Vector3 middle = Middle();
   coming_ = std::ranges::any_of(QueltRecords::All("character"), [&](const RuntimeMadeObject* one) {
     const Vector3 way = one->node().position() - middle;
@@ -141,7 +141,7 @@ std::optional<QueltGate::Near> QueltGate::WhereIAm() const {
            seen.z < body.max.z + more && seen.y > body.min.y - 2 && seen.y < body.max.y;
   };
   if (!within(Nearby)) return std::nullopt;
-  return Near{seen, within(Body), within(Body + 0.2f)};
+  return Near{seen, within(BodyRadius), within(BodyRadius + 0.2f)};
 }
 
 void QueltGate::OnLateFrame() {

@@ -19,7 +19,7 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float LabelWidth = 120;
+constexpr float TabLabels = 120;
 
 std::vector<std::string> Texts(std::initializer_list<std::string_view> keys) {
   std::vector<std::string> texts;
@@ -124,7 +124,7 @@ void ItemTab::AddType(Node& page) {
     return all;
   };
   if (types().size() < 2) return;
-  Box& change = CreatorUI::LabelledRow(page, "items.tab.change", LabelWidth, "items.tab.change.tip");
+  Box& change = CreatorUI::LabelledRow(page, "items.tab.change", TabLabels, "items.tab.change.tip");
   Factory::FillWidth(
       CreatorLists::Dropdown(change, types, feature()->block().type, {this, [this](const std::string& id) {
                                                                         Change([&](ItemBlock& block) {
@@ -146,7 +146,7 @@ void ItemTab::AddSupply(Node& page) {
       {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
   CreatorUI::Hint(page, block.IsPersonal() ? "items.mode.personal.hint" : "items.mode.shared.hint");
   const auto dropdown = [&](std::string_view key, std::initializer_list<std::string_view> texts, int chosen, auto set) {
-    Box& row = CreatorUI::LabelledRow(page, key, LabelWidth, std::string(key) + ".tip");
+    Box& row = CreatorUI::LabelledRow(page, key, TabLabels, std::string(key) + ".tip");
     Factory::FillWidth(CreatorUI::Dropdown(
         row, Texts(texts), chosen,
         {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }}));
@@ -155,7 +155,7 @@ void ItemTab::AddSupply(Node& page) {
            CreatorLists::PlaceIn(supplies, block.supply),
            [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
   if (block.supply == ItemBlock::Stock) {
-    RecordRows(page, LabelWidth).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
+    RecordRows(page, TabLabels).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
                                                                                     Change([&](ItemBlock& changed) {
                                                                                       changed.stock = count;
                                                                                     });
@@ -166,7 +166,7 @@ void ItemTab::AddSupply(Node& page) {
            block.back > 0,
            [](ItemBlock& changed, int index) { changed.back = index ? std::max(changed.back, 10.f) : 0; });
   if (block.back > 0) {
-    Box& row = RecordRows(page, LabelWidth)
+    Box& row = RecordRows(page, TabLabels)
                    .Count("items.back.after", Numbers::RoundToInt(block.back), 1, 3600,
                           {this, [this](int seconds) {
                              Change([&](ItemBlock& changed) { changed.back = static_cast<float>(seconds); });
@@ -183,13 +183,13 @@ void ItemTab::AddTaking(Node& page) {
                                                   ItemBlock::PickupTouch,  ItemBlock::PickupBoth};
   const ItemBlock& block = feature()->block();
   const auto def = feature()->Def();
-  Box& take = CreatorUI::LabelledRow(page, "items.take", LabelWidth, "items.take.tip");
+  Box& take = CreatorUI::LabelledRow(page, "items.take", TabLabels, "items.take.tip");
   Factory::FillWidth(CreatorUI::Dropdown(
       take, Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
       {this, [this](int chosen) {
          Change([&](ItemBlock& changed) { changed.take = chosen ? ItemBlock::TakeWhenAsked : ItemBlock::TakeAlways; });
        }}));
-  Box& row = CreatorUI::LabelledRow(page, "items.pickup", LabelWidth, "items.pickup.tip");
+  Box& row = CreatorUI::LabelledRow(page, "items.pickup", TabLabels, "items.pickup.tip");
   const bool touch = def && def->carry.touch;
   Factory::FillWidth(CreatorUI::Dropdown(
       row,
@@ -214,7 +214,7 @@ void ItemTab::AddValues(Node& page) {
     Label& label = CreatorUI::Words(row, name.empty() ? key : name, TextRole::BodySmall,
                                     own ? ColorRole::TextPrimary : ColorRole::TextSecondary);
     label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(label, LabelWidth, 30);
+    Factory::Size(label, TabLabels, 30);
     const auto set = [this, key](std::optional<Json> value) {
       Change([&](ItemBlock& changed) {
         Json kept = Json::object();

@@ -20,21 +20,21 @@ namespace {
 
 constexpr float Smallest = 0.0001f, UsualHalfWidth = 0.2f, CardSize = 0.3f;  // metres
 constexpr float CardUnits = 300, CardInset = 20, CardRadius = 30;
-constexpr int PictureSize = 256;
+constexpr int PlatePicture = 256;
 
 struct Kind {
   Ref<QueltItem> source;
   std::optional<DrawnCopy> shape;  // standing on its foot
   Task<Own<Sprite>> snapshot;
 };
-struct State {
+struct VisualState {
   std::map<std::string, Kind, std::less<>> kinds;
 };
-PerRun<State> state;
+PerRun<VisualState> visuals;
 
 Kind& KindOf(std::string_view type) {
-  const auto known = state->kinds.find(type);
-  return known == state->kinds.end() ? state->kinds[std::string(type)] : known->second;
+  const auto known = visuals->kinds.find(type);
+  return known == visuals->kinds.end() ? visuals->kinds[std::string(type)] : known->second;
 }
 
 DrawnCopy Copy(const Node& thing) {
@@ -134,7 +134,7 @@ Task<Own<Sprite>> Snapshot(std::string type) {
   co_await EndOfFrame();
   const DrawnCopy* shape = ShapeOf(type);
   if (!shape) co_return nullptr;
-  co_return ::Make<Sprite>(::Make<Texture>(Photograph(*shape, PictureSize)));
+  co_return ::Make<Sprite>(::Make<Texture>(Photograph(*shape, PlatePicture)));
 }
 
 }  // namespace
@@ -209,8 +209,8 @@ std::string ItemVisuals::Shoot(const Node& object, int size) {
 }
 
 void ItemVisuals::LookAgain(const std::string& type) {
-  const auto known = state->kinds.find(type);
-  if (known != state->kinds.end()) {
+  const auto known = visuals->kinds.find(type);
+  if (known != visuals->kinds.end()) {
     known->second.shape.reset();
     known->second.snapshot = {};
   }

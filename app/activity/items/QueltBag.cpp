@@ -6,11 +6,11 @@ namespace Quelt::Creator {
 
 namespace {
 
-struct State {
+struct BagState {
   std::optional<ItemUnit> hand;
   std::vector<BagSlot> slots;
 };
-PerRun<State> bag;
+PerRun<BagState> bag;
 
 bool Fits(const BagSlot& slot, const ItemUnit& unit) {
   return !slot.empty() && slot.back().SameAs(unit) && static_cast<int>(slot.size()) < unit.Stack();

@@ -22,17 +22,17 @@ using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::Toast
 
 namespace {
 
-constexpr float WidestOnFloor = 1.2f, ApartFromFeet = 0.55f;  // metres
+constexpr float WidestLying = 1.2f, ApartFromFeet = 0.55f;  // metres
 constexpr double LabelEvery = 0.2, ClockEvery = 1, AskTypesEvery = 15, UnsureFor = 10;
 
-struct State {
+struct RoomState {
   std::vector<Own<WorldItem>> lying;
   std::set<std::string, std::less<>> asked;     // things and lying items whose answer is on its way
   std::set<std::string, std::less<>> arriving;  // what is being received, or was
   bool editing = false;
   double nextLabels = 0, nextClock = 0, nextTypes = 0;
 };
-PerRun<State> state;
+PerRun<RoomState> roomState;
 
 void BagIsFull() { QueltToasts::ShowKey("items.bag.full", ToastKind::Warning); }
 
@@ -54,7 +54,7 @@ WorldItem& Add(std::string uid, const ItemUnit& unit, Vector3 at, float yaw) {
   made->at = at;
   made->yaw = yaw;
   made->since = Clock::RealTime();
-  state->lying.push_back(made);
+  roomState->lying.push_back(made);
   ItemLooks::Lay(*made);
   return *made;
 }
@@ -63,7 +63,7 @@ std::vector<float> MyPlace() { return ItemDecision::Written(MyFeet().value_or(Ve
 
 }  // namespace
 
-const std::vector<Own<WorldItem>>& QueltItemRoom::Lying() { return state->lying; }
+const std::vector<Own<WorldItem>>& QueltItemRoom::Lying() { return roomState->lying; }
 
 int QueltItemRoom::MyActor() {
   const RoomPlayer* me = Net::Me();
@@ -78,13 +78,13 @@ bool QueltItemRoom::GoesToHand(const ItemDef* def, bool wantsBag, bool touched) 
 // ---- taking
 
 void QueltItemRoom::Take(QueltItem& item, bool wantsBag, bool touched) {
-  if (!item.Def() || !item.ShownForMe() || state->asked.contains(item.Id())) return;
+  if (!item.Def() || !item.ShownForMe() || roomState->asked.contains(item.Id())) return;
   if (!item.TakeableNow()) return QueltToasts::ShowKey("items.take.notYet");
   const ItemUnit unit = item.Unit();
   const bool hand = GoesToHand(item.Def().get(), wantsBag, touched);
   if (!MakeRoom(unit, hand)) return;
   if (Net::Online() && !unit.personal && item.block().supply != ItemBlock::Endless) {
-    state->asked.insert(item.Id());
+    roomState->asked.insert(item.Id());
     return Net::Request(ItemDesk::AskTake, ItemDesk::Wish{item.Id(), hand, touched});
   }
   if (unit.personal) item.TakePersonal();
@@ -92,15 +92,15 @@ void QueltItemRoom::Take(QueltItem& item, bool wantsBag, bool touched) {
 }
 
 void QueltItemRoom::Pick(WorldItem& lying, bool wantsBag) {
-  if (lying.unsure || state->asked.contains(lying.uid)) return;
+  if (lying.unsure || roomState->asked.contains(lying.uid)) return;
   const bool hand = GoesToHand(lying.unit.Def().get(), wantsBag, false);
   if (!MakeRoom(lying.unit, hand)) return;
   if (!lying.personal) {
-    state->asked.insert(lying.uid);
+    roomState->asked.insert(lying.uid);
     return Net::Request(ItemDesk::AskPick, ItemDesk::Wish{lying.uid, hand});
   }
   const Own<WorldItem> picked(lying);
-  std::erase(state->lying, picked);
+  std::erase(roomState->lying, picked);
   Drop(picked);
   Receive({.unit = picked->unit, .why = ItemOnWay::Pick, .hand = hand});
 }
@@ -110,12 +110,12 @@ void QueltItemRoom::Pick(WorldItem& lying, bool wantsBag) {
 void QueltItemRoom::Look(std::string_view key, std::string_view text) {
   if (key.starts_with(ItemOnFloor::Key)) {
     const std::string_view uid = key.substr(ItemOnFloor::Key.size());
-    const auto known = std::ranges::find_if(state->lying, [&](const auto& one) { return one->uid == uid; });
+    const auto known = std::ranges::find_if(roomState->lying, [&](const auto& one) { return one->uid == uid; });
     if (text.empty()) {
-      if (known == state->lying.end() || (*known)->personal) return;
+      if (known == roomState->lying.end() || (*known)->personal) return;
       Drop(*known);
-      state->lying.erase(known);
-    } else if (known != state->lying.end()) {
+      roomState->lying.erase(known);
+    } else if (known != roomState->lying.end()) {
       (*known)->unsure = false;
     } else if (const Reading<ItemOnFloor> read = Record::Read<ItemOnFloor>(text, Record::Blocks);
                read && !read->unit.type.empty()) {
@@ -123,11 +123,11 @@ void QueltItemRoom::Look(std::string_view key, std::string_view text) {
     }
   } else if (key.starts_with(ItemOnWay::Key)) {
     std::string id(key.substr(ItemOnWay::Key.size()));
-    if (text.empty()) return void(state->arriving.erase(id));
+    if (text.empty()) return void(roomState->arriving.erase(id));
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
     if (!way || way->to != MyActor()) return;
     if (way->asks) return (*Offered)(id, *way);
-    if (state->arriving.insert(id).second) Bring(id, *way).Forget();
+    if (roomState->arriving.insert(id).second) Bring(id, *way).Forget();
   }
 }
 
@@ -136,7 +136,7 @@ Task<> QueltItemRoom::Bring(std::string id, ItemOnWay way) {
   const int me = MyActor();
   if (!way.unit.Def()) co_await QueltItems::Resolve(way.unit.type);
   if (me != MyActor()) co_return;
-  state->asked.erase(way.ref);
+  roomState->asked.erase(way.ref);
   const bool kept = Keep(way);
   Net::Request(ItemDesk::SayGot, ItemDesk::Received{id, kept, MyPlace()});
 }
@@ -177,7 +177,7 @@ void QueltItemRoom::GiveBack(const ItemUnit& unit) {
 void QueltItemRoom::PutDownHand() {
   const ItemUnit* held = QueltBag::Hand();
   if (!held) return;
-  const float ahead = ItemVisuals::HalfWidth(held->type, WidestOnFloor) + ApartFromFeet;
+  const float ahead = ItemVisuals::HalfWidth(held->type, WidestLying) + ApartFromFeet;
   if (const auto spot = QueltItemHold::PlaceAhead(ahead)) PutDownAt(spot->place, spot->yaw);
 }
 
@@ -221,7 +221,7 @@ void QueltItemRoom::LookAtRoom() {
 
 // Whoever was away for a moment keeps what they carry, and sees what changed meanwhile.
 void QueltItemRoom::LookAgain() {
-  std::erase_if(state->lying, [](const Own<WorldItem>& lying) {
+  std::erase_if(roomState->lying, [](const Own<WorldItem>& lying) {
     const bool gone =
         !lying->personal && !lying->unsure && Net::RoomInfo(std::string(ItemOnFloor::Key) + lying->uid).empty();
     if (gone) Drop(lying);
@@ -234,15 +234,15 @@ void QueltItemRoom::LookAgain() {
 // Nothing is carried from one room to the next.
 void QueltItemRoom::HearInRoom(bool in) {
   if (in && *Net::Rejoined) return LookAgain();
-  for (const Own<WorldItem>& lying : state->lying) Drop(lying);
-  *state = {};
+  for (const Own<WorldItem>& lying : roomState->lying) Drop(lying);
+  *roomState = {};
   QueltBag::Clear();
   QueltItem::ForgetPersonal();
   if (in) LookAtRoom();
 }
 
 void QueltItemRoom::HearMaster() {
-  for (const Own<WorldItem>& lying : state->lying) {
+  for (const Own<WorldItem>& lying : roomState->lying) {
     if (!lying->personal) lying->since = Clock::RealTime();
   }
 }
@@ -253,10 +253,10 @@ void QueltItemRoom::ReturnOwn(double now) {
     const QueltItem* home = lying->personal ? QueltItem::Find(lying->unit.src) : nullptr;
     return home && home->block().back > 0 && now - lying->since >= home->block().back;
   };
-  for (size_t i = state->lying.size(); i-- > 0;) {
-    const Own<WorldItem> lying = state->lying[i];
+  for (size_t i = roomState->lying.size(); i-- > 0;) {
+    const Own<WorldItem> lying = roomState->lying[i];
     if (!over(lying)) continue;
-    state->lying.erase(state->lying.begin() + static_cast<ptrdiff_t>(i));
+    roomState->lying.erase(roomState->lying.begin() + static_cast<ptrdiff_t>(i));
     Drop(lying);
     if (lying->personal) GiveBack(lying->unit);
   }
@@ -264,18 +264,18 @@ void QueltItemRoom::ReturnOwn(double now) {
 
 void QueltItemRoom::OnFrame() {
   const double now = Clock::RealTime();
-  if (const bool editing = EditMode::IsOn(); std::exchange(state->editing, editing) != editing) {
+  if (const bool editing = EditMode::IsOn(); std::exchange(roomState->editing, editing) != editing) {
     QueltItem::RefreshAll();
-  } else if (editing && now >= state->nextLabels) {
-    state->nextLabels = now + LabelEvery;
+  } else if (editing && now >= roomState->nextLabels) {
+    roomState->nextLabels = now + LabelEvery;
     for (QueltItem* item : QueltItem::Present()) item->PlaceLabel();
   }
-  if (now >= state->nextClock) {
-    state->nextClock = now + ClockEvery;
+  if (now >= roomState->nextClock) {
+    roomState->nextClock = now + ClockEvery;
     ReturnOwn(now);
   }
-  if (now >= state->nextTypes) {
-    state->nextTypes = now + AskTypesEvery;
+  if (now >= roomState->nextTypes) {
+    roomState->nextTypes = now + AskTypesEvery;
     for (QueltItem* item : QueltItem::Present()) {
       if (!item->Def()) QueltItems::Resolve(item->block().type).Forget();
     }
@@ -285,7 +285,7 @@ void QueltItemRoom::OnFrame() {
 
 void QueltItemRoom::Boot() {
   const auto answered = [](RoomPlayer*, const ItemDesk::Answer& answer) {
-    state->asked.erase(answer.id);
+    roomState->asked.erase(answer.id);
     if (!answer.ok) QueltToasts::ShowKey("items.tooSlow");
   };
   Net::OnNotice(ItemDesk::Took, answered);

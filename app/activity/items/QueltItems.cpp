@@ -12,15 +12,15 @@ using UI::QueltLoc;
 
 namespace {
 
-struct State {
+struct ItemsState {
   Own<QueltItems::Store> store;
   // What was read last of each. A new version takes its place once it is here, so that nothing is unknown meanwhile.
   std::map<std::string, QueltItems::Typed, std::less<>> known;
 };
-PerRun<State> state;
+PerRun<ItemsState> itemsState;
 
 void Learn(const QueltItems::Typed& def) {
-  QueltItems::Typed& known = state->known[def->id];
+  QueltItems::Typed& known = itemsState->known[def->id];
   if (std::exchange(known, def) != def) (*QueltItems::TypeChanged)(def->id);
 }
 
@@ -29,15 +29,15 @@ Task<> LearnAgain(std::string id) { co_await QueltItems::Resolve(id); }
 }  // namespace
 
 QueltItems::Store& QueltItems::Library() {
-  if (!state->store) state->store = Make<Store>(ItemDef::Kind, &Header, &NameAsCopy);
-  return *state->store;
+  if (!itemsState->store) itemsState->store = Make<Store>(ItemDef::Kind, &Header, &NameAsCopy);
+  return *itemsState->store;
 }
 
 QueltItems::Typed QueltItems::Known(std::string_view id) {
   if (id.empty()) return nullptr;
   if (Typed read = Library().Known(std::string(id))) return read;
-  const auto known = state->known.find(id);
-  return known == state->known.end() ? nullptr : known->second;
+  const auto known = itemsState->known.find(id);
+  return known == itemsState->known.end() ? nullptr : known->second;
 }
 
 Task<QueltItems::Typed> QueltItems::Resolve(std::string id) {
@@ -108,11 +108,11 @@ void QueltItems::NameAsCopy(ItemDef& def) {
 void QueltItems::Boot() {
   Library().Listen(ChangedNotice);
   Library().Changed.Listen(&Library(), [](const std::string& id) {
-    if (state->known.contains(id)) LearnAgain(id).Forget();
+    if (itemsState->known.contains(id)) LearnAgain(id).Forget();
   });
   Library().MineChanged.Listen(&Library(), [] {
     std::vector<Typed> news;
-    for (const auto& [id, known] : state->known) {
+    for (const auto& [id, known] : itemsState->known) {
       if (Typed mine = FindMine(id); mine && mine != known) news.push_back(std::move(mine));
     }
     for (const Typed& def : news) Learn(def);

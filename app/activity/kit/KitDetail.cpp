@@ -17,7 +17,6 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr const char* Between = "  ·  ";
 constexpr float PictureHigh = 160, PhotoHigh = 360;
 
 template <class T>
@@ -67,7 +66,7 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   Box& meta = CreatorUI::Row(page, "Meta", 8, 22);
   std::string about;
   auto add = [&](const std::string& words) {
-    if (!words.empty()) about += (about.empty() ? "" : Between) + words;
+    if (!words.empty()) about += (about.empty() ? "" : KitParts::Between) + words;
   };
   if (category) add(category->name.Get());
   add(clue.source);
@@ -113,8 +112,8 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
 }
 
 void KitNotebookPage::Pin(Node& page, const NotePin& pin) {
-  Words(page, QueltLoc::Get("kit.pin.kind." + pin.kind) + Between + QueltKit::Clock(pin.at), TextRole::Caption,
-        ColorRole::TextSecondary);
+  Words(page, QueltLoc::Get("kit.pin.kind." + pin.kind) + KitParts::Between + QueltKit::Clock(pin.at),
+        TextRole::Caption, ColorRole::TextSecondary);
   Words(page, pin.title, TextRole::Title);
   Picture(page, pin.picture, PictureHigh);
   Words(page, pin.text, TextRole::Body, ColorRole::TextSecondary);
@@ -138,7 +137,7 @@ void KitNotebookPage::Photo(Node& page, const NotePhoto& photo) {
   else
     CreatorUI::Hint(page, "kit.photo.uploading");
   std::string names;
-  for (const std::string& name : photo.names) names += (names.empty() ? "" : Between) + name;
+  for (const std::string& name : photo.names) names += (names.empty() ? "" : KitParts::Between) + name;
   Words(page, names.empty() ? QueltLoc::Get("kit.photo.nothing") : QueltLoc::Get("kit.photo.shows", {names}),
         TextRole::Body);
 }

@@ -24,8 +24,6 @@ namespace {
 
 constexpr float PageWidth = 860;
 
-Label& OneLine(Label& label) { return label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis); }
-
 std::vector<const NoteText*> FreeNotes(const Notebook& book) {
   std::vector<const NoteText*> notes;
   for (const NoteText& note : book.notes) {
@@ -148,11 +146,11 @@ void KitHost::DrawList() {
     inside.node().Get<RowLayout>()->SetPadding({10, 12, 6, 6});
     CreatorUI::Dot(inside, reader.colour.WithAlpha(reader.here ? 1 : 0.4f), 26);
     Box& words = CreatorUI::Column(inside, "Words", 2);
-    OneLine(CreatorUI::Words(words, reader.name, TextRole::Body));
+    KitParts::OneLine(CreatorUI::Words(words, reader.name, TextRole::Body));
     const std::string count =
         total ? QueltLoc::Get("kit.host.count", {reader.clues, total}) : std::to_string(reader.clues);
-    OneLine(CreatorUI::Words(words, reader.here ? count : count + "  ·  " + QueltLoc::Get("kit.host.left"),
-                             TextRole::Caption, ColorRole::TextSecondary));
+    KitParts::OneLine(CreatorUI::Words(words, reader.here ? count : count + "  ·  " + QueltLoc::Get("kit.host.left"),
+                                       TextRole::Caption, ColorRole::TextSecondary));
   }
 }
 
@@ -215,8 +213,9 @@ void KitHost::DrawClues(Node& card) {
     Box& row = CreatorUI::Row(card, "Clue", 8, 26);
     if (const ClueCategory* category = kit ? kit->Category(clue.category) : nullptr)
       CreatorUI::Dot(row, KitParts::ColourOf(category->color), 8);
-    Factory::Size(OneLine(CreatorUI::Words(row, (clue.important ? "! " : "") + clue.title, TextRole::BodySmall)), 10,
-                  -1, 1);
+    Factory::Size(
+        KitParts::OneLine(CreatorUI::Words(row, (clue.important ? "! " : "") + clue.title, TextRole::BodySmall)), 10,
+        -1, 1);
     CreatorUI::Words(row, QueltKit::Clock(clue.at), TextRole::Caption, ColorRole::TextMuted);
     if (const std::string note = book_->NoteOn(clue.id); !note.empty())
       CreatorUI::Words(card, QueltLoc::Get("kit.host.noteOn", {note}), TextRole::Caption, ColorRole::TextSecondary)
@@ -226,8 +225,8 @@ void KitHost::DrawClues(Node& card) {
   const std::vector<SceneClue> all = QueltClues::All();
   for (const SceneClue& clue : all) {
     if (!book_->Clue(clue.def.id))
-      OneLine(CreatorUI::Words(card, QueltLoc::Get("kit.host.notFound", {clue.def.Title()}), TextRole::BodySmall,
-                               ColorRole::TextMuted));
+      KitParts::OneLine(CreatorUI::Words(card, QueltLoc::Get("kit.host.notFound", {clue.def.Title()}),
+                                         TextRole::BodySmall, ColorRole::TextMuted));
   }
   if (all.empty() && book_->clues.empty()) CreatorUI::Hint(card, "kit.host.noClues");
 }
@@ -244,9 +243,9 @@ void KitHost::DrawPhotos(Node& card) {
     Image& frame = Factory::Panel(tile, "Picture", ColorRole::Surface, 8);
     Factory::Size(frame, -1, 110, 1, 0);
     if (KitPhotos::Has(photo)) CreatorPicture::Show(frame, KitPhotos::Link(photo), {.longest = 200, .covers = true});
-    OneLine(CreatorUI::Words(tile,
-                             photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", "),
-                             TextRole::Caption, ColorRole::TextSecondary));
+    KitParts::OneLine(
+        CreatorUI::Words(tile, photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", "),
+                         TextRole::Caption, ColorRole::TextSecondary));
   }
 }
 

@@ -19,27 +19,18 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr const char* Between = "  ·  ";
 constexpr float LeftWide = 390, LeftPhone = 360, RowHigh = 60;
 constexpr size_t AtOnce = 14;
 
-struct Looking {
+struct Chosen {
   std::string filter = KitNotebookPage::All, search, selected;
 };
-PerPerson<Looking> looking;  // goes on when the window is opened again
+PerPerson<Chosen> chosen;  // goes on when the window is opened again
 
 const KitSettings& Settings() {
   static const KitSettings none;
   const KitSettings* kit = KitSettings::Now();
   return kit ? *kit : none;
-}
-
-std::string Joined(std::initializer_list<std::string> parts) {
-  std::string all;
-  for (const std::string& part : parts) {
-    if (!part.empty()) all += (all.empty() ? "" : Between) + part;
-  }
-  return all;
 }
 
 bool Matches(std::string_view search, std::initializer_list<std::string_view> words) {
@@ -48,8 +39,6 @@ bool Matches(std::string_view search, std::initializer_list<std::string_view> wo
 }
 
 float LeftWidth() { return DeviceManager::IsMobile() ? LeftPhone : LeftWide; }
-
-Label& OneLine(Label& label) { return label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis); }
 
 }  // namespace
 
@@ -68,7 +57,7 @@ std::vector<KitNotebookPage::Entry> KitNotebookPage::Entries(const Notebook& boo
       entries.push_back({.key = "clue:" + clue.id,
                          .at = clue.at,
                          .title = clue.title,
-                         .line = Joined({category ? category->name.Get() : "", clue.source}),
+                         .line = KitParts::Joined({category ? category->name.Get() : "", clue.source}),
                          .picture = clue.picture,
                          .icon = clue.important ? "flag" : "lightbulb",
                          .tone = category ? KitParts::ColourOf(category->color) : muted,
@@ -115,10 +104,10 @@ KitNotebookPage::KitNotebookPage(Node& page) {
   Box& left = CreatorUI::Column(book, "Left", 8);
   Factory::Size(left, LeftWidth(), -1, 0, 1);
   TextField& search = CreatorUI::SearchBox(left, {this, [this](const std::string& typed) {
-                                                    looking->search = Text::Trim(typed);
+                                                    chosen->search = Text::Trim(typed);
                                                     BuildRows();
                                                   }});
-  search.SetQuietly(looking->search);
+  search.SetQuietly(chosen->search);
   chips_ = CreatorUI::Column(left, "Chips", 6);
   const CreatorUI::List list = CreatorUI::Scroll(left, "List");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -141,7 +130,7 @@ void KitNotebookPage::Refresh() {
 void KitNotebookPage::BuildChips() {
   constexpr float Slack = 4;
   const Notebook& book = QueltKit::Book();
-  std::string said = looking->filter;
+  std::string said = chosen->filter;
   struct Chip {
     std::string id, words;
     std::optional<Color> dot;
@@ -162,26 +151,26 @@ void KitNotebookPage::BuildChips() {
   ChipLines lines(*chips_, LeftWidth() - Slack);
   for (const Chip& chip : chips) {
     const Action<> choose(this, [this, id = chip.id] {
-      looking->filter = id;
-      looking->selected.clear();
+      chosen->filter = id;
+      chosen->selected.clear();
       Refresh();
     });
-    lines.Add(chip.id, chip.words, looking->filter == chip.id, choose, chip.dot);
+    lines.Add(chip.id, chip.words, chosen->filter == chip.id, choose, chip.dot);
   }
 }
 
 // ---- the list
 
 void KitNotebookPage::BuildRows() {
-  entries_ = Entries(QueltKit::Book(), looking->filter, looking->search);
-  if (!std::ranges::count(entries_, looking->selected, &Entry::key))
-    looking->selected = entries_.empty() ? "" : entries_.front().key;
+  entries_ = Entries(QueltKit::Book(), chosen->filter, chosen->search);
+  if (!std::ranges::count(entries_, chosen->selected, &Entry::key))
+    chosen->selected = entries_.empty() ? "" : entries_.front().key;
   wanted_ = std::clamp(wanted_, std::min(AtOnce, entries_.size()), entries_.size());
   std::vector<Row> before = std::exchange(rows_, {});
   for (size_t i = 0; i < wanted_; ++i) {
     const Entry& entry = entries_[i];
     const std::string said = entry.title + "\n" + entry.line + "\n" + entry.picture + "\n" + entry.icon +
-                             (entry.key == looking->selected ? "\n!" : "\n");
+                             (entry.key == chosen->selected ? "\n!" : "\n");
     const auto same = std::ranges::find_if(before, [&](const Row& row) { return row.key == entry.key; });
     const bool keeps = same != before.end() && same->said == said && same->node;
     rows_.push_back({entry.key, said, keeps ? same->node : Ref<Node>(BuildRow(entry))});
@@ -209,18 +198,18 @@ void KitNotebookPage::More() {
   BuildRows();
 }
 
-const std::string& KitNotebookPage::Selected() { return looking->selected; }
+const std::string& KitNotebookPage::Selected() { return chosen->selected; }
 
 void KitNotebookPage::Select(const std::string& key) {
-  looking->selected = key;
+  chosen->selected = key;
   if (std::ranges::count(entries_, key, &Entry::key)) return BuildRows();
-  looking->filter = All;
-  looking->search.clear();
+  chosen->filter = All;
+  chosen->search.clear();
   Refresh();
 }
 
 Node& KitNotebookPage::BuildRow(const Entry& entry) {
-  const bool selected = entry.key == looking->selected;
+  const bool selected = entry.key == chosen->selected;
   Box& card = CreatorUI::Card(list_->content()->node(), "Entry_" + entry.key,
                               selected ? ColorRole::SurfaceRaised : ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Size(card, -1, RowHigh, 1);
@@ -246,8 +235,9 @@ Node& KitNotebookPage::BuildRow(const Entry& entry) {
   }
   Box& words = CreatorUI::Column(row, "Words", 2);
   Factory::FillWidth(words);
-  OneLine(CreatorUI::Words(words, entry.title.empty() ? "-" : entry.title, TextRole::BodyStrong)).pointerTarget = false;
-  OneLine(CreatorUI::Words(words, entry.line, TextRole::Caption, ColorRole::TextMuted)).pointerTarget = false;
+  KitParts::OneLine(CreatorUI::Words(words, entry.title.empty() ? "-" : entry.title, TextRole::BodyStrong))
+      .pointerTarget = false;
+  KitParts::OneLine(CreatorUI::Words(words, entry.line, TextRole::Caption, ColorRole::TextMuted)).pointerTarget = false;
   return card.node();
 }
 

@@ -1,6 +1,7 @@
 // A notebook as pages to take home.
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/kit/KitHost.h"
+#include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/pdf/KitPdf.h"
@@ -12,16 +13,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr const char* Between = "  ·  ";
 constexpr float PhotoWidth = 300;
-
-std::string Joined(std::initializer_list<std::string> parts) {
-  std::string all;
-  for (const std::string& part : parts) {
-    if (!part.empty()) all += (all.empty() ? "" : Between) + part;
-  }
-  return all;
-}
 
 void Section(KitPdf& pdf, const char* key) {
   pdf.Rule();
@@ -35,7 +27,8 @@ void WriteClues(KitPdf& pdf, const Notebook& book, const std::vector<SceneClue>&
     const ClueCategory* category = kit ? kit->Category(clue.category) : nullptr;
     pdf.Gap(4);
     pdf.Text((clue.important ? "! " : "") + clue.title, 11, KitPdf::Bold);
-    pdf.Text(Joined({category ? category->name.Get() : "", clue.source, QueltKit::Clock(clue.at)}), 8.5f, false, 0.45f);
+    pdf.Text(KitParts::Joined({category ? category->name.Get() : "", clue.source, QueltKit::Clock(clue.at)}), 8.5f,
+             false, 0.45f);
     pdf.Text(clue.text, 10);
     if (const std::string note = book.NoteOn(clue.id); !note.empty())
       pdf.Text(QueltLoc::Get("kit.host.noteOn", {note}), 9.5f, false, 0.3f, 12);
@@ -60,7 +53,8 @@ void WriteNotes(KitPdf& pdf, const Notebook& book) {
     pdf.Text(note.text, 10);
   }
   if (!book.pinned.empty()) Section(pdf, "kit.host.pinned");
-  for (const NotePin& pin : book.pinned) pdf.Text(pin.title + Between + QueltLoc::Get("kit.pin.kind." + pin.kind), 10);
+  for (const NotePin& pin : book.pinned)
+    pdf.Text(pin.title + KitParts::Between + QueltLoc::Get("kit.pin.kind." + pin.kind), 10);
 }
 
 }  // namespace
@@ -71,7 +65,7 @@ Task<std::string> KitHost::Pdf(Notebook book, std::string whose) {
   const SceneMaker* maker = SceneMaker::Instance.Get();
   KitPdf pdf;
   pdf.Text(QueltLoc::Get("kit.host.whose", {whose}), 20, KitPdf::Bold);
-  pdf.Text((maker && maker->myTP ? maker->myTP->Titre.value_or("") : "") + Between +
+  pdf.Text((maker && maker->myTP ? maker->myTP->Titre.value_or("") : "") + KitParts::Between +
                Dates::ShortLocal(Dates::Now(), QueltLoc::Language()),
            10, false, 0.4f);
   pdf.Text(QueltLoc::Get("kit.host.summary", {book.clues.size(), all.size(), notes, book.photos.size()}), 10, false,
@@ -87,7 +81,7 @@ Task<std::string> KitHost::Pdf(Notebook book, std::string whose) {
   for (size_t i = 0; i < pictures.size(); ++i) {
     const NotePhoto& photo = book.photos[i];
     const std::string names = photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(photo.names, ", ");
-    const std::string caption = Joined({names, QueltKit::Clock(photo.at)});
+    const std::string caption = KitParts::Joined({names, QueltKit::Clock(photo.at)});
     std::string jpeg = co_await std::move(pictures[i]);
     const auto [wide, high] = KitPdf::SizeOf(jpeg);
     if (wide > 0)

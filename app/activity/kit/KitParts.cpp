@@ -19,4 +19,14 @@ void KitParts::Tint(Label& words, Color colour) {
   words.SetColor(colour);
 }
 
+std::string KitParts::Joined(std::initializer_list<std::string> parts) {
+  std::string all;
+  for (const std::string& part : parts) {
+    if (!part.empty()) all += (all.empty() ? "" : Between) + part;
+  }
+  return all;
+}
+
+Label& KitParts::OneLine(Label& label) { return label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis); }
+
 }  // namespace Quelt::Creator

@@ -17,6 +17,9 @@ struct KitParts {
   using Options = std::vector<std::pair<std::string, std::string>>;
   using ListOf = std::vector<std::string>& (*)(RoleDef&);
   static void Chips(Node& section, QueltPlayerSetupPanel& panel, const Options& options, ListOf list);
+  static constexpr const char* Between = "  ·  ";                       // stands between words in a line
+  static std::string Joined(std::initializer_list<std::string> parts);  // those that aren't empty
+  static Label& OneLine(Label& label);
   static std::string KeyName();  // that opens the window, as it is written on this keyboard
   static std::string SubjectOf(const RuntimeMadeObject& thing);  // of photos and scans: "char:12", "object:7"
   static Color ColourOf(const std::string& hex);                 // cyan, if that is none

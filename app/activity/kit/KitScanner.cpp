@@ -21,7 +21,7 @@ namespace {
 
 constexpr Color Plain{0.95f, 0.97f, 0.98f, 0.7f};
 
-PerRun<Ref<KitScanner>> instance;
+PerRun<Ref<KitScanner>> openScanner;
 
 bool Crosses(const Ray& ray, const Bounds& box) {
   float from = 0, to = std::numeric_limits<float>::max();
@@ -38,7 +38,7 @@ bool Crosses(const Ray& ray, const Bounds& box) {
   return from <= to;
 }
 
-float Between(Vector3 a, Vector3 b) {  // degrees
+float AngleBetween(Vector3 a, Vector3 b) {  // degrees
   return std::atan2(Cross(a, b).Length(), Dot(a, b)) * 180 / std::numbers::pi_v<float>;
 }
 
@@ -57,7 +57,7 @@ Component* Aim() {
     const Bounds area = QueltSight::DrawnArea(&thing->node());
     if (area.size().Length() < 1e-5f) continue;
     if ((Min(Max(ray.origin, area.min), area.max) - ray.origin).Length() > KitScanner::Reach) continue;
-    const float angle = Crosses(ray, area) ? 0 : Between(ray.direction, area.center() - ray.origin);
+    const float angle = Crosses(ray, area) ? 0 : AngleBetween(ray.direction, area.center() - ray.origin);
     if (angle >= bestAngle || !QueltSight::Visible(&thing->node(), area)) continue;
     best = thing;
     bestAngle = angle;
@@ -74,8 +74,8 @@ std::string NameOf(const Component& thing) {
 
 void KitScanner::Open() {
   if (!QueltKit::HasTool(KitSettings::Scanner)) return;
-  if (!*instance) instance = Ref<KitScanner>(Make<KitScanner>("QueltKitScanner"));
-  (*instance)->Begin();
+  if (!*openScanner) openScanner = Ref<KitScanner>(Make<KitScanner>("QueltKitScanner"));
+  (*openScanner)->Begin();
 }
 
 std::string_view KitScanner::Tool() const { return KitSettings::Scanner; }

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float Fade = 0.25f;
+constexpr float FadeSeconds = 0.25f;
 
 // Asks the character whose body it is.
 struct OfCharacter final : BodyMotion {
@@ -143,7 +143,7 @@ void CharacterMotion::OnFrame() {
     if (gesture.time < piece.end) return;
     ++laps_;
     gesture.time = piece.start + std::fmod(gesture.time - piece.end, std::max(piece.end - piece.start, 0.01f));
-  } else if ((piece.end - gesture.time) / std::max(rate_, 0.05f) <= Fade) {
+  } else if ((piece.end - gesture.time) / std::max(rate_, 0.05f) <= FadeSeconds) {
     End(*handle, true);  // the rest of it passes while it fades
   }
 }

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr size_t Header = 13, Values = MotionData::Stride;
+constexpr size_t HeaderSize = 13, Values = MotionData::Stride;
 
 template <class T>
 void Put(std::string& file, T value) {
@@ -63,7 +63,7 @@ HumanPose MotionData::At(float seconds, bool inPlace) const {
 
 std::string MotionData::Save() const {
   std::string file;
-  file.reserve(Header + frames.size() * Values * 2);
+  file.reserve(HeaderSize + frames.size() * Values * 2);
   Put(file, Magic);
   Put(file, FormatVersion);
   Put<uint16_t>(file, Fps);
@@ -81,18 +81,18 @@ std::optional<MotionData> MotionData::Read(std::string_view file) {
     Log::Warning("[MotionData] Not a motion file: it ends too early");
     return std::nullopt;
   };
-  if (file.size() < Header) return tooShort();
+  if (file.size() < HeaderSize) return tooShort();
   const auto count = Take<uint32_t>(file, 9);
   if (Take<uint16_t>(file, 5) != Fps || Take<uint16_t>(file, 7) != Stride || count < 1 || count > Most)
     return std::nullopt;
-  if (file.size() < Header + count * Values * 2) return tooShort();
+  if (file.size() < HeaderSize + count * Values * 2) return tooShort();
   MotionData read;
   read.format = Take<uint8_t>(file, 4);
   read.frames.reserve(count);
   for (size_t frame = 0; frame < count; ++frame) {
     std::array<float, Values> values{};
     for (size_t i = 0; i < Values; ++i)
-      values[i] = std::bit_cast<_Float16>(Take<uint16_t>(file, Header + (frame * Values + i) * 2));
+      values[i] = std::bit_cast<_Float16>(Take<uint16_t>(file, HeaderSize + (frame * Values + i) * 2));
     HumanPose pose = FromValues(values);
     if (!pose.Finite()) {
       Log::Warning("[MotionData] Not a motion file: it holds values that are no numbers");

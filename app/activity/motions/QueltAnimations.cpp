@@ -83,7 +83,7 @@ constexpr Row Catalogue[] = {{"standing", "idle_relaxed"},
                              {"sitting", "sit_talk"},
                              {"sitting", "sit_think"}};
 
-QueltAnimations::Entry Make(const Row& row) {
+QueltAnimations::Entry EntryOf(const Row& row) {
   auto entry = std::make_shared<AnimEntry>();
   entry->id = row.id;
   entry->category = row.category;
@@ -165,7 +165,7 @@ std::string_view QueltAnimations::Bare(std::string_view id) { return id.starts_w
 const std::vector<QueltAnimations::Entry>& QueltAnimations::BuiltIn() {
   static const std::vector<Entry> entries = [] {
     std::vector<Entry> made;
-    for (const Row& row : Catalogue) made.push_back(Make(row));
+    for (const Row& row : Catalogue) made.push_back(EntryOf(row));
     return made;
   }();
   return entries;
@@ -196,7 +196,7 @@ Task<QueltAnimations::Entry> QueltAnimations::Resolve(std::string id) {
   if (!IsLibrary(id)) {
     const Entry entry = Get(id);
     // Some that the program has are in no list.
-    co_return entry || !Gesture::Named(Bare(id)) ? entry : Make({"gestures", Bare(id)});
+    co_return entry || !Gesture::Named(Bare(id)) ? entry : EntryOf({"gestures", Bare(id)});
   }
   std::string reference(Bare(id).substr(4));
   // Versions are written with a "v" too.

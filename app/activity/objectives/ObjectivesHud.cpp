@@ -21,14 +21,14 @@ using UI::ScreenPlaces;
 
 namespace {
 
-constexpr double Every = 0.25;
+constexpr double RefreshEvery = 0.25;
 
 size_t OthersThan(const QueltObjectives& list) {
   return static_cast<size_t>(std::ranges::count_if(
       QueltObjectives::Present(), [&](const QueltObjectives* one) { return one != &list && one->Showing(); }));
 }
 
-Label& OneLine(Label& label) {
+Label& TaskLine(Label& label) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(label);
   return label;
@@ -91,7 +91,7 @@ void ObjectivesHud::OnFrame() {
     return;
   }
   if (Clock::RealTime() < next_ && !stale_) return;
-  next_ = Clock::RealTime() + Every;
+  next_ = Clock::RealTime() + RefreshEvery;
   const TaskDef* current = list->View().Current();
   const bool fresh = current && ObjectivesNews::IsFresh(*list, *current);
   const size_t others = OthersThan(*list);
@@ -155,7 +155,7 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
                   current ? current->Title() : QueltLoc::Get("objectives.hud.allDone"));
   Box& head = CreatorUI::Row(card, "Head", 8, 24);
   CreatorUI::Icon(head, done ? "check_circle" : "flag", 18, ColorRole::Accent);
-  OneLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
+  TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
   CreatorUI::Pill(head, figure, accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
 }
 
@@ -163,7 +163,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   Box& column = CreatorUI::Column(card, "Task", 6);
   Factory::FillWidth(column);
   const TaskDef* parent = list.View().ParentOf(task);
-  if (parent != &task) OneLine(CreatorUI::Words(column, parent->Title(), TextRole::Caption, ColorRole::TextSecondary));
+  if (parent != &task) TaskLine(CreatorUI::Words(column, parent->Title(), TextRole::Caption, ColorRole::TextSecondary));
   if (fresh_) {
     CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
                     CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
@@ -236,7 +236,7 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
     const Look look = lookOf(state);
     Box& row = CreatorUI::Row(rows, "Task_" + task.id, 8, 26);
     CreatorUI::Icon(row, look.icon, 16, look.colour);
-    OneLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words));
+    TaskLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words));
     if (state != State::Open) continue;
     if (task.time.limit > 0) {
       Label& clock = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextMuted);

@@ -11,7 +11,7 @@ using State = ObjectiveView::State;
 
 namespace {
 
-constexpr std::string_view Between = "  ·  ";
+constexpr std::string_view Separator = "  ·  ";
 
 struct Windows {
   Own<CreatorModal> list, finished;
@@ -76,7 +76,7 @@ void ObjectivesWindows::FillList(QueltObjectives& list) {
   const ObjectiveView& view = list.View();
   CreatorUI::Clear(*modal.body);
   modal.title->SetTags(false).SetText(list.Title());
-  modal.Kicker(QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Between) +
+  modal.Kicker(QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Separator) +
                QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}));
   for (const TaskDef* task : view.tasks) {
     AddRow(*modal.body, list, *task, false);
@@ -118,7 +118,7 @@ std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const Task
   const ObjectiveProgress& progress = list.Progress();
   std::string about;
   const auto add = [&](const std::string& words) {
-    if (!words.empty()) about.append(about.empty() ? "" : Between).append(words);
+    if (!words.empty()) about.append(about.empty() ? "" : Separator).append(words);
   };
   if (isCurrent) add(task.detail.Get());
   const auto who = progress.who.find(task.id);

@@ -23,7 +23,7 @@ using UI::QueltReorder;
 namespace {
 
 constexpr float WalkSpeed = 1.4f, LeastPace = 0.25f, MostPace = 3, LongestWait = 3600;
-constexpr Color Yellow{1, 0.92f, 0.016f, 1};
+constexpr Color Marked{1, 0.92f, 0.016f, 1};
 constexpr std::array<const char*, 3> Repeats{PathBlock::Once, PathBlock::Loop, PathBlock::BackAndForth};
 constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint, StopDef::FaceTowards,
                                            StopDef::FaceAngle};
@@ -126,7 +126,7 @@ void PathTab::Show(Node& page, QueltPath& path) {
 
 void PathTab::ShowPath(Node& page) {
   const PathBlock& block = feature()->block();
-  AddHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Yellow),
+  AddHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Marked),
           "paths.path.namePlaceholder", feature()->Name());
   CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", 90, "paths.group.tip"), "paths.group.none", block.group,
                    {this, [this](const std::string& typed) {
@@ -256,7 +256,7 @@ void PathTab::ShowStop(Node& page) {
   back.node().name = "Back";
   back.label->SetText("‹ " + feature()->Name());
   CreatorUI::Spring(head);
-  const Color colour = CreatorUI::C(ColorRole::Warning, Yellow);
+  const Color colour = CreatorUI::C(ColorRole::Warning, Marked);
   CreatorUI::Pill(head, QueltLoc::Get("paths.stop.of", {stop_ + 1, static_cast<int>(feature()->block().stops.size())}),
                   colour.WithAlpha(0.16f), colour);
   AddPlace(page, stop);

@@ -122,7 +122,7 @@ void PointTab::AddUses(Node& page) {
 void PointTab::Tick(RuntimeMadeObject&) {
   if (!feature() || !facing_ || !usedBy_) return;
   const float yaw = feature()->Yaw();
-  facing_->SetText(QueltLoc::Get("paths.facing.value", {Numbers::RoundToInt(yaw - 360 * std::floor(yaw / 360))}));
+  facing_->SetText(QueltLoc::Get("paths.facing.value", {Numbers::RoundToInt(PositiveDegrees(yaw))}));
   const std::vector<std::string> uses = QueltPaths::UsedBy(*feature());
   usedBy_->SetText(uses.empty() ? QueltLoc::Get("paths.usedBy.nothing")
                                 : QueltLoc::Get("paths.usedBy", {Text::Join(uses, ", ")}));

@@ -40,7 +40,7 @@ std::vector<MoveState::Place> Rounded(const std::vector<Vector3>& places) {
 
 // Where it begins, and how high it floats above that. Who walks stands on the ground by themselves; what has come
 // somewhere keeps its height above its way: so a lift goes down again as far as it went up.
-Vector3 Start(Node& thing, MoveState& state) {
+Vector3 StartMoving(Node& thing, MoveState& state) {
   const Vector3 here = thing.position();
   const bool walks = thing.Get<IMover>();
   if (const std::optional<float> lift = walks ? std::nullopt : QueltMover::Of(thing).Lift()) {
@@ -53,7 +53,7 @@ Vector3 Start(Node& thing, MoveState& state) {
 }
 
 std::vector<Vector3> WayTo(Node& thing, Vector3 place, MoveState& state) {
-  std::vector<Vector3> lead{Start(thing, state)};
+  std::vector<Vector3> lead{StartMoving(thing, state)};
   for (Vector3 next : QueltRouter::Route(lead.front(), place, &thing)) lead.push_back(next);
   if (Distance(lead.back(), place) > Same) lead.push_back(place);
   return lead;
@@ -124,7 +124,7 @@ Task<std::string> QueltMoves::Follow(Ref<Node> thing, Ref<QueltPath> path, std::
                            stop.pace > 0 ? std::clamp(stop.pace, 0.25f, 3.0f) : 1,
                            path->FaceAngle(stop)});
   }
-  std::vector<Vector3> lead{Start(*thing, state)};
+  std::vector<Vector3> lead{StartMoving(*thing, state)};
   for (Vector3 place : QueltRouter::Route(lead.front(), places[first], &*thing)) lead.push_back(place);
   state.lead = Rounded(lead);
   Send(*thing, state, audience, cause ? &*cause : nullptr);

@@ -30,7 +30,7 @@ namespace {
 constexpr float PartPixels = 12, PointPixels = 44, TapPixels = Editing::EditWorldInput::TapSlopPixels;
 constexpr float RecordEvery = 3, MergeWithin = 1, Moves = 0.1f, Lifted = 0.05f, PointHeight = 0.4f;  // metres
 constexpr double StillSeconds = 1;
-constexpr Color Yellow{1, 0.92f, 0.016f, 1};
+constexpr Color DrawnColor{1, 0.92f, 0.016f, 1};
 
 StopDef OwnStop(Vector3 place) {
   StopDef stop;
@@ -58,7 +58,7 @@ void QueltPathDrawer::OnCreate() {
   BuildBar();
   tip_ = DrawingTools::Tip(*canvas_, ColorRole::Warning);
   BuildRecordCard();
-  const Color colour = CreatorUI::C(ColorRole::Warning, Yellow);
+  const Color colour = CreatorUI::C(ColorRole::Warning, DrawnColor);
   ghost_ = CreatorMarkers::Line(node(), colour.WithAlpha(0.6f), 0.05f);
   plus_ = node().AddChild("PathInsert");
   CreatorMarkers::Part(*plus_, Mesh::Sphere(), {}, {}, One * 0.26f, colour.WithAlpha(0.85f));

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr size_t None = ~size_t{0};
-constexpr float Unreached = std::numeric_limits<float>::max(), Same = 0.01f;
+constexpr float Unreached = std::numeric_limits<float>::max(), SamePlace = 0.01f;
 constexpr float MostDetour = 4, AndMetres = 10;
 }  // namespace
 
@@ -85,7 +85,7 @@ std::vector<Vector3> NetworkRouter::Route(Vector3 from, Vector3 to) {
     route.push_back(crossings_[at].place);
   }
   if (route.empty()) return direct;
-  if (Distance(route.back(), to) > Same) {
+  if (Distance(route.back(), to) > SamePlace) {
     length += Distance(route.back(), to);
     route.push_back(to);
   }

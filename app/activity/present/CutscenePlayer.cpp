@@ -65,7 +65,7 @@ void EndForAll() {
   WriteRoom({});
 }
 
-void Start(const std::string& id) {
+void StartFilm(const std::string& id) {
   if (!QueltCutscene::Get(id)) return;
   if (now->everybodys.run && now->film.id != id) now->everybodys.run->SkipToEnd();
   WriteRoom({.id = id, .t0 = QueltPresent::Now() + CutscenePlayer::Lead});
@@ -75,7 +75,7 @@ void Start(const std::string& id) {
 void StartOnceSeen() {
   if (now->next.empty()) return;
   if (const auto asked = now->asked.find(now->next); asked != now->asked.end()) asked->second = QueltPresent::Now();
-  if (!UI::QueltLoadingCover::IsShowing) Start(std::exchange(now->next, {}));
+  if (!UI::QueltLoadingCover::IsShowing) StartFilm(std::exchange(now->next, {}));
 }
 
 // ---- what happens in each frame

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float AlmostOn = 0.0001f, AtOnce = 0.01f;  // seconds
+constexpr float SameMoment = 0.0001f, AtOnce = 0.01f;  // seconds
 constexpr float BlendSeconds = 1, DipSeconds = 0.5f, FadeLingers = 0.05f;
 constexpr float Ahead = 0.02f;       // of the way: there the camera looks while it flies
 constexpr float FaceHeight = 1.45f;  // metres
@@ -38,7 +38,7 @@ FilmReel::FilmReel(const CutsceneBlock& block) : film_(block), found_(block.shot
 }
 
 std::optional<FilmReel::View> FilmReel::At(float time) {
-  const int on = Begun(film_.shots, time + AlmostOn);
+  const int on = Begun(film_.shots, time + SameMoment);
   if (on < 0) return std::nullopt;
   const auto shot = static_cast<size_t>(on);
   const float since = time - film_.shots[shot].at;

@@ -18,7 +18,7 @@ using Flow = CreatorFlowBlocks;
 namespace {
 
 constexpr const char *Cards = "creator.cards", *Lines = "creator.narration_lines", *Tracks = "creator.music_tracks";
-constexpr Color Black{0, 0, 0, 1};
+constexpr Color FadeColor{0, 0, 0, 1};
 
 std::string Word(const std::optional<Choice>& choice) { return Text::Lower(Text::Trim(choice.value_or(Choice()))); }
 
@@ -54,7 +54,7 @@ Color ColourOf(const std::optional<Choice>& choice) {
                                                                 {"cream", Color::Hex(0xF4E3C1)}};
   const std::string word = Word(choice);
   const auto* found = std::ranges::find(Colours, word, [](const auto& one) { return one.first; });
-  return found == std::end(Colours) ? Black : found->second;
+  return found == std::end(Colours) ? FadeColor : found->second;
 }
 
 Task<> Fade(ScriptRun run, std::optional<Choice> colour, std::optional<Choice> audience, float wanted) {
@@ -66,7 +66,7 @@ Task<> Fade(ScriptRun run, std::optional<Choice> colour, std::optional<Choice> a
 
 Task<> FadeIn(ScriptRun run, std::optional<Choice> audience) {
   constexpr float Length = 1;
-  QueltPresent::Fade(Black, Length, false, Flow::PlayersOrAll(audience, run));
+  QueltPresent::Fade(FadeColor, Length, false, Flow::PlayersOrAll(audience, run));
   co_await RealSeconds(Length, run.Token);
 }
 

@@ -24,7 +24,7 @@ struct CallNews {
 
 PerRun<std::map<std::string, TaskSource<>>> over;  // by call: who waits until it is
 PerRun<Own<CallCard>> showing;
-PerRun<std::string> coming;  // the call whose turn on the screen hasn't come yet
+PerRun<std::string> comingCall;  // the call whose turn on the screen hasn't come yet
 
 void End(const std::string& id) {
   auto waiting = over->extract(id);
@@ -32,7 +32,7 @@ void End(const std::string& id) {
 }
 
 void Close() {
-  if (!coming->empty()) End(std::exchange(*coming, {}));
+  if (!comingCall->empty()) End(std::exchange(*comingCall, {}));
   if (const Own<CallCard> card = *showing) card->Close();
 }
 
@@ -43,10 +43,10 @@ void Ring(RoomPlayer*, const CallNews& call) {
   for (const std::string& id : call.lines) {
     if (const NarrationLine* line = QueltPresent::Pieces().Line(id)) lines.push_back(*line);
   }
-  coming = call.id;
+  comingCall = call.id;
   ScreenTurns::Ask({.kind = ScreenTurns::Call,
                     .open = Action<>([id = call.id, caller = call.caller, lines] {
-                      coming->clear();
+                      comingCall->clear();
                       showing = Make<CallCard>(caller, lines);
                       (*showing)->Closed.Listen(Action<>([id] {
                         showing = Own<CallCard>();
@@ -54,7 +54,7 @@ void Ring(RoomPlayer*, const CallNews& call) {
                       }));
                     }),
                     .isOpen = [] { return bool(*showing); },
-                    .holds = [id = call.id] { return *coming == id; }});
+                    .holds = [id = call.id] { return *comingCall == id; }});
 }
 
 }  // namespace

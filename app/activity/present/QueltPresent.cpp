@@ -26,7 +26,7 @@ using UI::QueltLoc, UI::QueltTheme;
 
 namespace {
 
-constexpr Color Gold{1, 0.82f, 0.4f, 1}, Black{0, 0, 0, 1};
+constexpr Color Gold{1, 0.82f, 0.4f, 1}, Night{0, 0, 0, 1};
 constexpr const char *SayCard = "present.card", *SayFade = "present.fade", *SayTeleport = "present.tp",
                      *SayLine = "present.say", *SayClick = "present.click", *AskMusic = "present.music";
 
@@ -131,7 +131,7 @@ struct Darkened {
 PerRun<Darkened> darkened;
 
 void ArriveFade(RoomPlayer* by, const FadeNews& news) {
-  PresentStage::Get().Fade(QueltPresent::Colour(news.colour, Black), news.seconds, news.towards);
+  PresentStage::Get().Fade(QueltPresent::Colour(news.colour, Night), news.seconds, news.towards);
   darkened = news.towards ? Darkened{news.page.value_or(""), by ? by->actor : 0} : Darkened();
 }
 
@@ -150,11 +150,11 @@ void OnPlayerLeft(RoomPlayer& player) {
 
 Task<> ArriveTeleport(std::string target) {
   constexpr float Out = 0.4f, In = 0.5f, Moment = 0.05f, Settle = 0.25f;  // seconds
-  PresentStage::Get().Fade(Black, Out, true);
+  PresentStage::Get().Fade(Night, Out, true);
   co_await RealSeconds(Out + Moment);
   if (Node* thing = SceneTargets::Find(target)) TeleportPlayer::To(*thing);
   co_await RealSeconds(Settle);
-  PresentStage::Get().Fade(Black, In, false);
+  PresentStage::Get().Fade(Night, In, false);
 }
 
 // ---- lines

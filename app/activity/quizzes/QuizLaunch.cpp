@@ -17,8 +17,8 @@ using Net = QueltCreatorNet;
 using UI::QueltToasts, UI::ToastKind;
 
 namespace {
-constexpr int CanvasOrder = 29004;
-constexpr float Width = 640;
+constexpr int LaunchOrder = 29004;
+constexpr float LaunchWidth = 640;
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
@@ -28,7 +28,7 @@ Task<> QuizLaunch::Open(std::string quiz) {
 }
 
 void QuizLaunch::Build(const std::string& quiz) {
-  modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", Width, 0, true, CanvasOrder);
+  modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", LaunchWidth, 0, true, LaunchOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   modal_->body->node().Get<ColumnLayout>()->SetSpacing(10);
   options_ = {};

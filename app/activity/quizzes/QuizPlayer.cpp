@@ -23,7 +23,7 @@ namespace Quelt::Creator {
 using Step = QuizAttempt::Step;
 
 namespace {
-constexpr int CanvasOrder = 29003;
+constexpr int PlayerOrder = 29003;
 }  // namespace
 
 void QuizPlayer::Boot() {
@@ -60,7 +60,7 @@ void QuizPlayer::Open() {
   seenPhone_ = phone;
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltQuizCard", "", phone ? QuizLook::CardWidthPhone : QuizLook::CardWidth, 0, false,
-                                  CanvasOrder);
+                                  PlayerOrder);
     modal_->InPlay();
     modal_->HangFromTop(QuizScreenMirror::BelowEdge);
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);

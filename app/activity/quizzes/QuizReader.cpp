@@ -11,13 +11,13 @@ namespace Quelt::Creator {
 
 namespace {
 
-struct Reading {
+struct Spoken {
   std::deque<std::string> links;
   Ref<SoundSource> voice;
   bool loading = false;
   int round = 0;  // what is loaded for an earlier one stays silent
 };
-PerRun<Reading> reading;
+PerRun<Spoken> reading;
 
 Task<> Play(std::string link) {
   const int round = reading->round;

@@ -29,7 +29,7 @@ using Happened = QuizHistory::Event;
 
 namespace {
 
-constexpr int CanvasOrder = 29005, DetailOrder = 29007;
+constexpr int ResultsOrder = 29005, DetailOrder = 29007;
 constexpr size_t MostBars = 8, MostVersions = 12;
 constexpr std::array<float, 6> Widths{2.2f, 1.0f, 1.4f, 0.8f, 0.8f, 1.1f};  // of the columns of people
 
@@ -64,7 +64,7 @@ void QuizResults::Begin(QuizAttempt::Quiz quiz) {
   history_ = {};
   picked_.clear();
   if (!modal_) {
-    modal_ = CreatorUI::MakeModal("QueltQuizResults", "quiz.results.title", 1040, 740, true, CanvasOrder);
+    modal_ = CreatorUI::MakeModal("QueltQuizResults", "quiz.results.title", 1040, 740, true, ResultsOrder);
     modal_->Closing.Listen(this, [this] { modal_->Show(false); });
   }
   modal_->Kicker(quiz_->Name());

@@ -19,7 +19,7 @@ bool QuizRunState::IsFor(const RoomPlayer* player) const {
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }
 
-static bool Hosts(const RoomPlayer* player) { return QueltPlayers::HostsHere(player); }
+static bool LeadsHere(const RoomPlayer* player) { return QueltPlayers::HostsHere(player); }
 
 static bool Started(const QuizRunState& run, const RoomPlayer* player) {
   return player->actor == run.runner || (!run.by.empty() && player->userId == run.by);
@@ -28,7 +28,7 @@ static bool Started(const QuizRunState& run, const RoomPlayer* player) {
 const RoomPlayer* QuizRunState::Runner() const {
   const RoomPlayer* host = nullptr;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
-    if (Net::IsAway(player) || !Hosts(player)) continue;
+    if (Net::IsAway(player) || !LeadsHere(player)) continue;
     if (Started(*this, player)) return player;
     if (!host) host = player;
   }
@@ -37,7 +37,7 @@ const RoomPlayer* QuizRunState::Runner() const {
 
 bool QuizRunState::IsLed() const {
   return !Net::Online() || Runner() || std::ranges::any_of(Net::EveryoneNow(), [&](const RoomPlayer* player) {
-    return Started(*this, player) && Hosts(player);
+    return Started(*this, player) && LeadsHere(player);
   });
 }
 

@@ -19,7 +19,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr int CanvasOrder = 610;
+constexpr int ScoreOrder = 610;
 constexpr float Above = 0.3f, Before = 1.7f, Higher = 0.15f;          // metres
 constexpr float UsedWithin = 600, BesideOne = 0.6f, Aside = 0.2588f;  // seconds, metres, the cosine of 75 degrees
 
@@ -38,7 +38,7 @@ const Node* Feet() {
   return player ? &player->node() : QueltViewer::Eye();
 }
 
-Vector3 Flat(Vector3 way) { return {way.x, 0, way.z}; }
+Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 
 }  // namespace
 
@@ -47,7 +47,7 @@ void QuizScoreFloat::Show(const std::string& words, Tone tone) {
   Node& node = Scenes::Kept().Add("QueltQuizScoreFloat");
   node.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
-    canvas.SetOrder(CanvasOrder);
+    canvas.SetOrder(ScoreOrder);
     canvas.textSharpness = 4;
   });
   node.Need<Box>().SetSize({420, 140});
@@ -84,13 +84,13 @@ void QuizScoreFloat::Build(const std::string& words, Tone tone) {
 Node* QuizScoreFloat::Asker() {
   const Node *eye = QueltViewer::Eye(), *feet = Feet();
   if (!eye) return nullptr;
-  const Vector3 ahead = Flat(eye->rotation() * Forward);
+  const Vector3 ahead = Level(eye->rotation() * Forward);
   Node* best = nullptr;
   float reach = AskerReach;
   for (const QueltCharacter* character : QueltCharacter::Present()) {
     Node* body = character->Body();
     if (!body || !body->shown()) continue;
-    const Vector3 way = Flat(body->position() - feet->position());
+    const Vector3 way = Level(body->position() - feet->position());
     const float distance = way.Length();
     if (distance >= reach) continue;
     if (distance > BesideOne && ahead.Length() > 0.01f && Dot(ahead.Unit(), way.Unit()) < Aside) continue;

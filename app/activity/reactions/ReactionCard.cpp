@@ -16,7 +16,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float Crossing = 1.4f;  // of its whole range in a second
-constexpr float LettersPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothing = 0.0001f;
+constexpr float ShownPerSecond = 60, FlashPerSecond = 1.6f, Floats = 0.5f, Nothing = 0.0001f;
 
 std::string Quoted(const std::string& words) { return "« " + words + " »"; }
 
@@ -93,7 +93,7 @@ void ReactionCard::HearReply(const std::string& words) {
 
 void ReactionCard::OnFrame() {
   if (typedFrom_ >= 0) {
-    const auto letters = static_cast<int>((Clock::RealTime() - typedFrom_) * LettersPerSecond);
+    const auto letters = static_cast<int>((Clock::RealTime() - typedFrom_) * ShownPerSecond);
     const bool all = letters >= static_cast<int>(Text::Length(words_->text()));
     words_->SetVisibleCharacters(all ? -1 : letters);
     if (all) typedFrom_ = -1;

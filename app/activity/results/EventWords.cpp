@@ -100,7 +100,7 @@ std::string NameIn(const Told& told) {
 constexpr char ListDone[] = "score.past.list.done", ClueFound[] = "score.past.clue";
 constexpr char HuntFound[] = "score.why.huntFound", HuntDone[] = "score.why.huntDone", Opened[] = "score.past.opened",
                ReadKey[] = "score.past.read", SpotComplete[] = "score.why.spotComplete",
-               Choice[] = "score.past.dialogue.choice";
+               ChoiceKey[] = "score.past.dialogue.choice";
 
 std::string Answer(const Told& told) {
   const Json& right = PartOf(told.data, "right");
@@ -115,7 +115,7 @@ std::string Finish(const Told& told) {
                                                   Numbers::RoundToInt(NumberOf(told.data, "percent"))});
 }
 
-std::string Task(const Told& told) {
+std::string TaskWords(const Told& told) {
   const QueltObjectives* list = QueltObjectives::Find(told.ref);
   const std::string id = TextOf(told.data, "task"), state = TextOf(told.data, "state", "done");
   const TaskDef* task = list ? list->block().Find(id) : nullptr;
@@ -139,20 +139,20 @@ struct Row {
   std::string (*nameOf)(const std::string& ref);
   std::string (*say)(const Told& told);
 };
-constexpr Row Rows[]{
+constexpr Row EventRows[]{
     {"score.change", nullptr, &ScoreChange},
     {"score.badge", nullptr, &Badge},
     {"score.helped", nullptr, &Helped},
     {"score.end", nullptr, [](const Told&) { return QueltLoc::Get("score.past.ended"); }},
     {"quiz.answer", &Quiz, &Answer},
     {"quiz.finish", &Quiz, &Finish},
-    {"objectives.task", &List, &Task},
+    {"objectives.task", &List, &TaskWords},
     {"objectives.hint", &List, &Hint},
     {"objectives.list", &List, &Named<ListDone>},
     {"kit.clue", &Clue, &Named<ClueFound>},
     {"kit.scan", nullptr, [](const Told& told) { return QueltLoc::Get("score.past.scan", {NameIn(told)}); }},
     {"kit.photo", nullptr, [](const Told&) { return QueltLoc::Get("score.past.photo"); }},
-    {"dialogue.step", &Dialogue, &Named<Choice>},
+    {"dialogue.step", &Dialogue, &Named<ChoiceKey>},
     {"dialogue.end", &Dialogue, &DialogueEnd},
     {"items.spot.put", &Spot, &Put},
     {"items.spot.complete", &Spot, &Named<SpotComplete>},
@@ -164,8 +164,8 @@ constexpr Row Rows[]{
 
 const Row* Find(const Json& event) {
   const std::string name = TextOf(event, "sys") + "." + TextOf(event, "type");
-  const auto row = std::ranges::find(Rows, name, &Row::event);
-  return row == std::end(Rows) ? nullptr : row;
+  const auto row = std::ranges::find(EventRows, name, &Row::event);
+  return row == std::end(EventRows) ? nullptr : row;
 }
 
 // Of an event that nobody has words for.

@@ -21,7 +21,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Number = 90;
+constexpr float NumberWidth = 90;
 
 double When(const Json& record, const char* name) {
   const auto moment = Dates::Parse(TextOf(record, name));
@@ -375,9 +375,9 @@ void PastSessions::DrawPlayers() {
   };
   title(QueltLoc::Get("score.host.col.player"), 10, 1.2f);
   title(QueltLoc::Get("score.past.col.grade"), 110, 0);
-  if (score) title(score->Name(), Number, 0);
-  title(QueltLoc::Get("score.past.col.badges"), Number, 0);
-  title(QueltLoc::Get("score.past.col.objectives"), Number, 0);
+  if (score) title(score->Name(), NumberWidth, 0);
+  title(QueltLoc::Get("score.past.col.badges"), NumberWidth, 0);
+  title(QueltLoc::Get("score.past.col.objectives"), NumberWidth, 0);
   if (session_->players.empty()) CreatorUI::Hint(part, "score.past.noPlayers");
   for (const PastSession::Player& player : session_->players) {
     Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user),
@@ -391,8 +391,8 @@ void PastSessions::DrawPlayers() {
     }
     Row cells{.user = player.user};
     cells.cells[0] = Cell(row, "", 110, 0);
-    if (score) cells.cells[1] = Cell(row, "", Number, 0);
-    for (size_t i : {2, 3}) cells.cells[i] = Cell(row, "", Number, 0);
+    if (score) cells.cells[1] = Cell(row, "", NumberWidth, 0);
+    for (size_t i : {2, 3}) cells.cells[i] = Cell(row, "", NumberWidth, 0);
     row.node().Add<Button>().clicked.Listen(Action<>(this, [this, user = player.user] { OpenPlayer(user); }));
     rows_.push_back(std::move(cells));
   }

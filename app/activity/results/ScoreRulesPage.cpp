@@ -13,9 +13,9 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float LabelWidth = 190;
+constexpr float RuleLabels = 190;
 constexpr std::array<std::string_view, 3> ForWhom{ScoreRule::ForPlayer, ScoreRule::ForTeam, ScoreRule::ForRoom};
-constexpr auto All = &ScoringSetup::rules;
+constexpr auto AllRules = &ScoringSetup::rules;
 
 std::string LabelOf(const Choices& choices, const std::string& id) {
   const auto found = std::ranges::find(choices, id, &ScoreEventDef::Choice::id);
@@ -76,7 +76,7 @@ void ScoreSetupPanel::BuildRules(Node& body) {
 void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   Box& card = CreatorUI::Card(body, "RuleEditor", ColorRole::SurfaceRaised, 12, 14, 8);
   const auto drop = [&](std::string_view key, const Labels& labels, int chosen, auto set) {
-    Drop(card, key, labels, chosen, On<int>(All, rule.id, set), LabelWidth);
+    Drop(card, key, labels, chosen, On<int>(AllRules, rule.id, set), RuleLabels);
   };
   // One of these by its id; the first means any or none.
   const auto choose = [&](std::string_view key, const char* noneKey, const Choices& choices,
@@ -92,9 +92,9 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
     });
   };
   const auto number = [&](const char* key, const std::string& value, float width, auto set) {
-    Box& row = CreatorUI::LabelledRow(card, key, LabelWidth, IfThere(std::string(key) + ".tip"));
-    CreatorUI::Field(row, IfThere(std::string(key) + ".placeholder"), value, On<const std::string&>(All, rule.id, set),
-                     width, true);
+    Box& row = CreatorUI::LabelledRow(card, key, RuleLabels, IfThere(std::string(key) + ".tip"));
+    CreatorUI::Field(row, IfThere(std::string(key) + ".placeholder"), value,
+                     On<const std::string&>(AllRules, rule.id, set), width, true);
   };
 
   Labels events, eventIds;
@@ -122,7 +122,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
          [scores](ScoreRule& one, int at) { one.score = scores[static_cast<size_t>(at)]; });
   if (event && !event->valueKey.empty())
     CreatorUI::SwitchRow(card, "score.rules.useValue", event->valueKey, rule.useValue,
-                         On<bool>(All, rule.id, [](ScoreRule& one, bool on) { one.useValue = on; }));
+                         On<bool>(AllRules, rule.id, [](ScoreRule& one, bool on) { one.useValue = on; }));
   if (!rule.useValue)
     number("score.rules.amount", NumberShown(rule.amount), 140,
            [](ScoreRule& one, const std::string& typed) { QueltNumbers::TryParse(typed, one.amount); });
@@ -134,7 +134,7 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
            [](ScoreRule& one, const std::string& typed) { one.possible = std::max(QueltNumbers::Parse(typed), 0.0f); });
   drop("score.rules.for", TextsOf("score.for.", ForWhom), CreatorLists::PlaceIn(ForWhom, rule.forWho),
        [](ScoreRule& one, int at) { one.forWho = ForWhom[static_cast<size_t>(at)]; });
-  DeleteButton(card, "score.rules.delete", All, rule.id);
+  DeleteButton(card, "score.rules.delete", AllRules, rule.id);
 }
 
 void ScoreSetupPanel::AddRule() {

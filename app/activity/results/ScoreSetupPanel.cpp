@@ -23,7 +23,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float Width = 1240, Height = 800, Least = 420, Most = 900, SaveAfter = 0.5f;
+constexpr float Width = 1240, Height = 800, LeastWidth = 420, Most = 900, SaveAfter = 0.5f;
 constexpr int LongestName = 40;
 constexpr std::array<std::string_view, 3> Shown{ScoreDef::Number, ScoreDef::Bar, ScoreDef::Money},
     Scopes{ScoreDef::Person, ScoreDef::Team, ScoreDef::Room},
@@ -143,7 +143,7 @@ void ScoreSetupPanel::Fill() {
     BuildSetup(body);
   Factory::FillWidth(CreatorUI::Hint(footer, "score.setup.saved"));
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", Action<>(&ScoreSetupPanel::Close));
-  modal_->Hug(Least, Most);
+  modal_->Hug(LeastWidth, Most);
 }
 
 // ---- what all pages are made of

@@ -10,8 +10,8 @@
 
 namespace Quelt::Creator {
 
-using Choice = ScoreEventDef::Choice;
-using Choices = std::vector<Choice>;
+using TaskChoice = ScoreEventDef::Choice;
+using Choices = std::vector<TaskChoice>;
 using News = QueltObjectives::News;
 using UI::QueltLoc;
 

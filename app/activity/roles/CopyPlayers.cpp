@@ -13,9 +13,9 @@ using UI::ToastKind;
 
 namespace {
 
-PerRun<Own<CopyPlayers>> open;
+PerRun<Own<CopyPlayers>> copying;
 
-void Close() { open = nullptr; }
+void Close() { copying = nullptr; }
 
 std::string SceneId() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
@@ -40,8 +40,8 @@ std::optional<PlayersSetup> Find(const Json& details) {
 }  // namespace
 
 void CopyPlayers::Open(QueltPlayerSetupPanel& panel) {
-  open = Make<CopyPlayers>();
-  CopyPlayers& copy = **open;
+  copying = Make<CopyPlayers>();
+  CopyPlayers& copy = **copying;
   copy.panel_ = panel;
   copy.modal_ = CreatorUI::MakeModal("QueltCopyPlayers", "players.copy.title", 620);
   copy.modal_->Closing.Listen(Action<>(&Close));

@@ -25,7 +25,7 @@ using People = QueltPlayers;
 
 namespace {
 
-constexpr float Width = 1560, Height = 900, Least = 520, SaveAfter = 0.5f;
+constexpr float PanelWidth = 1560, PanelHeight = 900, Least = 520, SaveAfter = 0.5f;
 constexpr std::array<int, 6> BagSizes{6, 9, 12, 18, 24, 0};
 constexpr std::array<int, 5> OpeningSeconds{2, 3, 4, 5, 8};
 constexpr std::array<std::string_view, 3> OpeningColours{"#000000", "#FFFFFF", "#0B1220"};
@@ -128,7 +128,7 @@ void QueltPlayerSetupPanel::Open() {
   panel.draft_ = People::Edit();
   panel.role_.clear();
   if (!panel.modal_) {
-    panel.modal_ = CreatorUI::MakeModal("QueltPlayerSetup", "players.setup.title", Width, Height);
+    panel.modal_ = CreatorUI::MakeModal("QueltPlayerSetup", "players.setup.title", PanelWidth, PanelHeight);
     panel.modal_->Closing.Listen(Action<>(&QueltPlayerSetupPanel::Close));
     FollowsDocuments::On(*panel.modal_->body, {&panel, &QueltPlayerSetupPanel::Redraw});
   }
@@ -180,7 +180,7 @@ void QueltPlayerSetupPanel::Fill() {
   preview_ = nullptr;
   if (Role()) {
     BuildRole(body, footer);
-    modal_->Hug(Height, Height);
+    modal_->Hug(PanelHeight, PanelHeight);
     return;
   }
   const SceneMaker* maker = SceneMaker::Instance.Get();
@@ -195,7 +195,7 @@ void QueltPlayerSetupPanel::Fill() {
   CreatorUI::Button(footer, "players.setup.howTheyGet", ButtonVariant::Secondary, "how_to_reg",
                     {this, [this] { AssignEditor::Open(*this); }}, ControlSize::Medium, "players.setup.howTheyGet.tip");
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltPlayerSetupPanel::Close));
-  modal_->Hug(Least, Height);
+  modal_->Hug(Least, PanelHeight);
 }
 
 // ---- the overview

@@ -20,7 +20,7 @@ using People = QueltPlayers;
 namespace {
 
 constexpr const char* WaitingKey = "role";
-constexpr float Width = 1100, Inside = 1044, Gap = 16, Figure = 140, Plain = 212, Described = 290;
+constexpr float PickerWidth = 1100, Inside = 1044, Gap = 16, Figure = 140, Plain = 212, Described = 290;
 
 void Dot(Node& stage, Color colour, bool round, Vector2 at, Vector2 size) {
   Image& dot = CreatorUI::Dot(stage, colour, size.x, round);
@@ -136,7 +136,7 @@ void QueltRolePicker::Wait(bool on) {
 
 void QueltRolePicker::Build() {
   if (!modal_) {
-    modal_ = CreatorUI::MakeModal("QueltRolePicker", "players.picker.title", Width, 0, false);
+    modal_ = CreatorUI::MakeModal("QueltRolePicker", "players.picker.title", PickerWidth, 0, false);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(this, [this] {
       if (wanted_.change) Close();

@@ -17,7 +17,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr std::string_view Own = "own", Blank = "blank", List = "list:", Picture = "pic:";
+constexpr std::string_view OwnContent = "own", Blank = "blank", List = "list:", Picture = "pic:";
 constexpr const char *Screens = "creator.screens", *Contents = "creator.screen_contents";
 
 // ---- what they do
@@ -90,7 +90,7 @@ std::vector<std::string> Pictures() {
 }
 
 std::vector<NamedRecord> AllContents() {
-  std::vector<NamedRecord> all{{std::string(Own), QueltLoc::Get("flow.screens.own")},
+  std::vector<NamedRecord> all{{std::string(OwnContent), QueltLoc::Get("flow.screens.own")},
                                {std::string(Blank), QueltLoc::Get("flow.screens.blank")}};
   for (const ScreenLists::Source& source : *ScreenLists::All) {
     for (const std::string& target : source.targets())

@@ -34,7 +34,7 @@ Quaternion QueltSeat::PlaceTurn(int place) const {
 void QueltSeat::Preview(int place, Vector3 point, float yaw) {
   if (place < 0 || place >= PlaceCount()) return;
   const float turned = yaw - node().rotation().ToEuler().y;
-  *preview_ = {place, node().world().Inverse().Point(point), turned - 360 * std::floor(turned / 360)};
+  *preview_ = {place, node().world().Inverse().Point(point), PositiveDegrees(turned)};
   PlacePrompts();
 }
 

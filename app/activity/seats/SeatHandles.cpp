@@ -28,11 +28,9 @@ namespace {
 
 constexpr float ArmPixels = 92, ReachMouse = 12, ReachTouch = 26, RingShare = 0.62f, Farthest = 8;
 constexpr double Patience = 0.7;  // seconds
-constexpr Color Accent{0.13f, 0.83f, 0.93f, 1};
+constexpr Color HandleColor{0.13f, 0.83f, 0.93f, 1};
 
 float Dense() { return std::max(1.0f, Screen::Dpi() / 120); }
-float Around(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
-
 std::optional<Vector2> Seen(const Camera& view, Vector3 place) {
   const Vector3 seen = view.ToScreen(place);
   return seen.z > 0 ? std::optional(Vector2{seen.x, seen.y}) : std::nullopt;
@@ -129,7 +127,7 @@ bool SeatHandles::TryPress(Vector2 point, const Camera& view) {
   if (part == Part::None) return false;
   const Vector3 middle = seat->PlacePoint(place);
   const Quaternion turn = seat->PlaceTurn(place);
-  const float yaw = Around(turn.ToEuler().y);
+  const float yaw = PositiveDegrees(turn.ToEuler().y);
   held_ = {.seat = seat,
            .place = place,
            .part = part,
@@ -153,7 +151,7 @@ void SeatHandles::Drag(Vector2 point, const Camera& view) {
   if (held.part == Part::Ring) {
     const float step = Keyboard::Held(Key::LeftShift) || Keyboard::Held(Key::RightShift) ? 15.0f : 5.0f;
     const float turned = WrapDegrees(AngleAround(view, held.start, point) - held.angle) * held.sense;
-    held.nowYaw = Around(Numbers::Round((held.startYaw + turned) / step) * step);
+    held.nowYaw = PositiveDegrees(Numbers::Round((held.startYaw + turned) / step) * step);
   } else if (held.part == Part::Middle) {
     const auto ground = OnLevel(ray, held.start.y);
     if (!held.ground) held.ground = ground;
@@ -176,7 +174,7 @@ void SeatHandles::Release(bool completed) {
   const bool moved = (held->now - held->start).LengthSquared() > 1e-6f,
              turned = std::abs(WrapDegrees(held->nowYaw - held->startYaw)) > 0.01f;
   const Vector3 local = seat.node().world().Inverse().Point(held->now);
-  const float yaw = Around(Numbers::Round(held->nowYaw - seat.node().rotation().ToEuler().y));
+  const float yaw = PositiveDegrees(Numbers::Round(held->nowYaw - seat.node().rotation().ToEuler().y));
   seat.EndPreview();
   if (!completed || !held->dragged || (!moved && !turned)) return;
   QueltRecords::Change(seat, [&](SeatBlock& block) {
@@ -214,7 +212,8 @@ void SeatHandles::DrawGhost(const QueltSeat& seat, int place) const {
   const float size = body && body->IsHuman() ? std::clamp(body->HumanScale(), 0.6f, 1.4f) : 1;
   Vector3 hips = seat.PlacePoint(place);
   hips.y = std::max(hips.y, SeatFloor(seat.node(), hips, 0.05f).y + SeatGhost::HipsOverFloor * size);
-  SeatGhost::Draw(hips, seat.PlaceTurn(place), size, CreatorMarkers::Theme(ColorRole::Accent, Accent).WithAlpha(0.32f));
+  SeatGhost::Draw(hips, seat.PlaceTurn(place), size,
+                  CreatorMarkers::Theme(ColorRole::Accent, HandleColor).WithAlpha(0.32f));
 }
 
 void SeatHandles::Draw(const Camera& view, const QueltSeat& seat, int place, Part active) const {
@@ -224,7 +223,7 @@ void SeatHandles::Draw(const Camera& view, const QueltSeat& seat, int place, Par
               line = Editing::GizmoShapes::Rod(0, 1, 1);
     Own<Material> x = Paint({0.92f, 0.31f, 0.36f, 1}, 4002), y = Paint({0.44f, 0.8f, 0.36f, 1}, 4002),
                   z = Paint({0.31f, 0.56f, 0.94f, 1}, 4002),
-                  turn = Paint(CreatorMarkers::Theme(ColorRole::Accent, Accent), 4001),
+                  turn = Paint(CreatorMarkers::Theme(ColorRole::Accent, HandleColor), 4001),
                   middle = Paint(CreatorMarkers::Theme(ColorRole::TextPrimary, {1, 1, 1, 1}), 4004),
                   rim = Paint(CreatorMarkers::Theme(ColorRole::Background, {0.13f, 0.17f, 0.22f, 1}), 4003),
                   hot = Paint({1, 0.85f, 0.3f, 1}, 4005),

@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr float Fade = 0.3f, Settles = 0.6f;  // seconds
-const int32_t Status = ParameterId("Status");
+const int32_t StatusId = ParameterId("Status");
 }  // namespace
 
 void SeatRemotePose::Boot() { Scenes::Kept().Add("QueltSeatRemotePose").Add<SeatRemotePose>(); }
@@ -34,7 +34,7 @@ void SeatRemotePose::Follow(PlayerNetworkSetup& player, Seen& seen, float time) 
   const Node* hips = seen.animator->Bone(HumanBone::Hips);
   if (!hips) return;
   const SeatPlaces::Place place = SeatPlaces::Parse(QueltCreatorNet::Info(player.owner(), SeatPlaces::InfoKey));
-  const bool seated = place.seat && seen.animator->GetInt(Status) == BodyPlans::SeatHeld;
+  const bool seated = place.seat && seen.animator->GetInt(StatusId) == BodyPlans::SeatHeld;
   seen.weight = std::clamp(seen.weight + (seated ? time : -time) / Fade, 0.0f, 1.0f);
   seen.seatedFor = seated ? seen.seatedFor + time : 0;
   if (seen.weight <= 0) return seen.hips.reset();

@@ -23,7 +23,7 @@ namespace {
 
 constexpr float SeatHeight = 0.52f, Beside = 0.6f, Turn = 15;  // metres, degrees
 float Safe(float scale) { return std::abs(scale) < 0.00001f ? 1 : scale; }
-float Around(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
+float PositiveDegrees(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
 void MakeSeat(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   SeatBlock block;
@@ -64,7 +64,7 @@ std::optional<Spot> Looked(const Node& thing) {
   const Vector3 way = eye->position() - nearest->point;
   const float own = thing.rotation().ToEuler().y;
   const float yaw = way.x * way.x + way.z * way.z > 0.0001f ? std::atan2(way.x, way.z) * ToDegrees - own : 0;
-  return Spot{nearest->point + Up * 0.1f, Around(Numbers::Round(yaw / Turn) * Turn)};
+  return Spot{nearest->point + Up * 0.1f, PositiveDegrees(Numbers::Round(yaw / Turn) * Turn)};
 }
 
 }  // namespace
@@ -223,7 +223,7 @@ void SeatTab::AddExact(Node& fold, int place) {
   axis("seats.sideways", 0);
   axis("seats.forwardCm", 2);
   axis("seats.heightCm", 1);
-  row("seats.facing", now.yaw, [](SeatPlace& changed, float degrees) { changed.yaw = Around(degrees); });
+  row("seats.facing", now.yaw, [](SeatPlace& changed, float degrees) { changed.yaw = PositiveDegrees(degrees); });
 }
 
 void SeatTab::Restyle() {

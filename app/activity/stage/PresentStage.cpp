@@ -21,7 +21,7 @@ using UI::ScreenPlaces;
 
 namespace {
 
-constexpr Color White{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
+constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
 
 Only<PresentStage> stage;
@@ -91,15 +91,15 @@ void PresentStage::BuildSkip() {
   skip_ = Factory::Rect(canvas_->node(), "Skip");
   skip_->SetAnchors({1, 0}).SetPivot({1, 0}).SetSize({420, 44}).SetAnchoredPosition({-40, 36});
   for (const char* name : {"RingBack", "Ring"}) {
-    skipRing_ = AddImage(skip_->node(), name, White);
+    skipRing_ = AddImage(skip_->node(), name, NoTint);
     skipRing_->SetSprite(CreatorShapes::Ring(24));
     skipRing_->box().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetSize({34, 34}).SetAnchoredPosition({});
   }
-  skip_->node().Child("RingBack")->Get<Image>()->SetColor(White.WithAlpha(0.25f));
+  skip_->node().Child("RingBack")->Get<Image>()->SetColor(NoTint.WithAlpha(0.25f));
   skipRing_->SetMode(Image::Mode::Radial).SetShare(0);
   const auto words = [](Box& box, float alpha, float size, AlignX align) -> Label& {
     return StageWords::Add(box.node(), "Words", "",
-                           {.size = size, .colour = White.WithAlpha(alpha), .wraps = false, .align = align});
+                           {.size = size, .colour = NoTint.WithAlpha(alpha), .wraps = false, .align = align});
   };
   skipWords_ = words(*skip_, 0.85f, 20, AlignX::Right);
   skipWords_->box().Fill(0, 0, 48, 0);
@@ -134,7 +134,7 @@ int PresentStage::ShowCard(const CardDef& card, float seconds, bool untilClicked
                       : DeviceManager::IsMobile() ? "present.card.continue.phone"
                                                   : "present.card.continue";
     Label& hint = StageWords::Add(*cardRoot_, "ClickHint", QueltLoc::Get(key),
-                                  {.size = 20, .colour = White.WithAlpha(0.75f), .wraps = false});
+                                  {.size = 20, .colour = NoTint.WithAlpha(0.75f), .wraps = false});
     hint.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({900, 40}).SetAnchoredPosition({0, 150});
   }
   const double now = Clock::RealTime();

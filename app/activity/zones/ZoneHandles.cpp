@@ -21,8 +21,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float Least = 0.3f, Widest = 200, Highest = 100, AboveFloor = 0.15f;  // metres
-constexpr Color Light{0.95f, 0.97f, 1, 0.95f}, Yellow{1, 0.92f, 0.016f, 1}, Accent{0, 1, 1, 1};
+constexpr float LeastSize = 0.3f, WidestZone = 200, Highest = 100, HandleHeight = 0.15f;  // metres
+constexpr Color HandleLight{0.95f, 0.97f, 1, 0.95f}, Yellow{1, 0.92f, 0.016f, 1}, HandleAccent{0, 1, 1, 1};
 
 }  // namespace
 
@@ -36,17 +36,19 @@ std::vector<ZoneHandles::Handle> ZoneHandles::HandlesOf(const ZoneShape& shape) 
   const float r = shape.radius;
   if (shape.kind == ZoneShape::Sphere) return {{Handle::Radius, {r, r, 0}, Right}};
   if (shape.kind == ZoneShape::Cylinder)
-    return {{Handle::Radius, {r, AboveFloor, 0}, Right}, {Handle::Height, top, Up}};
+    return {{Handle::Radius, {r, HandleHeight, 0}, Right}, {Handle::Height, top, Up}};
   const Vector3 half = shape.BoxSize() * 0.5f;
-  return {{Handle::Width, {half.x, AboveFloor, 0}, Right},
-          {Handle::Width, {-half.x, AboveFloor, 0}, -Right},
-          {Handle::Depth, {0, AboveFloor, half.z}, Forward},
-          {Handle::Depth, {0, AboveFloor, -half.z}, -Forward},
+  return {{Handle::Width, {half.x, HandleHeight, 0}, Right},
+          {Handle::Width, {-half.x, HandleHeight, 0}, -Right},
+          {Handle::Depth, {0, HandleHeight, half.z}, Forward},
+          {Handle::Depth, {0, HandleHeight, -half.z}, -Forward},
           {Handle::Height, top, Up}};
 }
 
 float ZoneHandles::Resize(ZoneShape& shape, const Handle& handle, float metres) {
-  const auto grown = [&](float size, float most) { return std::clamp(ZoneShape::Round(size + metres), Least, most); };
+  const auto grown = [&](float size, float most) {
+    return std::clamp(ZoneShape::Round(size + metres), LeastSize, most);
+  };
   if (handle.kind == Handle::Radius) {
     shape.radius = grown(shape.radius, Highest);
     return 0;
@@ -59,7 +61,7 @@ float ZoneHandles::Resize(ZoneShape& shape, const Handle& handle, float metres) 
   const int axis = handle.kind == Handle::Height ? 1 : handle.kind == Handle::Width ? 0 : 2;
   Vector3 size = shape.BoxSize();
   const float before = size[axis];
-  size[axis] = grown(before, axis == 1 ? Highest : Widest);
+  size[axis] = grown(before, axis == 1 ? Highest : WidestZone);
   shape.SetBoxSize(size);
   return axis == 1 ? 0 : (size[axis] - before) / 2;
 }
@@ -99,9 +101,9 @@ void ZoneHandles::Build(QueltZone* zone) {
   for (const Handle& handle : handles_) {
     Node& mark = node().AddChild("ZoneHandle");
     mark.Add<EditExcludeFromBounds>();
-    CreatorMarkers::Part(mark, Mesh::Box(), {}, {}, One * 0.2f, Light);
+    CreatorMarkers::Part(mark, Mesh::Box(), {}, {}, One * 0.2f, HandleLight);
     CreatorMarkers::Part(mark, Mesh::Box(), {}, {}, One * 0.26f,
-                         CreatorMarkers::Theme(UI::ColorRole::Accent, Accent).WithAlpha(0.55f));
+                         CreatorMarkers::Theme(UI::ColorRole::Accent, HandleAccent).WithAlpha(0.55f));
     if (handle.kind == Handle::Height)
       CreatorMarkers::Part(mark, Mesh::Box(), Up * 0.28f, {}, {0.05f, 0.3f, 0.05f},
                            CreatorMarkers::Theme(UI::ColorRole::Warning, Yellow));

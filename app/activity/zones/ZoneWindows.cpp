@@ -15,7 +15,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float WindowWidth = 640, Labels = 200;
+constexpr float WindowWidth = 640, WindowLabels = 200;
 constexpr std::array Falloffs{VoiceEffect::Flat, VoiceEffect::Fade};
 constexpr std::array Styles{MessageEffect::Title, MessageEffect::Note};
 constexpr std::array Shows{MessageEffect::Once, MessageEffect::Always};
@@ -96,7 +96,8 @@ void ZoneWindows::Build() {
 
 void ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>& choices, size_t chosen,
                             const Action<int>& changed) {
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, Labels), choices, static_cast<int>(chosen), changed);
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, static_cast<int>(chosen),
+                      changed);
 }
 
 void ZoneWindows::AddLanguages() {

@@ -154,3 +154,11 @@ using VariableParameter = BlockInput<float>;
 using IntParameter = BlockInput<int32_t>;
 using ConditionalParameter = BlockInput<bool>;
 using StringParameter = BlockInput<std::string>;
+template <>
+float VariableParameter::GetValue() const;
+template <>
+int32_t IntParameter::GetValue() const;
+template <>
+bool ConditionalParameter::GetValue() const;
+template <>
+std::string StringParameter::GetValue() const;

@@ -60,12 +60,12 @@ struct Had {
 };
 PerRoom<std::set<std::string>> mine;  // what the deciding device is being told
 
-std::string Key(const std::string& event, const RoomPlayer* who) {
+std::string KeyOf(const std::string& event, const RoomPlayer* who) {
   constexpr size_t Enough = 16;
   return "had." + Text::Hex(Hash::Sha1(Net::AccountOf(who) + "\n" + event)).substr(0, Enough);
 }
 
-void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(Key(had.event, by), std::to_string(had.start)); }
+void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by), std::to_string(had.start)); }
 
 }  // namespace
 
@@ -85,7 +85,7 @@ void RoomRuns::Once(const std::string& event, Action<> run) {
 }
 
 bool RoomRuns::FirstTime(const std::string& event, int32_t start, const RoomPlayer* who) {
-  const std::string key = Key(event, who), number = std::to_string(start);
+  const std::string key = KeyOf(event, who), number = std::to_string(start);
   if (Net::RoomInfo(key) == number) return false;
   if (ScriptAuthority::RunsRoomScripts()) {
     Net::SetRoomInfo(key, number);

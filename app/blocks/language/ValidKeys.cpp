@@ -4,20 +4,20 @@
 
 namespace {
 
-struct Entry {
+struct NamedKey {
   std::string name;
   ValidKeys key;
 };
 
 // W came last, when stored pages already had the numbers of the others.
-const std::vector<Entry>& All() {
-  static const std::vector<Entry> all = [] {
-    std::vector<Entry> keys{{"Any", {}},
-                            {"Space", {Key::Space}},
-                            {"DownArrow", {Key::Down}},
-                            {"LeftArrow", {Key::Left}},
-                            {"RightArrow", {Key::Right}},
-                            {"UpArrow", {Key::Up}}};
+const std::vector<NamedKey>& All() {
+  static const std::vector<NamedKey> all = [] {
+    std::vector<NamedKey> keys{{"Any", {}},
+                               {"Space", {Key::Space}},
+                               {"DownArrow", {Key::Down}},
+                               {"LeftArrow", {Key::Left}},
+                               {"RightArrow", {Key::Right}},
+                               {"UpArrow", {Key::Up}}};
     auto letter = [&](char name) {
       keys.push_back({std::string(1, name), {static_cast<Key>(static_cast<int>(Key::A) + name - 'A')}});
     };
@@ -49,12 +49,12 @@ const std::vector<Entry>& All() {
 
 std::vector<std::string> ValidKeys::Names() {
   std::vector<std::string> names;
-  for (const Entry& key : All()) names.push_back(key.name);
+  for (const NamedKey& key : All()) names.push_back(key.name);
   return names;
 }
 
 ValidKeys ValidKeys::Named(std::string_view name) {
-  for (const Entry& key : All()) {
+  for (const NamedKey& key : All()) {
     if (Text::EqualIgnoringCase(key.name, name)) return key.key;
   }
   return {};

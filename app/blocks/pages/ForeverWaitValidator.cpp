@@ -27,11 +27,11 @@ constexpr std::string_view TakesTime[]{"control_wait_seconds",
                                        "action_roll_dice"};
 
 // Whether anything in it takes time. Loops in which nothing does are noted, the outer ones first.
-bool Waits(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) {
+bool IsWait(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) {
   size_t place = loops.size();
   bool waits = false;
   for (const UnifiedBranch& branch : block.Body) {
-    for (const UnifiedBlock& inner : branch.Statements) waits = Waits(inner, loops) || waits;
+    for (const UnifiedBlock& inner : branch.Statements) waits = IsWait(inner, loops) || waits;
   }
   if (block.Type == "control_forever" && !waits) loops.insert(loops.begin() + static_cast<ptrdiff_t>(place), &block);
   return waits || std::ranges::find(TakesTime, block.Type) != std::end(TakesTime);
@@ -41,7 +41,7 @@ bool Waits(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) {
 
 std::vector<const UnifiedBlock*> ForeverWaitValidator::Validate(const UnifiedPageDocument& page) {
   std::vector<const UnifiedBlock*> loops;
-  for (const UnifiedBlock& root : page.Roots) Waits(root, loops);
+  for (const UnifiedBlock& root : page.Roots) IsWait(root, loops);
   return loops;
 }
 

@@ -18,7 +18,7 @@ using Quelt::UI::ToastKind;
 
 namespace {
 
-std::string NameOf(const std::string& pageId) {
+std::string PageName(const std::string& pageId) {
   PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(pageId) : nullptr;
   return page ? page->Name : pageId;
 }
@@ -57,12 +57,12 @@ bool PageLockRequestRouter::WasAsked(const std::string& pageId, const SentBy& by
 
 void PageLockRequestRouter::RPC_AccessGranted(const std::string& pageId, const std::string&, const SentBy& by) {
   if (!WasAsked(pageId, by)) return;
-  QueltToasts::ShowKeyWith("flow.request.granted", ToastKind::Success, {NameOf(pageId)});
+  QueltToasts::ShowKeyWith("flow.request.granted", ToastKind::Success, {PageName(pageId)});
   if (PageOpenRegistry::IsOpen(pageId)) PageLockManager::Instance->TryAcquireLock(pageId);
 }
 
 void PageLockRequestRouter::RPC_AccessDenied(const std::string& pageId, const std::string&, const SentBy& by) {
-  if (WasAsked(pageId, by)) QueltToasts::ShowKeyWith("flow.request.declined", ToastKind::Warning, {NameOf(pageId)});
+  if (WasAsked(pageId, by)) QueltToasts::ShowKeyWith("flow.request.declined", ToastKind::Warning, {PageName(pageId)});
 }
 
 // ---- who has it
@@ -83,7 +83,7 @@ Routine PageLockRequestRouter::Ask() {
     while (QueltPopup::IsOpen() && stands()) co_await NextFrame();  // something else is being answered
     if (stands()) {
       std::string name = request.name.empty() ? QueltLoc::Get("flow.request.unknownUser") : request.name;
-      auto text = [&] { return QueltLoc::Get("flow.request.body", {name, NameOf(request.pageId), left()}); };
+      auto text = [&] { return QueltLoc::Get("flow.request.body", {name, PageName(request.pageId), left()}); };
       std::string title = QueltLoc::Get("flow.request.title"), body = text(), yes = QueltLoc::Get("flow.request.allow"),
                   no = QueltLoc::Get("flow.request.deny");
       Task<Answered> answer = QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no});

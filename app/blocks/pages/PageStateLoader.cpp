@@ -17,8 +17,8 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-constexpr float LongestPause = 30;  // seconds between two tries to fetch the pages
-constexpr double Patience = 60;     // seconds after which one may write without them
+constexpr float LongestPause = 30;   // seconds between two tries to fetch the pages
+constexpr double LoadPatience = 60;  // seconds after which one may write without them
 constexpr double LongestHold = 20;
 constexpr double FirstSteps = 0.5;  // seconds in which scripts that have begun show what they begin with
 }  // namespace
@@ -36,7 +36,7 @@ Routine PageStateLoader::FetchPageList() {
   // Whoever runs the room's scripts needs all blocks, also those that only the backend knows.
   Task<> catalog = BlockCatalog::LoadAsync({}, true);
   const double begun = Clock::RealTime();
-  scriptsBy_ = begun + Patience;
+  scriptsBy_ = begun + LoadPatience;
   for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
     while (ApiConnection::LoginRefused()) co_await RealSeconds(1);
     auto list = co_await IPageStore::Current().List(scene);
@@ -46,7 +46,7 @@ Routine PageStateLoader::FetchPageList() {
       co_return;
     }
     Log::Warning("[PageStateLoader] The pages of scene " + scene + " couldn't be fetched: " + list.why);
-    if (Clock::RealTime() - begun + pause >= Patience && PageManager::Instance->Pages().empty()) {
+    if (Clock::RealTime() - begun + pause >= LoadPatience && PageManager::Instance->Pages().empty()) {
       PageManager::Instance->MakeFirstPage();
       makeshift_ = *PageManager::Instance->CurrentPage;
     }

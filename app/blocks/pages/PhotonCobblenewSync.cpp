@@ -20,13 +20,15 @@
 
 namespace {
 
-constexpr double AnswerPatience = 4, OwnPagesPatience = 30;  // seconds
+constexpr double PagesPatience = 4, OwnPagesPatience = 30;  // seconds
 constexpr int MostUnanswered = 2;
 constexpr size_t MostRunning = 1000, LongestId = 300;  // of pages that may still come; newcomers hear of each
 
-JoinedRoom* Room() { return ScriptAuthority::Online() ? Multiplayer::Client().room() : nullptr; }
-bool IsMaster() { return Room() && Multiplayer::Client().IsMaster(); }
-bool WasStarted() { return Room() && Room()->properties.Get<bool>(PhotonCobblenewSync::AutoStartedProperty); }
+JoinedRoom* ScriptRoom() { return ScriptAuthority::Online() ? Multiplayer::Client().room() : nullptr; }
+bool DecidesScripts() { return ScriptRoom() && Multiplayer::Client().IsMaster(); }
+bool WasStarted() {
+  return ScriptRoom() && ScriptRoom()->properties.Get<bool>(PhotonCobblenewSync::AutoStartedProperty);
+}
 
 Bytes Pack(const std::string& text) {
   std::string packed = GZip::Pack(text);
@@ -82,7 +84,7 @@ void PhotonCobblenewSync::OnDestroy() {
 template <class... Args>
 void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*here)(const Args&...),
                                   const Args&... args) {
-  if (Room())
+  if (ScriptRoom())
     view().Call(CallTo::Everyone, call, args...);
   else
     (this->*here)(args...);
@@ -90,7 +92,7 @@ void PhotonCobblenewSync::TellAll(const char* call, void (PhotonCobblenewSync::*
 
 void PhotonCobblenewSync::BroadcastPlay(const std::string& pageId, int64_t pageVersion) {
   if (scriptVersion_ < std::numeric_limits<int32_t>::max()) ++scriptVersion_;
-  if (Room())
+  if (ScriptRoom())
     view().Call(CallTo::Everyone, "RPC_StartScript", pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
   else
     StartHere(pageId, scriptVersion_, static_cast<int32_t>(pageVersion));
@@ -182,15 +184,15 @@ void PhotonCobblenewSync::RPC_RaiseMessage(const std::string& value, const SentB
 // Once for the room. Where nobody is left who knows what ran there, it begins anew.
 bool PhotonCobblenewSync::ShouldAutoStart() const {
   if (autoStarted_ || !pagesReady_ || catchingUp_ || ScriptAuthority::Away.Get()) return false;
-  if (!Room()) return true;
-  if (!IsMaster()) return false;
+  if (!ScriptRoom()) return true;
+  if (!DecidesScripts()) return false;
   return !WasStarted() || (running_.empty() && !sawRoomState_);
 }
 
 Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
   if (!ShouldAutoStart()) co_return;
   autoStarted_ = true;
-  if (Room()) {
+  if (ScriptRoom()) {
     if (WasStarted() && running_.empty()) {
       RoomEffects::Instance->ForgetKeptEffects();
       (*Revived)();
@@ -219,14 +221,14 @@ void PhotonCobblenewSync::OnLocalPagesReady() {
 void PhotonCobblenewSync::Begin() {
   if (!pagesReady_) return;
   if (asking_) asking_->Stop();
-  catchingUp_ = Room() && WhoKnows() && !(IsMaster() && sawRoomState_);
-  if (catchingUp_ && (!IsMaster() || WasStarted())) {
+  catchingUp_ = ScriptRoom() && WhoKnows() && !(DecidesScripts() && sawRoomState_);
+  if (catchingUp_ && (!DecidesScripts() || WasStarted())) {
     asking_ = Run(CatchUp());
     return;
   }
   catchingUp_ = false;
   for (const auto& [id, start] : std::map(running_)) Start(id, 0, true).Forget();
-  if (IsMaster() && sawRoomState_) Lead();
+  if (DecidesScripts() && sawRoomState_) Lead();
   Run(TryAutoStart(true));
 }
 
@@ -234,11 +236,11 @@ void PhotonCobblenewSync::Begin() {
 
 // The master, or whoever else is here when that is us.
 RoomPlayer* PhotonCobblenewSync::WhoKnows() const {
-  if (!Room()) return nullptr;
+  if (!ScriptRoom()) return nullptr;
   int32_t me = ScriptAuthority::LocalActor();
-  RoomPlayer* master = Room()->Find(Room()->master);
+  RoomPlayer* master = ScriptRoom()->Find(ScriptRoom()->master);
   if (master && master->actor != me && !master->inactive) return master;
-  for (const auto& [actor, player] : Room()->players) {
+  for (const auto& [actor, player] : ScriptRoom()->players) {
     if (actor != me && !player->inactive) return player.Get();
   }
   return nullptr;
@@ -250,10 +252,10 @@ Routine PhotonCobblenewSync::CatchUp() {
   if (PageStateLoader::Instance) PageStateLoader::Instance->HoldEdits();
   for (int unanswered = 0; unanswered < MostUnanswered;) {
     RoomPlayer* knows = WhoKnows();
-    if (!knows || (IsMaster() && !WasStarted())) break;  // nothing runs yet
+    if (!knows || (DecidesScripts() && !WasStarted())) break;  // nothing runs yet
     int32_t asked = RoomVariables::Instance->teller = knows->actor;
     view().CallOne(*knows, "RPC_RequestLateJoinSupplement", ScriptAuthority::LocalActor());
-    double until = Clock::RealTime() + AnswerPatience;
+    double until = Clock::RealTime() + PagesPatience;
     while (catchingUp_ && Clock::RealTime() < until && (knows = WhoKnows()) && knows->actor == asked) {
       co_await NextFrame();
     }
@@ -262,7 +264,7 @@ Routine PhotonCobblenewSync::CatchUp() {
     if (Clock::RealTime() >= until && WasStarted()) ++unanswered;
   }
   if (!ScriptAuthority::Online()) co_return;  // back in the room, it begins anew
-  if (!IsMaster()) {
+  if (!DecidesScripts()) {
     Log::Warning("[PhotonCobblenewSync] Nobody says what runs in the room; what begins by itself does here.");
     for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
       if (page->AutoStart) running_.try_emplace(page->Id, scriptVersion_);
@@ -284,7 +286,7 @@ void PhotonCobblenewSync::InStep(bool told) {
   }
   if (PageStateLoader::Instance) PageStateLoader::Instance->ReleaseEdits();
   RoomEffects::Instance->ApplyKeptEffects(!running_.empty());
-  if (IsMaster())
+  if (DecidesScripts())
     Lead();
   else
     RoomVariables::Instance->TellAgain();
@@ -312,7 +314,7 @@ void PhotonCobblenewSync::SettleScripts() {
 void PhotonCobblenewSync::OnMaster(RoomPlayer*) {
   SettleScripts();
   if (catchingUp_ || !pagesReady_) return;
-  if (IsMaster())
+  if (DecidesScripts())
     Lead();
   else
     RoomVariables::Instance->TellAgain();
@@ -336,7 +338,7 @@ void PhotonCobblenewSync::OnAway(RoomPlayer& player) { arrived_.insert(player.ac
 
 void PhotonCobblenewSync::OnLeft(RoomPlayer& player) {
   arrived_.erase(player.actor);
-  if (!IsMaster()) return;
+  if (!DecidesScripts()) return;
   (*RoomPlayerEvents::Left)(player.actor);
   Run(TryAutoStart(false));
 }
@@ -349,9 +351,9 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
   double until = Clock::RealTime() + OwnPagesPatience;
   while ((!pagesReady_ || catchingUp_) && Clock::RealTime() < until) co_await NextFrame();
   answering_.erase(actor);
-  Own<RoomPlayer> player(Room() ? Room()->Find(actor) : nullptr);
+  Own<RoomPlayer> player(ScriptRoom() ? ScriptRoom()->Find(actor) : nullptr);
   // Who was the master when he was asked needn't be it now: the new one is asked too.
-  if (!player || !PageManager::Instance || !(IsMaster() || Room()->master == actor)) co_return;
+  if (!player || !PageManager::Instance || !(DecidesScripts() || ScriptRoom()->master == actor)) co_return;
   bool back = arrived_.contains(actor);
   view().CallOne(*player, "RPC_VersionManifestResponse", Record::Write(PageStateLoader::BuildVersionManifest()));
   if (auto scene = PageManager::Instance->Document(std::string(ReservedPageIds::SceneScope))) {
@@ -369,7 +371,7 @@ Routine PhotonCobblenewSync::Answer(int32_t actor) {
                    static_cast<int32_t>(ProjectRepository::Instance().GetVersion(id)));
   }
   view().CallOne(*player, "RPC_LateJoinComplete");
-  if (IsMaster() && arrived_.insert(actor).second) (*RoomPlayerEvents::Arrived)(actor);
+  if (DecidesScripts() && arrived_.insert(actor).second) (*RoomPlayerEvents::Arrived)(actor);
 }
 
 // Nobody but the one whom we asked says what we missed.
@@ -405,7 +407,7 @@ void PhotonCobblenewSync::RPC_LateJoinComplete(const SentBy& by) {
 // ---- what people do to pages
 
 void PhotonCobblenewSync::BroadcastPageCrud(const PageCrudPayload& edit) {
-  if (Room()) view().Call(CallTo::Others, "RPC_PageCrud", Record::Write(edit));
+  if (ScriptRoom()) view().Call(CallTo::Others, "RPC_PageCrud", Record::Write(edit));
 }
 
 // Nobody changes a page that somebody else has in hand.
@@ -422,7 +424,7 @@ void PhotonCobblenewSync::RPC_PageCrud(const std::string& json, const SentBy& by
 }
 
 void PhotonCobblenewSync::BroadcastPageReload(const UnifiedPageDocument& page) {
-  if (!Room()) return;
+  if (!ScriptRoom()) return;
   std::string whole = Record::Write(page);
   Bytes packed = Pack(whole);
   if (packed.size() < whole.size())

@@ -6,7 +6,7 @@
 namespace {
 
 template <class T>
-std::string Text(const T& document, bool pretty) {
+std::string AsText(const T& document, bool pretty) {
   std::string compact = Record::Write(document);
   return pretty ? ReadJson(compact)->dump(2) : compact;
 }
@@ -20,13 +20,13 @@ std::string SaveSystem::SerializeProject(bool pretty) {
     for (const Own<PageData>& page : manager->Pages()) project.Pages.push_back(*manager->Document(page->Id));
     project.Pages.push_back(*manager->Document(std::string(ReservedPageIds::SceneScope)));
   }
-  return Text(project, pretty);
+  return AsText(project, pretty);
 }
 
 std::string SaveSystem::SerializeCurrentPage(bool pretty) {
   PageManager* manager = PageManager::Instance.Get();
   bool open = manager && manager->CurrentPage;
-  return Text(open ? *manager->Document(manager->CurrentPage->Id) : UnifiedPageDocument(), pretty);
+  return AsText(open ? *manager->Document(manager->CurrentPage->Id) : UnifiedPageDocument(), pretty);
 }
 
 Reading<bool> SaveSystem::DeserializeProject(std::string_view text) {

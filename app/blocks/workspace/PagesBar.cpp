@@ -24,7 +24,7 @@ using T = CobbleTheme;
 namespace {
 
 constexpr float Gap = 6;
-constexpr size_t Margin = 3;  // rows that are built beyond those in sight
+constexpr size_t SpareRows = 3;  // rows that are built beyond those in sight
 float RowHeight() { return EditorParts::PressHeight() + 3; }
 
 bool Alphabetically(const Own<PageData>& a, const Own<PageData>& b) {
@@ -165,10 +165,10 @@ void PagesBar::Place() {
   const float pitch = RowHeight() + Gap, height = scroll_->viewport()->size().y;
   const float top = std::max(all_->Get<Box>()->anchoredPosition().y, 0.0f);
   size_t first = std::min(static_cast<size_t>(top / pitch), rows_.size());
-  first -= std::min(first, Margin);
+  first -= std::min(first, SpareRows);
   // Before the panel has its size, as many as fit into a large one.
   const float seen = height > 0 ? height : 20 * pitch;
-  const size_t end = std::min(first + static_cast<size_t>(std::ceil(seen / pitch)) + 2 * Margin + 1, rows_.size());
+  const size_t end = std::min(first + static_cast<size_t>(std::ceil(seen / pitch)) + 2 * SpareRows + 1, rows_.size());
   std::erase_if(built_, [&](const auto& row) {
     bool away = row.first < first || row.first >= end;
     if (away) Away(*row.second);

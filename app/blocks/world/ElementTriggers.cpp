@@ -11,12 +11,12 @@
 // Scripts that begin when a thing is shown, hidden, played or stopped: once for the room.
 namespace {
 
-std::string Word(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
+std::string Plain(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
 
 class OnVisibilityChangeTriggerCommand final : public EventCommand {
  public:
   explicit OnVisibilityChangeTriggerCommand(BlockParameters& inputs)
-      : target_(inputs.GetDropdown("target")), action_(Word(inputs.GetDropdown("action"))) {
+      : target_(inputs.GetDropdown("target")), action_(Plain(inputs.GetDropdown("action"))) {
     if (action_.empty()) action_ = "hide";
   }
   Task<> OnEnterAsync(ScriptRun run) override {
@@ -55,7 +55,7 @@ class MediaTriggerCommand final : public EventCommand {
 
  private:
   static std::string Normalise(std::string_view action) {
-    const std::string word = Word(action);
+    const std::string word = Plain(action);
     if (word.empty()) return "play";
     return word == "finishes" || word == "end" || word == "ends" ? "finish" : word;
   }

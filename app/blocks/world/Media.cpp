@@ -12,7 +12,7 @@
 // Films, sounds and pictures: played and opened by scripts, for the room or for some of the people in it.
 namespace {
 
-std::string Word(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
+std::string MediaWord(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
 
 Audience Reached(const std::optional<Choice>& audience) {
   return ScriptAuthority::ParseAudience(audience.value_or(Choice()));
@@ -49,7 +49,7 @@ void Control(ScriptRun& run, const Choice& chosen, const Choice& target, const s
              const char* block) {
   Node* thing = run.Target(target, block);
   if (!thing) return;
-  std::string action = Word(chosen);
+  std::string action = MediaWord(chosen);
   if (action.empty() || action == "resume") action = "play";
   const Audience reached = Reached(audience);
   const bool personal = reached.IsPersonalFor(&run);
@@ -72,7 +72,7 @@ void ControlAudio(ScriptRun run, Choice action, Choice target, std::optional<Cho
 // ---- opening large
 
 void GrowVideo(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {
-  const std::string word = Word(action);
+  const std::string word = MediaWord(action);
   if (const Node* thing = run.Target(target, "Enlarge video"))
     ScriptEffects::Send("video_grow", Payload(*thing, word == "minimize" || word == "close"), Reached(audience), &run);
 }
@@ -101,7 +101,7 @@ void ShowPicture(const Node& thing, bool close) {
 }
 
 void GrowImage(ScriptRun run, std::optional<Choice> action, Choice target, std::optional<Choice> audience) {
-  const std::string word = Word(action.value_or(Choice()));
+  const std::string word = MediaWord(action.value_or(Choice()));
   const bool close = word == "minimize" || word == "close" || word == "shrink";
   const Node* thing = run.Target(target, "Enlarge picture");
   if (!thing) return;

@@ -20,7 +20,7 @@ RuntimeMadeObject* Element(const ScriptRun& run, const Choice& target, std::stri
 }
 
 // Effects on a thing carry its key and a value.
-std::string Payload(const Node& thing, Json value) {
+std::string ThingPayload(const Node& thing, Json value) {
   return WriteJson(Json::array({SceneTargets::KeyOf(&thing), std::move(value)}));
 }
 Node* Read(const std::string& payload, Json& value) {
@@ -50,7 +50,7 @@ void SetText(ScriptRun run, Choice target, std::string value, std::optional<Choi
   std::string text = ScriptText::Fill(value, run);
   Audience reached = ScriptAuthority::ParseAudience(audience.value_or(Choice()));
   if (reached.IsPersonalFor(&run))
-    ScriptEffects::Send("text", Payload(*thing, text), reached, &run);
+    ScriptEffects::Send("text", ThingPayload(*thing, text), reached, &run);
   else if (auto* element = thing->Get<RuntimeMadeObject>())
     element->Play("UpdateTextMessage", text);
   else
@@ -62,7 +62,7 @@ void SetText(ScriptRun run, Choice target, std::string value, std::optional<Choi
 void Show(RuntimeMadeObject& element, bool visible, const std::optional<Choice>& audience, const ScriptRun& run) {
   Audience reached = ScriptAuthority::ParseAudience(audience.value_or(Choice()));
   if (reached.IsPersonalFor(&run))
-    ScriptEffects::Send("visible", Payload(element.node(), visible), reached, &run);
+    ScriptEffects::Send("visible", ThingPayload(element.node(), visible), reached, &run);
   else
     element.Play("RPC_SetMeshRenderer", visible);
 }
@@ -119,7 +119,7 @@ void Detach(ScriptRun run, Choice target) {
   if (auto* element = Element(run, target, "Detach")) element->Play("RPC_Set_Object_Parent", int32_t{0});
 }
 
-Task<> Delete(ScriptRun run, Choice target) {
+Task<> DeleteThing(ScriptRun run, Choice target) {
   return SceneTargets::DeleteAsync(run.Target(target, "Delete"), run.Token);
 }
 
@@ -136,7 +136,7 @@ void RegisterThings() {
   BlockCommandRegistry::Register("action_physics_set_grabable", {"status", "target"}, &Switch<Grabbable>);
   BlockCommandRegistry::Register("action_transform_set_parent", {"target", "parent"}, &Attach);
   BlockCommandRegistry::Register("action_transform_unparent", {"target"}, &Detach);
-  BlockCommandRegistry::Register("action_delete_object", {"target"}, &Delete);
+  BlockCommandRegistry::Register("action_delete_object", {"target"}, &DeleteThing);
   ScriptEffects::Register("text", &ApplyText, {"action_set_text_value"});
   ScriptEffects::Register("visible", &ApplyVisible, {"appearance_set_visibility", "appearance_inverse_visibility"});
 }

@@ -29,9 +29,9 @@ struct Building {
   bool Ready() const { return cube && cube->node().shown() && QueltEditPresenter::IsEditing(); }
   float Grown() const { return cube->node().localScale().Length() / std::max(size.Length(), 0.001f) - 1; }
 };
-using Shared = std::shared_ptr<Building>;
+using SharedBuilding = std::shared_ptr<Building>;
 
-std::string Said(std::string_view key) { return UI::QueltLoc::Get(key); }
+std::string Words(std::string_view key) { return UI::QueltLoc::Get(key); }
 bool NotEditing() { return !QueltEditPresenter::IsEditing(); }
 
 float Degrees(Quaternion a, Quaternion b) {
@@ -46,12 +46,12 @@ void FindCube(Building& built) {
   }
 }
 
-TourStep ToolStep(const Shared& built, std::string line, std::string icon, EditTool tool, std::string_view button,
-                  const char* digit, std::function<bool()> done) {
+TourStep ToolStep(const SharedBuilding& built, std::string line, std::string icon, EditTool tool,
+                  std::string_view button, const char* digit, std::function<bool()> done) {
   return {.line = std::move(line),
           .icon = std::move(icon),
-          .keys = {KeyCap::Key(digit), KeyCap::Key(Said("tutorial.ui.or")),
-                   KeyCap::Both("mouse", Said("tutorial.ui.click"))},
+          .keys = {KeyCap::Key(digit), KeyCap::Key(Words("tutorial.ui.or")),
+                   KeyCap::Both("mouse", Words("tutorial.ui.click"))},
           .beaconRadius = 1.2f,
           .hud =
               [tool, button] {
@@ -69,7 +69,7 @@ TourStep ToolStep(const Shared& built, std::string line, std::string icon, EditT
               }};
 }
 
-void AddFlying(const Shared& built, std::vector<TourStep>& steps) {
+void AddFlying(const SharedBuilding& built, std::vector<TourStep>& steps) {
   const auto begin = [built] {
     const Camera* view = Camera::Main();
     built->eyes = view ? view->node().position() : Vector3();
@@ -86,7 +86,7 @@ void AddFlying(const Shared& built, std::vector<TourStep>& steps) {
   };
   steps.push_back({.line = "tut_pc_20_fly",
                    .icon = "mouse",
-                   .keys = {KeyCap::Both("mouse", Said("tutorial.ui.rightClick")), SharedSteps::WalkKeys(),
+                   .keys = {KeyCap::Both("mouse", Words("tutorial.ui.rightClick")), SharedSteps::WalkKeys(),
                             KeyCap::Turned("arrow_upward", 0, Keyboard::Label(Key::E)),
                             KeyCap::Turned("arrow_upward", 180, Keyboard::Label(Key::Q))},
                    .done = [built] { return built->looked > 25 && built->flown > 2.5f; },
@@ -95,7 +95,7 @@ void AddFlying(const Shared& built, std::vector<TourStep>& steps) {
                    .tick = [watch](float) { watch(true); }});
   steps.push_back({.line = "tut_pc_20b_fast",
                    .icon = "bolt",
-                   .keys = {KeyCap::Key(Said("tutorial.ui.shift"), true), KeyCap::Key("+"), SharedSteps::WalkKeys()},
+                   .keys = {KeyCap::Key(Words("tutorial.ui.shift"), true), KeyCap::Key("+"), SharedSteps::WalkKeys()},
                    .done = [built] { return built->flown > 6; },
                    .skipIf = &NotEditing,
                    .enter = begin,
@@ -103,7 +103,7 @@ void AddFlying(const Shared& built, std::vector<TourStep>& steps) {
 }
 
 // It must have moved: whoever let it fall there hasn't learned it yet.
-void AddTools(const Shared& built, std::vector<TourStep>& steps) {
+void AddTools(const SharedBuilding& built, std::vector<TourStep>& steps) {
   TourStep move = ToolStep(built, "tut_pc_22_move", "open_with", EditTool::Move, "MoveTool", "2", [built] {
     constexpr float Moved = 0.3f, Close = 1.15f;  // metres
     const Vector3 place = built->cube->node().position();
@@ -135,7 +135,7 @@ void AddTools(const Shared& built, std::vector<TourStep>& steps) {
 }  // namespace
 
 void SharedSteps::AddEditing(std::vector<TourStep>& steps) {
-  const Shared built = std::make_shared<Building>();
+  const SharedBuilding built = std::make_shared<Building>();
   steps.push_back({.line = "tut_pc_19_edit",
                    .icon = "edit",
                    .hud = [] { return Targets::Ui({"ToolRail/EditMode"}); },
@@ -166,7 +166,7 @@ void SharedSteps::AddEditing(std::vector<TourStep>& steps) {
   AddTools(built, steps);
   steps.push_back({.line = "tut_pc_26_delete",
                    .icon = "delete",
-                   .keys = {KeyCap::Key(Said("tutorial.ui.delete"), true)},
+                   .keys = {KeyCap::Key(Words("tutorial.ui.delete"), true)},
                    .hud = [] { return Targets::Ui({"Delete"}); },
                    .done = [built] { return !built->cube || !built->cube->node().shown(); },
                    .skipIf = [built] { return !built->Ready(); }});

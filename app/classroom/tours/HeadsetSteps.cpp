@@ -11,12 +11,12 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-KeyCap Word(std::string_view key) { return KeyCap::Key(UI::QueltLoc::Get(key), true); }
+KeyCap WordCap(std::string_view key) { return KeyCap::Key(UI::QueltLoc::Get(key), true); }
 std::vector<KeyCap> SitKeys() {
   return {KeyCap::Key("A"), KeyCap::Key(UI::QueltLoc::Get("tutorial.ui.or")), KeyCap::Key("X")};
 }
 
-bool Sits() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOnChair(); }
+bool SitsOnChair() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOnChair(); }
 bool Crouches() { return QueltXRRig::Current && QueltXRRig::Current->Moves().Crouched(); }
 float Yaw() { return QueltXRRig::Current ? QueltXRRig::Current->Yaw() : 0; }
 
@@ -27,13 +27,13 @@ struct Doing {
   Vector3 feet;
   bool teleported = false, crouched = false, menuClosed = false;
 };
-using Shared = std::shared_ptr<Doing>;
+using SharedDoing = std::shared_ptr<Doing>;
 
 // Turns in steps, and not by turning one's head.
-TourStep Turning(const Shared& doing) {
+TourStep Turning(const SharedDoing& doing) {
   return {.line = "tut_vr_02_turn",
           .icon = "refresh",
-          .keys = {Word("tutorial.ui.rightStick")},
+          .keys = {WordCap("tutorial.ui.rightStick")},
           .done = [doing] { return doing->turns > 1; },
           .enter =
               [doing] {
@@ -48,10 +48,10 @@ TourStep Turning(const Shared& doing) {
               }};
 }
 
-TourStep Teleporting(const Shared& doing) {
+TourStep Teleporting(const SharedDoing& doing) {
   return {.line = "tut_vr_03_teleport",
           .icon = "near_me",
-          .keys = {Word("tutorial.ui.rightStick")},
+          .keys = {WordCap("tutorial.ui.rightStick")},
           .beacon = "Ring2",
           .done = [doing] { return doing->teleported && TourLearner::Near("Ring2", 2.4f); },
           .walking = true,
@@ -69,10 +69,10 @@ TourStep Teleporting(const Shared& doing) {
               }};
 }
 
-void AddWays(const Shared& doing, std::vector<TourStep>& steps) {
+void AddWays(const SharedDoing& doing, std::vector<TourStep>& steps) {
   steps.push_back({.line = "tut_vr_01_walk",
                    .icon = "directions_walk",
-                   .keys = {Word("tutorial.ui.leftStick")},
+                   .keys = {WordCap("tutorial.ui.leftStick")},
                    .beacon = "Ring1",
                    .done = [] { return TourLearner::Near("Ring1", 1.6f); },
                    .walking = true});
@@ -93,55 +93,59 @@ void AddWays(const Shared& doing, std::vector<TourStep>& steps) {
 }
 
 void AddHandling(std::vector<TourStep>& steps) {
-  steps.push_back(
-      {.line = "tut_vr_06_sit", .icon = "chair", .keys = SitKeys(), .beacon = "Chair", .done = &Sits, .walking = true});
+  steps.push_back({.line = "tut_vr_06_sit",
+                   .icon = "chair",
+                   .keys = SitKeys(),
+                   .beacon = "Chair",
+                   .done = &SitsOnChair,
+                   .walking = true});
   steps.push_back({.line = "tut_vr_07_stand",
                    .icon = "chair",
                    .keys = SitKeys(),
-                   .done = [] { return !Sits(); },
-                   .skipIf = [] { return !Sits(); }});
+                   .done = [] { return !SitsOnChair(); },
+                   .skipIf = [] { return !SitsOnChair(); }});
   steps.push_back({.line = "tut_vr_08_enlarge",
                    .icon = "image",
-                   .keys = {Word("tutorial.ui.trigger")},
+                   .keys = {WordCap("tutorial.ui.trigger")},
                    .beacon = "Painting",
                    .beaconOffset = {0, -1.75f, 1.6f},
                    .done = &ViewImageOnClickManager::IsOpen,
                    .walking = true});
   steps.push_back({.line = "tut_vr_09_viewer",
                    .icon = "close",
-                   .keys = {Word("tutorial.ui.trigger")},
+                   .keys = {WordCap("tutorial.ui.trigger")},
                    .done = [] { return !ViewImageOnClickManager::IsOpen(); },
                    .skipIf = [] { return !ViewImageOnClickManager::IsOpen(); }});
   steps.push_back({.line = "tut_vr_10_grab",
                    .icon = "front_hand",
-                   .keys = {Word("tutorial.ui.grip")},
+                   .keys = {WordCap("tutorial.ui.grip")},
                    .beacon = "LanternTable",
                    .done = &TourLearner::LanternHeld,
                    .walking = true});
   steps.push_back({.line = "tut_vr_11_place",
                    .icon = "front_hand",
-                   .keys = {Word("tutorial.ui.grip")},
+                   .keys = {WordCap("tutorial.ui.grip")},
                    .beacon = "Stand",
                    .beaconRadius = 0.7f,
                    .done = &TourLearner::LanternOnStand,
                    .skipIf = [] { return !TourLearner::LanternHeld(); },
                    .walking = true});
   TourStep lamp = SharedSteps::Lamp("tut_vr_12_switch");
-  lamp.keys = {Word("tutorial.ui.trigger")};
+  lamp.keys = {WordCap("tutorial.ui.trigger")};
   steps.push_back(std::move(lamp));
 }
 
-void AddMenu(TourLearner& learner, const Shared& doing, std::vector<TourStep>& steps) {
+void AddMenu(TourLearner& learner, const SharedDoing& doing, std::vector<TourStep>& steps) {
   steps.push_back({.line = "tut_vr_13_menu",
                    .icon = "menu",
-                   .keys = {Word("tutorial.ui.menu")},
+                   .keys = {WordCap("tutorial.ui.menu")},
                    .beacon = "HudSpot",
                    .done = &QueltWristMenu::IsOpen,
                    .walking = true});
   steps.push_back(SharedSteps::MicrophonePick(learner, "tut_vr_14a_micpick"));
   steps.push_back({.line = "tut_vr_14_mic",
                    .icon = "mic",
-                   .keys = {Word("tutorial.ui.trigger")},
+                   .keys = {WordCap("tutorial.ui.trigger")},
                    .done =
                        [] {
                          const auto* voice = PhotonRecorderManager::Instance.Get();
@@ -160,7 +164,7 @@ void AddMenu(TourLearner& learner, const Shared& doing, std::vector<TourStep>& s
 }  // namespace
 
 std::vector<TourStep> SharedSteps::Headset(TourLearner& learner) {
-  const Shared doing = std::make_shared<Doing>();
+  const SharedDoing doing = std::make_shared<Doing>();
   std::vector<TourStep> steps;
   AddWays(doing, steps);
   AddHandling(steps);

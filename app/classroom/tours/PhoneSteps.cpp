@@ -7,42 +7,42 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-enum class Finger : uint8_t { None, Tap, Drag, Pinch, PinchAndTap };
+enum class Gesture : uint8_t { None, Tap, Drag, Pinch, PinchAndTap };
 
 struct InTouch {
   std::string_view computer;  // how the step's line ends there
   std::string_view line, icon;
-  Finger finger = Finger::None;
+  Gesture finger = Gesture::None;
   std::string_view control = {};  // on the screen, beside the sticks or one of them
 };
 
 constexpr InTouch Differences[] = {
-    {"_01_drag", "tut_mob_01_look", "swipe", Finger::Drag, "Look"},
-    {"_01_look", "tut_mob_01_look", "swipe", Finger::Drag, "Look"},
-    {"_02_walk", "tut_mob_02_walk", "directions_walk", Finger::None, "Move"},
-    {"_03_run", "tut_mob_03_run", "directions_run", Finger::None, "Run"},
-    {"_04_jump", "tut_mob_04_jump", "arrow_upward", Finger::None, "Jump"},
-    {"_05_zoom_in", "tut_mob_05_zoom_in", "pinch", Finger::Pinch},
-    {"_06_zoom_out", "tut_mob_06_zoom_out", "pinch", Finger::Pinch},
-    {"_07_sit", "tut_mob_07_sit", "chair", Finger::Tap},
-    {"_08_stand", "tut_mob_08_stand", "chair", Finger::Tap},
-    {"_09_enlarge", "tut_mob_09_enlarge", "image", Finger::Tap},
-    {"_10_viewer", "tut_mob_10_viewer", "pinch", Finger::PinchAndTap},
-    {"_11_pickup", "tut_mob_11_pickup", "front_hand", Finger::Tap},
-    {"_12_drop", "tut_mob_12_drop", "front_hand", Finger::Tap},
+    {"_01_drag", "tut_mob_01_look", "swipe", Gesture::Drag, "Look"},
+    {"_01_look", "tut_mob_01_look", "swipe", Gesture::Drag, "Look"},
+    {"_02_walk", "tut_mob_02_walk", "directions_walk", Gesture::None, "Move"},
+    {"_03_run", "tut_mob_03_run", "directions_run", Gesture::None, "Run"},
+    {"_04_jump", "tut_mob_04_jump", "arrow_upward", Gesture::None, "Jump"},
+    {"_05_zoom_in", "tut_mob_05_zoom_in", "pinch", Gesture::Pinch},
+    {"_06_zoom_out", "tut_mob_06_zoom_out", "pinch", Gesture::Pinch},
+    {"_07_sit", "tut_mob_07_sit", "chair", Gesture::Tap},
+    {"_08_stand", "tut_mob_08_stand", "chair", Gesture::Tap},
+    {"_09_enlarge", "tut_mob_09_enlarge", "image", Gesture::Tap},
+    {"_10_viewer", "tut_mob_10_viewer", "pinch", Gesture::PinchAndTap},
+    {"_11_pickup", "tut_mob_11_pickup", "front_hand", Gesture::Tap},
+    {"_12_drop", "tut_mob_12_drop", "front_hand", Gesture::Tap},
     {"_14a_micpick", "tut_mob_14a_micpick", "mic"},
     {"_14_mic", "tut_mob_14_mic", "mic"},
     {"_15_chat", "tut_mob_15_chat", "forum"},
 };
 
-std::vector<KeyCap> Caps(Finger finger) {
+std::vector<KeyCap> Caps(Gesture finger) {
   const auto cap = [](const char* icon, std::string_view key) { return KeyCap::Both(icon, UI::QueltLoc::Get(key)); };
   switch (finger) {
-    case Finger::Tap: return {cap("touch_app", "tutorial.ui.tap")};
-    case Finger::Drag: return {cap("swipe", "tutorial.ui.drag")};
-    case Finger::Pinch: return {cap("pinch", "tutorial.ui.pinch")};
-    case Finger::PinchAndTap: return {cap("pinch", "tutorial.ui.pinch"), cap("close", "tutorial.ui.tap")};
-    case Finger::None: break;
+    case Gesture::Tap: return {cap("touch_app", "tutorial.ui.tap")};
+    case Gesture::Drag: return {cap("swipe", "tutorial.ui.drag")};
+    case Gesture::Pinch: return {cap("pinch", "tutorial.ui.pinch")};
+    case Gesture::PinchAndTap: return {cap("pinch", "tutorial.ui.pinch"), cap("close", "tutorial.ui.tap")};
+    case Gesture::None: break;
   }
   return {};
 }

@@ -40,7 +40,7 @@ void PlaceRect(Box& box, const Rect& area, float grow) {
   if (box.anchoredPosition() != wanted.center()) box.SetAnchoredPosition(wanted.center());
 }
 
-void Reveal(const Component& part, bool shown) {
+void ShowPart(const Component& part, bool shown) {
   if (part.node().active() != shown) part.node().SetActive(shown);
 }
 
@@ -98,7 +98,7 @@ void QueltCoach::Hide() {
   group_->SetInteractable(false);
   QueltMotion::FadeOut(group_.Get(), false, QueltMotion::Normal());
   Pulse(false);
-  Reveal(*arrow_, false);
+  ShowPart(*arrow_, false);
 }
 
 bool QueltCoach::IsShowing() const { return current_ && group_->alpha() > 0.01f; }
@@ -204,7 +204,7 @@ void QueltCoach::UpdateHole(float step) {
     const float most = QueltMotion::Reduced() ? 1 : DimPace * step;
     dim_->SetColor(dim_->color().WithAlpha(now + std::clamp(wanted - now, -most, most)));
   }
-  for (const Image* part : {ring_.Get(), ripple_.Get(), glow_.Get()}) Reveal(*part, hole_.has_value());
+  for (const Image* part : {ring_.Get(), ripple_.Get(), glow_.Get()}) ShowPart(*part, hole_.has_value());
   if (hole_) {
     const Rect padded = CoachLayout::Grown(*hole_, HolePadding);
     dim_->SetHole(padded, Radius, Feather);
@@ -214,7 +214,7 @@ void QueltCoach::UpdateHole(float step) {
     PlaceArrow();
   } else {
     dim_->ClearHole();
-    Reveal(*arrow_, false);
+    ShowPart(*arrow_, false);
   }
   ApplyInput();
 }
@@ -224,7 +224,7 @@ void QueltCoach::PlaceArrow() {
   const CoachLayout layout{.screen = root_->rect()};
   const auto arrow =
       layout.PointAt(CoachLayout::Grown(*hole_, HolePadding), CoachLayout::Around(cardGoal_, card_->size()));
-  Reveal(*arrow_, arrow.has_value());
+  ShowPart(*arrow_, arrow.has_value());
   if (!arrow) return;
   const float bob =
       QueltMotion::Reduced() ? 0 : static_cast<float>(std::sin(Pace * Clock::RealTime()) * 0.5 + 0.5) * Reach;
@@ -269,7 +269,7 @@ void QueltCoach::PlaceCaret(CoachLayout::Edge side, const Rect& hole) {
   using Edge = CoachLayout::Edge;
   constexpr float FromCorner = 28;
   const bool shown = side != Edge::None && !arrow_->node().active();
-  Reveal(*caret_, shown);
+  ShowPart(*caret_, shown);
   if (!shown) return;
   const Vector2 half = card_->size() / 2, away = hole.center() - card_->anchoredPosition();
   const float across = std::clamp(away.x, FromCorner - half.x, half.x - FromCorner);

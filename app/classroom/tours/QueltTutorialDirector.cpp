@@ -21,7 +21,7 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-constexpr const char* HomeName = "HomeScene";
+constexpr const char* HomeScene = "HomeScene";
 
 bool HomeIsReady() { return QueltHomeTour::IsHomeReady() && Multiplayer::Client().ready(); }
 
@@ -34,7 +34,7 @@ void QueltTutorialDirector::Boot() {
 void QueltTutorialDirector::OnEnable() { Scenes::loaded().Listen(this, &QueltTutorialDirector::OnLoaded); }
 
 void QueltTutorialDirector::OnLoaded(Scene& scene, SceneMode mode) {
-  if (scene.name != HomeName) return;
+  if (scene.name != HomeScene) return;
   StopRoutines();
   Run(Home());
 }
@@ -51,14 +51,14 @@ Routine QueltTutorialDirector::Home() {
 
 void QueltTutorialDirector::RequestHomeTour() {
   Boot();
-  if (Scenes::Active().name != HomeName) return LeaveRoomThen(Action<>(&QueltHomeTour::Begin));
+  if (Scenes::Active().name != HomeScene) return LeaveRoomThen(Action<>(&QueltHomeTour::Begin));
   QueltSettingsPanel::Close();
   QueltHomeTour::Begin();
 }
 
 void QueltTutorialDirector::RequestWorldTour() {
   Boot();
-  if (!QueltTutorialSession::InTourRoom() && Scenes::Active().name != HomeName)
+  if (!QueltTutorialSession::InTourRoom() && Scenes::Active().name != HomeScene)
     return LeaveRoomThen(Action<>(&QueltWorldTourEntry::Enter));
   QueltSettingsPanel::Close();
   if (QueltTutorialSession::InTourRoom()) return;
@@ -75,7 +75,7 @@ void QueltTutorialDirector::LeaveRoomThen(Action<> then) {
                     if (VirtualWorldManager::Instance && Multiplayer::InRoom())
                       VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
                     else
-                      BundleLoader::Instance->LoadScene(HomeName);
+                      BundleLoader::Instance->LoadScene(HomeScene);
                   }));
 }
 

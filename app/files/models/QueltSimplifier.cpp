@@ -11,7 +11,7 @@ namespace {
 
 constexpr float Never = std::numeric_limits<float>::max();
 
-struct PlaceHash {
+struct CornerHash {
   size_t operator()(Vector3 place) const {
     uint32_t words[3];
     std::memcpy(words, &place, sizeof words);
@@ -78,7 +78,7 @@ QueltSimplifier::QueltSimplifier(std::span<const Vector3> positions, std::span<c
   scale_ = std::max({size.x, size.y, size.z, 1e-12f});
 
   std::vector<uint32_t> own(positions.size(), UINT32_MAX);
-  std::unordered_map<Vector3, uint32_t, PlaceHash> known;
+  std::unordered_map<Vector3, uint32_t, CornerHash> known;
   indices_.reserve(indices.size());
   for (uint32_t index : indices) {
     uint32_t& corner = own[index];

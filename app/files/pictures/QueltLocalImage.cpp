@@ -17,7 +17,7 @@ PerRun<std::map<uint32_t, Own<Sprite>>> made;  // by node
 PerRun<std::map<uint32_t, int>> settled;       // by node: who asked before that comes too late
 PerRun<int> turns;
 
-struct Reading {
+struct FileRead {
   std::shared_ptr<TextureUpload> upload;
   std::string complaint;
 };
@@ -45,7 +45,7 @@ Task<bool> QueltLocalImage::Show(std::string path, Ref<Image> image) {
   const uint32_t id = image->node().id();
   const int turn = ++turns.Get();
   auto reading = co_await Workers::Run([path, longest = Device::Capabilities().textureSize] {
-    auto result = std::make_shared<::Reading>();
+    auto result = std::make_shared<::FileRead>();
     std::optional<std::string> bytes = Files::Read(path);
     if (!bytes) result->complaint = "Could not read " + path + ": " + Files::WhyNot();
     if (!bytes || bytes->empty()) return result;

@@ -16,7 +16,7 @@ struct Decoded {
   std::string problem;
 };
 
-Decoded Decode(const std::string& file) {
+Decoded DecodeSound(const std::string& file) {
   Decoded decoded;
   decoded.problem = SoundData::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, decoded.data);
   return decoded;
@@ -28,7 +28,7 @@ Task<Own<SoundClip>> ApiConnection::FetchSound(std::string link, int seconds) {
   auto request = Make<WebRequest>("GET", ::Link::Normal(link));
   co_await SendWithTimeout(request, seconds);
   if (request->error.empty()) {
-    Decoded sound = co_await Workers::Run([file = std::move(request->body)] { return Decode(file); });
+    Decoded sound = co_await Workers::Run([file = std::move(request->body)] { return DecodeSound(file); });
     if (sound.problem.empty()) co_return Make<SoundClip>(::Link::LastPart(link), std::move(sound.data));
     Log::Warning("[API_CONNECTION] Could not read the sound " + link + ": " + sound.problem);
   }

@@ -27,7 +27,7 @@ namespace {
 
 constexpr float SpaceWords = 108, SceneWords = 60;  // what cards have below their pictures
 
-Color Of(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
+Color ColorOf(ColorRole role) { return QueltThemes::Current()->Resolve(role); }
 
 Node& BuildSceneCard(Node& shelf) {
   Card card = BuildCard(shelf, "Scene", 1, SceneWords);
@@ -46,12 +46,12 @@ Node& BuildSceneCard(Node& shelf) {
 Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
   Card card = BuildCard(shelf, "Space", 2, SpaceWords);
   Label& owner = IconLine(card.node, "Owner", "person", 15);
-  Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, Of(ColorRole::TextSecondary));
+  Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, ColorOf(ColorRole::TextSecondary));
   lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-15, 15});
   Image& veil = Factory::Panel(*card.cover.node().parent(), "Opening", ColorRole::Overlay, 0);
   veil.pointerTarget = false;
   Factory::Stretch(veil.box());
-  QueltIconSprites::Make(veil, "Spinner", "autorenew", 40, Of(ColorRole::Accent)).node().Add<QueltSpinner>();
+  QueltIconSprites::Make(veil, "Spinner", "autorenew", 40, ColorOf(ColorRole::Accent)).node().Add<QueltSpinner>();
   veil.node().SetActive(false);
   card.node.Add<TPDefiner>([&](TPDefiner& definer) { definer.tpName = card.title; });
   auto& opens = card.node.Add<TPScenesLoader>([&](TPScenesLoader& made) {
@@ -172,7 +172,7 @@ void BuildErrorLine(Node& panel, TPSLoader& list) {
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({100, 48}).SetAnchoredPosition({0, 32});
   Factory::Row(plate, 10, {16, 20, 0, 0});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
-  QueltIconSprites::Make(plate, "Icon", "error", 22, Of(ColorRole::Danger));
+  QueltIconSprites::Make(plate, "Icon", "error", 22, ColorOf(ColorRole::Danger));
   Label& words = Factory::Text(plate, "Words", TextRole::Body, "", "", Align::MiddleLeft);
   words.SetWrap(false).SetTags(false);
   words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);

@@ -11,7 +11,7 @@ struct Times {
 };
 PerRun<Times> times;
 
-std::string Seconds(double seconds) { return Numbers::Format(seconds, "0.0"); }
+std::string InSeconds(double seconds) { return Numbers::Format(seconds, "0.0"); }
 }  // namespace
 
 bool QueltEntryClock::Running() { return times->started >= 0; }
@@ -31,7 +31,7 @@ void QueltEntryClock::Continue(std::string_view text) {
 void QueltEntryClock::Mark(std::string_view text) {
   if (!Running()) return;
   double now = Clock::RealTime();
-  Log::Info("[Entry] " + Seconds(now - times->started) + " s (+" + Seconds(now - times->last) +
+  Log::Info("[Entry] " + InSeconds(now - times->started) + " s (+" + InSeconds(now - times->last) +
             "): " + std::string(text));
   times->last = now;
 }

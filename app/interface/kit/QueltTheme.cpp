@@ -17,11 +17,11 @@ int Digit(char letter) {
   return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
 }
 
-struct State {
+struct ThemeState {
   Own<QueltTheme> current;
   Event<> changed;
 };
-PerRun<State> state;
+PerRun<ThemeState> themeState;
 
 }  // namespace
 
@@ -111,25 +111,25 @@ float QueltTheme::Height(ControlSize size) const {
 
 // The built-in look has the default tokens and the program's own fonts.
 QueltTheme* QueltThemes::Current() {
-  if (!state->current) {
+  if (!themeState->current) {
     auto theme = Make<QueltTheme>();
     theme->typography.regular = Font::Named("Inter");
     theme->typography.medium = Font::Named("Inter Medium");
     theme->typography.semiBold = Font::Named("Inter SemiBold");
     theme->typography.bold = Font::Named("Inter Bold");
     theme->typography.icons = Font::Named("Icons");
-    state->current = theme;
+    themeState->current = theme;
   }
-  return state->current.Get();
+  return themeState->current.Get();
 }
 
 void QueltThemes::Use(const Own<QueltTheme>& theme) {
-  if (!theme || state->current == theme) return;
-  state->current = theme;
+  if (!theme || themeState->current == theme) return;
+  themeState->current = theme;
   Raise();
 }
 
-void QueltThemes::Raise() { state->changed(); }
-Event<>& QueltThemes::Changed() { return state->changed; }
+void QueltThemes::Raise() { themeState->changed(); }
+Event<>& QueltThemes::Changed() { return themeState->changed; }
 
 }  // namespace Quelt::UI

@@ -21,13 +21,13 @@ struct Entry {
   Ref<Canvas> canvas;
   Vector2 original, applied;  // as it was made, and as it was last set here
 };
-struct State {
+struct ScaleState {
   std::unordered_map<uint32_t, Entry> known;  // by the canvas's node
   int saved = -2;                             // not read yet
   std::vector<Canvas*> roots;
   Event<> changed;
 };
-PerRun<State> state;
+PerRun<ScaleState> scaleState;
 
 bool Same(Vector2 a, Vector2 b) { return Dot(a - b, a - b) < 1e-10f; }
 
@@ -41,22 +41,22 @@ QueltUiScale::Size QueltUiScale::Default() {
 }
 
 QueltUiScale::Size QueltUiScale::Current() {
-  if (state->saved == -2) state->saved = Settings::Int(PrefKey, -1);
-  bool valid = state->saved >= 0 && state->saved < static_cast<int>(Factors.size());
-  return valid ? static_cast<Size>(state->saved) : Default();
+  if (scaleState->saved == -2) scaleState->saved = Settings::Int(PrefKey, -1);
+  bool valid = scaleState->saved >= 0 && scaleState->saved < static_cast<int>(Factors.size());
+  return valid ? static_cast<Size>(scaleState->saved) : Default();
 }
 
 float QueltUiScale::Factor() { return DeviceManager::IsHeadset() ? 1 : FactorOf(Current()); }
 float QueltUiScale::PhoneBars() { return DeviceManager::IsMobile() ? 1.5f : 1; }
 float QueltUiScale::PhoneMap() { return DeviceManager::IsMobile() ? 1.25f : 1; }
-Event<>& QueltUiScale::Changed() { return state->changed; }
+Event<>& QueltUiScale::Changed() { return scaleState->changed; }
 
 void QueltUiScale::Set(Size size) {
-  state->saved = static_cast<int>(size);
-  Settings::SetInt(PrefKey, state->saved);
+  scaleState->saved = static_cast<int>(size);
+  Settings::SetInt(PrefKey, scaleState->saved);
   Settings::Save();
   AdoptAll();
-  state->changed();
+  scaleState->changed();
 }
 
 void QueltUiScale::Adopt(Canvas* canvas) {
@@ -64,7 +64,7 @@ void QueltUiScale::Adopt(Canvas* canvas) {
   Canvas::Scaler scaler = canvas->scaler();
   if (scaler.scaling != Canvas::Scaling::Match && scaler.scaling != Canvas::Scaling::Expand) return;
   if (std::find(Untouched.begin(), Untouched.end(), canvas->node().name) != Untouched.end()) return;
-  Entry& entry = state->known[canvas->node().id()];
+  Entry& entry = scaleState->known[canvas->node().id()];
   // Somebody else may have given it another size since: that is its own now.
   if (!entry.canvas || !Same(scaler.reference, entry.applied)) entry.original = scaler.reference;
   entry.canvas = Ref<Canvas>(canvas);
@@ -75,10 +75,10 @@ void QueltUiScale::Adopt(Canvas* canvas) {
 }
 
 void QueltUiScale::AdoptAll() {
-  for (auto& [id, entry] : state->known) {
+  for (auto& [id, entry] : scaleState->known) {
     if (entry.canvas) Adopt(entry.canvas.Get());
   }
-  for (Canvas* canvas : QueltCanvases::Roots(state->roots)) Adopt(canvas);
+  for (Canvas* canvas : QueltCanvases::Roots(scaleState->roots)) Adopt(canvas);
   Forget();
 }
 
@@ -87,14 +87,14 @@ void QueltUiScale::AdoptScene(Scene& scene) {
 }
 
 void QueltUiScale::Forget() {
-  std::erase_if(state->known, [](const auto& known) { return !known.second.canvas; });
+  std::erase_if(scaleState->known, [](const auto& known) { return !known.second.canvas; });
 }
 
 Vector2 QueltUiScale::BaseReference(const Canvas* canvas) {
   if (!canvas) return {};
   Vector2 now = canvas->scaler().reference;
-  auto found = state->known.find(canvas->node().id());
-  return found != state->known.end() && Same(found->second.applied, now) ? found->second.original : now;
+  auto found = scaleState->known.find(canvas->node().id());
+  return found != scaleState->known.end() && Same(found->second.applied, now) ? found->second.original : now;
 }
 
 void QueltUiScale::Install() {

@@ -21,7 +21,7 @@ namespace Quelt::UI {
 
 namespace {
 
-Only<QueltToasts> instance;
+Only<QueltToasts> theToasts;
 
 struct Look {
   ColorRole color;
@@ -60,14 +60,14 @@ void QueltToasts::ShowAction(std::string_view message, std::string_view icon, st
 }
 
 void QueltToasts::DismissAll() {
-  if (!instance.Get()) return;
-  for (const auto& toast : instance->live_) {
+  if (!theToasts.Get()) return;
+  for (const auto& toast : theToasts->live_) {
     if (toast) toast->Dismiss();
   }
 }
 
 QueltToasts& QueltToasts::Ensure() {
-  if (instance.Get()) return *instance.Get();
+  if (theToasts.Get()) return *theToasts.Get();
   Canvas& canvas = MakeOverlay("QueltToasts", 30001);  // above the loading cover
   QueltToasts& toasts = canvas.node().Add<QueltToasts>();
   Box& stack = QueltUIFactory::Rect(canvas.node(), "Stack");
@@ -76,7 +76,7 @@ QueltToasts& QueltToasts::Ensure() {
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   toasts.stack_ = stack;
   toasts.Place();
-  instance = toasts;
+  theToasts = toasts;
   return toasts;
 }
 

@@ -10,7 +10,7 @@ namespace Quelt::UI {
 
 namespace {
 
-Only<ScreenNews> instance;
+Only<ScreenNews> theNews;
 
 struct Rule {
   double seconds, patience;
@@ -29,9 +29,9 @@ bool CanShow(ScreenNews::Kind kind) {
 }  // namespace
 
 void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
-  if (!instance) instance = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();
+  if (!theNews) theNews = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();
   Item item{kind, std::move(fill), std::move(holds), Clock::RealTime()};
-  ScreenNews& news = *instance;
+  ScreenNews& news = *theNews;
   if (kind != Barred || !CanShow(kind)) return news.waiting_.push_back(std::move(item));
   // What it interrupts early has its turn again.
   const bool early = news.card_ && news.now_.kind != Barred && news.until_ - Clock::RealTime() > 1;

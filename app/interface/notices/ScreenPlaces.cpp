@@ -13,7 +13,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-Only<ScreenPlaces> instance;
+Only<ScreenPlaces> thePlaces;
 PerRun<std::vector<Ref<Box>>> pieces;
 
 constexpr float NarrowBelow = 1600, Edge = 20, Top = 100, Air = 12, BesideBars = 16;
@@ -47,13 +47,13 @@ void EachCard(const Box& place, F call) {
 }  // namespace
 
 ScreenPlaces& ScreenPlaces::Ensure() {
-  if (instance) return *instance;
+  if (thePlaces) return *thePlaces;
   ScreenPlaces& places = MakeOverlay("ScreenPlaces", Order, false).node().Add<ScreenPlaces>();
   // What is built later lies above.
   for (ScreenPlace place : {ScreenPlace::Left, ScreenPlace::Right, ScreenPlace::Scores, ScreenPlace::Bottom,
                             ScreenPlace::Bag, ScreenPlace::Conversation, ScreenPlace::News})
     places.BuildBox(place);
-  instance = places;
+  thePlaces = places;
   return places;
 }
 
@@ -156,15 +156,15 @@ void ScreenPlaces::Arrange() {
 
 bool ScreenPlaces::Talking() {
   bool talk = (*TalkInRoom)();
-  if (instance) EachCard(instance->BoxOf(ScreenPlace::Conversation), [&](ScreenCard&) { talk = true; });
+  if (thePlaces) EachCard(thePlaces->BoxOf(ScreenPlace::Conversation), [&](ScreenCard&) { talk = true; });
   return talk;
 }
 
 const ScreenCard* ScreenPlaces::Task() {
   const ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
-    if (!instance) break;
-    EachCard(instance->BoxOf(place), [&](const ScreenCard& card) {
+    if (!thePlaces) break;
+    EachCard(thePlaces->BoxOf(place), [&](const ScreenCard& card) {
       if (!task && card.place_ == ScreenPlace::Left && card.IsSeen()) task = &card;
     });
   }
@@ -288,34 +288,34 @@ void ScreenPlaces::ArrangeScores() {
 
 float ScreenPlaces::NewsReach(float from) {
   float reach = 0;
-  if (!instance) return reach;
-  const bool floats = instance->NewsFloat();  // then other notices float at the same height
-  EachCard(instance->BoxOf(ScreenPlace::News), [&](ScreenCard& card) {
+  if (!thePlaces) return reach;
+  const bool floats = thePlaces->NewsFloat();  // then other notices float at the same height
+  EachCard(thePlaces->BoxOf(ScreenPlace::News), [&](ScreenCard& card) {
     if (floats) {
       reach = std::max(reach, card.node().Get<Box>()->height());
       return;
     }
-    const Rect area = instance->AreaOf(*card.node().Get<Box>());
+    const Rect area = thePlaces->AreaOf(*card.node().Get<Box>());
     if (area.right() + Air > from) reach = std::max(reach, area.top());
   });
   return reach;
 }
 
 Rect ScreenPlaces::AreaOfShare(const Rect& share) {
-  const Vector2 all = instance ? instance->size_ : Vector2();
+  const Vector2 all = thePlaces ? thePlaces->size_ : Vector2();
   return {share.x * all.x, (1 - share.top()) * all.y, share.width * all.x, share.height * all.y};
 }
 
 bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
-  if (!instance) return true;
+  if (!thePlaces) return true;
   bool free = true;
-  instance->EachPiece(area, [&](const Rect&) { free = false; });
-  for (size_t i = 0; i < instance->boxes_.size(); ++i) {
-    const Ref<Box>& place = instance->boxes_[i];
+  thePlaces->EachPiece(area, [&](const Rect&) { free = false; });
+  for (size_t i = 0; i < thePlaces->boxes_.size(); ++i) {
+    const Ref<Box>& place = thePlaces->boxes_[i];
     if (!place || !free || i == static_cast<size_t>(but)) continue;
-    if (i == static_cast<size_t>(ScreenPlace::News) && instance->NewsFloat()) continue;
+    if (i == static_cast<size_t>(ScreenPlace::News) && thePlaces->NewsFloat()) continue;
     EachCard(*place, [&](const ScreenCard& card) {
-      const Rect taken = card.IsSeen() ? instance->AreaOf(*card.node().Get<Box>()) : Rect();
+      const Rect taken = card.IsSeen() ? thePlaces->AreaOf(*card.node().Get<Box>()) : Rect();
       free = free &&
              (taken.x >= area.right() || taken.right() <= area.x || taken.y >= area.top() || taken.top() <= area.y);
     });
@@ -325,10 +325,10 @@ bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
 
 float ScreenPlaces::RightReach() {
   float reach = 0;
-  if (!instance) return reach;
-  EachCard(instance->BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
-    const Rect area = instance->AreaOf(*card.node().Get<Box>());
-    if (card.IsSeen() && area.y < 2 * Top) reach = std::max(reach, instance->size_.x - area.x);
+  if (!thePlaces) return reach;
+  EachCard(thePlaces->BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
+    const Rect area = thePlaces->AreaOf(*card.node().Get<Box>());
+    if (card.IsSeen() && area.y < 2 * Top) reach = std::max(reach, thePlaces->size_.x - area.x);
   });
   return reach;
 }

@@ -31,7 +31,7 @@ constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they slide
 constexpr float LeastBesidePortrait = 640;                  // whoever makes a body has to see it
 
 // What a phone's rim and the fingers at it leave free.
-float Margin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
+float SideMargin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
 
 struct DeedLook {
   std::string_view name, icon, key;
@@ -66,7 +66,7 @@ void Line(Node& panel, Vector2 from, Vector2 to, Vector2 size) {
 Node& BarEnd(Node& bar, std::string name, float side) {
   Box& row = Factory::Rect(bar, std::move(name)).node().Need<Box>();
   row.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({0, 0});
-  row.SetAnchoredPosition({side > 0 ? -Margin() : Margin(), 0});
+  row.SetAnchoredPosition({side > 0 ? -SideMargin() : SideMargin(), 0});
   Factory::Row(row, 8, {}, Align::MiddleLeft);
   row.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
   return row.node();
@@ -368,7 +368,7 @@ void Studio::FocusNextColumn() {
 void Studio::BuildList() {
   Box& panel = Panel(window_->card->node(), "List");
   listPanel_ = panel;
-  Factory::Column(panel, 10, {Margin(), 12, 12, 12});
+  Factory::Column(panel, 10, {SideMargin(), 12, 12, 12});
   search_ = CreatorUI::SearchBox(panel, {});
   CreatorUI::List list = CreatorUI::Scroll(panel, "Rows");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -387,7 +387,7 @@ void Studio::ShowList(bool on) {
 void Studio::BuildDetails() {
   Box& panel = Panel(window_->card->node(), "Details");
   detailsPanel_ = panel;
-  Factory::Column(panel, 10, {16, std::max(Margin(), 16.0f), 0, 14});
+  Factory::Column(panel, 10, {16, std::max(SideMargin(), 16.0f), 0, 14});
   detailsHead_ = CreatorUI::Row(panel, "Head", 10, 56);
   CreatorUI::List list = CreatorUI::Scroll(panel, "Fields");
   Factory::Size(list.view, -1, -1, 1, 1);
@@ -451,7 +451,7 @@ void Studio::Fit() {
   const bool roomy = width >= RoomForDetails || (portrait_ && width - besides >= LeastBesidePortrait);
   if (detailsPanel_) {  // what comes first needs its distance from the bar
     auto& details = *detailsPanel_->node().Get<ColumnLayout>();
-    details.SetPadding({16, std::max(Margin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});
+    details.SetPadding({16, std::max(SideMargin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});
   }
   const float left = listPanel_ && listFits && listShown_ ? ListWidth + side : side,
               right = detailsPanel_ && roomy ? setup_.detailsWidth + side : side;
@@ -482,8 +482,8 @@ void Studio::FitBar(bool roomy) {
   Layout::Update();
   constexpr float Between = 16;
   const float half = tabs_->width() / 2, middle = bar_->width() / 2;
-  const float from = Margin() + left_->Get<Box>()->width() + Between,
-              to = bar_->width() - Margin() - right_->Get<Box>()->width() - Between;
+  const float from = SideMargin() + left_->Get<Box>()->width() + Between,
+              to = bar_->width() - SideMargin() - right_->Get<Box>()->width() - Between;
   tabs_->SetAnchoredPosition({std::clamp(middle, from + half, std::max(to - half, from + half)) - middle, 0});
 }
 

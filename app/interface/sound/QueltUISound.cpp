@@ -12,21 +12,21 @@ namespace Quelt::UI {
 
 namespace {
 
-struct State {
+struct SoundState {
   Ref<SoundSource> source;
   std::array<Own<SoundClip>, 9> synthesised;
 };
-PerRun<State> state;
+PerRun<SoundState> sounds;
 
 SoundSource& Source() {
-  if (!state->source) {
-    state->source =
+  if (!sounds->source) {
+    sounds->source =
         Scenes::Kept().Add("QueltUISound").Add<SoundSource>([](SoundSource& source) { source.playWhilePaused = true; });
   }
-  return *state->source;
+  return *sounds->source;
 }
 
-struct Tone {
+struct ControlTone {
   const char* name;
   float from, to, seconds, decay;
 };
@@ -34,7 +34,7 @@ struct Chord {
   const char* name;
   float first, second, later, seconds;  // the second note begins that much later
 };
-constexpr std::array<Tone, 5> tones{{{"ui_hover", 2100, 2100, 0.035f, 0.35f},
+constexpr std::array<ControlTone, 5> tones{{{"ui_hover", 2100, 2100, 0.035f, 0.35f},
                                      {"ui_click", 1150, 1500, 0.055f, 0.9f},
                                      {"ui_toggle", 780, 980, 0.06f, 0.8f},
                                      {"ui_open", 620, 1080, 0.13f, 0.7f},
@@ -47,7 +47,7 @@ constexpr float FadeIn = 176.4f;  // samples: 4 ms
 
 size_t Samples(double seconds) { return static_cast<size_t>(Numbers::Round(seconds * QueltUISound::SampleRate)); }
 
-std::vector<float> Make(const Tone& tone) {
+std::vector<float> Make(const ControlTone& tone) {
   std::vector<float> samples(std::max<size_t>(Samples(tone.seconds), 16));
   double phase = 0;
   for (size_t i = 0; i < samples.size(); ++i) {
@@ -90,7 +90,7 @@ float QueltUISound::DefaultVolume(QueltUICue cue) {
 
 const SoundClip& QueltUISound::Synthesised(QueltUICue cue) {
   size_t index = std::min(static_cast<size_t>(cue), tones.size() + chords.size() - 1);
-  Own<SoundClip>& clip = state->synthesised[index];
+  Own<SoundClip>& clip = sounds->synthesised[index];
   if (!clip) {
     bool tone = index < tones.size();
     std::vector<float> samples = tone ? Make(tones[index]) : Make(chords[index - tones.size()]);

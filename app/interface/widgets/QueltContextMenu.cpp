@@ -17,7 +17,7 @@
 namespace Quelt::UI {
 
 namespace {
-Only<QueltContextMenu> live;
+Only<QueltContextMenu> openMenu;
 using Factory = QueltUIFactory;
 constexpr float Margin = 8;
 }  // namespace
@@ -52,13 +52,13 @@ Item Item::WithHint(std::string hint) const {
 // ---- opening and closing
 
 QueltContextMenu* QueltContextMenu::Ensure() {
-  if (!live.Get() && QueltThemes::Current()) {
+  if (!openMenu.Get() && QueltThemes::Current()) {
     Node& node = MakeOverlay("QueltContextMenu", 30500).node();
-    live = node.Add<QueltContextMenu>();
+    openMenu = node.Add<QueltContextMenu>();
     node.SetActive(false);
     node.Add<QueltHoldsFocus>().escape = Action<>(&QueltContextMenu::Close);
   }
-  return live.Get();
+  return openMenu.Get();
 }
 
 void QueltContextMenu::Open(Vector2 screenPoint, const std::vector<Item>& items) {
@@ -66,13 +66,15 @@ void QueltContextMenu::Open(Vector2 screenPoint, const std::vector<Item>& items)
   if (menu) menu->Fill(screenPoint, items);
 }
 
-bool QueltContextMenu::IsOpen() { return live.Get() && !live.Get()->cards_.empty() && live.Get()->node().active(); }
+bool QueltContextMenu::IsOpen() {
+  return openMenu.Get() && !openMenu.Get()->cards_.empty() && openMenu.Get()->node().active();
+}
 
 void QueltContextMenu::Close() {
-  if (!live.Get()) return;
-  live.Get()->node().SetActive(false);
-  live.Get()->cards_.clear();
-  live.Get()->openers_.clear();
+  if (!openMenu.Get()) return;
+  openMenu.Get()->node().SetActive(false);
+  openMenu.Get()->cards_.clear();
+  openMenu.Get()->openers_.clear();
 }
 
 void QueltContextMenu::Fill(Vector2 point, const std::vector<Item>& items) {

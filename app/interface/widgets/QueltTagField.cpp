@@ -16,7 +16,7 @@
 namespace Quelt::UI {
 
 namespace {
-PerRun<std::vector<Ref<QueltTagField>>> live;
+PerRun<std::vector<Ref<QueltTagField>>> tagFields;
 constexpr std::string_view Separators = ",;\n\r";
 }  // namespace
 
@@ -41,19 +41,19 @@ void QueltTagField::Wire() {
 }
 
 void QueltTagField::OnEnable() {
-  std::erase_if(*live, [this](const auto& field) { return !field || field == this; });
-  live->push_back(this);
+  std::erase_if(*tagFields, [this](const auto& field) { return !field || field == this; });
+  tagFields->push_back(this);
   Wire();
 }
 void QueltTagField::OnDisable() {
-  std::erase_if(*live, [this](const auto& field) { return field == this; });
+  std::erase_if(*tagFields, [this](const auto& field) { return field == this; });
 }
 void QueltTagField::OnLateFrame() {
   if (input && input->typing()) focusedOn_ = Clock::Frame();
 }
 
 bool QueltTagField::ClaimsEnter() {
-  return std::any_of(live->begin(), live->end(), [](const Ref<QueltTagField>& field) {
+  return std::any_of(tagFields->begin(), tagFields->end(), [](const Ref<QueltTagField>& field) {
     return field && field->input && field->ActiveAndEnabled() &&
            (field->input->typing() || field->focusedOn_ >= Clock::Frame() - 1);
   });

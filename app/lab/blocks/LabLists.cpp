@@ -14,7 +14,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr const char* Gone = "lab.flow.unknown";
+constexpr const char* GoneText = "lab.flow.unknown";
 
 bool IsTurnable(const LabObject& lab) { return lab.node().Below<LabTurn>() != nullptr; }
 
@@ -107,7 +107,7 @@ void LabLists::AddThings(const char* list, bool (*fits)(const LabObject& lab), c
     }
     return all;
   };
-  RecordLists::Add(list, things, Gone);
+  RecordLists::Add(list, things, GoneText);
   LabObject::Changed->Listen(Action<>([list] { DynamicDropdownRegistry::Changed(list); }));
 }
 
@@ -127,9 +127,9 @@ void LabFlowBlocks::AddLists() {
   DynamicDropdownRegistry::Register(
       "creator.lab_settings",
       {.options = [] { return SettingsOf(""); }, .optionsFor = &SettingsOf, .say = &SaySetting});
-  RecordLists::Add("creator.lab_values", &Values, Gone);
-  RecordLists::Add("creator.lab_wear", &Wear, Gone);
-  RecordLists::Add("creator.seats", &Seats, Gone);
+  RecordLists::Add("creator.lab_values", &Values, GoneText);
+  RecordLists::Add("creator.lab_wear", &Wear, GoneText);
+  RecordLists::Add("creator.seats", &Seats, GoneText);
   LabObject::Changed->Listen(Action<>([] { DynamicDropdownRegistry::Changed("creator.lab_values"); }));
   Creator::QueltSitting::Changed->Listen(
       Action<Creator::SeatPlaces&, int>([](auto&, int) { DynamicDropdownRegistry::Changed("creator.seats"); }));

@@ -29,7 +29,7 @@ void Allow(ScriptRun, std::optional<Choice> allow, Choice setting, Choice object
   if (lab && !key.empty()) lab->Allow(key, !allow || *allow != "Stop");
 }
 
-void Reset(ScriptRun, Choice object) {
+void ResetThing(ScriptRun, Choice object) {
   if (LabObject* lab = Lab::Find(object, "object")) lab->ResetToSetup();
 }
 
@@ -118,7 +118,7 @@ bool IsOn(const RoomPlayer*, const std::string& id) {
 void LabFlowBlocks::AddThings() {
   BlockCommandRegistry::Register("lab_set", {"setting", "object", "value"}, &Set);
   BlockCommandRegistry::Register("lab_allow", {"allow", "setting", "object"}, &Allow);
-  BlockCommandRegistry::Register("lab_reset", {"object"}, &Reset);
+  BlockCommandRegistry::Register("lab_reset", {"object"}, &ResetThing);
   BlockCommandRegistry::Register("lab_turn", {"object", "angle"}, &Turn);
   BlockCommandRegistry::Register<SettingChanged>("trigger_lab_changed");
   ValueReporters::Register("reporter_lab_value", &ValueOf, "creator.lab_values");

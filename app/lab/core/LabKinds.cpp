@@ -41,7 +41,7 @@ ParamDef Substance(const char* key, const char* first) {
 
 ParamDef Substances(const char* key) { return {.key = key, .type = ParamType::Substances, .def = Json::array()}; }
 
-ParamDef Live(ParamDef parameter) {
+ParamDef InPlay(ParamDef parameter) {
   parameter.live = true;
   return parameter;
 }
@@ -52,11 +52,11 @@ ParamDef If(bool (*shown)(const LabObject&), ParamDef parameter) {
 }
 
 ParamDef LightColour() {
-  return Live(Choice("colour", "red", Choices(LabLight::Colours.begin(), LabLight::Colours.end())));
+  return InPlay(Choice("colour", "red", Choices(LabLight::Colours.begin(), LabLight::Colours.end())));
 }
 
 ParamDef Step() { return Choice("step", "free", Choices(LabKinds::Steps.begin(), LabKinds::Steps.end())); }
-ParamDef Angles() { return Live(Flag("angles", false)); }
+ParamDef Angles() { return InPlay(Flag("angles", false)); }
 
 bool Pulses(const LabObject& lab) { return lab.Text("mode") == "pulse"; }
 bool IsFilled(const LabObject& lab) { return !lab.Text("start").empty(); }
@@ -74,12 +74,12 @@ struct Builder {
 void AddOptics(Builder& to) {
   KindDef& laser = to.Add("laser", LabKinds::Physics, "optics", "flare", "Physics/Optics/Laser");
   laser.movement = Movements::Rotate;
-  laser.parameters = {Live(Flag("on", false)),
+  laser.parameters = {InPlay(Flag("on", false)),
                       LightColour(),
-                      Live(Number("power", 3, {1, 5, 1})),
+                      InPlay(Number("power", 3, {1, 5, 1})),
                       Choice("width", "medium", {"thin", "medium", "wide"}),
                       Choice("rays", "1", {"1", "3", "5"}),
-                      Live(Choice("mode", "continuous", {"continuous", "pulse"})),
+                      InPlay(Choice("mode", "continuous", {"continuous", "pulse"})),
                       If(&Pulses, Number("rate", 2, {0.5f, 10, 0.5f, "Hz"})),
                       Number("range", 20, {1, 50, 1, "m"}),
                       Number("bounces", 16, {1, 32, 1}),
@@ -165,7 +165,7 @@ void AddGlass(Builder& to) {
 
   KindDef& heater = to.Add("heater", LabKinds::Chemistry, "heat", "local_fire_department", "Chemistry/Heat/Heater");
   heater.pickUp = false;
-  heater.parameters = {Live(Flag("on", false)), Live(Number("target", 100, {20, 300, 5, "°C"})),
+  heater.parameters = {InPlay(Flag("on", false)), InPlay(Number("target", 100, {20, 300, 5, "°C"})),
                        Choice("power", "medium", {"low", "medium", "high"})};
 }
 
@@ -199,7 +199,7 @@ void AddPlain(Builder& to) {
   board.prefab = "Object 2";
   board.parameters = {Choice("background", "blank", {"blank", "grid", "lines"}),
                       Choice("clear", "all", {"all", "host"}), Choice("keep", "room", {"room", "scene"}),
-                      Live(Flag("locked", false))};
+                      InPlay(Flag("locked", false))};
   for (KindDef* kind : {&to.kinds.end()[-3], &to.kinds.end()[-2], &to.kinds.end()[-1]}) kind->listed = false;
 }
 

@@ -23,6 +23,11 @@ Medium MediumOf(std::string_view material, float custom) {
 
 }  // namespace
 
+size_t LabLight::ColourOf(std::string_view name) {
+  const auto found = std::ranges::find(Colours, name);
+  return found == Colours.end() ? 0 : static_cast<size_t>(found - Colours.begin());
+}
+
 float LabLight::Wavelength(std::string_view colour) {
   if (colour == "green") return 532;
   if (colour == "blue") return 450;

@@ -11,6 +11,7 @@ class LabLight {
  public:
   static constexpr std::array<std::string_view, 4> Colours{"red", "green", "blue", "violet"};
 
+  static size_t ColourOf(std::string_view name);     // its place among them
   static float Wavelength(std::string_view colour);  // nanometres
   static Color Tint(std::string_view colour);
 

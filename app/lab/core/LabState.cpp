@@ -218,7 +218,7 @@ void OnSlowTick() {
 
 // ---- by name: whoever wants it asks the device that decides, and hears what came of it
 
-struct Wish {
+struct ValueWish {
   int number = 0;
   std::string name;
   FIELDS(number, name)
@@ -228,20 +228,20 @@ struct Outcome {
   bool done = false;
   FIELDS(number, done)
 };
-PerRun<std::map<int, LabState::Done>> asked;
-PerRun<int> lastNumber;
+PerRun<std::map<int, LabState::Done>> askedValues;
+PerRun<int> lastWish;
 
 void Ask(const char* what, const std::string& name, LabState::Done done) {
-  const int number = ++lastNumber.Get();
-  asked.Get()[number] = std::move(done);
-  Net::Request(what, Wish{number, name});
+  const int number = ++lastWish.Get();
+  askedValues.Get()[number] = std::move(done);
+  Net::Request(what, ValueWish{number, name});
 }
 
 void Hear(RoomPlayer*, const Outcome& outcome) {
-  const auto found = asked->find(outcome.number);
-  if (found == asked->end()) return;
+  const auto found = askedValues->find(outcome.number);
+  if (found == askedValues->end()) return;
   const LabState::Done done = std::move(found->second);
-  asked->erase(found);
+  askedValues->erase(found);
   (*LabState::Changed)();
   done(outcome.done);
 }
@@ -251,7 +251,7 @@ void Tell(int32_t actor, Outcome outcome) {
   if (player || !Net::Online()) Net::Notice(Answer, outcome, player);
 }
 
-Task<> SaveFor(int32_t actor, Wish wish) {
+Task<> SaveFor(int32_t actor, ValueWish wish) {
   std::string name = Text::Trim(wish.name);
   if (name.empty()) name = Dates::FormatLocal(Dates::Now(), "yyyy-MM-dd HH:mm");
   const Api::Reply reply =
@@ -266,7 +266,7 @@ Task<std::optional<std::vector<LabState::Snap>>> ReadList(std::string scene) {
   co_return std::move(list).OrDefault();
 }
 
-Task<> RestoreFor(int32_t actor, Wish wish) {
+Task<> RestoreFor(int32_t actor, ValueWish wish) {
   const std::string scene = SceneId();
   const auto list = (co_await ReadList(scene)).value_or(std::vector<LabState::Snap>());
   const LabState::Snap* found = nullptr;
@@ -311,16 +311,16 @@ void LabState::ClearKept() {
 void LabState::Boot() {
   const auto actor = [](const RoomPlayer* by) { return by ? by->actor : 0; };
   Net::OnRequest(
-      Save, [actor](RoomPlayer* by, const Wish& wish) { SaveFor(actor(by), wish).Forget(); },
+      Save, [actor](RoomPlayer* by, const ValueWish& wish) { SaveFor(actor(by), wish).Forget(); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"lab_snapshot_save"}); });
   Net::OnRequest(
-      Restore, [actor](RoomPlayer* by, const Wish& wish) { RestoreFor(actor(by), wish).Forget(); },
+      Restore, [actor](RoomPlayer* by, const ValueWish& wish) { RestoreFor(actor(by), wish).Forget(); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"lab_snapshot_restore"}); });
   Net::OnNotice(Answer, &Hear, &Net::IsDecider);
   Net::KeepUntilHeard(Answer);
   // Who was asked is gone: whether it was done, nobody says any more.
   Net::MasterChanged->Listen([] {
-    for (const auto& [number, done] : std::exchange(asked.Get(), {})) done(false);
+    for (const auto& [number, done] : std::exchange(askedValues.Get(), {})) done(false);
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
 }

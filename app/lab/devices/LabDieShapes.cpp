@@ -87,7 +87,7 @@ std::vector<Vector3> OppositeCorners(const std::vector<Vector3>& normals, const 
   return sorted;
 }
 
-Vector3 Middle(const std::vector<Vector3>& corners) {
+Vector3 CenterOf(const std::vector<Vector3>& corners) {
   Vector3 sum;
   for (const Vector3 corner : corners) sum = sum + corner;
   return sum / static_cast<float>(corners.size());
@@ -100,13 +100,13 @@ Face MakeFace(Vector3 normal, const std::vector<Vector3>& vertices, float& dista
   for (const Vector3 vertex : vertices) {
     if (Dot(normal, vertex) > distance - 0.001f) face.corners.push_back(vertex);
   }
-  const Vector3 middle = Middle(face.corners), axis = (face.corners[0] - middle).Unit(), side = Cross(normal, axis);
+  const Vector3 middle = CenterOf(face.corners), axis = (face.corners[0] - middle).Unit(), side = Cross(normal, axis);
   std::ranges::sort(face.corners, {},
                     [&](Vector3 corner) { return std::atan2(Dot(corner - middle, side), Dot(corner - middle, axis)); });
   return face;
 }
 
-void Number(Shape& shape) {
+void NumberFaces(Shape& shape) {
   std::vector<Face>& faces = shape.faces;
   if (shape.sides == 4) {
     for (int i = 0; i < 4; ++i) faces[static_cast<size_t>(i)].number = i + 1;
@@ -127,7 +127,7 @@ void Number(Shape& shape) {
   }
 }
 
-Shape Make(int sides) {
+Shape MakeDie(int sides) {
   Shape shape{.sides = sides, .faces = {}, .vertices = Corners(sides), .vertexNumbers = {}};
   float farthest = 0;
   for (const Vector3 vertex : shape.vertices) farthest = std::max(farthest, vertex.Length());
@@ -140,7 +140,7 @@ Shape Make(int sides) {
     shape.faces.push_back(MakeFace(normal, shape.vertices, distance));
     shape.inradius = std::min(shape.inradius, distance);
   }
-  Number(shape);
+  NumberFaces(shape);
   return shape;
 }
 
@@ -163,9 +163,9 @@ Own<Mesh> MeshOf(const Shape& shape) {
 }
 
 // All numbers of a die stand on one canvas, so that they are drawn at once.
-class Numbers {
+class FaceNumbers {
  public:
-  explicit Numbers(Node& die) : canvas_(die.AddHiddenChild("Numbers")) {
+  explicit FaceNumbers(Node& die) : canvas_(die.AddHiddenChild("Numbers")) {
     canvas_.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
     canvas_.SetLocalScale(One * Unit);
     canvas_.Need<Box>().SetSize({1 / Unit, 1 / Unit});
@@ -190,10 +190,10 @@ class Numbers {
 };
 
 void WriteNumbers(const Shape& shape, Node& die) {
-  Numbers numbers(die);
+  FaceNumbers numbers(die);
   const float size = shape.sides < 9 ? 4.2f : shape.sides <= 12 ? 3.4f : 2.6f;
   for (const Face& face : shape.faces) {
-    const Vector3 middle = Middle(face.corners);
+    const Vector3 middle = CenterOf(face.corners);
     if (shape.vertexNumbers.empty()) {
       std::string text = std::to_string(face.number);
       if (face.number == 6 || face.number == 9) text += '.';  // or nobody knows which of them it is
@@ -220,7 +220,7 @@ PerRun<Made> made;
 
 const Shape& LabDieShapes::Get(int sides) {
   const auto known = made->shapes.find(sides);
-  return known != made->shapes.end() ? known->second : made->shapes.emplace(sides, Make(sides)).first->second;
+  return known != made->shapes.end() ? known->second : made->shapes.emplace(sides, MakeDie(sides)).first->second;
 }
 
 Quaternion LabDieShapes::Showing(int sides, int number, float yaw) {

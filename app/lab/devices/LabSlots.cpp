@@ -115,7 +115,7 @@ void SeatStopper(LabObject& stopper) {
   if (best && Distance(*best, from) > Same) Seat(stopper, *best);
 }
 
-void OnSlowTick() {
+void CheckSlots() {
   if (LabEdit::Owner()) return;  // makers put things where they want them
   CollectPlaces();
   for (LabObject* lab : LabObject::Present()) {
@@ -128,7 +128,7 @@ void OnSlowTick() {
 }  // namespace
 
 void LabSlots::Boot() {
-  LabRunner::SlowTicks->Listen(&OnSlowTick);
+  LabRunner::SlowTicks->Listen(&CheckSlots);
   LabObject::Changed->Listen([] { stale = true; });
 }
 

@@ -24,8 +24,8 @@ using namespace Creator;
 using UI::QueltToasts, UI::ToastKind;
 
 namespace {
-constexpr float WalkedAway = 5;  // metres
-constexpr double Least = 1e-6;   // mL
+constexpr float WalkedAway = 5;       // metres
+constexpr double LeastPoured = 1e-6;  // mL
 }  // namespace
 
 LabPour& LabPour::Ensure() {
@@ -130,7 +130,7 @@ void LabPour::Press() {
 
 void LabPour::Release() {
   if (!std::exchange(held_, false)) return;
-  if (!pair_.drops && buffer_ > Least && pair_.from && pair_.into) pair_.from->PourInto(*pair_.into, buffer_);
+  if (!pair_.drops && buffer_ > LeastPoured && pair_.from && pair_.into) pair_.from->PourInto(*pair_.into, buffer_);
   buffer_ = 0;
 }
 
@@ -145,7 +145,7 @@ void LabPour::Flow() {
     return;
   }
   next_ = now + ShareEvery;
-  const bool flows = pair_.from->PourInto(*pair_.into, std::exchange(buffer_, 0)) > Least;
+  const bool flows = pair_.from->PourInto(*pair_.into, std::exchange(buffer_, 0)) > LeastPoured;
   if (!flows) Release();
 }
 

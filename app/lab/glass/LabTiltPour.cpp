@@ -15,14 +15,14 @@ namespace Quelt::Interactables {
 
 namespace {
 
-struct Pour {
+struct TiltedPour {
   Ref<LabContainer> glass;  // in the hand
   Ref<LineRenderer> stream;
   double pending = 0;  // mL that have left it, and that nobody was told of yet
   double next = 0;
   bool refused = false;  // until they take another one
 };
-PerRun<Pour> pour;
+PerRun<TiltedPour> pour;
 
 LabContainer* InHand() {
   auto* hands = QueltXRRig::Current ? QueltXRRig::Current->node().Get<HeadsetGrab>() : nullptr;

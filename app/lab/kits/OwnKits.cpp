@@ -21,7 +21,7 @@ float Rounded(float value) { return Numbers::Round(value * 1000) / 1000; }
 KitItem Item(const LabObject& lab, Vector3 from, Quaternion back) {
   const Vector3 at = back * (lab.node().position() - from);
   float yaw = (back * lab.node().rotation()).ToEuler().y;
-  yaw -= 360 * std::floor(yaw / 360);
+  yaw = PositiveDegrees(yaw);
   if (yaw > 180) yaw -= 360;
   return {.kind = lab.kind,
           .x = Rounded(at.x),

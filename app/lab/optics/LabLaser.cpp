@@ -17,11 +17,6 @@ Json DoPulse(LabDeed& deed) {
   return true;
 }
 
-size_t ColourOf(const std::string& name) {
-  const auto found = std::ranges::find(LabLight::Colours, name);
-  return found == LabLight::Colours.end() ? 0 : static_cast<size_t>(found - LabLight::Colours.begin());
-}
-
 }  // namespace
 
 void LabLaser::Boot() {
@@ -73,7 +68,7 @@ void LabLaser::OnLab(LabObject& lab, const LabChange&) {
       .width = strong * (width == "thin"   ? 0.0012f
                          : width == "wide" ? 0.0045f
                                            : 0.0025f),
-      .beam = {.colour = ColourOf(lab.Text("colour")),
+      .beam = {.colour = LabLight::ColourOf(lab.Text("colour")),
                .rays = rays == "5"   ? 5
                        : rays == "3" ? 3
                                      : 1,

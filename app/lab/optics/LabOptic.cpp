@@ -32,11 +32,6 @@ bool SheetOf(const Node* node, const Vector3* behind, OpticShape& into) {
   return true;
 }
 
-size_t ColourOf(std::string_view name) {
-  const auto found = std::ranges::find(LabLight::Colours, name);
-  return found == LabLight::Colours.end() ? 0 : static_cast<size_t>(found - LabLight::Colours.begin());
-}
-
 }  // namespace
 
 // ---- all of them
@@ -89,7 +84,7 @@ void LabFilterOptic::OnCreate() {
 }
 
 bool LabFilterOptic::Fill(Optic& figures) const {
-  figures.colour = ColourOf(Text("colour", "red"));
+  figures.colour = LabLight::ColourOf(Text("colour", "red"));
   return SheetOf(gel.Get(), nullptr, figures.shape);
 }
 

@@ -10,7 +10,7 @@ namespace Quelt::Interactables {
 
 namespace {
 
-constexpr const char *Name = "station.shuffle", *Done = "shuffled";
+constexpr const char *ShuffleName = "station.shuffle", *Done = "shuffled";
 
 bool Wanted(const LabObject& station) { return station.Bool("shuffle") && station.State(Done) != true; }
 
@@ -42,9 +42,9 @@ void LabShuffle::Ask(const LabStation& station) {
   for (const Ref<LabObject>& member : station.Members()) {
     if (member && IsUnnamedBottle(*member)) things.push_back(member.Get());
   }
-  if (things.size() > 2) LabDeeds::Ask(things, Name);
+  if (things.size() > 2) LabDeeds::Ask(things, ShuffleName);
 }
 
-void LabShuffle::Boot() { LabDeeds::Add(Name, &Shuffle, {.preview = false}); }
+void LabShuffle::Boot() { LabDeeds::Add(ShuffleName, &Shuffle, {.preview = false}); }
 
 }  // namespace Quelt::Interactables

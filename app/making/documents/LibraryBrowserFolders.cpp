@@ -22,7 +22,7 @@ using UI::ToastKind;
 namespace {
 
 constexpr int LongestName = 60;
-constexpr float TileHeight = 64, Gap = 14;
+constexpr float TileHeight = 64, TileGap = 14;
 
 Task<bool> AskDelete(std::string title, std::string body) {
   const std::string yes = QueltLoc::Get("common.delete"), no = QueltLoc::Get("common.cancel");
@@ -59,7 +59,7 @@ bool LibraryBrowser::Folders() {
   if (Searching())
     std::erase_if(names, [&](const std::string& name) { return !Text::ContainsIgnoringCase(name, search_); });
   if (names.empty()) return false;
-  Box& grid = CreatorUI::Grid(*body_, "Folders", {setup_.cell.x, TileHeight}, Gap);
+  Box& grid = CreatorUI::Grid(*body_, "Folders", {setup_.cell.x, TileHeight}, TileGap);
   for (const std::string& name : names) FolderTile(grid, name);
   const bool loose = !Searching() && std::ranges::any_of(items_, [&](const Item& item) {
     return InScope(item) && Passes(item) && QueltOrganizer::FolderOf(setup_.kind, item.id).empty();

@@ -13,9 +13,9 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr size_t PageSize = 100, Most = 1000;  // documents in an answer
-constexpr int Attempts = 3;
+constexpr int LoadAttempts = 3;
 constexpr size_t BatchSize = 25;  // about as many as one sees at once
-constexpr float LongestPause = 15;
+constexpr float LongestReload = 15;
 
 void Unreadable(const std::string& kind, const std::string& id, const std::string& why) {
   Log::Warning("[QueltLibraryStore] Unreadable " + kind + " " + id + ": " + why);
@@ -88,7 +88,7 @@ Task<> LibraryStore::LoadMine(bool again) {
 
 Task<> LibraryStore::ReadMine() {
   const int run = run_;
-  for (float pause = 1;; pause = std::min(pause * 2, LongestPause)) {
+  for (float pause = 1;; pause = std::min(pause * 2, LongestReload)) {
     const int changes = changes_;
     std::optional<Documents> read = co_await ReadAll();
     if (run != run_) co_return;
@@ -175,7 +175,7 @@ Task<std::optional<LibraryStore::Documents>> LibraryStore::ReadBatch(std::vector
     Json left;                                                    // didn't fit into the answer
   };
   Documents all;
-  for (int attempt = 0; attempt < Attempts; ++attempt) {
+  for (int attempt = 0; attempt < LoadAttempts; ++attempt) {
     const std::string asked = WriteJson({{"refs", references}});
     const QueltCreatorApi::Answer answer = co_await QueltCreatorApi::Ask("Library/batch", asked);
     // Megabytes: their tree begins and ends on another thread.

@@ -19,30 +19,30 @@ struct Registered {
   QueltLibraryUsage::Source source;
   QueltLibraryUsage::Ready ready;
 };
-struct State {
+struct UsageState {
   std::vector<Registered> sources;
   std::string lastSent;  // what the backend has accepted
   int reports = 0;
 };
-PerRun<State> state;
+PerRun<UsageState> usage;
 
 Task<> Report(int scene) {
-  const int report = ++state->reports;
-  const std::vector<Registered> sources = state->sources;
+  const int report = ++usage->reports;
+  const std::vector<Registered> sources = usage->sources;
   for (const Registered& source : sources) {
     if (!source.ready || co_await source.ready(scene)) continue;
     Log::Warning("[QueltLibraryUsage] What scene " + std::to_string(scene) + " uses is not known: " + source.name);
     co_return;
   }
   // Meanwhile they may have gone elsewhere, or saved once more.
-  if (TPSaver::SceneId() != scene || report != state->reports) co_return;
+  if (TPSaver::SceneId() != scene || report != usage->reports) co_return;
   const QueltLibraryUsage::Uses uses = QueltLibraryUsage::SceneUses();
   const std::string key = std::to_string(scene) + "|" + Text::Join(uses, ",");
-  if (key == state->lastSent) co_return;
+  if (key == usage->lastSent) co_return;
   const QueltCreatorApi::Reply reply =
       co_await QueltCreatorApi::Insist("Library/sceneUsage/" + std::to_string(scene), WriteJson({{"uses", uses}}));
   if (reply.ok)
-    state->lastSent = key;
+    usage->lastSent = key;
   else
     Log::Warning("[QueltLibraryUsage] The scene's library use was not recorded: " + reply.reason);
 }
@@ -72,13 +72,13 @@ QueltLibraryUsage::Uses QueltLibraryUsage::Animations(const std::vector<std::str
 }
 
 void QueltLibraryUsage::RegisterScene(std::string name, Source source, Ready ready) {
-  std::erase_if(state->sources, [&](const Registered& known) { return known.name == name; });
-  state->sources.push_back({std::move(name), std::move(source), std::move(ready)});
+  std::erase_if(usage->sources, [&](const Registered& known) { return known.name == name; });
+  usage->sources.push_back({std::move(name), std::move(source), std::move(ready)});
 }
 
 QueltLibraryUsage::Uses QueltLibraryUsage::SceneUses() {
   std::set<std::string> all;
-  for (const Registered& known : state->sources) {
+  for (const Registered& known : usage->sources) {
     try {
       for (std::string& use : known.source()) {
         if (!use.empty()) all.insert(std::move(use));

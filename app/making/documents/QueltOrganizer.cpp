@@ -18,10 +18,10 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float LongestPause = 30;
+constexpr float LongestWait = 30;
 constexpr int Attempts = 3;
 
-struct State {
+struct OrganizerState {
   OrganizerData data, synced;  // synced: as the account had it when both were the same
   std::string loadedFor;
   bool loaded = false, syncing = false, again = false;
@@ -29,7 +29,7 @@ struct State {
   QueltLibraryUsage::Uses uses;  // of the open scene
   int64_t usesFrame = -1;
 };
-PerRun<State> state;
+PerRun<OrganizerState> organizer;
 
 int64_t Now() { return Dates::WholeSeconds(Dates::Now()); }
 
@@ -41,7 +41,7 @@ std::optional<OrganizerData> Parse(const std::string& text) {
 }
 
 void KeepHere() {
-  Settings::SetText(std::string(QueltOrganizer::PrefKey) + state->loadedFor, Record::Write(state->data));
+  Settings::SetText(std::string(QueltOrganizer::PrefKey) + organizer->loadedFor, Record::Write(organizer->data));
 }
 
 // ---- with the account
@@ -85,7 +85,7 @@ Task<std::optional<std::vector<AccountFile>>> ReadAccount() {
 enum class Exchange { Done, Again, Failed };
 
 // The folders of one person never go to the account of the next one who signs in on this device.
-bool IsHere(const std::string& who) { return state->loadedFor == who && LibrarySort::Who() == who; }
+bool IsHere(const std::string& who) { return organizer->loadedFor == who && LibrarySort::Who() == who; }
 
 // Reads, merges, and writes what is news for the account. Nothing is written without having read.
 Task<Exchange> ExchangeOnce(std::string who) {
@@ -94,12 +94,12 @@ Task<Exchange> ExchangeOnce(std::string who) {
   if (!files || !IsHere(who)) co_return Exchange::Failed;
   const bool any = !files->empty(), known = any && files->front().data;
   const OrganizerData there = known ? *files->front().data : OrganizerData();
-  OrganizerData merged = OrganizerData::Merge(known ? state->synced : OrganizerData(), state->data, there);
+  OrganizerData merged = OrganizerData::Merge(known ? organizer->synced : OrganizerData(), organizer->data, there);
   // Two devices may have made the first one at the same time.
   for (size_t i = 1; i < files->size(); ++i)
     merged = OrganizerData::Merge({}, merged, (*files)[i].data.value_or(OrganizerData()));
-  if (!(merged == state->data)) {
-    state->data = merged;
+  if (!(merged == organizer->data)) {
+    organizer->data = merged;
     KeepHere();
     (*QueltOrganizer::Changed)();
   }
@@ -119,35 +119,35 @@ Task<Exchange> ExchangeOnce(std::string who) {
     }
   }
   for (size_t i = 1; i < files->size(); ++i) QueltLibraryFiles::Forget((*files)[i].id);
-  if (state->loadedFor != who) co_return Exchange::Failed;
-  state->synced = merged;
+  if (organizer->loadedFor != who) co_return Exchange::Failed;
+  organizer->synced = merged;
   Settings::SetText(std::string(QueltOrganizer::SyncedKey) + who, Record::Write(merged));
-  co_return state->data == merged ? Exchange::Done : Exchange::Again;
+  co_return organizer->data == merged ? Exchange::Done : Exchange::Again;
 }
 
 Task<> Sync() {
-  state->again = true;
-  if (state->syncing || QueltCreatorApi::Token().empty()) co_return;
-  state->syncing = true;
-  const std::string who = state->loadedFor;
+  organizer->again = true;
+  if (organizer->syncing || QueltCreatorApi::Token().empty()) co_return;
+  organizer->syncing = true;
+  const std::string who = organizer->loadedFor;
   float pause = 1;
-  while (state->again && state->loadedFor == who) {
-    state->again = false;
+  while (organizer->again && organizer->loadedFor == who) {
+    organizer->again = false;
     const Exchange outcome = co_await ExchangeOnce(who);
     if (outcome == Exchange::Done) continue;
-    state->again = true;
+    organizer->again = true;
     if (outcome == Exchange::Again) continue;
     co_await RealSeconds(pause);
-    pause = std::min(pause * 2, LongestPause);
+    pause = std::min(pause * 2, LongestWait);
   }
-  state->syncing = false;
-  if (state->loadedFor != who) Sync().Forget();
+  organizer->syncing = false;
+  if (organizer->loadedFor != who) Sync().Forget();
 }
 
 Task<> SyncSoon() {
-  const int change = ++state->changes;
+  const int change = ++organizer->changes;
   co_await RealSeconds(QueltOrganizer::SaveAfter);
-  if (change != state->changes) co_return;
+  if (change != organizer->changes) co_return;
   Settings::Save();  // the account may be out of reach for long
   co_await Sync();
 }
@@ -156,20 +156,20 @@ Task<> SyncSoon() {
 
 OrganizerData& Current() {
   const std::string who = LibrarySort::Who();
-  if (!state->loaded || state->loadedFor != who) {
-    state->loaded = true;
-    state->loadedFor = who;
-    state->data = Parse(Settings::Text(std::string(QueltOrganizer::PrefKey) + who)).value_or(OrganizerData());
-    state->synced = Parse(Settings::Text(std::string(QueltOrganizer::SyncedKey) + who)).value_or(OrganizerData());
+  if (!organizer->loaded || organizer->loadedFor != who) {
+    organizer->loaded = true;
+    organizer->loadedFor = who;
+    organizer->data = Parse(Settings::Text(std::string(QueltOrganizer::PrefKey) + who)).value_or(OrganizerData());
+    organizer->synced = Parse(Settings::Text(std::string(QueltOrganizer::SyncedKey) + who)).value_or(OrganizerData());
     Sync().Forget();
   }
-  return state->data;
+  return organizer->data;
 }
 
 OrganizerData::Kind& Of(const std::string& kind) { return Current().kinds[kind]; }
 
 void Touched() {
-  state->data.stamp = Now();
+  organizer->data.stamp = Now();
   KeepHere();
   (*QueltOrganizer::Changed)();
   SyncSoon().Forget();
@@ -185,11 +185,11 @@ bool LinkToScene(const std::string& kind, const std::string& id) {
 }
 
 const QueltLibraryUsage::Uses& SceneUsesNow() {
-  if (state->usesFrame != Clock::Frame()) {
-    state->usesFrame = Clock::Frame();
-    state->uses = QueltLibraryUsage::SceneUses();
+  if (organizer->usesFrame != Clock::Frame()) {
+    organizer->usesFrame = Clock::Frame();
+    organizer->uses = QueltLibraryUsage::SceneUses();
   }
-  return state->uses;
+  return organizer->uses;
 }
 
 }  // namespace

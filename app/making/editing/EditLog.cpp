@@ -6,7 +6,7 @@ namespace Quelt::Editing {
 
 namespace {
 
-std::string Line(EditLogChannel channel, std::string_view message) {
+std::string LogLine(EditLogChannel channel, std::string_view message) {
   const char* name = channel == EditLogChannel::Selection ? "Selection"
                      : channel == EditLogChannel::Gizmo   ? "Gizmo"
                      : channel == EditLogChannel::Net     ? "Net"
@@ -18,13 +18,13 @@ std::string Line(EditLogChannel channel, std::string_view message) {
 }  // namespace
 
 void EditLog::Info(EditLogChannel channel, std::string_view message) {
-  if (Enabled.Get() & uint32_t(channel)) Log::Info(Line(channel, message));
+  if (Enabled.Get() & uint32_t(channel)) Log::Info(LogLine(channel, message));
 }
 
-void EditLog::Warn(EditLogChannel channel, std::string_view message) { Log::Warning(Line(channel, message)); }
+void EditLog::Warn(EditLogChannel channel, std::string_view message) { Log::Warning(LogLine(channel, message)); }
 
 void EditLog::Fail(EditLogChannel channel, std::string_view message, const std::exception& error) {
-  Log::Error(Line(channel, message) + " " + error.what());
+  Log::Error(LogLine(channel, message) + " " + error.what());
 }
 
 }  // namespace Quelt::Editing

@@ -25,7 +25,7 @@ std::string KeyOf(std::string_view before, std::string_view shape) {
 }
 
 Vector3 Times(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-float Most(Vector3 value) { return std::max({value.x, value.y, value.z}); }
+float LongestSide(Vector3 value) { return std::max({value.x, value.y, value.z}); }
 float Wide(Vector3 value) { return std::max(value.x, value.z); }
 
 }  // namespace
@@ -165,9 +165,9 @@ void HullTab::AddRows() {
       });
   AddNumbers(
       exact, "object.hullDiameter", "sphere", 1,
-      [](const Thing& thing) { return Axes{Most(Shape(thing).size()) * Most(Across(thing))}; },
+      [](const Thing& thing) { return Axes{LongestSide(Shape(thing).size()) * LongestSide(Across(thing))}; },
       [](const Thing& thing, Props& props, const Axes& to) {
-        props.hullSx = props.hullSy = props.hullSz = std::max(to[0], 0.0f) / Most(Across(thing));
+        props.hullSx = props.hullSy = props.hullSz = std::max(to[0], 0.0f) / LongestSide(Across(thing));
       });
   AddNumbers(
       exact, "object.hullRadius", "capsule", 1,

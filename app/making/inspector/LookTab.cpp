@@ -49,13 +49,13 @@ Color OwnColour(const RuntimeMadeObject& object) {
 }
 
 template <class T>
-T* PartOf(const SelectionRows::Thing& thing) {
+T* PartIn(const SelectionRows::Thing& thing) {
   return thing.element ? thing.element->node().Below<T>() : nullptr;
 }
 
 const Light& LampOf(const SelectionRows::Thing& thing) {
   static const Light none;
-  const Light* light = PartOf<Light>(thing);
+  const Light* light = PartIn<Light>(thing);
   return light ? *light : none;
 }
 
@@ -208,7 +208,7 @@ void LookTab::AddSky() {
                      }});
   Slide("sky.brightness", 0, 4, &Plain, Of(&Props::exposure));
   Value<float> turn = Of(&Props::turn);
-  turn.read = [](const Thing& thing) { return thing.props.turn - 360 * std::floor(thing.props.turn / 360); };
+  turn.read = [](const Thing& thing) { return PositiveDegrees(thing.props.turn); };
   Slide("sky.turn", 0, 360, &Degrees, turn);
   Value<float> blur = Of(&Props::blur);
   blur.read = [](const Thing& thing) { return Clamp01(thing.props.blur); };
@@ -311,7 +311,7 @@ void LookTab::AwaitWords(RuntimeMadeObject& placed) {
 
 void LookTab::AddWords() {
   Value<std::string> said{[](const Thing& thing) {
-                            const auto* words = PartOf<ElementText>(thing);
+                            const auto* words = PartIn<ElementText>(thing);
                             return words ? words->label->text() : std::string();
                           },
                           {}};
@@ -338,14 +338,14 @@ void LookTab::AddWords() {
         Tell<float, float>(
             "UpdateTextSize",
             [](const Thing& thing) {
-              const auto* words = PartOf<ElementText>(thing);
+              const auto* words = PartIn<ElementText>(thing);
               return words ? words->LetterSize() : 8;
             },
             std::identity()));
   Paint("look.colour", Tell<std::string, Color>(
                            "UpdateTextColor",
                            [](const Thing& thing) {
-                             const auto* words = PartOf<ElementText>(thing);
+                             const auto* words = PartIn<ElementText>(thing);
                              return words ? words->label->color() : Color{1, 1, 1};
                            },
                            [](Color now) { return QueltElementProps::Written(now) + "FF"; }));

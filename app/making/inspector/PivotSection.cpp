@@ -17,10 +17,10 @@ namespace {
 
 constexpr float CellSize = 48, CellGap = 6, GridExtent = 3 * CellSize + 2 * CellGap;
 
-EditSession& Session() { return QueltEditPresenter::Ensure().Session(); }
+EditSession& CurrentSession() { return QueltEditPresenter::Ensure().Session(); }
 
 Vector3 PivotNow() {
-  const IEditTarget* leading = Session().Selection();
+  const IEditTarget* leading = CurrentSession().Selection();
   return leading && leading->IsAlive() ? leading->State().Transform.Pivot : Vector3();
 }
 
@@ -31,10 +31,10 @@ PivotSection& PivotSection::Add(Node& page) {
 }
 
 void PivotSection::OnCreate() {
-  free_ = CreatorUI::SwitchRow(node(), "edit.pivot", "edit.pivot.place_freely", Session().IsPivotFreeMove(),
-                               Action<bool>(&Session(), &EditSession::SetPivotFreeMove), "edit.pivot.free.tip");
+  free_ = CreatorUI::SwitchRow(node(), "edit.pivot", "edit.pivot.place_freely", CurrentSession().IsPivotFreeMove(),
+                               Action<bool>(&CurrentSession(), &EditSession::SetPivotFreeMove), "edit.pivot.free.tip");
   free_->node().parent()->name = "PivotFree";
-  Session().PivotFreeMoveChanged.Listen(this, [this](bool on) {
+  CurrentSession().PivotFreeMoveChanged.Listen(this, [this](bool on) {
     if (!free_) return;
     free_->SetQuietly(on);
     free_->node().Get<UI::QueltSwitch>()->Refresh(false);
@@ -108,13 +108,13 @@ void PivotSection::SetSteps() {
 
 // Each selected thing gets it, as one step of undo.
 void PivotSection::Choose(const std::function<void(Vector3&)>& change) {
-  const IEditTarget* leading = Session().Selection();
+  const IEditTarget* leading = CurrentSession().Selection();
   if (!leading || !leading->IsAlive()) return;
   EditObjectState state = leading->State();
   Vector3 pivot = state.Transform.Pivot;
   change(pivot);
   state.Transform = state.Transform.WithPivot(pivot);
-  Session().EditEach([&](EditObjectState& each) { each.Transform = state.Transform; });
+  CurrentSession().EditEach([&](EditObjectState& each) { each.Transform = state.Transform; });
   OnLateFrame();
 }
 

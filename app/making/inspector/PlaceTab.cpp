@@ -22,7 +22,7 @@ struct Row {
 constexpr Row Rows[]{{"PositionController", "object.position", "open_with"},
                      {"RotationController", "object.rotation", "rotate_right"},
                      {"ScaleController", "object.scale", "open_in_full"}};
-constexpr const char* Letters[]{"X", "Y", "Z"};
+constexpr const char* AxisLetters[]{"X", "Y", "Z"};
 
 }  // namespace
 
@@ -71,11 +71,11 @@ void PlaceTab::AddRow(Node& page, Group group) {
     TextField& field = CreatorUI::Field(
         fields, "inspector.varies.number", "",
         Action<const std::string&>(this, [this, group, axis](const std::string&) { Type(group, axis); }), -1, true);
-    CreatorUI::FieldBoxOf(field).name = Letters[axis];
+    CreatorUI::FieldBoxOf(field).name = AxisLetters[axis];
     const std::string tip = std::string(row.key) + ".axis.tip";
-    if (auto* target = UI::QueltTooltipTarget::Explain(&field, tip)) target->SetKey(tip, {Letters[axis]});
+    if (auto* target = UI::QueltTooltipTarget::Explain(&field, tip)) target->SetKey(tip, {AxisLetters[axis]});
     if (Node* inner = field.node().Child("Row")) {
-      CreatorUI::Words(*inner, Letters[axis], TextRole::Caption, ColorRole::TextSecondary).node().SetIndex(0);
+      CreatorUI::Words(*inner, AxisLetters[axis], TextRole::Caption, ColorRole::TextSecondary).node().SetIndex(0);
     }
     fields_[group][axis] = field;
   }

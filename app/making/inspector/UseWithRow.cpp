@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr std::array<std::string_view, 3> Choices{"", "click", "both"};
-constexpr const char* Words[]{"use.with.prompt", "use.with.click", "use.with.both"};
+constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.both"};
 
 }  // namespace
 
@@ -23,7 +23,7 @@ void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
   Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");
   const auto worn = std::ranges::find(Choices, QueltElementProps::Read(object.CurrentProps()).useWith);
   CreatorUI::Dropdown(
-      row, {QueltLoc::Get(Words[0]), QueltLoc::Get(Words[1]), QueltLoc::Get(Words[2])},
+      row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])},
       worn == Choices.end() ? 0 : static_cast<int>(worn - Choices.begin()), Action<int>(&object, [&object](int chosen) {
         QueltObjectParts::Props(
             object, [&](QueltElementProps& props) { props.useWith = Choices[static_cast<size_t>(chosen)]; });

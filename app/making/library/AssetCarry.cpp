@@ -21,7 +21,7 @@ using Mode = QueltAssetCard::Mode;
 
 namespace {
 
-const QueltTheme& Theme() { return *QueltThemes::Current(); }
+const QueltTheme& CurrentTheme() { return *QueltThemes::Current(); }
 
 Label& Line(Node& parent, const char* name, float size, const Color& colour) {
   Label& text = Factory::Text(parent, name, TextRole::Body, "", "", Align::MiddleLeft);
@@ -119,8 +119,8 @@ void AssetCarry::Mark(QueltAssetDrop* target, bool on) {
   target->marked = on;
   if (auto* card = target->node().Get<QueltAssetCard>()) return card->page->Paint(*card);
   const bool lit = on && allowed_;
-  target->plate->SetColor(lit ? Theme().palette.accentSoft : target->restPlate);
-  target->edge->SetColor(lit ? Theme().palette.accent : target->restEdge);
+  target->plate->SetColor(lit ? CurrentTheme().palette.accentSoft : target->restPlate);
+  target->edge->SetColor(lit ? CurrentTheme().palette.accent : target->restEdge);
 }
 
 // Its card may have gone meanwhile, and with it the word that it was let go.
@@ -186,8 +186,8 @@ void AssetCarry::End() {
 // ---- what is seen of it
 
 void AssetCarry::MakeGhost(QueltAssetCard& card) {
-  const auto& colors = Theme().palette;
-  const auto& metrics = Theme().metrics;
+  const auto& colors = CurrentTheme().palette;
+  const auto& metrics = CurrentTheme().metrics;
   Box& ghost = Factory::Rect(*this, "Carried");
   ghost.SetAnchors({0, 0}).SetPivot({0, 0}).SetSize({250, 60});
   Factory::Size(ghost).SetIgnored(true);
@@ -223,7 +223,7 @@ void AssetCarry::MakeGhost(QueltAssetCard& card) {
 
 std::vector<AssetCarry::Target> AssetCarry::Targets() const {
   std::vector<Target> targets;
-  const auto& colors = Theme().palette;
+  const auto& colors = CurrentTheme().palette;
   const bool folder = !carried_.file;
   const std::string around = folder ? MediaLibrary::Parent(carried_.path) : carried_.file->item.Folder();
   if (folder && !around.empty()) {
@@ -256,7 +256,7 @@ Box& AssetCarry::AddRow() {
 }
 
 void AssetCarry::ShowBar() {
-  const auto& colors = Theme().palette;
+  const auto& colors = CurrentTheme().palette;
   const std::vector<Target> targets = Targets();
   if (bar_) DestroyNow(bar_->node());
   bar_ = nullptr;
@@ -264,7 +264,7 @@ void AssetCarry::ShowBar() {
   Box& bar = Factory::Rect(*this, "DropBar");
   bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 44});
   Factory::Size(bar).SetIgnored(true);
-  const float radius = Theme().metrics.radiusLarge;
+  const float radius = CurrentTheme().metrics.radiusLarge;
   Shade(bar, radius, 8, 4, 18, 0.5f);
   Image& plate = Cards::Fill(bar, "Plate", colors.surfaceRaised, radius, 1);
   plate.pointerTarget = true;
@@ -302,8 +302,8 @@ void AssetCarry::ShowBar() {
 }
 
 Box& AssetCarry::AddTarget(Node& row, const Target& target) {
-  const auto& colors = Theme().palette;
-  const float radius = Theme().metrics.radiusMedium;
+  const auto& colors = CurrentTheme().palette;
+  const float radius = CurrentTheme().metrics.radiusMedium;
   Box& chip = Factory::Rect(row, "Target");
   Image& plate = Cards::Fill(chip, "Plate", colors.surface, radius, 1);
   plate.pointerTarget = true;
@@ -317,7 +317,7 @@ Box& AssetCarry::AddTarget(Node& row, const Target& target) {
   Factory::Row(chip, 8, {12, 16, 0, 0});
   QueltIconSprites::Make(chip, "Mark", target.icon, 20, target.tint);
   Label& label = Line(chip, "Label", 15, colors.textPrimary);
-  Cards::Weight(label, Theme().typography.medium);
+  Cards::Weight(label, CurrentTheme().typography.medium);
   QueltChatWords::Typed(&label, target.words);
   const float width = std::min(220.0f, label.Preferred().x + 2);
   Factory::Size(label, width, 24);

@@ -19,7 +19,7 @@ using Icons = QueltIconSprites;
 using Kind = QueltObjectKinds::Kind;
 
 namespace {
-const QueltTheme& Theme() { return *QueltThemes::Current(); }
+const QueltTheme& PageTheme() { return *QueltThemes::Current(); }
 }  // namespace
 
 void QueltMyAssets::Build(Node& node) {
@@ -50,7 +50,7 @@ void QueltMyAssets::BuildHead() {
   Factory::Row(*path_, 2);
   Factory::Size(*path_, -1, 44);
   Label& count = Factory::Text(head, "Count", TextRole::BodySmall, "", "", Align::MiddleLeft);
-  Cards::Words(count, 14, 1, &Theme().palette.textSecondary).SetWrap(false);
+  Cards::Words(count, 14, 1, &PageTheme().palette.textSecondary).SetWrap(false);
   count_ = count;
   QueltPanelParts::Spacer(head);
   search_ = QueltCatalogueSearch::Box(head, 1, "assets.search", {this, &QueltMyAssets::Search});
@@ -66,7 +66,7 @@ void QueltMyAssets::BuildChips() {
   Factory::Row(row, 12);
   Factory::Size(row, -1, 40);
   filters_ = row.node();
-  Image& track = Cards::Fill(row, "Types", Theme().palette.surfaceSunken, Theme().metrics.radiusMedium, 1);
+  Image& track = Cards::Fill(row, "Types", PageTheme().palette.surfaceSunken, PageTheme().metrics.radiusMedium, 1);
   Factory::Row(track, 4, {4, 4, 4, 4});
   auto add = [&](std::optional<Kind> kind, std::string name, std::string_view key, std::string_view icon) {
     QueltButton& chip = Cards::Button(track, std::move(name), key, icon, ButtonVariant::Ghost, 1, 32, 13.5f);
@@ -100,7 +100,7 @@ void QueltMyAssets::BuildBody() {
 }
 
 void QueltMyAssets::BuildEmpty(Node& body) {
-  const auto& colors = Theme().palette;
+  const auto& colors = PageTheme().palette;
   Box& box = Factory::Rect(body, "Empty");
   box.SetSize({560, 320});
   Factory::Column(box, 12, {}, Align::MiddleCenter).SetExpand(false, false);
@@ -117,7 +117,7 @@ void QueltMyAssets::BuildEmpty(Node& body) {
     return text;
   };
   emptyTitle_ = words("Title", TextRole::Subheading, 19, colors.textPrimary, 520);
-  Cards::Weight(*emptyTitle_, Theme().typography.semiBold);
+  Cards::Weight(*emptyTitle_, PageTheme().typography.semiBold);
   emptyHint_ = words("Hint", TextRole::BodySmall, 14.5f, colors.textSecondary, 460);
   QueltButton& action =
       Cards::Button(box, "Action", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
@@ -128,7 +128,7 @@ void QueltMyAssets::BuildEmpty(Node& body) {
 }
 
 void QueltMyAssets::BuildFooter() {
-  const auto& colors = Theme().palette;
+  const auto& colors = PageTheme().palette;
   Box& footer = Factory::Rect(*this, "Uploads");
   footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 42}).SetSize({460, 56});
   Factory::Size(footer).SetIgnored(true);
@@ -203,11 +203,11 @@ void QueltMyAssets::ShowPath() {
   }
 }
 
-void QueltMyAssets::Separator() { Icons::Make(*path_, "Separator", "chevron_right", 26, Theme().palette.textMuted); }
+void QueltMyAssets::Separator() { Icons::Make(*path_, "Separator", "chevron_right", 26, PageTheme().palette.textMuted); }
 
 Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go) {
-  const auto& colors = Theme().palette;
-  const float radius = Theme().metrics.radiusMedium;
+  const auto& colors = PageTheme().palette;
+  const float radius = PageTheme().metrics.radiusMedium;
   Box& step = Factory::Rect(*path_, here ? "Here" : "Step");
   Image& plate = Cards::Fill(step, "Plate", {0, 0, 0, 0}, radius, 1);
   plate.pointerTarget = true;
@@ -223,7 +223,7 @@ Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go
   Label& label = Factory::Text(step, "Label", TextRole::Heading, "", "", Align::MiddleLeft);
   Cards::Words(label, 22, 1, here ? &colors.textPrimary : &colors.textSecondary);
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Cards::Weight(label, Theme().typography.semiBold);
+  Cards::Weight(label, PageTheme().typography.semiBold);
   QueltChatWords::Typed(&label, words);
   Factory::Size(label, std::min(label.Preferred().x + 2, StepWidest), 34);
   if (here || !go) return step;

@@ -130,7 +130,7 @@ std::string QueltSceneLookPanel::Metres(float value) {
 std::string QueltSceneLookPanel::Percent(float value) { return Numbers::Format(std::nearbyint(value * 100)) + "%"; }
 std::string QueltSceneLookPanel::Plain(float value) { return Numbers::Format(value, "0.0"); }
 std::string QueltSceneLookPanel::Degrees(float value) { return Numbers::Format(std::nearbyint(value)) + "°"; }
-float QueltSceneLookPanel::Round(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
+float QueltSceneLookPanel::Round(float degrees) { return PositiveDegrees(degrees); }
 
 // ---- the ground
 

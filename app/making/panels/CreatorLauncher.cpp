@@ -15,8 +15,8 @@ using Factory = UI::QueltUIFactory;
 using UI::QueltMotion;
 
 namespace {
-constexpr int CanvasOrder = 2550;
-constexpr float ColumnWidth = 246, ColumnGap = 14, Margin = 16, OneWidth = 400, TwoWidth = 784;
+constexpr int LauncherOrder = 2550;
+constexpr float ColumnWidth = 246, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr double Every = 0.25;
 
 // Those for makers stand below headings.
@@ -44,7 +44,7 @@ class CreatorLauncherRow final : public Component, public EnterHandler, public E
 };
 
 CreatorLauncher& CreatorLauncher::Make(std::string name, std::string_view titleKey) {
-  auto& launcher = CreatorUI::Canvas(std::move(name), CanvasOrder).node().Add<CreatorLauncher>();
+  auto& launcher = CreatorUI::Canvas(std::move(name), LauncherOrder).node().Add<CreatorLauncher>();
   launcher.Build(titleKey);
   return launcher;
 }
@@ -243,9 +243,9 @@ void CreatorLauncher::Place() {
   const Rect room = screen.rect();
   const bool right = side_ == Side::Right;
   const float x =
-      std::max(room.x + Margin, std::min(at->x + (right ? 14.0f : 0), room.right() - card_->width() - Margin));
-  const float lowest = room.y + card_->height() + (right ? 176 : Margin);
-  const float y = std::max(lowest, std::min(at->y - (right ? 0.0f : 10), room.top() - Margin));
+      std::max(room.x + CardMargin, std::min(at->x + (right ? 14.0f : 0), room.right() - card_->width() - CardMargin));
+  const float lowest = room.y + card_->height() + (right ? 176 : CardMargin);
+  const float y = std::max(lowest, std::min(at->y - (right ? 0.0f : 10), room.top() - CardMargin));
   card_->SetAnchoredPosition(Vector2{x, y} - room.center());
 }
 

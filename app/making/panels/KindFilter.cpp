@@ -16,7 +16,7 @@ constexpr float Height = 34, ChipSize = 28, AllWidth = 56;
 constexpr char32_t Layers = 0xE53B;
 
 // The theme no longer paints it.
-void Own(Image& image) { image.node().Get<UI::QueltThemedImage>()->SetEnabled(false); }
+void KeepColor(Image& image) { image.node().Get<UI::QueltThemedImage>()->SetEnabled(false); }
 
 }  // namespace
 
@@ -36,8 +36,8 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   Image& plate = Factory::Panel(row, key, ColorRole::SurfaceSunken, 10);
   Image& edge = Factory::Outline(plate, "Edge", ColorRole::Border, 10);
   CreatorUI::Loose(edge);
-  Own(plate);
-  Own(edge);
+  KeepColor(plate);
+  KeepColor(edge);
   Factory::Row(plate, 3, {}, Align::MiddleCenter);
   Factory::Size(plate, kind ? ChipSize : AllWidth, ChipSize);
   Label& mark = Factory::Icon(plate, "Mark", Layers, 15);

@@ -21,7 +21,7 @@ using Visibility = QueltSceneVisibility;
 using Approvals = QueltSceneApproval;
 
 namespace {
-PerRun<Own<QueltVisibilitySheet>> open;
+PerRun<Own<QueltVisibilitySheet>> visibilitySheet;
 }
 
 QueltVisibilitySheet& QueltVisibilitySheet::Begin(bool forSpace, std::string_view title, Action<> changed) {
@@ -33,7 +33,7 @@ QueltVisibilitySheet& QueltVisibilitySheet::Begin(bool forSpace, std::string_vie
       "QueltVisibility", forSpace ? "visibility.title.space" : "visibility.title.scene", Width, 0, true, Order);
   sheet->modal_->Closing.Listen(Action<>(&QueltVisibilitySheet::Close));
   sheet->modal_->Kicker(title);
-  open = sheet;
+  visibilitySheet = sheet;
   return *sheet;
 }
 
@@ -58,8 +58,8 @@ void QueltVisibilitySheet::OpenScene(Scene scene, Action<> changed, Action<> ret
   sheet.LoadApproval();
 }
 
-void QueltVisibilitySheet::Close() { Own<QueltVisibilitySheet> last = std::exchange(*open, nullptr); }
-bool QueltVisibilitySheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
+void QueltVisibilitySheet::Close() { Own<QueltVisibilitySheet> last = std::exchange(*visibilitySheet, nullptr); }
+bool QueltVisibilitySheet::IsOpen() { return *visibilitySheet && (*visibilitySheet)->modal_->IsShown(); }
 
 void QueltVisibilitySheet::Back() {
   const Action<> back = back_;

@@ -14,11 +14,11 @@ using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup;
 
 namespace {
 
-bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
+bool IsSaving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 int Count() { return static_cast<int>(QueltSceneChanges::Ensure().Count()); }
 
 RoomTool::Face FaceNow() {
-  if (Saving()) return {"cloud_upload", "scene.saving"};
+  if (IsSaving()) return {"cloud_upload", "scene.saving"};
   return Count() ? RoomTool::Face{"save", "scene.unsaved"} : RoomTool::Face{"check_circle", "scene.saved"};
 }
 
@@ -31,14 +31,14 @@ void QueltSceneChip::AddToBar() {
                   .label = "scene.saved",
                   .press = &QueltSceneChangesPanel::Toggle,
                   .lit = &QueltSceneChangesPanel::IsOpen,
-                  .badge = [] { return Saving() ? 0 : Count(); },
+                  .badge = [] { return IsSaving() ? 0 : Count(); },
                   .face = &FaceNow});
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 
 Task<bool> QueltSceneChip::AskToSave() {
   const int count = Count();
-  if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || Saving()) co_return true;
+  if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || IsSaving()) co_return true;
   const Answer answer = co_await QueltPopup::Ask(
       {.title = QueltLoc::Get("scene.leave.title"),
        .message = count == 1 ? QueltLoc::Get("scene.leave.one") : QueltLoc::Get("scene.leave.many", {count}),

@@ -26,7 +26,7 @@ std::string Quoted(const std::string& program) {
 }
 
 // Files of the desktop are written only when they change: it looks at them anew each time.
-void Keep(const std::string& path, const std::string& content) {
+void KeepFile(const std::string& path, const std::string& content) {
   if (!Files::Exists(path) || Files::Read(path) != content) Files::Write(path, content);
 }
 
@@ -50,8 +50,9 @@ void LinkScheme::Register(const std::string& program) {
   const std::string programs = Folder("XDG_DATA_HOME", "/.local/share"),
                     choices = Folder("XDG_CONFIG_HOME", "/.config");
   if (program.empty() || programs.empty() || choices.empty()) return;
-  Keep(programs + "/applications/" + File, "[Desktop Entry]\nType=Application\nName=Quelt\nExec=" + Quoted(program) +
-                                               " %u\nNoDisplay=true\nStartupNotify=true\nMimeType=" + Kind + ";\n");
+  KeepFile(programs + "/applications/" + File,
+           "[Desktop Entry]\nType=Application\nName=Quelt\nExec=" + Quoted(program) +
+               " %u\nNoDisplay=true\nStartupNotify=true\nMimeType=" + Kind + ";\n");
   const std::string list = choices + "/mimeapps.list";
-  Keep(list, WithUs(Files::Exists(list) ? Files::Read(list).value_or("") : ""));
+  KeepFile(list, WithUs(Files::Exists(list) ? Files::Read(list).value_or("") : ""));
 }

@@ -18,13 +18,13 @@ using namespace Creator;
 using Factory = UI::QueltUIFactory;
 
 namespace {
-PerRun<Own<QueltShareSheet>> open;
+PerRun<Own<QueltShareSheet>> shareSheet;
 }
 
 void QueltShareSheet::Open(const ShareTarget& target) {
   Close();
   auto sheet = Make<QueltShareSheet>();
-  open = sheet;
+  shareSheet = sheet;
   sheet->opened_ = target;
   sheet->modal_ = CreatorUI::MakeModal("QueltShare", "share.title", Width, 0, true, Order);
   CreatorModal& modal = *sheet->modal_;
@@ -47,8 +47,8 @@ void QueltShareSheet::OpenHere() {
   UI::QueltToasts::ShowKey("share.error.nothing", UI::ToastKind::Warning);
 }
 
-void QueltShareSheet::Close() { Own<QueltShareSheet> last = std::exchange(*open, nullptr); }
-bool QueltShareSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
+void QueltShareSheet::Close() { Own<QueltShareSheet> last = std::exchange(*shareSheet, nullptr); }
+bool QueltShareSheet::IsOpen() { return *shareSheet && (*shareSheet)->modal_->IsShown(); }
 
 void QueltShareSheet::Busy(std::string_view key) {
   CreatorUI::Clear(*modal_->body);

@@ -22,7 +22,7 @@ namespace {
 
 constexpr Vector2 Cell{292, 112};
 
-PerRun<Own<QueltRecipes>> open;
+PerRun<Own<QueltRecipes>> recipes;
 
 bool SomethingStandsHere() {
   return std::ranges::any_of(*RuntimeMadeObject::All, [](const RuntimeMadeObject* element) {
@@ -39,9 +39,9 @@ void Warn(std::string_view key) {
 // ---- the window
 
 void QueltRecipes::Open() {
-  if (*open && (*open)->busy_) return;
-  open = Make<QueltRecipes>();
-  QueltRecipes& window = **open;
+  if (*recipes && (*recipes)->busy_) return;
+  recipes = Make<QueltRecipes>();
+  QueltRecipes& window = **recipes;
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
   window.modal_->Closing.Listen(Action<>(&QueltRecipes::Close));
   Node& footer = window.modal_->footer->node();
@@ -59,10 +59,10 @@ void QueltRecipes::Open() {
 }
 
 void QueltRecipes::Close() {
-  if (*open && !(*open)->busy_) Own<QueltRecipes> last = std::exchange(*open, nullptr);
+  if (*recipes && !(*recipes)->busy_) Own<QueltRecipes> last = std::exchange(*recipes, nullptr);
 }
 
-bool QueltRecipes::IsOpen() { return *open && (*open)->modal_->IsShown(); }
+bool QueltRecipes::IsOpen() { return *recipes && (*recipes)->modal_->IsShown(); }
 
 std::vector<QueltRecipes::Idea> QueltRecipes::Offered() {
   std::vector<Idea> offered = *ideas_;

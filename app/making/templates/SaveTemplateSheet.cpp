@@ -26,11 +26,11 @@ class SaveTemplateSheet final : public Object {
   bool public_ = false;
 };
 
-PerRun<Own<SaveTemplateSheet>> open;
+PerRun<Own<SaveTemplateSheet>> saveSheet;
 
 SaveTemplateSheet::SaveTemplateSheet() {
   modal_ = CreatorUI::MakeModal("QueltSaveTemplate", "templates.save.title", Width, 0, true, QueltRecipes::SaveOrder);
-  modal_->Closing.Listen(Action<>([] { open = nullptr; }));
+  modal_->Closing.Listen(Action<>([] { saveSheet = nullptr; }));
   Node& body = modal_->body->node();
   name_ = CreatorUI::Field(CreatorUI::LabelledRow(body, "templates.save.name", LabelWidth), "templates.save.name",
                            QueltOrganizer::SceneName(), {});
@@ -63,12 +63,12 @@ Task<> SaveTemplateSheet::Send() {
   UI::QueltToasts::ShowKey(problem.empty() ? "templates.save.done" : problem, problem.empty() ? UI::ToastKind::Success
                                                                               : saved         ? UI::ToastKind::Warning
                                                                                               : UI::ToastKind::Error);
-  if (self) open = nullptr;
+  if (self) saveSheet = nullptr;
   if (QueltRecipes::IsOpen()) QueltRecipes::Open();
 }
 
 }  // namespace
 
-void QueltRecipes::AskToSave() { open = Make<SaveTemplateSheet>(); }
+void QueltRecipes::AskToSave() { saveSheet = Make<SaveTemplateSheet>(); }
 
 }  // namespace Quelt::Creator

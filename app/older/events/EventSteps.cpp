@@ -13,7 +13,7 @@
 
 namespace Quelt::Creator {
 
-using Kind = QueltEventsType;
+using StepKind = QueltEventsType;
 using Awaited = EventSteps::Awaited;
 
 namespace {
@@ -69,16 +69,16 @@ void ChangeParent(RuntimeMadeObject& element, const std::string& to) {
   if (view && !parent->node().IsBelow(element.node())) element.Play(Call, view->id());
 }
 
-std::optional<Awaited> Animate(const RuntimeMadeObject& element, Kind kind, const std::string& name) {
+std::optional<Awaited> Animate(const RuntimeMadeObject& element, StepKind kind, const std::string& name) {
   auto* system = element.node().Get<AnimationSystem>();
   if (!system) return std::nullopt;
-  if (kind == Kind::PauseAnimation) system->Pause();
-  if (kind == Kind::StopAnimation) system->Stop();
-  if (kind == Kind::ResumeAnimation && system->IsPaused()) {
+  if (kind == StepKind::PauseAnimation) system->Pause();
+  if (kind == StepKind::StopAnimation) system->Stop();
+  if (kind == StepKind::ResumeAnimation && system->IsPaused()) {
     system->Resume();
     return Awaited{system->Playing()->name};
   }
-  if (kind != Kind::StartAnimation || !system->GetAnimationByName(name)) return std::nullopt;
+  if (kind != StepKind::StartAnimation || !system->GetAnimationByName(name)) return std::nullopt;
   system->Play(name);
   return Awaited{name};
 }
@@ -134,30 +134,32 @@ bool EventSteps::IsThere(std::string_view id) {
 }
 
 std::optional<Awaited> EventSteps::Do(const DoubleTarget& step) {
-  const std::optional<Kind> kind = step.Effect();
+  const std::optional<StepKind> kind = step.Effect();
   RuntimeMadeObject* element = kind ? RuntimeMadeObject::WithId(step.target) : nullptr;
   if (!element) return std::nullopt;
   switch (*kind) {
-    case Kind::None: break;
-    case Kind::StartAnimation:
-    case Kind::PauseAnimation:
-    case Kind::StopAnimation:
-    case Kind::ResumeAnimation: return Animate(*element, *kind, step.AdditionalTargetName);
-    case Kind::ShowObject:
-    case Kind::HideObject: Show(step.target, *kind == Kind::ShowObject); break;
-    case Kind::DeleteObject:
+    case StepKind::None: break;
+    case StepKind::StartAnimation:
+    case StepKind::PauseAnimation:
+    case StepKind::StopAnimation:
+    case StepKind::ResumeAnimation: return Animate(*element, *kind, step.AdditionalTargetName);
+    case StepKind::ShowObject:
+    case StepKind::HideObject: Show(step.target, *kind == StepKind::ShowObject); break;
+    case StepKind::DeleteObject:
       Note(step.target, false, true);
       SceneTargets::DeleteAsync(element->node(), {}).Forget();
       break;
-    case Kind::ChangeParent: ChangeParent(*element, step.AdditionalTarget); break;
-    case Kind::PlayAudio: PlayAudio(*element); break;
-    case Kind::PlayIntegratedAnimation:
-    case Kind::StopIntegratedAnimation: element->Play(ModelClips::Call, *kind == Kind::PlayIntegratedAnimation); break;
-    case Kind::AddToCounter: Count(*element, step, 1); break;
-    case Kind::SubFromCounter: Count(*element, step, -1); break;
-    case Kind::RollDice: return Roll(*element);
-    case Kind::StartIotSynch:
-    case Kind::StopIotSynch: element->Play(DeviceLink::Call, *kind == Kind::StartIotSynch); break;
+    case StepKind::ChangeParent: ChangeParent(*element, step.AdditionalTarget); break;
+    case StepKind::PlayAudio: PlayAudio(*element); break;
+    case StepKind::PlayIntegratedAnimation:
+    case StepKind::StopIntegratedAnimation:
+      element->Play(ModelClips::Call, *kind == StepKind::PlayIntegratedAnimation);
+      break;
+    case StepKind::AddToCounter: Count(*element, step, 1); break;
+    case StepKind::SubFromCounter: Count(*element, step, -1); break;
+    case StepKind::RollDice: return Roll(*element);
+    case StepKind::StartIotSynch:
+    case StepKind::StopIotSynch: element->Play(DeviceLink::Call, *kind == StepKind::StartIotSynch); break;
   }
   return std::nullopt;
 }

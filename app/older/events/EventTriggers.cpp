@@ -15,13 +15,13 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using Kind = QueltTriggersType;
+using TriggerKind = QueltTriggersType;
 
 class EventTriggers::Armed final : public Object {
  public:
-  Armed(const QueltEventTrigger& event, Kind kind, Node& thing, Node* other)
+  Armed(const QueltEventTrigger& event, TriggerKind kind, Node& thing, Node* other)
       : id(event.id), kind(kind), thing(thing), other(other) {
-    if (kind != Kind::ClickObject) return;
+    if (kind != TriggerKind::ClickObject) return;
     click_ = WorldPointerListener::Acquire(thing);
     click_->Clicked.Listen(this, &Armed::Report);
   }
@@ -31,13 +31,15 @@ class EventTriggers::Armed final : public Object {
     click_->Release();
   }
   void Report() { Net::Request(OlderRoom::AskFire, id); }
-  bool Means(Kind otherKind, const Node* otherThing, const Node* otherOther) const {
+  bool Means(TriggerKind otherKind, const Node* otherThing, const Node* otherOther) const {
     return kind == otherKind && thing == otherThing && other == otherOther;
   }
-  bool IsOfThings() const { return kind == Kind::EnterCollideWithTarget || kind == Kind::ExitColliderWithTarget; }
+  bool IsOfThings() const {
+    return kind == TriggerKind::EnterCollideWithTarget || kind == TriggerKind::ExitColliderWithTarget;
+  }
 
   const std::string id;
-  const Kind kind;
+  const TriggerKind kind;
   const Ref<Node> thing, other;
   bool inside = false;
   double last = -EventTriggers::Pause;
@@ -59,7 +61,7 @@ void EventTriggers::OnCreate() {
 // Who clicks such a thing doesn't want to take it.
 bool EventTriggers::TakesClicks(const Node& thing) const {
   return std::ranges::any_of(
-      armed_, [&](const Own<Armed>& one) { return one->kind == Kind::ClickObject && one->thing == &thing; });
+      armed_, [&](const Own<Armed>& one) { return one->kind == TriggerKind::ClickObject && one->thing == &thing; });
 }
 
 // Things may come later than their events, and come back.
@@ -74,10 +76,10 @@ void EventTriggers::Sync() {
   for (const Own<Armed>& one : armed_) before.emplace(one->id, one);
   std::vector<Own<Armed>> now;
   for (const auto& event : QueltTriggerEventManager::queltEventsList()) {
-    const std::optional<Kind> kind = event->queltTrigger();
+    const std::optional<TriggerKind> kind = event->queltTrigger();
     Node* thing = kind && EventRunner::MayBegin(*event) ? find(event->mainObject) : nullptr;
     if (!thing) continue;
-    const bool ofThings = *kind == Kind::EnterCollideWithTarget || *kind == Kind::ExitColliderWithTarget;
+    const bool ofThings = *kind == TriggerKind::EnterCollideWithTarget || *kind == TriggerKind::ExitColliderWithTarget;
     Node* other = ofThings && !event->targetObjects.empty() ? find(event->targetObjects[0].target) : nullptr;
     if (ofThings && !other) continue;
     const auto known = before.find(event->id);
@@ -104,7 +106,7 @@ void EventTriggers::OnFrame() {
   for (size_t left = std::min(share, armed_.size()); left > 0; --left) {
     next_ = next_ + 1 < armed_.size() ? next_ + 1 : 0;
     Armed& armed = *armed_[next_];
-    if (armed.kind != Kind::ClickObject && (!edits || armed.IsOfThings())) Look(armed, now);
+    if (armed.kind != TriggerKind::ClickObject && (!edits || armed.IsOfThings())) Look(armed, now);
   }
 }
 
@@ -133,7 +135,8 @@ void EventTriggers::Look(Armed& armed, double now) {
   }
   // Every device keeps track of things: the next one to decide knows which had met before.
   if (std::exchange(armed.inside, inside) == inside || (armed.IsOfThings() && !Net::Decides())) return;
-  const bool enters = armed.kind == Kind::EnterCollideWithPlayer || armed.kind == Kind::EnterCollideWithTarget;
+  const bool enters =
+      armed.kind == TriggerKind::EnterCollideWithPlayer || armed.kind == TriggerKind::EnterCollideWithTarget;
   if (inside != enters || now < armed.last + Pause) return;
   armed.last = now;
   armed.Report();

@@ -19,11 +19,11 @@ struct Arming {
 };
 
 // The events in their order.
-class Known final : public Object {
+class KnownEvents final : public Object {
  public:
-  Known() {
-    entries->Changed.Listen(this, &Known::Hear);
-    entries->Refilled.Listen(this, &Known::Refill);
+  KnownEvents() {
+    entries->Changed.Listen(this, &KnownEvents::Hear);
+    entries->Refilled.Listen(this, &KnownEvents::Refill);
   }
   const Own<RoomEntries<QueltEventTrigger>> entries = Make<RoomEntries<QueltEventTrigger>>(OlderRoom::EventKey);
   Manager::List list;
@@ -42,9 +42,9 @@ class Known final : public Object {
     (*Manager::Changed)(id);
   }
 };
-PerRun<Own<Known>> known;
+PerRun<Own<KnownEvents>> knownEvents;
 
-int NextNumber() { return known->Get()->list.empty() ? 1 : known->Get()->list.back()->number + 1; }
+int NextNumber() { return knownEvents->Get()->list.empty() ? 1 : knownEvents->Get()->list.back()->number + 1; }
 
 // ---- decided for all
 
@@ -57,16 +57,16 @@ void Put(RoomPlayer*, const QueltEventTrigger& wanted) {
   event.number = before ? before->number : NextNumber();
   EventRunner::End(event.id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
-  (*known)->entries->Put(changes, event.id, event);
+  (*knownEvents)->entries->Put(changes, event.id, event);
   OlderRoom::Write(std::move(changes));
 }
 
-void Remove(RoomPlayer*, const std::string& id) {
+void RemoveEvent(RoomPlayer*, const std::string& id) {
   if (!OlderRoom::Ready() || !Manager::Find(id)) return;
   EventRunner::End(id);
   QueltEventsScenarios::RemoveItemsByID(id);
   RoomTable changes{{OlderRoom::TurnKey, OlderRoom::NextTurn()}};
-  (*known)->entries->Remove(changes, id);
+  (*knownEvents)->entries->Remove(changes, id);
   OlderRoom::Write(std::move(changes));
 }
 
@@ -79,7 +79,7 @@ void Arm(RoomPlayer*, const Arming& wanted) {
     if (!event || event->isStarted == wanted.on || (wanted.on && QueltEventsScenarios::ItemExistsById(id))) continue;
     QueltEventTrigger next = *event;
     next.isStarted = wanted.on;
-    (*known)->entries->Put(changes, id, next);
+    (*knownEvents)->entries->Put(changes, id, next);
     if (wanted.on)
       EventRunner::HideAllTargets(*event);
     else
@@ -93,14 +93,14 @@ void Arm(RoomPlayer*, const Arming& wanted) {
 }  // namespace
 
 void Manager::Boot() {
-  known = Make<Known>();
+  knownEvents = Make<KnownEvents>();
   Net::OnRequest(OlderRoom::AskPut, &Put);
-  Net::OnRequest(OlderRoom::AskDelete, &Remove);
+  Net::OnRequest(OlderRoom::AskDelete, &RemoveEvent);
   Net::OnRequest(OlderRoom::AskArm, &Arm);
 }
 
-const Manager::List& Manager::queltEventsList() { return (*known)->list; }
-Shared Manager::Find(std::string_view id) { return (*known)->entries->Find(id); }
+const Manager::List& Manager::queltEventsList() { return (*knownEvents)->list; }
+Shared Manager::Find(std::string_view id) { return (*knownEvents)->entries->Find(id); }
 
 std::vector<std::string> Manager::GetAllGroups() {
   std::vector<std::string> groups;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr float Known = 0.5f;  // metres: what is lower is no height of eyes
 
-void Near(float& value, float goal, float step) { value += std::clamp(goal - value, -step, step); }
+void Approach(float& value, float goal, float step) { value += std::clamp(goal - value, -step, step); }
 
 }  // namespace
 
@@ -28,9 +28,9 @@ void EyeHeight::Follow(QueltXRRig& rig) {
   Learn(eye, time);
   lately_ = lately_ <= 0 ? eye : Lerp(lately_, eye, 1 - std::exp(-1.5f * time));
   const float avatar = *QueltXRMoves::AvatarEyeHeight;
-  Near(match_, avatar > Known && standing_ > Known ? std::clamp(avatar - standing_, -0.4f, 0.6f) : 0, 0.3f * time);
-  Near(crouch_, crouched ? CrouchDepth : 0, CrouchDepth / CrouchSeconds * time);
-  Near(seat_, SeatDrop(rig), 1.6f * time);
+  Approach(match_, avatar > Known && standing_ > Known ? std::clamp(avatar - standing_, -0.4f, 0.6f) : 0, 0.3f * time);
+  Approach(crouch_, crouched ? CrouchDepth : 0, CrouchDepth / CrouchSeconds * time);
+  Approach(seat_, SeatDrop(rig), 1.6f * time);
   const float lift = match_ - crouch_ - seat_;
   if (std::abs(lift - origin->lift) < 0.0005f) return;
   origin->lift = lift;

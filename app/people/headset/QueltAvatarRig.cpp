@@ -44,7 +44,7 @@ HumanBone On(HumanBone left, bool isLeft, int apart) {
   return static_cast<HumanBone>(static_cast<int>(left) + (isLeft ? 0 : apart));
 }
 
-void Near(float& value, float goal, float step) { value += std::clamp(goal - value, -step, step); }
+void MoveTowards(float& value, float goal, float step) { value += std::clamp(goal - value, -step, step); }
 
 void TurnBy(Node& node, Quaternion turn) { node.SetRotation(turn * node.rotation()); }
 
@@ -241,7 +241,7 @@ void QueltAvatarRig::LearnHeight(const RigPose& pose, bool seated, float time) {
 
 void QueltAvatarRig::Crouch(float height, bool seated, float time) {
   const float scale = model_->localScale().x / modelScale_, depth = standing_ - height;
-  Near(crouch_, depth > CrouchThreshold ? std::min(depth, (seated ? 0.75f : 0.6f) * scale) : 0, 2.5f * time);
+  MoveTowards(crouch_, depth > CrouchThreshold ? std::min(depth, (seated ? 0.75f : 0.6f) * scale) : 0, 2.5f * time);
   const bool whole = hips_ && std::ranges::all_of(legs_, [](const auto& leg) { return leg[0] && leg[1] && leg[2]; });
   if (crouch_ <= 0.005f || !whole) return;
   const Vector3 up = node().rotation() * Up, ahead = node().forward(), right = node().rotation() * Right;

@@ -27,7 +27,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Lower = 0.08f;  // metres below the eyes
-constexpr float Scale = QueltVirtualScreen::PanelWidthMetres / QueltVirtualScreen::PixelWidth;
+constexpr float MetresPerPixel = QueltVirtualScreen::PanelWidthMetres / QueltVirtualScreen::PixelWidth;
 
 // Notices that nobody presses: they float alone, one below the other, and never bring the panel up.
 struct Floating {
@@ -279,7 +279,7 @@ QueltVirtualScreen::Pose QueltVirtualScreen::Place() const {
             Quaternion::Looking(dock_->forward(), dock_->rotation() * Up), dockWidth_ / PixelWidth};
   }
   const Vector3 ahead = AheadOf(*head_);
-  return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead), Scale};
+  return {head_->position() + ahead * Distance - Up * Lower, Quaternion::Looking(ahead), MetresPerPixel};
 }
 
 void QueltVirtualScreen::Put(const Pose& pose) {

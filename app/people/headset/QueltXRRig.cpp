@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float BodyRadius = 0.2f;
+constexpr float StandRadius = 0.2f;
 constexpr float Jump = 0.5f;  // metres: whoever is put further away doesn't see the way
 
 }  // namespace
@@ -106,7 +106,7 @@ void QueltXRRig::FitBody() {
     const Vector3 eyes = origin_->node().world().Inverse().Point(Head()->node().position());
     const float height = std::max(eyes.y, LowestBody);
     const Vector3 center{eyes.x, height / 2 + body_->skin, eyes.z};
-    if (!body_->enabled() || Distance(center, body_->center()) > 0.005f) body_->SetShape(center, BodyRadius, height);
+    if (!body_->enabled() || Distance(center, body_->center()) > 0.005f) body_->SetShape(center, StandRadius, height);
   }
   if (body_->enabled() != stands) body_->SetEnabled(stands);
 }

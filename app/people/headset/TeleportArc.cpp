@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float AimsAt = 0.7f, LetsGoBelow = 0.4f;  // of the stick's way
-constexpr float Throw = 7.5f, Gravity = 9.81f;      // metres a second; of the arc
+constexpr float Throw = 7.5f, ArcGravity = 9.81f;   // metres a second; of the arc
 constexpr float Slice = 0.05f;                      // seconds between two of its points
 constexpr size_t Most = 40;
 constexpr Color Leads{0.133f, 0.827f, 0.933f, 0.9f}, Ends{0.95f, 0.35f, 0.3f, 0.7f};
@@ -79,7 +79,7 @@ void TeleportArc::Follow(const Node& hand) {
   Vector3 speed = hand.forward() * Throw;
   while (points.size() < Most) {
     const Vector3 from = points.back(), way = speed * Slice;
-    speed.y -= Gravity * Slice;
+    speed.y -= ArcGravity * Slice;
     Physics::Hit hits[8];
     const size_t count =
         Physics::CastAll({from, way}, hits, way.Length(), {QueltXRRig::SolidLayers(), Physics::Filter::Pass});

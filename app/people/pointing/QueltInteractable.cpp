@@ -21,7 +21,7 @@ constexpr float Never = std::numeric_limits<float>::max();
 
 bool PrimaryHeld() { return Controller::Of(Hand::Left).primary || Controller::Of(Hand::Right).primary; }
 
-const Node* Player() {
+const Node* PlayerNode() {
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   return player ? &player->node() : nullptr;
 }
@@ -59,7 +59,7 @@ bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable*
 // ---- whether it is offered
 
 bool QueltInteractable::Near() const {
-  const Node* player = Player();
+  const Node* player = PlayerNode();
   if (!player) return false;
   Vector3 away = player->position() - Anchor().position();
   return std::hypot(away.x, away.z) <= distance;
@@ -108,7 +108,7 @@ float QueltInteractable::Score() const {
   if (comesLast) return 1e6f;
   if (Aimed() || PointedAt(Target()) || PointedAt(node())) return -1;
   Vector3 place = Anchor().position();
-  const Node *eye = QueltViewer::Eye(), *player = Player();
+  const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
   if (!eye) return player ? Distance(place, player->position()) * 8 : 0;
   Vector3 from = eye->position(), ahead = eye->forward();
   if (player) {

@@ -38,7 +38,7 @@ struct Sights {
 };
 PerRun<Sights> sights;
 
-bool Solid(const Renderer& renderer) {
+bool IsSolid(const Renderer& renderer) {
   if (dynamic_cast<const SpriteRenderer*>(&renderer)) return true;
   return std::ranges::any_of(renderer.materials,
                              [](const auto& material) { return material && !material->transparent(); });
@@ -63,7 +63,7 @@ struct Question {
     box.min -= One * thickness;
     box.max += One * thickness;
     float entry = EntryInto(box, ray);
-    return entry >= 0 && entry <= length && Solid(renderer) && !node.IsBelow(target) &&
+    return entry >= 0 && entry <= length && IsSolid(renderer) && !node.IsBelow(target) &&
            !(ignore && node.IsBelow(*ignore)) && !node.Above<PlayerNetworkSetup>();
   }
 

@@ -16,7 +16,7 @@ using Quelt::XR::GrabPolicy;
 
 namespace {
 
-constexpr float GripAt = 0.6f, LetGoBelow = 0.4f;  // of the grip's way
+constexpr float GripAt = 0.6f, OpensBelow = 0.4f;  // of the grip's way
 constexpr float FarthestReach = 20, WidestRadius = 0.5f;
 
 // The point of a thing that is nearest to a place.
@@ -104,7 +104,7 @@ void HeadsetGrab::OnFrame() {
   for (Hand hand : {Hand::Left, Hand::Right}) {
     Held& held = held_[static_cast<int>(hand)];
     const float grip = Controller::Of(hand).grip;
-    const bool pressed = grip > (held.pressed ? LetGoBelow : GripAt), went = pressed != held.pressed;
+    const bool pressed = grip > (held.pressed ? OpensBelow : GripAt), went = pressed != held.pressed;
     held.pressed = pressed;
     if (held.thing && !pressed) {
       LetGo(hand);

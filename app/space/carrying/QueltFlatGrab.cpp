@@ -61,7 +61,7 @@ bool GrowsWhenClicked(const Node& thing) {
   return (picture && picture->CanGrow()) || thing.Get<QueltVideoGrow>();
 }
 
-Vector3 Nearest(const Node& thing, Vector3 to) {
+Vector3 NearestPoint(const Node& thing, Vector3 to) {
   Vector3 best = thing.position();
   float least = std::numeric_limits<float>::max();
   EachSolid(thing, [&](const Collider& collider) {
@@ -148,7 +148,7 @@ bool QueltFlatGrab::Allowed(const RuntimeMadeObject& element, Vector3 chest) con
   const auto* hold = node.Get<ApiObjectGrabbable>();
   const auto* pose = node.Get<QueltNetworkTransform>();
   const QueltElementProps& props = element.Props();
-  const Vector3 point = Nearest(node, chest);
+  const Vector3 point = NearestPoint(node, chest);
   const float away = Distance(point, chest), radius = std::max(props.grabRadius, ArmsLength);
   const float reach = std::max(props.holdFrom, radius);
   const bool seen = away <= radius || away > reach || QueltSight::Line(QueltViewer::Eye()->position(), point, &node);

@@ -14,16 +14,16 @@ using Quelt::UI::QueltTheme;
 
 namespace {
 
-float Number(const std::optional<std::string>& text) { return SavedElement::toFloat(text); }
+float FloatOf(const std::optional<std::string>& text) { return SavedElement::toFloat(text); }
 
 void ShowCamera(RuntimeMadeObject& element) {
   auto* camera = element.node().Below<Camera>();
   auto* record = dynamic_cast<const TPCamera*>(element.objectData.get());
   if (!camera || !record) return;
   camera->node().name = record->Nom.value_or("");
-  camera->fieldOfView = Number(record->Fov);
-  camera->near = Number(record->Near);
-  camera->far = Number(record->Far);
+  camera->fieldOfView = FloatOf(record->Fov);
+  camera->near = FloatOf(record->Near);
+  camera->far = FloatOf(record->Far);
 }
 
 void ShowText(RuntimeMadeObject& element) {
@@ -32,7 +32,7 @@ void ShowText(RuntimeMadeObject& element) {
   if (!text || !record) return;
   text->SetText(record->Text.value_or(""));
   if (auto color = QueltTheme::TryHex(record->Couleur.value_or(""))) text->SetColor(*color);
-  text->SetSize(Number(record->Taille));
+  text->SetSize(FloatOf(record->Taille));
 }
 
 void ShowLight(RuntimeMadeObject& element) {
@@ -51,10 +51,10 @@ void ShowLight(RuntimeMadeObject& element) {
   if (auto sort = std::ranges::find(sorts, type, &Sort::name); sort != std::end(sorts)) {
     light->kind = sort->kind;
     if (auto color = QueltTheme::TryHex(record->Color.value_or(""))) light->color = *color;
-    light->intensity = Number(record->Intensity);
-    if (sort->kind != Light::Kind::Sun) light->range = Number(record->Distance);
+    light->intensity = FloatOf(record->Intensity);
+    if (sort->kind != Light::Kind::Sun) light->range = FloatOf(record->Distance);
   }
-  if (const float angle = Number(record->Angle); angle > 0) light->angle = angle / Pi;
+  if (const float angle = FloatOf(record->Angle); angle > 0) light->angle = angle / Pi;
   LightSystem::Aim(*light);
 }
 

@@ -20,7 +20,7 @@
 #include "engine/scene/Waits.h"
 
 namespace {
-SceneMaker* Maker() { return SceneMaker::Instance.Get(); }
+SceneMaker* TheMaker() { return SceneMaker::Instance.Get(); }
 }  // namespace
 
 RuntimeMadeObject* RuntimeMadeObject::WithId(std::string_view id) {
@@ -62,7 +62,7 @@ void RuntimeMadeObject::OnCreate() {
 }
 
 void RuntimeMadeObject::OnSpawned(NetView& net) {
-  SceneMaker* maker = Maker();
+  SceneMaker* maker = TheMaker();
   if (maker && maker->contentParent) node().SetParent(maker->contentParent.Get());
 
   const RoomList& data = net.view().createdWith;
@@ -98,7 +98,7 @@ void RuntimeMadeObject::OnDestroy() {
   Quelt::UI::QueltFetchNotice::End(node().id());
   QueltRemovedObjects::Note(objectApiID, bornInVisit, goneByPlay_);
   const auto* shown = node().Get<ShownFile>();
-  if (SceneMaker* maker = Maker()) {
+  if (SceneMaker* maker = TheMaker()) {
     maker->DeleteObjectByLinkAndModel(shown ? shown->link : spawnedLink, *this);
     if (isLoadedFromApi) SetSpawnedFromApi(false);
   }
@@ -108,16 +108,16 @@ void RuntimeMadeObject::OnDestroy() {
 
 // The room may tell of things before the world stands that they belong to.
 Task<> RuntimeMadeObject::AwaitWorld() {
-  while (!Ended() && !Maker()) co_await RealSeconds(0.1f);
+  while (!Ended() && !TheMaker()) co_await RealSeconds(0.1f);
   if (Ended()) co_return;
-  if (Maker()->IsAPIDataReady) co_return FindRecord();
-  Maker()->OnAPIDataReady.Listen(this, &RuntimeMadeObject::FindRecord);
+  if (TheMaker()->IsAPIDataReady) co_return FindRecord();
+  TheMaker()->OnAPIDataReady.Listen(this, &RuntimeMadeObject::FindRecord);
 }
 
 void RuntimeMadeObject::FindRecord() {
   if (!std::exchange(awaitingRecord, false)) return;
-  Maker()->OnAPIDataReady.Stop(this);
-  if (const IQueltRecord* record = Maker()->FindObjectDataByApiID(objectApiID)) {
+  TheMaker()->OnAPIDataReady.Stop(this);
+  if (const IQueltRecord* record = TheMaker()->FindObjectDataByApiID(objectApiID)) {
     SavedElement saved = SavedElement::Of(*record);
     Arrive(saved.name, saved.link, saved.kind, std::shared_ptr<IQueltRecord>(record->Copy()));
     SetSpawnedFromApi(true);
@@ -157,7 +157,7 @@ void RuntimeMadeObject::Arrive(const std::string& name, const std::string& link,
   ShowName(name);
   objectData = std::move(record);
   if (objectData) TakeFromRecord();
-  if (SceneMaker* maker = Maker()) {
+  if (SceneMaker* maker = TheMaker()) {
     if (Node* parent = maker->ParentFor(kind)) node().SetParent(parent);
   }
   // Only whoever placed it has set its size. What the room has said meanwhile is newer.
@@ -197,7 +197,7 @@ void RuntimeMadeObject::Stand() {
 }
 
 void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
-  SceneMaker* maker = Maker();
+  SceneMaker* maker = TheMaker();
   if (!maker) return;
   auto& known = maker->ApiLoadedObjects;
   if (loaded) {
@@ -211,7 +211,7 @@ void RuntimeMadeObject::SetSpawnedFromApi(bool loaded) {
 
 void RuntimeMadeObject::RPC_Photon_Props(const std::string& name) {
   ShowName(name);
-  SceneMaker* maker = Maker();
+  SceneMaker* maker = TheMaker();
   if (maker) node().SetParent((node().shown() ? maker->contentParent : maker->InvisibleParent).Get());
 }
 

@@ -19,11 +19,11 @@ struct Kind {
   std::string_view type;
   ToolBoxBTN::mytype tool;
 };
-constexpr Kind Kinds[] = {{"3D", ToolBoxBTN::myobject},
-                          {"IMG", ToolBoxBTN::myimage},
-                          {"VID", ToolBoxBTN::myvideo},
-                          {"AUDIO", ToolBoxBTN::myaudio},
-                          {"PDF", ToolBoxBTN::PDF}};
+constexpr Kind ResourceKinds[] = {{"3D", ToolBoxBTN::myobject},
+                                  {"IMG", ToolBoxBTN::myimage},
+                                  {"VID", ToolBoxBTN::myvideo},
+                                  {"AUDIO", ToolBoxBTN::myaudio},
+                                  {"PDF", ToolBoxBTN::PDF}};
 
 }  // namespace
 
@@ -50,8 +50,8 @@ void SceneMaker::OnGetSceneDetails(const TP& scene) {
   }
   checkTpOwner(&scene);
   for (const TPDocument& document : scene.Documents) {
-    const Kind* kind = std::ranges::find(Kinds, document.Type.value_or(""), &Kind::type);
-    if (kind == std::end(Kinds)) continue;
+    const Kind* kind = std::ranges::find(ResourceKinds, document.Type.value_or(""), &Kind::type);
+    if (kind == std::end(ResourceKinds)) continue;
     std::string link = document.Fichier.value_or("");
     std::string image = kind->tool == ToolBoxBTN::myimage ? link : document.Image.value_or("");
     TPDocument data = document;

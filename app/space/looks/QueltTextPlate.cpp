@@ -7,7 +7,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace {
-constexpr float Behind = 0.004f;  // metres
+constexpr float PlateBehind = 0.004f;  // metres
 }
 
 void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, ElementText* words) {
@@ -51,7 +51,7 @@ void QueltTextPlate::Fit() {
   if (!shown || look == shown_) return;
   shown_ = look;
   auto share = [](float length, float scale) { return length / std::max(std::abs(scale), 0.0001f); };
-  plate_->node().SetLocalPose({0, 0, share(Behind, look.scale.z)}, {},
+  plate_->node().SetLocalPose({0, 0, share(PlateBehind, look.scale.z)}, {},
                               {share(look.size.x, look.scale.x), share(look.size.y, look.scale.y), 1});
   Material& material = *plate_->material();
   material.SetColor(look.colour);

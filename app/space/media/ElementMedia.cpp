@@ -13,7 +13,7 @@
 
 namespace {
 
-double Now() { return Multiplayer::Client().Seconds(); }
+double RoomTime() { return Multiplayer::Client().Seconds(); }
 
 }  // namespace
 
@@ -93,12 +93,12 @@ void ElementMedia::Anchor(double seconds, double sent) {
     hold_ = seconds;
     opened_ = false;
   }
-  double since = Now() - sent;
+  double since = RoomTime() - sent;
   Seek(Running() && since > Late && since < TooLate ? seconds + since : seconds);
 }
 
 void ElementMedia::CatchUp(double sent) {
-  const double since = Now() - sent;
+  const double since = RoomTime() - sent;
   if (since > TooLate) return;
   hold_ = -1;
   const bool begins = since <= Late && Ready(), knows = anchor_->said >= 0 && anchor_->said <= sent + 0.001;
@@ -118,7 +118,7 @@ void ElementMedia::TryCatchUp() {
   }
   if (shared_->said < 0 || !length || !std::exchange(*late_, false)) return;
   const MediaPlace place = *shared_;
-  const std::optional<double> target = place.At(Now(), *length);
+  const std::optional<double> target = place.At(RoomTime(), *length);
   if (!target) return Run(false);
   Run(true);
   *shared_ = place;
@@ -129,7 +129,7 @@ void ElementMedia::KeepInStep() {
   if (shared_->said < 0 || *late_ || !Ready()) return;
   const bool together = Multiplayer::InRoom() && Props.audience != "me";
   if (!Running() || !together) return Leave();
-  if (!step_->Keep(Media(), *shared_, Now())) Run(false);
+  if (!step_->Keep(Media(), *shared_, RoomTime())) Run(false);
 }
 
 void ElementMedia::Leave() {
@@ -140,7 +140,7 @@ void ElementMedia::Leave() {
 bool ElementMedia::LeadsOthers() const {
   const std::optional<PlayedMedia::Length> length = Ready();
   if (shared_->said < 0 || !length) return true;
-  const std::optional<double> target = shared_->At(Now(), *length);
+  const std::optional<double> target = shared_->At(RoomTime(), *length);
   return target && std::abs(*target - Position()) <= 2 * InStep::Jumps;
 }
 

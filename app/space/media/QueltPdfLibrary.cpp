@@ -17,7 +17,7 @@ struct Question {
   int Id = 0;
   FIELDS(Id)
 };
-struct Answer {
+struct PdfAnswer {
   std::vector<QueltPdfPage> pages;
   std::optional<std::string> title;
   FIELDS(pages, title)
@@ -84,7 +84,7 @@ Task<> QueltPdfLibrary::Ask(int doc) {
     const QueltCreatorApi::Answer answer =
         co_await QueltCreatorApi::Ask(Route, Record::Write(Question{doc}), {}, WaitSeconds);
     if (answer->error.empty()) {
-      Reading<Answer> read = Record::Read<Answer>(answer->body);
+      Reading<PdfAnswer> read = Record::Read<PdfAnswer>(answer->body);
       if (read) pages = Sorted(read->pages);
       if (read && !read->title.value_or("").empty()) state->titles[doc] = *read->title;
       break;

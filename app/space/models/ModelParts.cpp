@@ -11,7 +11,7 @@
 namespace {
 
 enum Mode : int32_t { Playing = 1, Paused = 2 };
-constexpr int32_t Late = 1000;  // milliseconds
+constexpr int32_t LateAfter = 1000;  // milliseconds
 constexpr size_t MostParts = 500;
 
 // The room's clock; it begins anew after 49 days.
@@ -118,7 +118,7 @@ void ModelParts::Show(Part& part) {
   ClipPlayer* player = Player();
   if (!player || !player->Find(part.clip)) return;  // its file is on its way
   const int32_t ago = Since(part.changed, Now());
-  const int32_t at = part.at + (part.mode == Playing && ago > Late ? ago : 0);
+  const int32_t at = part.at + (part.mode == Playing && ago > LateAfter ? ago : 0);
   AnimationDispatcher::Start(*player, part.clip, std::max(at, 0) / 1000.0);
   if (part.mode == Paused) player->Find(part.clip)->speed = 0;
   part.shown = true;

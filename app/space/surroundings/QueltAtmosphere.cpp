@@ -42,7 +42,7 @@ ReflectionProbe& Probe(Node& node, const char* name, const Own<Material>& sky, i
 Color TintOf(const SceneLookBlock& look) {
   return Quelt::UI::QueltTheme::TryHex(look.skyTint).value_or(Color{1, 1, 1});
 }
-float TurnOf(const SceneLookBlock& look) { return look.skyTurn - 360 * std::floor(look.skyTurn / 360); }
+float TurnOf(const SceneLookBlock& look) { return PositiveDegrees(look.skyTurn); }
 
 // From above comes the sky, less colourful than it looks, or faces would turn blue; from below what the ground gives
 // back of all light on it.

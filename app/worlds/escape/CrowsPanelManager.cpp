@@ -52,7 +52,7 @@ std::vector<int> CrowsPanelManager::Ways() const {
   std::vector<int> ways;
   for (size_t i = 0; i < crows_.size(); ++i) {
     const float way = signs[i].heading - crows_[i]->originalRotation.ToEuler().y;
-    ways.push_back(static_cast<int>(std::lround(way - 360 * std::floor(way / 360))));
+    ways.push_back(static_cast<int>(std::lround(PositiveDegrees(way))));
   }
   return ways;
 }

@@ -12,7 +12,7 @@ using Net = Quelt::Creator::QueltCreatorNet;
 
 namespace {
 
-constexpr const char *SwitchRequest = "world.laser", *On = "on", *Off = "off";
+constexpr const char *SwitchRequest = "world.laser", *SaysOn = "on", *SaysOff = "off";
 
 }  // namespace
 
@@ -48,10 +48,10 @@ void LaserActivator::AddBlocks() {
   add("prism", BlockForm::Upright({{-0.09f, -0.052f}, {0.09f, -0.052f}, {0, 0.104f}}, High), Middle, 180);
 }
 
-void LaserActivator::Toggle() { Net::Request<std::string>(SwitchRequest, isActive() ? Off : On); }
+void LaserActivator::Toggle() { Net::Request<std::string>(SwitchRequest, isActive() ? SaysOff : SaysOn); }
 
 void LaserActivator::ActivateLaser(RoomPlayer*, const std::string& on) {
-  game_.Change([&](LaserState& laser) { laser.on = on == On; });
+  game_.Change([&](LaserState& laser) { laser.on = on == SaysOn; });
 }
 
 // Once for the room, so that everybody measures the same angles.

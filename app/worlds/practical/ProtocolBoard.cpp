@@ -11,7 +11,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 30, Letters = 30, Heading = 38, Between = 14;
+constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 30, Letters = 30, Heading = 38, RowGap = 14;
 constexpr Color Ink{0.2f, 0.22f, 0.26f, 1}, Teal{0.17f, 0.48f, 0.43f, 1}, Terra{0.76f, 0.3f, 0.18f, 1},
     Grey{0.6f, 0.62f, 0.62f, 1};
 
@@ -83,7 +83,7 @@ void ProtocolBoard::Write(const ProtocolFile& protocol) {
       page = &AddPage();
       title = &Add(*page, heading, Edge, Heading, Teal, true);
     }
-    used_ += title->box().height() + Between;
+    used_ += title->box().height() + RowGap;
     for (const auto& [part, etape] : parts) {
       if (!etape.visible) continue;
       constexpr float Left = Edge + BoxSize + 20;
@@ -100,9 +100,9 @@ void ProtocolBoard::Write(const ProtocolFile& protocol) {
       tick.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
       tick.node().SetActive(false);
       lines_[{step, part}] = {static_cast<int>(pages_.size()) - 1, Ref<Image>(box), Ref<Node>(tick.node())};
-      used_ += std::max(line->box().height(), BoxSize) + Between;
+      used_ += std::max(line->box().height(), BoxSize) + RowGap;
     }
-    used_ += Between;
+    used_ += RowGap;
   }
   Show(0);
 }

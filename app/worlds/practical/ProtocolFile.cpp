@@ -8,49 +8,53 @@ using infoTp::Etape;
 
 namespace {
 
-constexpr const char *StepsEnd = "GenCaracteristiques", *ColoursEnd = "GenObjets", *Heading = "Etape";
+constexpr const char *StepsEnd = "GenCaracteristiques", *ColoursEnd = "GenObjets", *StepHeading = "Etape";
 
 // How the fields behind a keyword are to be read. The first keyword that a line contains decides.
-struct Action {
+struct FileAction {
   const char* keyword;
   infoTp::TypeAction type;
   enum Fields : uint8_t { Same, Heat, Spin, Cycle, Reach, Amount } fields;
 };
-constexpr Action Actions[]{
-    {"Vortex", infoTp::vortex, Action::Same},           {"Four", infoTp::four, Action::Heat},
-    {"Centrifugeuse", infoTp::centri, Action::Spin},    {"Thermocycleur", infoTp::thermo, Action::Cycle},
-    {"Jetter", infoTp::Jetter, Action::Same},           {"Attacher", infoTp::AttacheColonne, Action::Reach},
-    {"Separer", infoTp::SeparerColonne, Action::Reach}, {"Pipette", infoTp::AjoutDansPipette, Action::Amount},
-    {"Tube", infoTp::AjoutDansTube, Action::Amount},    {"Extracteur", infoTp::AjoutDansColonne, Action::Amount}};
+constexpr FileAction Actions[]{{"Vortex", infoTp::vortex, FileAction::Same},
+                               {"Four", infoTp::four, FileAction::Heat},
+                               {"Centrifugeuse", infoTp::centri, FileAction::Spin},
+                               {"Thermocycleur", infoTp::thermo, FileAction::Cycle},
+                               {"Jetter", infoTp::Jetter, FileAction::Same},
+                               {"Attacher", infoTp::AttacheColonne, FileAction::Reach},
+                               {"Separer", infoTp::SeparerColonne, FileAction::Reach},
+                               {"Pipette", infoTp::AjoutDansPipette, FileAction::Amount},
+                               {"Tube", infoTp::AjoutDansTube, FileAction::Amount},
+                               {"Extracteur", infoTp::AjoutDansColonne, FileAction::Amount}};
 
-size_t CountOf(Action::Fields fields) {
+size_t CountOf(FileAction::Fields fields) {
   switch (fields) {
-    case Action::Same: return 1;
-    case Action::Reach: return 2;
-    case Action::Heat:
-    case Action::Cycle: return 3;
-    case Action::Amount: return 4;
-    case Action::Spin: return 5;
+    case FileAction::Same: return 1;
+    case FileAction::Reach: return 2;
+    case FileAction::Heat:
+    case FileAction::Cycle: return 3;
+    case FileAction::Amount: return 4;
+    case FileAction::Spin: return 5;
   }
   return 0;
 }
 
-void Fill(Etape& step, Action::Fields fields, std::span<const std::string> from) {
+void Fill(Etape& step, FileAction::Fields fields, std::span<const std::string> from) {
   using infoTp::Number;
   switch (fields) {
-    case Action::Same: return step.setUpNom(from[0], from[0], "");
-    case Action::Reach: return step.setUpNom(from[0], from[0], from[1]);
-    case Action::Heat:
+    case FileAction::Same: return step.setUpNom(from[0], from[0], "");
+    case FileAction::Reach: return step.setUpNom(from[0], from[0], from[1]);
+    case FileAction::Heat:
       step.temperature = Number(from[0]);
       step.temps = Number(from[1]);
       return step.setUpNom(from[2], from[2], "");
-    case Action::Spin:
+    case FileAction::Spin:
       step.tour_minute = Number(from[0]);
       step.temps = Number(from[1]);
       step.setUpNom(from[2], from[3], "");
       return step.SetUpLiquide(from[4]);
-    case Action::Cycle: step.programme = from[0]; return step.setUpNom(from[1], from[2], "");
-    case Action::Amount: step.quantiter = Number(from[0]); return step.setUpNom(from[1], from[3], from[2]);
+    case FileAction::Cycle: step.programme = from[0]; return step.setUpNom(from[1], from[2], "");
+    case FileAction::Amount: step.quantiter = Number(from[0]); return step.setUpNom(from[1], from[3], from[2]);
   }
 }
 
@@ -93,7 +97,7 @@ ProtocolFile ProtocolFile::Read(std::string_view text) {
       made.ReadColour(fields);
     } else if (line.starts_with('-')) {
       made.ReadStep(fields);
-    } else if (Has(line, Heading)) {
+    } else if (Has(line, StepHeading)) {
       const std::vector<std::string> parts = Text::Split(line, ":");
       const int number = static_cast<int>(made.steps.size()) + 1;
       made.headings[number] = parts.size() > 1 ? Text::Trim(parts[1]) : "";
@@ -113,7 +117,7 @@ void ProtocolFile::ReadStep(const std::vector<std::string>& fields) {
   if (steps.empty() || fields.size() <= first) return wrong.push_back(Text::Join(fields, ","));
   if (step.visible) step.text = fields[1];
   size_t next = first + 1;
-  for (const Action& action : Actions) {
+  for (const FileAction& action : Actions) {
     if (!Has(fields[first], action.keyword)) continue;
     const size_t count = CountOf(action.fields);
     if (fields.size() < next + count) return wrong.push_back(Text::Join(fields, ","));

@@ -64,7 +64,7 @@ std::span<const uint8_t> Map(const std::string& path) {
   return {static_cast<const uint8_t*>(memory), static_cast<size_t>(about.st_size)};
 }
 
-std::string Key(const std::string& name, std::span<const Face::Axis> axes) {
+std::string KeyOf(const std::string& name, std::span<const Face::Axis> axes) {
   std::string key = name;
   for (const Face::Axis& axis : axes) key += ' ' + std::string(axis.tag) + std::to_string(axis.value);
   return key;
@@ -86,7 +86,7 @@ const Face& Face::Get(Id id) {
 
 Face::Id Face::Open(const std::string& file, std::span<const Axis> axes) {
   All& all = Faces();
-  std::string key = Key(file, axes);
+  std::string key = KeyOf(file, axes);
   for (const Known& known : all.known) {
     if (known.key == key) return known.id;
   }

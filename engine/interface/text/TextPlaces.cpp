@@ -6,14 +6,14 @@
 // The second half of TextLayout: where the letters of the lines stand, and what is found at a point.
 
 namespace {
-constexpr float Slack = 0.01f;
+constexpr float Tolerance = 0.01f;
 }
 
 bool TextLayout::Fits(Vector2 area) {
   BreakLines(format_.wrap ? area.x : Unlimited, std::numeric_limits<size_t>::max());
   if (spans_.size() > static_cast<size_t>(std::max(format_.maxLines, 1))) return false;
   Vector2 size = SizeOfSpans(spans_.size());
-  if (size.x > area.x + Slack || size.y > area.y + Slack) return false;
+  if (size.x > area.x + Tolerance || size.y > area.y + Tolerance) return false;
   for (const Span& span : spans_) {  // no word may be parted
     uint32_t end = span.endGlyph;
     if (end > 0 && end < breaks_.size() && end < shaped_.size() && markup_.text[shaped_[end].at - 1] != '\n' &&
@@ -53,7 +53,7 @@ void TextLayout::Place(Vector2 area) {
 
   size_t count = std::min(spans_.size(), static_cast<size_t>(std::max(format_.maxLines, 1)));
   if (ellipsis) {
-    while (count > 1 && SizeOfSpans(count).y > area.y + Slack) --count;
+    while (count > 1 && SizeOfSpans(count).y > area.y + Tolerance) --count;
   }
   cut_ = count < spans_.size();
   lines_.clear();
@@ -69,7 +69,7 @@ void TextLayout::Place(Vector2 area) {
     std::span<const Glyph> glyphs(shaped_.data() + span.firstGlyph, span.endGlyph - span.firstGlyph);
     float width = span.width;
     size_t dots = 0;
-    const bool cuts = ellipsis && ((i + 1 == count && cut_) || width > area.x + Slack);
+    const bool cuts = ellipsis && ((i + 1 == count && cut_) || width > area.x + Tolerance);
     if (cuts || !levels_.empty()) {
       own.assign(glyphs.begin(), glyphs.end());
       if (cuts) {
@@ -135,7 +135,7 @@ float TextLayout::CutLine(float width, std::vector<Glyph>& glyphs, const Span& s
   }
   size_t kept = glyphs.size();
   auto blank = [&](size_t i) { return markup_.text[glyphs[i].at] == ' '; };
-  while (kept > 0 && (pens[kept] + dotsWidth > width + Slack || blank(kept - 1) ||
+  while (kept > 0 && (pens[kept] + dotsWidth > width + Tolerance || blank(kept - 1) ||
                       (kept < glyphs.size() && glyphs[kept].at == glyphs[kept - 1].at))) {
     --kept;
     if (kept > 0 && glyphs[kept - 1].look != look) {

@@ -18,7 +18,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float LabelWidth = 120;
+constexpr float BodyLabels = 120;
 constexpr const char* Sources[] = {CharacterBody::Platform, CharacterBody::Nirk, CharacterBody::Upload,
                                    CharacterBody::Model};
 
@@ -186,7 +186,7 @@ void BodyPage::BuildNames() {
   const auto row = [&](const char* key, const std::string& now, Action<const std::string&> typed) {
     const std::string name(key);
     const std::string tip = QueltLoc::Exists(name + ".tip") ? name + ".tip" : "";
-    CreatorUI::Field(CreatorUI::LabelledRow(*page_, name, LabelWidth, tip), name + ".placeholder", now, typed);
+    CreatorUI::Field(CreatorUI::LabelledRow(*page_, name, BodyLabels, tip), name + ".placeholder", now, typed);
   };
   row("characters.name", studio_->character().name.In(language), {this, [this](const std::string& typed) {
                                                                     const std::string name = Text::Trim(typed);
@@ -206,7 +206,7 @@ void BodyPage::BuildSize() {
                             studio_->document().Type(key,
                                                      [&](CharacterDef& open) { open.body.*field = Hundredths(value); });
                           }},
-                         LabelWidth, std::string(key) + ".tip");
+                         BodyLabels, std::string(key) + ".tip");
   };
   slider("characters.size", 1, 2.2f, &CharacterBody::heightM,
          [](float size) { return QueltLoc::Get("characters.size.value", {Numbers::Format(size, "0.00")}); });

@@ -21,7 +21,7 @@ using UI::ToastKind;
 
 namespace {
 
-void OneLine(Label& label, float flexible = 1) {
+void PhraseLine(Label& label, float flexible = 1) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(label, -1, 22, flexible).SetMinWidth(0);
 }
@@ -144,7 +144,7 @@ void PhrasesPage::AddRow(const CharacterPhrase& phrase) {
       .Add<::Button>([](::Button& button) { button.tinted = false; })
       .clicked.Listen(this, [this, id = phrase.id] { Select(id); });
   Box& head = CreatorUI::Row(plate, "Head", 8, 23);
-  OneLine(CreatorUI::Words(head, phrase.id, TextRole::BodyStrong));
+  PhraseLine(CreatorUI::Words(head, phrase.id, TextRole::BodyStrong));
   for (const std::string_view language : CharacterStudio::Languages) {
     const bool missing = std::ranges::any_of(phrase.variants, [&](const PhraseVariant& variant) {
       return !variant.text.IsEmpty() && variant.text.In(language).empty();
@@ -153,7 +153,7 @@ void PhrasesPage::AddRow(const CharacterPhrase& phrase) {
   }
   CreatorUI::Words(head, std::to_string(phrase.variants.size()), TextRole::Caption, ColorRole::TextMuted);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodySmall, ColorRole::TextSecondary);
-  OneLine(words);
+  PhraseLine(words);
   rows_.push_back({phrase.id, plate, words});
   ShowWords(phrase);
 }

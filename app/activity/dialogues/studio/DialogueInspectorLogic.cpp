@@ -18,7 +18,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float LabelWidth = 90;
+constexpr float LogicLabels = 90;
 
 using Names = std::vector<std::string>;
 
@@ -49,7 +49,7 @@ void DialogueInspector::VariableFields(Node& page, const std::string& name, cons
                                        const Action<const std::string&>& setValue) {
   const auto field = [&](const char* key, const char* tip, const std::string& now,
                          const Action<const std::string&>& set) {
-    CreatorUI::Field(CreatorUI::LabelledRow(page, key, LabelWidth, tip), std::string(key) + ".placeholder", now,
+    CreatorUI::Field(CreatorUI::LabelledRow(page, key, LogicLabels, tip), std::string(key) + ".placeholder", now,
                      Action<const std::string&>([set](const std::string& typed) { set(Text::Trim(typed)); }));
   };
   field("dialogues.variable.name", "dialogues.variable.name.tip", name, setName);
@@ -81,7 +81,7 @@ void DialogueInspector::Become(DialogueCondition& condition, std::string_view ki
 void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
   const DialogueCondition condition = node.condition.value_or(DialogueCondition());
   CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "dialogues.condition.kind", LabelWidth),
+      CreatorUI::LabelledRow(page, "dialogues.condition.kind", LogicLabels),
       KindNames("dialogues.condition.", DialogueWording::ConditionKinds, &DialogueWording::ConditionReady),
       CreatorLists::PlaceIn(DialogueWording::ConditionKinds, condition.kind),
       {this, [this](int picked) {
@@ -102,7 +102,7 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
     Names names;
     for (const std::string_view op : DialogueWording::Operators)
       names.push_back(QueltLoc::Get(DialogueWording::OperatorKey(op)));
-    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.op", LabelWidth), names,
+    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.op", LogicLabels), names,
                         CreatorLists::PlaceIn(DialogueWording::Operators, condition.op),
                         {this, [this](int picked) {
                            ChangeCondition([&](DialogueCondition& open) {
@@ -125,7 +125,7 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
                               if (open && open->condition) open->condition->percent = Numbers::Round(value);
                             });
                           }},
-                         LabelWidth);
+                         LogicLabels);
   }
   CreatorUI::Hint(page, "dialogues.condition.hint");
 }
@@ -139,7 +139,7 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
     }
     return all;
   };
-  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.dialogue", LabelWidth), dialogues,
+  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.dialogue", LogicLabels), dialogues,
                          condition.dialogue, {this, [this](const std::string& picked) {
                                                 ChangeCondition([&](DialogueCondition& open) {
                                                   open.dialogue = picked;
@@ -151,7 +151,7 @@ void DialogueInspector::OutcomeFields(Node& page, const DialogueCondition& condi
                                               }});
   const auto other = DialogueLibrary::FindMine(condition.dialogue);
   Names outcomes = OutcomesOf(other ? *other : studio_->dialogue());
-  Box& row = CreatorUI::LabelledRow(page, "dialogues.condition.endedWith", LabelWidth);
+  Box& row = CreatorUI::LabelledRow(page, "dialogues.condition.endedWith", LogicLabels);
   if (outcomes.empty()) {
     CreatorUI::Label(row, "dialogues.condition.noOutcomes", TextRole::BodySmall, ColorRole::TextSecondary)
         .SetWrap(true);
@@ -180,7 +180,7 @@ void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& conditi
     CreatorUI::Hint(page, "dialogues.condition.noChoices");
     return;
   }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.choice", LabelWidth), names,
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.choice", LogicLabels), names,
                       CreatorLists::PlaceIn(ids, condition.choice),
                       {this, [this, ids](int picked) {
                          const std::string choice = ids[static_cast<size_t>(picked)];
@@ -196,7 +196,7 @@ void DialogueInspector::ReplyFields(Node& page, const DialogueCondition& conditi
     replies.push_back(reply.id + "  " + DialogueWording::In(studio_->language(), reply.text));
     replyIds.push_back(reply.id);
   }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.reply", LabelWidth), replies,
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "dialogues.condition.reply", LogicLabels), replies,
                       CreatorLists::PlaceIn(replyIds, condition.reply),
                       {this, [this, replyIds, choice = shown->id](int picked) {
                          ChangeCondition([&](DialogueCondition& open) {
@@ -265,7 +265,7 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
     });
   };
   if (action.kind == DialogueAction::Variable) {
-    DialogueFields::Choice(CreatorUI::LabelledRow(card, "dialogues.action.variable.op", LabelWidth),
+    DialogueFields::Choice(CreatorUI::LabelledRow(card, "dialogues.action.variable.op", LogicLabels),
                            "dialogues.action.variable.", {DialogueAction::Set, DialogueAction::Add}, action.op,
                            set(&DialogueAction::op));
     VariableFields(card, action.variable, action.value, set(&DialogueAction::variable), set(&DialogueAction::value));
@@ -280,16 +280,16 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
       CreatorUI::Hint(card, "dialogues.action.animation.noSpeaker");
       return;
     }
-    CreatorUI::Dropdown(CreatorUI::LabelledRow(card, "dialogues.line.speaker", LabelWidth), names,
+    CreatorUI::Dropdown(CreatorUI::LabelledRow(card, "dialogues.line.speaker", LogicLabels), names,
                         CreatorLists::PlaceIn(ids, action.speaker),
                         {this, [this, at, ids](int picked) {
                            ChangeActionAt(
                                at, [&](DialogueAction& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
                          }});
-    MotionPicker::Field(CreatorUI::LabelledRow(card, "dialogues.action.animation.which", LabelWidth),
+    MotionPicker::Field(CreatorUI::LabelledRow(card, "dialogues.action.animation.which", LogicLabels),
                         {.category = "gestures", .chosen = action.anim, .pick = set(&DialogueAction::anim)});
   } else if (action.kind == DialogueAction::Event) {
-    Box& row = CreatorUI::LabelledRow(card, "dialogues.action.event.name", LabelWidth, "dialogues.action.event.tip");
+    Box& row = CreatorUI::LabelledRow(card, "dialogues.action.event.name", LogicLabels, "dialogues.action.event.tip");
     CreatorUI::Field(row, "dialogues.action.event.placeholder", action.name,
                      {this, [this, at](const std::string& typed) {
                         ChangeActionAt(at, [&](DialogueAction& open) { open.name = DialogueWording::Slug(typed); });

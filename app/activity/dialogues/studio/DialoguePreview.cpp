@@ -10,7 +10,7 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr int DialogOrder = 29005;
+constexpr int PreviewOrder = 29005;
 constexpr float Pause = 0.4f;  // seconds, before the studio comes back
 }  // namespace
 
@@ -36,7 +36,7 @@ DialoguePreview::DialoguePreview(DialogueStudio& studio, std::shared_ptr<const D
 }
 
 void DialoguePreview::ChooseCast() {
-  modal_ = CreatorUI::MakeModal("QueltDialoguePreview", "dialogues.preview.title", 560, 0, true, DialogOrder);
+  modal_ = CreatorUI::MakeModal("QueltDialoguePreview", "dialogues.preview.title", 560, 0, true, PreviewOrder);
   const Action<> close(this, [this] { modal_ = nullptr; });
   modal_->Closing.Listen(close);
   std::vector<std::string> names, ids;

@@ -17,7 +17,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr double MostInFrame = 0.005;  // seconds, for new rows
+constexpr double MostForRows = 0.005;  // seconds, for new rows
 constexpr float Around = 300;          // what is kept ready above and below
 constexpr float LettersInUnit = 1 / 8.2f;
 
@@ -155,7 +155,7 @@ void DialogueScript::Work() {
   if (auto what = std::exchange(later_, nullptr)) what();
   Focus(std::exchange(refocus_, {}));
   const float top = view_->content()->anchoredPosition().y - 20, height = view_->viewport()->height();
-  const double until = Clock::SinceStart() + MostInFrame;
+  const double until = Clock::SinceStart() + MostForRows;
   const auto end = [](const Place& place) { return place.top + place.height; };
   auto place = std::ranges::lower_bound(places_, top - Around, {}, end);
   for (auto away = places_.begin(); away != places_.end(); ++away) {

@@ -19,8 +19,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr int DialogOrder = 29005;
-constexpr float LabelWidth = 150;
+constexpr int SettingsOrder = 29005;
+constexpr float SettingLabels = 150;
 
 bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
   return std::ranges::any_of(dialogue.nodes, [&](const DialogueNode& node) {
@@ -32,7 +32,7 @@ bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
 }  // namespace
 
 DialogueSettingsDialog::DialogueSettingsDialog(DialogueStudio& studio) : studio_(studio) {
-  modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1220, 0, true, DialogOrder);
+  modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1220, 0, true, SettingsOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   Build();
   modal_->Show(true);
@@ -171,7 +171,7 @@ void DialogueSettingsDialog::Playing(Node& card) {
     });
   };
   const auto row = [&](const char* key, bool tip = true) -> Box& {
-    return CreatorUI::LabelledRow(card, key, LabelWidth, tip ? std::string(key) + ".tip" : "");
+    return CreatorUI::LabelledRow(card, key, SettingLabels, tip ? std::string(key) + ".tip" : "");
   };
   DialogueFields::Choice(row("dialogues.settings.advance", false), "dialogues.advance.",
                          {DialogueSettings::AfterVoice, DialogueSettings::OnContinue}, settings.advance,
@@ -205,7 +205,7 @@ void DialogueSettingsDialog::Playing(Node& card) {
          studio_->Type("pause",
                        [&](DialogueDef& dialogue) { dialogue.settings.pauseDistance = Numbers::Round(value); });
        }},
-      LabelWidth, "dialogues.settings.pause.tip");
+      SettingLabels, "dialogues.settings.pause.tip");
   std::vector<std::string> pages;
   for (int letters : DialoguePages::Choices)
     pages.push_back(letters ? QueltLoc::Get("dialogues.pages.letters", {letters})

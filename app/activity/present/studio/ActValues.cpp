@@ -17,7 +17,7 @@ namespace {
 constexpr const char *Stands = "stand", *StandsKey = "flow.characters.pose.stand";
 
 template <class Place>
-Options ByName(const std::vector<Place*>& places) {
+Options NamesOf(const std::vector<Place*>& places) {
   Options options;
   for (const Place* place : places) {
     if (!place->Id().empty()) options.push_back({.id = place->Id(), .words = place->Name()});
@@ -34,8 +34,8 @@ std::string FirstWords(const CharacterPhrase& phrase) {
 }  // namespace
 
 Options ActValues::Of(const ActClip& act) {
-  if (act.kind == ActClip::GoTo) return ByName(QueltPoints::All());
-  if (act.kind == ActClip::Follow) return ByName(QueltPaths::All());
+  if (act.kind == ActClip::GoTo) return NamesOf(QueltPoints::All());
+  if (act.kind == ActClip::Follow) return NamesOf(QueltPaths::All());
   if (act.kind == ActClip::Face) return GuideTargets::Everything();
   if (act.kind == ActClip::Pose) return Poses();
   const QueltCharacter* character = QueltCharacter::Get(act.character);

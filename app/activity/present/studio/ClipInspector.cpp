@@ -44,7 +44,7 @@ std::vector<Place*> WithId(std::vector<Place*> places) {
 }
 
 template <class Piece>
-CreatorPick::Options Options(const std::vector<Piece>& pieces) {
+CreatorPick::Options OptionsOf(const std::vector<Piece>& pieces) {
   CreatorPick::Options options;
   for (const Piece& piece : pieces) {
     if constexpr (requires { piece.Name(); }) {
@@ -329,7 +329,7 @@ void ClipInspector::Add(const NarrationClip& clip) {
   if (pieces.lines.empty()) {
     CreatorUI::Hint(editor_->window().details(), "present.clip.noLines");
   } else {
-    Pick<NarrationClip>("present.clip.line", Options(pieces.lines), clip.line,
+    Pick<NarrationClip>("present.clip.line", OptionsOf(pieces.lines), clip.line,
                         [this](NarrationClip& open, const std::string& id) {
                           constexpr float Shortest = 0.5f;
                           open.line = id;
@@ -354,7 +354,7 @@ void ClipInspector::Add(const MusicClip& clip) {
     if (pieces.tracks.empty()) {
       CreatorUI::Hint(page, "present.music.noTracks");
     } else {
-      Pick<MusicClip>("present.music.track", Options(pieces.tracks), cue.track,
+      Pick<MusicClip>("present.music.track", OptionsOf(pieces.tracks), cue.track,
                       [](MusicClip& open, const std::string& track) { open.cue.track = track; });
     }
     Action<const std::string&> added(this, [this](const std::string& track) {
@@ -383,7 +383,7 @@ void ClipInspector::Add(const CardClip& clip) {
   if (pieces.cards.empty()) {
     CreatorUI::Hint(page, "present.clip.noCards");
   } else {
-    Pick<CardClip>("present.clip.card", Options(pieces.cards), clip.card,
+    Pick<CardClip>("present.clip.card", OptionsOf(pieces.cards), clip.card,
                    [](CardClip& open, const std::string& card) { open.card = card; });
   }
   Piece<CardClip>(

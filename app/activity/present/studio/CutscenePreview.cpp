@@ -18,7 +18,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float BarShare = 0.11f;          // of the picture's height, above and below
-constexpr Vector2 FullScreen{1920, 1080};  // for which cards are drawn
+constexpr Vector2 CardScreen{1920, 1080};  // for which cards are drawn
 constexpr int PictureWidth = 1280, PictureHeight = 720;
 constexpr float AlmostOver = 0.05f;  // seconds: playing begins anew
 
@@ -56,7 +56,7 @@ void CutscenePreview::Build() {
   Box& room = Factory::Rect(node(), "Room");
   room.Fill(14, 4, 14, 14);
   Box& frame = Factory::Rect(room, "Frame");
-  frame.node().Add<AspectFitter>().SetAspect(FullScreen.x / FullScreen.y).SetMode(AspectFitter::Inside);
+  frame.node().Add<AspectFitter>().SetAspect(CardScreen.x / CardScreen.y).SetMode(AspectFitter::Inside);
   frame.node().Add<Image>().SetColor({0, 0, 0, 1});
   frame.node().Add<::ClipBox>();
   frame_ = frame;
@@ -64,7 +64,7 @@ void CutscenePreview::Build() {
   Factory::Stretch(picture);
   picture.node().Add<TextureImage>().pointerTarget = false;
   Box& card = Factory::Rect(frame, "Card");
-  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(FullScreen);
+  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardScreen);
   card.node().Add<Group>().SetBlocksHits(false);
   card_ = card;
   barTop_ = Black(frame, "BarTop", {0, 1 - BarShare}, {1, 1}).box();
@@ -85,7 +85,7 @@ void CutscenePreview::BuildEye() {
     FilmSight::Prepare(eye);
     eye.ownView = eye.ownProjection = eye.ownCulling = std::nullopt;
     eye.viewport = {0, 0, 1, 1};
-    eye.aspect = FullScreen.x / FullScreen.y;
+    eye.aspect = CardScreen.x / CardScreen.y;
     const Own<RenderTarget> picture = ::Make<RenderTarget>(PictureWidth, PictureHeight, TargetOptions{.samples = 4});
     picture->name = "QueltCutscenePreview";
     eye.SetTarget(picture);
@@ -172,7 +172,7 @@ void CutscenePreview::Draw() {
   barBottom_->node().SetActive(film.letterbox);
   const FilmReel::Veil veil = reel_->VeilAt(time_);
   veil_->SetColor(veil.colour.WithAlpha(veil.amount));
-  if (const float scale = frame_->width() / FullScreen.x; card_->node().localScale().x != scale)
+  if (const float scale = frame_->width() / CardScreen.x; card_->node().localScale().x != scale)
     card_->node().SetLocalScale({scale, scale, 1});
   ShowCard();
   caption_->SetText(Caption());

@@ -14,8 +14,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr int Order = 29003, LongestWords = 400;
-constexpr float LabelWidth = 150;
+constexpr int LineOrder = 29003, LongestWords = 400;
+constexpr float LineLabels = 150;
 constexpr std::array<std::string_view, 3> Subtitles{NarrationLine::Shown, NarrationLine::Always, NarrationLine::Hidden};
 
 std::vector<std::string> Languages() {
@@ -32,7 +32,7 @@ void LineWindow::Open(const std::string& line) {
   LineWindow& window = **window_;
   window.id_ = line;
   window.language_ = QueltLoc::Language();
-  window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, 660, true, Order);
+  window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, 660, true, LineOrder);
   window.modal_->Closing.Listen(&window, &LineWindow::Close);
   Voices().Redraw.Listen(&window, &LineWindow::Build);
   QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
@@ -105,7 +105,7 @@ void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
     names.push_back(name);
     ids.push_back(id);
   }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.speaker", LabelWidth, "present.line.speaker.tip"),
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.speaker", LineLabels, "present.line.speaker.tip"),
                       names, chosen,
                       {this, [this, ids](int picked) {
                          Change(id_, [&](NarrationLine& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
@@ -137,7 +137,7 @@ void LineWindow::AddSubtitles(Node& page, const NarrationLine& line) {
   for (const std::string_view value : Subtitles)
     words.push_back(QueltLoc::Get("present.line.subtitles." + std::string(value)));
   const auto now = std::ranges::find(Subtitles, line.subtitles);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.subtitles", LabelWidth, "present.line.subtitles.tip"),
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "present.line.subtitles", LineLabels, "present.line.subtitles.tip"),
                       words, now == Subtitles.end() ? 0 : static_cast<int>(now - Subtitles.begin()),
                       {this, [this](int picked) {
                          Change(id_,

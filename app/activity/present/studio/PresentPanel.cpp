@@ -22,10 +22,10 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr double LookEvery = 0.4, Patience = 3;  // seconds
-constexpr float Lowest = 120, Highest = 600;     // of the list
-constexpr float MusicFade = 1;                   // seconds
-constexpr const char* Texts = "present.panel.";  // what its texts begin with
+constexpr double LookEvery = 0.4, Patience = 3;       // seconds
+constexpr float Lowest = 120, Highest = 600;          // of the list
+constexpr float MusicFade = 1;                        // seconds
+constexpr const char* TextPrefix = "present.panel.";  // what its texts begin with
 
 std::vector<QueltCutscene*> Films() {
   std::vector<QueltCutscene*> films = QueltCutscene::Present();
@@ -88,14 +88,14 @@ void PresentPanel::Rebuild() {
 
 void PresentPanel::AddSection(const char* name, const char* add, size_t count, Action<> make) {
   Box& head = CreatorUI::Row(*pieces_, "Section", 8, 42, Align::LowerLeft);
-  const std::string title = Text::Upper(QueltLoc::Get(std::string(Texts) + name));
+  const std::string title = Text::Upper(QueltLoc::Get(std::string(TextPrefix) + name));
   ::Label& words = CreatorUI::Words(head, count ? title + "  " + std::to_string(count) : title, TextRole::Overline,
                                     ColorRole::TextSecondary);
   Factory::Size(words, -1, 30, 1);
   QueltButton& button =
-      CreatorUI::Button(head, std::string(Texts) + add, ButtonVariant::Link, "add", make, ControlSize::Small);
+      CreatorUI::Button(head, std::string(TextPrefix) + add, ButtonVariant::Link, "add", make, ControlSize::Small);
   button.node().name = Text::Upper(std::string_view(add, 1)) + (add + 1);
-  if (!count) CreatorUI::Hint(*pieces_, std::string(Texts) + name + ".empty");
+  if (!count) CreatorUI::Hint(*pieces_, std::string(TextPrefix) + name + ".empty");
 }
 
 Node& PresentPanel::ShowRow(const Row& row) {

@@ -13,9 +13,9 @@ using Settings = QuizSettings;
 
 namespace {
 
-constexpr int Order = CreatorUI::ModalOrder + 6;
-constexpr float LabelWidth = 200;
-constexpr size_t LongestName = 40;
+constexpr int SettingsOrder = CreatorUI::ModalOrder + 6;
+constexpr float SettingLabels = 200;
+constexpr size_t LongestSettingName = 40;
 
 std::string Plain(int number) { return std::to_string(number); }
 std::string Percent(int number) { return std::to_string(number) + " %"; }
@@ -23,7 +23,7 @@ std::string Percent(int number) { return std::to_string(number) + " %"; }
 }  // namespace
 
 QuizSettingsWindow::QuizSettingsWindow(QuizStudio& studio) : studio_(studio) {
-  modal_ = CreatorUI::MakeModal("QueltQuizSettings", "quiz.settings.title", 640, 680, true, Order);
+  modal_ = CreatorUI::MakeModal("QueltQuizSettings", "quiz.settings.title", 640, 680, true, SettingsOrder);
   const Action<> close(this, [this] { modal_ = nullptr; });
   modal_->Closing.Listen(close);
   CreatorUI::Spring(*modal_->footer);
@@ -55,7 +55,7 @@ void QuizSettingsWindow::Numbers(Node& page, std::string_view key, int Settings:
   std::vector<std::string> names;
   for (const int value : values) names.push_back(words(value));
   const auto now = std::ranges::find(values, studio_->quiz().settings.*setting);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, LabelWidth, std::string(key) + ".tip"), names,
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, SettingLabels, std::string(key) + ".tip"), names,
                       now == values.end() ? 0 : static_cast<int>(now - values.begin()),
                       {this, [this, setting, values](int chosen) {
                          Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
@@ -67,7 +67,7 @@ void QuizSettingsWindow::Words(Node& page, std::string_view key, std::string Set
   std::vector<std::string> names;
   for (const char* value : values) names.push_back(QueltLoc::Get(std::string(key) + "." + value));
   const auto now = std::ranges::find(values, studio_->quiz().settings.*setting);
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, LabelWidth, std::string(key) + ".tip"), names,
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, key, SettingLabels, std::string(key) + ".tip"), names,
                       now == values.end() ? 0 : static_cast<int>(now - values.begin()),
                       {this, [this, setting, values](int chosen) {
                          Change([&](QuizDef& quiz) { quiz.settings.*setting = values[static_cast<size_t>(chosen)]; });
@@ -122,7 +122,7 @@ void QuizSettingsWindow::AddLanguages(Node& page) {
   CreatorUI::Overline(page, "quiz.settings.languages");
   const QuizDef& quiz = studio_->quiz();
   const bool french = quiz.mainLanguage == "fr";
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.mainLanguage", LabelWidth),
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "quiz.mainLanguage", SettingLabels),
                       {QueltLoc::Get("language.en"), QueltLoc::Get("language.fr")}, french,
                       {this, [this](int chosen) {
                          Change([&](QuizDef& open) {
@@ -152,7 +152,7 @@ void QuizSettingsWindow::AddSharing(Node& page) {
   CreatorUI::Field(
       page, "quiz.settings.scenarioName.placeholder", studio_->quiz().scenarioName.value_or(""),
       {this, [this](const std::string& typed) {
-         const std::string name = Text::Cut(ScriptName(typed), LongestName);
+         const std::string name = Text::Cut(ScriptName(typed), LongestSettingName);
          Change([&](QuizDef& quiz) { quiz.scenarioName = name.empty() ? std::nullopt : std::optional(name); });
        }});
 }

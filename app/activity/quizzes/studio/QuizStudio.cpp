@@ -28,7 +28,7 @@ namespace Quelt::Creator {
 using UI::QueltToasts, UI::ToastKind;
 
 namespace {
-constexpr size_t LongestName = 80;
+constexpr size_t LongestQuizName = 80;
 }
 
 Own<QuizStudio> QuizStudio::Open(QuizDef quiz) {
@@ -88,7 +88,7 @@ void QuizStudio::ShowName() {
   const std::string title = quiz().title.Get(language_);
   window_->SetName(title.empty() ? quiz().Name() : title,
                    Action<const std::string&>(this, [this](const std::string& typed) {
-                     draft_->Do([&](QuizDef& open) { open.title.Set(language_, Text::Cut(typed, LongestName)); });
+                     draft_->Do([&](QuizDef& open) { open.title.Set(language_, Text::Cut(typed, LongestQuizName)); });
                    }));
 }
 
