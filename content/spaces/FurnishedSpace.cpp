@@ -18,7 +18,7 @@ namespace {
 
 // Plans are measured in right-handed axes.
 Vector3 ToWorld(Vector3 plan) { return {-plan.x, plan.y, plan.z}; }
-Vector3 Triple(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+Vector3 AsVector(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
 
 Bounds ToWorld(const Bounds& plan) {
   Bounds bounds;
@@ -140,7 +140,7 @@ void FurnishedSpace::BuildMoving() {
     if (isNew) alone["plan"][std::to_string(shape->second)] = Json::array({line});
     for (const Json& place : at[0].is_array() ? at : Json::array({at}))
       moving_.push_back(
-          {{ToWorld(Triple(place)), place.size() > 3 ? -place[3].get<float>() : 0, line["use"].get<std::string>()},
+          {{ToWorld(AsVector(place)), place.size() > 3 ? -place[3].get<float>() : 0, line["use"].get<std::string>()},
            place.size() > 4 ? place[4].get<float>() : 1,
            shape->second,
            hidden});
@@ -413,7 +413,7 @@ Node& FurnishedSpace::BuildPiece(Node& parent, size_t number) const {
   piece.erase("at");
   if (at.size() > 4) piece["size"] = at[4];
   Node& made = Build(parent, piece["what"].get<std::string>(), std::move(piece));
-  made.SetLocalPose(ToWorld(Triple(at)), Quaternion::Euler({0, at.size() > 3 ? -at[3].get<float>() : 0, 0}), One);
+  made.SetLocalPose(ToWorld(AsVector(at)), Quaternion::Euler({0, at.size() > 3 ? -at[3].get<float>() : 0, 0}), One);
   return made;
 }
 
@@ -437,7 +437,7 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
   const Json& light = plan_["light"];
   Environment& around = Environment::Now();
 
-  Vector3 towards = ToWorld(Triple(light["sun"]["towards"])), shine = Triple(light["sun"]["colour"]) / Pi;
+  Vector3 towards = ToWorld(AsVector(light["sun"]["towards"])), shine = AsVector(light["sun"]["colour"]) / Pi;
   float most = std::max({shine.x, shine.y, shine.z});
   Node& sun = parent.AddChild("Sun");
   sun.SetRotation(Quaternion::Looking(-towards.Unit()));
@@ -449,8 +449,8 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
   });
   const Json& box = light["sun"]["shadow box"];
   around.shadowBox = {};
-  around.shadowBox.Add(ToWorld(Triple(box["from"])));
-  around.shadowBox.Add(ToWorld(Triple(box["to"])));
+  around.shadowBox.Add(ToWorld(AsVector(box["from"])));
+  around.shadowBox.Add(ToWorld(AsVector(box["to"])));
 
   const Json& measured = light["harmonics"];
   LightGrid inside;
@@ -471,7 +471,7 @@ void FurnishedSpace::SetEnvironment(Node& parent) const {
   around.ambient = ToWorld(SoftLight::Read(measured["garden"]));
 
   around.fog = true;
-  around.fogColor = Shown(Triple(light["fog"]["colour"]));
+  around.fogColor = Shown(AsVector(light["fog"]["colour"]));
   around.fogDensity = light["fog"]["density"].get<float>();
   const Json& tone = light["tone"];
   around.tone = {true, tone["exposure"].get<float>(), tone["scale"].get<float>(), tone["by channel"].get<float>(),
@@ -499,7 +499,7 @@ std::vector<FurnishedSpace::Place> FurnishedSpace::Places(const std::string& kin
   if (found == plan_["places"].end()) return places;
   for (const Json& one : found->is_object() ? (*found)["at"] : *found) {
     const Json& at = one.is_object() ? one["at"] : one;
-    Place place{ToWorld(Triple(at)), at.size() > 3 ? -at[3].get<float>() : 0,
+    Place place{ToWorld(AsVector(at)), at.size() > 3 ? -at[3].get<float>() : 0,
                 one.is_object() ? one.value("what", "") : ""};
     if (at.size() > 4 && at[4].is_string()) place.what = at[4].get<std::string>();
     places.push_back(place);
@@ -518,7 +518,7 @@ FurnishedSpace::Walks FurnishedSpace::GetWalks() const {
   Walks walks;
   auto found = plan_.find("walks");
   if (found == plan_.end()) return walks;
-  for (const Json& at : (*found)["at"]) walks.at.push_back(ToWorld(Triple(at)));
+  for (const Json& at : (*found)["at"]) walks.at.push_back(ToWorld(AsVector(at)));
   for (const Json& way : (*found)["ways"]) walks.ways.emplace_back(way[0].get<size_t>(), way[1].get<size_t>());
   return walks;
 }
@@ -538,8 +538,8 @@ std::vector<FurnishedSpace::Wall> FurnishedSpace::Walls() const {
   std::vector<Wall> walls;
   for (const Json& one : plan_["colliders"]) {
     Wall wall{one["name"].get<std::string>()};
-    wall.bounds.Add(ToWorld(Triple(one["from"])));
-    wall.bounds.Add(ToWorld(Triple(one["to"])));
+    wall.bounds.Add(ToWorld(AsVector(one["from"])));
+    wall.bounds.Add(ToWorld(AsVector(one["to"])));
     wall.unseen = one.value("unseen", false);
     if (one.contains("ramp")) wall.rises = one["ramp"] == "x" ? Vector3{-1, 0, 0} : -Forward;
     walls.push_back(wall);
@@ -566,11 +566,11 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
         const float scale = place.size() > 4 ? place[4].get<float>() : 1;
         const Vector3 size = Vector3{wide, high, deep} * scale;
         const float heading = place.size() > 3 ? -place[3].get<float>() : 0;
-        Thing thing{known.key(), ToWorld(Triple(place)) + Up * (size.y / 2), size, heading, round, arrangement, {}};
+        Thing thing{known.key(), ToWorld(AsVector(place)) + Up * (size.y / 2), size, heading, round, arrangement, {}};
         if (const auto sitting = plan_.find("sitting"); sitting != plan_.end() && sitting->contains(thing.name)) {
           for (const Json& seat : (*sitting)[thing.name])
-            thing.seats.push_back(ToWorld(Triple(place)) +
-                                  Quaternion::Around(Up, heading) * ToWorld(Triple(seat)) * scale);
+            thing.seats.push_back(ToWorld(AsVector(place)) +
+                                  Quaternion::Around(Up, heading) * ToWorld(AsVector(seat)) * scale);
         }
         things.push_back(std::move(thing));
       }
@@ -581,6 +581,6 @@ std::vector<FurnishedSpace::Thing> FurnishedSpace::Furniture() const {
 
 FurnishedSpace::View FurnishedSpace::GetView(const std::string& name) const {
   const Json& camera = plan_["cameras"][name];
-  return {ToWorld(Triple(camera["eye"])), ToWorld(Triple(camera["towards"])), camera["angle"].get<float>(),
+  return {ToWorld(AsVector(camera["eye"])), ToWorld(AsVector(camera["towards"])), camera["angle"].get<float>(),
           camera.value("without", std::vector<std::string>())};
 }

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr size_t MostEvents = 200, MostPlayers = 200, MostSetup = 256 << 10, LargestEvent = 64 << 10;
-constexpr int64_t ReadAtOnce = 500, MostEvents = 5000;
+constexpr int64_t ReadAtOnce = 500, MostEventsRead = 5000;
 
 // A session is what happens in one room, from its first visitor or from the end of the one before. Its id can't be
 // guessed. An event that comes twice, since an answer got lost, is kept once.
@@ -373,7 +373,7 @@ HttpResponse GetSession(Call& call, Database& database) {
 HttpResponse SessionEvents(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session), asked = call.Query("user", 0);
-  const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostEvents);
+  const int64_t limit = std::clamp<int64_t>(call.Query("limit", ReadAtOnce), 1, MostEventsRead);
   const std::string sys = call.Query("sys"), after = call.Query("after");  // a time and an id
   const std::string time = after.substr(0, after.find(' ')), id = after.substr(std::min(time.size() + 1, after.size()));
   JsonList events;

@@ -25,8 +25,6 @@ Audience ForPlayers(const Choice& audience) {
   return ScriptAuthority::ParseAudience(audience, Audience::TriggeringPlayer);
 }
 
-std::string Word(const std::string& choice) { return Text::Lower(Text::Trim(choice)); }
-
 // ---- teleporting
 
 std::optional<Bounds> Solid(const Node& thing) {
@@ -70,7 +68,7 @@ void ApplyTeleport(const std::string& key, const ScriptRun&) {
 // ---- holding still
 
 void Freeze(ScriptRun run, Choice action, Choice audience) {
-  bool lets = Word(action).starts_with("unfreeze");
+  bool lets = Text::Lower(Text::Trim(action)).starts_with("unfreeze");
   ScriptEffects::Send("freeze", lets ? "0" : "1", ForPlayers(audience), &run);
 }
 

@@ -12,8 +12,6 @@
 // What scripts do to things is play: the room keeps it for those who come later, and nothing of it is ever saved.
 namespace {
 
-std::string Word(std::string_view choice) { return Text::Lower(Text::Trim(choice)); }
-
 RuntimeMadeObject* Element(const ScriptRun& run, const Choice& target, std::string_view block) {
   const Node* thing = run.Target(target, block);
   return thing ? thing->Get<RuntimeMadeObject>() : nullptr;
@@ -75,7 +73,7 @@ void ApplyVisible(const std::string& payload, const ScriptRun&) {
 }
 
 void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {
-  if (auto* element = Element(run, target, "Show / hide")) Show(*element, Word(action) != "hide", audience, run);
+  if (auto* element = Element(run, target, "Show / hide")) Show(*element, Text::Lower(Text::Trim(action)) != "hide", audience, run);
 }
 
 void InverseVisibility(ScriptRun run, Choice target, std::optional<Choice> audience) {
@@ -92,7 +90,7 @@ void SetColour(ScriptRun run, Choice target, Choice colour) {
 }
 
 bool IsOn(const Choice& status) {
-  std::string word = Word(status);
+  std::string word = Text::Lower(Text::Trim(status));
   return word == "active" || word == "on" || word == "yes" || word == "true";
 }
 

@@ -71,7 +71,7 @@ void RemoveEvent(RoomPlayer*, const std::string& id) {
 }
 
 // Those with a task begin when it is their turn.
-void Arm(RoomPlayer*, const Arming& wanted) {
+void ArmEvents(RoomPlayer*, const Arming& wanted) {
   if (!OlderRoom::Ready()) return;
   RoomTable changes;
   for (const std::string& id : wanted.ids) {
@@ -96,7 +96,7 @@ void Manager::Boot() {
   knownEvents = Make<KnownEvents>();
   Net::OnRequest(OlderRoom::AskPut, &Put);
   Net::OnRequest(OlderRoom::AskDelete, &RemoveEvent);
-  Net::OnRequest(OlderRoom::AskArm, &Arm);
+  Net::OnRequest(OlderRoom::AskArm, &ArmEvents);
 }
 
 const Manager::List& Manager::queltEventsList() { return (*knownEvents)->list; }
