@@ -156,10 +156,10 @@ void ItemTab::AddSupply(Node& page) {
            [](ItemBlock& changed, int index) { changed.supply = supplies[static_cast<size_t>(index)]; });
   if (block.supply == ItemBlock::Stock) {
     RecordRows(page, TabLabels).Count("items.stock.count", block.stock, 1, 999, {this, [this](int count) {
-                                                                                    Change([&](ItemBlock& changed) {
-                                                                                      changed.stock = count;
-                                                                                    });
-                                                                                  }});
+                                                                                   Change([&](ItemBlock& changed) {
+                                                                                     changed.stock = count;
+                                                                                   });
+                                                                                 }});
   }
   dropdown("items.back",
            {"items.back.stays", block.supply == ItemBlock::Endless ? "items.back.vanishes" : "items.back.returns"},

@@ -73,7 +73,8 @@ void ApplyVisible(const std::string& payload, const ScriptRun&) {
 }
 
 void SetVisible(ScriptRun run, Choice action, Choice target, std::optional<Choice> audience) {
-  if (auto* element = Element(run, target, "Show / hide")) Show(*element, Text::Lower(Text::Trim(action)) != "hide", audience, run);
+  if (auto* element = Element(run, target, "Show / hide"))
+    Show(*element, Text::Lower(Text::Trim(action)) != "hide", audience, run);
 }
 
 void InverseVisibility(ScriptRun run, Choice target, std::optional<Choice> audience) {

@@ -35,10 +35,10 @@ struct Chord {
   float first, second, later, seconds;  // the second note begins that much later
 };
 constexpr std::array<ControlTone, 5> tones{{{"ui_hover", 2100, 2100, 0.035f, 0.35f},
-                                     {"ui_click", 1150, 1500, 0.055f, 0.9f},
-                                     {"ui_toggle", 780, 980, 0.06f, 0.8f},
-                                     {"ui_open", 620, 1080, 0.13f, 0.7f},
-                                     {"ui_close", 1080, 620, 0.13f, 0.7f}}};
+                                            {"ui_click", 1150, 1500, 0.055f, 0.9f},
+                                            {"ui_toggle", 780, 980, 0.06f, 0.8f},
+                                            {"ui_open", 620, 1080, 0.13f, 0.7f},
+                                            {"ui_close", 1080, 620, 0.13f, 0.7f}}};
 constexpr std::array<Chord, 4> chords{{{"ui_success", 880, 1318.5f, 0.08f, 0.32f},
                                        {"ui_warning", 740, 740, 0.12f, 0.28f},
                                        {"ui_error", 420, 280, 0.09f, 0.34f},

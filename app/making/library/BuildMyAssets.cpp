@@ -203,7 +203,9 @@ void QueltMyAssets::ShowPath() {
   }
 }
 
-void QueltMyAssets::Separator() { Icons::Make(*path_, "Separator", "chevron_right", 26, PageTheme().palette.textMuted); }
+void QueltMyAssets::Separator() {
+  Icons::Make(*path_, "Separator", "chevron_right", 26, PageTheme().palette.textMuted);
+}
 
 Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go) {
   const auto& colors = PageTheme().palette;

@@ -5,6 +5,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FeatureTab.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltObjectRoles.h"

@@ -6,8 +6,8 @@
 #include "app/activity/present/studio/LineWindow.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltTabKey.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
@@ -19,7 +19,7 @@ namespace {
 
 struct TypeAndPress : ElementsTest {
   TypeAndPress() {
-    QueltPointerMode::editing->Add([] { return true; });
+    EditMode::editors->Add([] { return true; });
     QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("11"); };
   }
   void Open() {
