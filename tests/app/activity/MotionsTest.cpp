@@ -1,6 +1,6 @@
 // Bodies of characters: what moves them, and how one motion follows another.
+#include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/motions/MotionsSection.h"
-#include "app/activity/motions/QueltMotion.h"
 #include "app/activity/paths/PathTab.h"
 #include "engine/animation/Animator.h"
 #include "tests/support/app/SignedIn.h"
