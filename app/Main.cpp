@@ -62,6 +62,8 @@ struct WindowKeeper : Object {
     if (size == Screen::Size() || width < 1 || height < 1) return;
     float dpi = 96;
     SDL_GetDisplayDPI(std::max(SDL_GetWindowDisplayIndex(Device::Window()), 0), nullptr, &dpi, nullptr);
+    constexpr float PhoneInches = 2.7f;  // how high one is that lies on its side: a window plays it enlarged
+    if (ordered == DeviceManager::MOBILE) dpi = std::max(dpi, size.y / PhoneInches);
     Screen::Set(size, dpi);
     Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
   }

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
@@ -88,6 +89,10 @@ void PlayerNotificationManager::RPC_Display(const std::string& message, const in
 
 void PlayerNotificationManager::Display(const std::string& message, int32_t severity) {
   if (message.empty() || (free_.empty() && active_.empty())) return;
+  if (DeviceManager::IsHeadset()) {  // who wears one sees what floats before their eyes, not the edge of a screen
+    QueltToasts::Show(message, static_cast<ToastKind>(std::clamp(severity, 0, 3)), showDuration);
+    return OnNotificationDisplayed(message, severity);
+  }
   std::vector<NotificationItem>& from = free_.empty() ? active_ : free_;
   const auto taken = free_.empty() ? from.begin() : from.end() - 1;
   NotificationItem item = *taken;

@@ -2,8 +2,13 @@
 
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
 
 SimulatedHeadset::SimulatedHeadset() {
   now.worn = true;
@@ -40,6 +45,28 @@ std::span<const HeadsetEye> SimulatedHeadset::Eyes() {
   return eyes_;
 }
 
+namespace {
+
+// The way along a ray to the first thing that a hand could point at, in the interface or in the room.
+float FarIn(const Ray& ray) {
+  constexpr float Nothing = 5, Farthest = 40;  // metres
+  if (const Hit hit = Hits::FirstAlong(ray)) return Distance(ray.origin, hit.place) / ray.direction.Length();
+  static const uint32_t things =
+      ~Layers::Mask({"Ignore Raycast", "UI", "Player", "LocalAvatarBody", "LocalAvatarHead"});
+  Physics::Hit hits[16];
+  const size_t count = Physics::CastAll(ray, hits, Farthest, {things, Physics::Filter::Count});
+  float first = Farthest;
+  for (const Physics::Hit& hit : std::span(hits, count)) {
+    const bool hears =
+        WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node()));
+    if (hit.collider->kind() != Collider::Kind::Mover && (hears || !hit.collider->trigger()))
+      first = std::min(first, hit.distance);
+  }
+  return first < Farthest ? first / ray.direction.Length() : Nothing;
+}
+
+}  // namespace
+
 void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   const Mouse* mouse = Mouse::Real();
   if (mouse && mouse->Held(Mouse::RightButton)) {
@@ -56,7 +83,7 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   Controller &left = hand(Hand::Left), &right = hand(Hand::Right);
   Vector3 chest{now.head.position.x, now.head.position.y - 0.4f, now.head.position.z};
   left.position = chest + heading * Vector3{-0.25f, -0.1f, 0.3f};
-  right.position = chest + heading * Vector3{0.2f, 0, 0.35f};
+  right.position = chest + heading * Vector3{0.2f, 0.2f, 0.35f};  // its ray passes over the keyboard that hangs there
   left.rotation = heading;
   if (held(Key::T)) {  // as one looks at a watch
     left.position = now.head.position + now.head.rotation * Vector3{-0.06f, -0.12f, 0.4f};
@@ -64,9 +91,9 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   }
   if (const Camera* camera = Camera::Main(); camera && mouse) {
     // At what is seen there, in the head's own space, whatever place its room has in the world.
-    Ray ray = camera->Through(mouse->position());
-    Hit hit = Hits::FirstAlong(ray);
-    Vector3 seen = (hit ? hit.place : ray.At(5)) - camera->node().position();
+    const Ray ray = camera->Through(mouse->position());
+    if (right.grip == 0) aimsAt_ = FarIn(ray);  // what a hand holds moves with the mouse, and is nothing to aim at
+    const Vector3 seen = ray.At(aimsAt_) - camera->node().position();
     Point(Hand::Right, now.head.position + now.head.rotation * (camera->node().rotation().Inverse() * seen));
   }
   left.stick = steps ? Vector2{} : way;

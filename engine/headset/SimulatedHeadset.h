@@ -32,6 +32,7 @@ class SimulatedHeadset final : public HeadsetDevice {
   void PlayWithMouseAndKeys(bool typing = false);
 
  private:
-  Vector2 look_;  // degrees to the right and upwards
+  Vector2 look_;      // degrees to the right and upwards
+  float aimsAt_ = 5;  // metres to what the mouse is on
   std::vector<HeadsetEye> eyes_;
 };

@@ -54,7 +54,11 @@ void GroupHeadset::LoseLine(const std::string& why) {
 }
 
 HeadsetGroup::HeadsetGroup(Setup setup)
-    : setup_(std::move(setup)), keys_(setup_.keys), written_(setup_.clock()), report_(setup_.date()) {
+    : setup_(std::move(setup)),
+      keys_(setup_.keys),
+      numbers_(setup_.numbers),
+      written_(setup_.clock()),
+      report_(setup_.date()) {
   report_.Trainer = setup_.name;
 }
 
@@ -138,6 +142,17 @@ Own<GroupHeadset> HeadsetGroup::Find(const std::string& serial) const {
   return found == headsets_.end() ? nullptr : *found;
 }
 
+// None that belongs to one that isn't here today.
+int HeadsetGroup::FreeNumber() const {
+  int number = 1;
+  const auto taken = [&] {
+    return std::ranges::count(headsets_, number, [](const auto& one) { return one->number; }) ||
+           std::ranges::count(numbers_, number, &std::pair<const std::string, int>::second);
+  };
+  while (taken()) ++number;
+  return number;
+}
+
 void HeadsetGroup::SetWays(const std::vector<AdbDeviceEntry>& devices) {
   for (const auto& headset : headsets_) {
     std::erase_if(headset->ways,
@@ -148,7 +163,7 @@ void HeadsetGroup::SetWays(const std::vector<AdbDeviceEntry>& devices) {
     Own<GroupHeadset> headset = Find(device.Serial);
     if (!headset) {
       headset = Make<GroupHeadset>();
-      headset->number = ++lastNumber_;
+      headset->number = FreeNumber();
       headset->ways = {device.Serial};
       headsets_.push_back(headset);
     }
@@ -196,6 +211,7 @@ Own<GroupHeadset> HeadsetGroup::Recognise(const std::string& serial, const Train
   if (!there) return nullptr;
   there->id = hello.text;
   there->name = hello.name;
+  if (const auto known = numbers_.find(there->id); known != numbers_.end()) there->number = known->second;
   return there;
 }
 
@@ -284,6 +300,8 @@ Task<std::string> HeadsetGroup::Pair(Own<GroupHeadset> headset) {
   }
   keys_[headset->id] = news->text;
   if (setup_.keep) setup_.keep(headset->id, news->text);
+  numbers_[headset->id] = headset->number;
+  if (setup_.keepNumber) setup_.keepNumber(headset->id, headset->number);
   Keep(*headset, line);
   co_await Until([headset] { return headset->Known(); }, 10);
   co_return headset->open ? "" : headset->refused;
@@ -296,7 +314,8 @@ std::string HeadsetGroup::WhyMissing(const GroupHeadset& headset, double since, 
   const double age = Now() - headset.heard;
   if (age > Stale) return Numbers::Fill("It hasn't been heard for {0:0} s", {age});
   if (headset.heard < since) return "It hasn't answered yet";
-  return check(headset);
+  const std::string refused = TextOf(headset.status, "refused");
+  return refused.empty() ? check(headset) : refused;
 }
 
 Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Order(Headsets who, Json order, Check check, double seconds) {
@@ -307,8 +326,10 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Order(Headsets who, Json 
   // A status that was on its way already says nothing about the order.
   const double since = Now() + 0.6;
   const auto why = [this, since, check](const auto& headset) { return WhyMissing(*headset, since, check); };
-  co_await Until([who, why] { return std::ranges::all_of(who, [&](const auto& one) { return why(one).empty(); }); },
-                 seconds);
+  const auto answered = [since, why](const auto& one) {
+    return why(one).empty() || (one->open && one->heard >= since && !TextOf(one->status, "refused").empty());
+  };
+  co_await Until([who, answered] { return std::ranges::all_of(who, answered); }, seconds);
   std::vector<Missing> missing;
   for (const auto& headset : who) {
     if (std::string reason = why(headset); !reason.empty()) missing.push_back({headset->Title(), std::move(reason)});
@@ -322,7 +343,9 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_
   for (const auto& headset : who) before[headset.Get()] = TextOf(headset->status, "room");
   const auto check = [before](const GroupHeadset& headset) -> std::string {
     if (FlagOf(headset.status, "login")) return "Nobody is signed in";
+    if (FlagOf(headset.status, "stays")) return "";
     if (!FlagOf(headset.status, "inRoom")) return "It is in no room";
+    if (FlagOf(headset.status, "loading")) return "It is still loading";
     return TextOf(headset.status, "room") == before.at(&headset) ? "It is still where it was" : "";
   };
   Json order = {{"t", "quelt.join"}, {"scene", scene}, {"together", together}};
@@ -343,6 +366,22 @@ Task<std::vector<HeadsetGroup::Missing>> HeadsetGroup::Join(Headsets who, int64_
   co_return missing;
 }
 
+Task<Reading<std::vector<HeadsetGroup::Scene>>> HeadsetGroup::FindScenes(Own<GroupHeadset> headset, std::string part) {
+  using Found = Reading<std::vector<Scene>>;
+  if (!headset->open) co_return Found::Failed(headset->refused.empty() ? "There is no line to it" : headset->refused);
+  if (FlagOf(headset->status, "login")) co_return Found::Failed("Nobody is signed in");
+  headset->line->Tell(WriteJson({{"t", "quelt.scenes"}, {"find", part}}));
+  const double since = Now() + 0.6;
+  const auto answer = [headset]() -> const Json& { return PartOf(headset->status, "scenes"); };
+  const bool answered = co_await Until(
+      [=] { return headset->heard >= since && answer().contains("find") && TextOf(answer(), "find") == part; }, 20);
+  if (!answered) co_return Found::Failed("It doesn't answer");
+  std::vector<Scene> scenes;
+  for (const Json& one : PartOf(answer(), "found"))
+    scenes.push_back({IntOf(one, "id"), TextOf(one, "name"), TextOf(one, "space")});
+  co_return scenes;
+}
+
 // ---- the report
 
 void HeadsetGroup::Track() {
@@ -352,6 +391,7 @@ void HeadsetGroup::Track() {
       if (headset->id.empty()) continue;
       report_.Track({.Id = headset->id,
                      .Name = headset->name,
+                     .Person = TextOf(headset->status, "user"),
                      .Model = headset->model.empty() ? std::nullopt : std::optional(headset->model),
                      .Connected = connected && !headset->ways.empty(),
                      .Worn = headset->worn.value_or(false),

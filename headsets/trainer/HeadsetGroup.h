@@ -46,6 +46,8 @@ class HeadsetGroup final : public Object {
     std::string id, name;                     // of the trainer's device, and who they are
     std::map<std::string, std::string> keys;  // by the headset's id
     std::function<void(const std::string& headset, const std::string& key)> keep;
+    std::map<std::string, int> numbers;  // by which they were called before, by the headset's id
+    std::function<void(const std::string& headset, int number)> keepNumber;
     AdbServer bridge;
     std::string reportFile;  // a table that is written every minute; empty: none
     std::function<double()> clock = NetLoop::Now;
@@ -68,13 +70,20 @@ class HeadsetGroup final : public Object {
   Task<std::string> Pair(Own<GroupHeadset> headset);
 
   // Gives an order to all of them, and waits until each has followed it. Answers those who haven't after that time.
-  // `check` says what is wrong with a headset, or nothing.
+  // `check` says what is wrong with a headset, or nothing. Who refuses isn't waited for.
   struct Missing {
     std::string headset, why;
   };
   using Check = std::function<std::string(const GroupHeadset& headset)>;
   Task<std::vector<Missing>> Order(Headsets who, Json order, Check check, double seconds);
   Task<std::vector<Missing>> Join(Headsets who, int64_t scene, bool together, double seconds = 60);
+
+  struct Scene {
+    int64_t id = 0;
+    std::string name, space;
+  };
+  // Those that the wearer of a headset may enter, with this in their names.
+  Task<Reading<std::vector<Scene>>> FindScenes(Own<GroupHeadset> headset, std::string part);
 
   Task<bool> Until(std::function<bool()> holds, double seconds);  // false: it took too long
 
@@ -90,12 +99,13 @@ class HeadsetGroup final : public Object {
   Own<GroupHeadset> Recognise(const std::string& serial, const TrainerLine::News& hello);
   std::string WhyMissing(const GroupHeadset& headset, double since, const Check& check) const;
   void Track();
+  int FreeNumber() const;
 
   const Setup setup_;
   NetLoop loop_{"trainer"};
   std::map<std::string, std::string> keys_;
+  std::map<std::string, int> numbers_;
   Headsets headsets_;
-  int lastNumber_ = 0;
   struct Wait {
     std::function<bool()> holds;
     double until;

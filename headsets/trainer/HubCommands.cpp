@@ -35,6 +35,7 @@ std::string Line(const GroupHeadset& headset, double now) {
   if (now - headset.heard > HeadsetGroup::Stale) add("silent");
   if (headset.worn) add(*headset.worn ? "worn" : "not worn");
   if (FlagOf(status, "login")) add("nobody signed in");
+  if (const std::string user = TextOf(status, "user"); !user.empty()) add(user);
   if (FlagOf(status, "inRoom")) add("in " + TextOf(status, "scene") + " (" + TextOf(status, "space") + ")");
   if (FlagOf(status, "paused")) add("paused");
   return line;
@@ -106,15 +107,46 @@ Task<> HubTerminal::SignIn(Headsets who, std::string name) {
   Report(missing, who.size());
 }
 
+void HubTerminal::Show(const std::vector<HeadsetGroup::Scene>& scenes) {
+  for (const auto& scene : scenes)
+    Print("  " + std::to_string(scene.id) + "  " + scene.name + "  (" + scene.space + ")");
+}
+
+Task<> HubTerminal::Scenes(Headsets who, std::string part) {
+  const auto scenes = co_await group_.FindScenes(who[0], part);
+  if (!scenes) {
+    Print("  not " + who[0]->Title() + ": " + scenes.why);
+  } else if (scenes->empty()) {
+    Print("There is none");
+  } else {
+    Show(*scenes);
+  }
+}
+
 Task<> HubTerminal::Join(Headsets who, std::string rest) {
-  const auto scene = Numbers::ParseLong(rest.substr(0, rest.find(' ')));
-  if (!scene) {
-    Print("join WHO SCENE [alone]: the scene's number stands in its link");
+  constexpr std::string_view Alone = " alone";
+  const bool alone = rest.ends_with(Alone);
+  const std::string wanted = alone ? Text::Trim(rest.substr(0, rest.size() - Alone.size())) : rest;
+  if (wanted.empty()) {
+    Print("join WHO SCENE [alone]: \"scenes\" shows where they may go");
     co_return;
+  }
+  auto scene = Numbers::ParseLong(wanted);
+  if (!scene) {
+    const auto scenes = co_await group_.FindScenes(who[0], wanted);
+    if (!scenes || scenes->size() != 1) {
+      Print(!scenes           ? "  not " + who[0]->Title() + ": " + scenes.why
+            : scenes->empty() ? "No scene has \"" + wanted + "\" in its name"
+                              : "Which one? Take its number:");
+      if (scenes) Show(*scenes);
+      co_return;
+    }
+    scene = scenes->front().id;
+    Print("They go to " + scenes->front().name);
   }
   const size_t all = who.size();
   if (all >= MostInRoom) Print("A room holds 20 people: the last ones get one of their own");
-  Report(co_await group_.Join(std::move(who), *scene, !rest.ends_with(" alone")), all);
+  Report(co_await group_.Join(std::move(who), *scene, !alone), all);
 }
 
 Task<> HubTerminal::Lounge(Headsets who, std::string) {
@@ -151,12 +183,20 @@ Task<> HubTerminal::Quality(Headsets who, std::string name) {
 
 // ---- watching
 
-Task<> HubTerminal::Watch(Headsets who, HeadsetWatch::Of what) {
+Task<> HubTerminal::Watch(Headsets who, HeadsetWatch::Of what, bool toFilm) {
   co_await Stop({}, "");
+  const bool display = !outside_.display || outside_.display();
+  if (!display && !toFilm) {
+    Print("There is no display here to show it on. film ONE keeps it in a file");
+    co_return;
+  }
   watched_ = who[0];
   watch_ = Make<HeadsetWatch>(group_, watched_);
   const std::string why = co_await watch_->Begin(what);
-  Print(why.empty() ? "You see what " + watched_->Title() + " sees, and who wears it knows" : why);
+  const std::string title = watched_->Title();
+  Print(!why.empty() ? why
+        : display    ? "You see what " + title + " sees, and who wears it knows"
+                     : "Who wears " + title + " knows that somebody watches");
   if (!why.empty()) watch_ = nullptr;
 }
 
@@ -164,7 +204,7 @@ Task<> HubTerminal::Cast(Headsets who, std::string) { return Watch(std::move(who
 Task<> HubTerminal::Mirror(Headsets who, std::string) { return Watch(std::move(who), HeadsetWatch::Of::Display); }
 
 Task<> HubTerminal::Film(Headsets who, std::string file) {
-  if (!watch_ || !(watched_ == who[0])) co_await Watch(who, HeadsetWatch::Of::Program);
+  if (!watch_ || !(watched_ == who[0])) co_await Watch(who, HeadsetWatch::Of::Program, true);
   if (!watch_) co_return;
   const std::string usual = "/headset-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".mp4";
   const std::string path = file.empty() ? outside_.folder + usual : file;

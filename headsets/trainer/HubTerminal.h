@@ -13,6 +13,7 @@ class HubTerminal final : public Object {
   struct Outside {
     std::function<void(const VideoPicture& picture, const std::string& title)> show;  // in a window
     std::function<bool()> closed;                                                     // that window
+    std::function<bool()> display;                             // whether there is one for it; none: yes
     std::function<std::string(const std::string& key)> words;  // for a key of the program's texts
     std::function<bool(const SessionReport& report, const std::string& file)> paper;  // as PDF
     std::string folder;                                                               // for films and reports
@@ -40,12 +41,14 @@ class HubTerminal final : public Object {
   Task<> Order(HeadsetGroup::Headsets who, Json order, HeadsetGroup::Check check, double seconds = 6);
   // Runs a command in the shell of each. `right` tells by what it prints whether that worked.
   Task<> Shell(HeadsetGroup::Headsets who, std::string command, bool (*right)(const std::string& printed));
-  Task<> Watch(HeadsetGroup::Headsets who, HeadsetWatch::Of what);
+  Task<> Watch(HeadsetGroup::Headsets who, HeadsetWatch::Of what, bool toFilm = false);
+  void Show(const std::vector<HeadsetGroup::Scene>& scenes);
 
   Task<> List(HeadsetGroup::Headsets who, std::string rest);
   Task<> Connect(HeadsetGroup::Headsets who, std::string rest);
   Task<> Pair(HeadsetGroup::Headsets who, std::string rest);
   Task<> SignIn(HeadsetGroup::Headsets who, std::string rest);
+  Task<> Scenes(HeadsetGroup::Headsets who, std::string rest);
   Task<> Join(HeadsetGroup::Headsets who, std::string rest);
   Task<> Lounge(HeadsetGroup::Headsets who, std::string rest);
   Task<> Pause(HeadsetGroup::Headsets who, std::string rest);

@@ -42,6 +42,7 @@ void SessionReport::Track(const Sample& sample, Moment now) {
     if (sample.Battery < LowBattery && headset.BatteryEnd >= LowBattery) ++headset.LowBatteryAlerts;
     headset.BatteryEnd = sample.Battery;
   }
+  AddName(headset.People, sample.Person);
   AddName(headset.Apps, sample.App);
   AddName(headset.Scenes, sample.Scene);
 }
@@ -58,7 +59,8 @@ void SessionReport::End(Moment now) {
 std::vector<SessionReport::Row> SessionReport::Rows() const {
   std::vector<Row> rows;
   for (const Headset& one : headsets_) {
-    rows.push_back({one.Name, one.Model, Duration(one.Connected), Duration(one.Worn), Percent(one.BatteryStart),
+    const std::string who = one.People.empty() ? one.Name : Text::Join(one.People, ", ") + " (" + one.Name + ")";
+    rows.push_back({who, one.Model, Duration(one.Connected), Duration(one.Worn), Percent(one.BatteryStart),
                     Percent(one.BatteryEnd), std::to_string(one.LowBatteryAlerts), Text::Join(one.Apps, ", "),
                     Text::Join(one.Scenes, ", ")});
   }

@@ -37,11 +37,11 @@ class SessionReport {
     std::string Id, Name, Model;
     Moment::duration Connected{}, Worn{};
     int BatteryStart = -1, BatteryEnd = -1, LowBatteryAlerts = 0;  // percent
-    std::vector<std::string> Apps, Scenes;
+    std::vector<std::string> People, Apps, Scenes;
     std::optional<Moment> ConnectedSince, WornSince;
   };
   struct Sample {
-    std::string Id, Name;
+    std::string Id, Name, Person;  // who is signed in there
     std::optional<std::string> Model;
     bool Connected = false, Worn = false;
     int Battery = -1;

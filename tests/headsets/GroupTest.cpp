@@ -19,7 +19,8 @@ struct Worn {
   PlayedHeadset headset;
   std::map<std::string, std::string> kept;
   std::vector<std::string> orders;
-  bool paused = false, casts = false, stuck = false, full = false;
+  bool paused = false, casts = false, stuck = false, full = false, loads = false;
+  std::string refuses;  // to go anywhere
   int width = 0, height = 0;
   int64_t pictures = 0;
   std::string room;
@@ -35,7 +36,8 @@ struct Worn {
       const std::string kind = TextOf(order, "t");
       if (kind == "quelt.pause") paused = true;
       if (kind == "quelt.resume") paused = false;
-      if (kind == "quelt.join" && !stuck) room = (full ? "another " : "room ") + TextOf(order, "scene");
+      if (kind == "quelt.join" && !stuck && refuses.empty())
+        room = (full ? "another " : "room ") + TextOf(order, "scene");
       if (kind == "quelt.cast.stop") casts = false;
       if (kind != "quelt.cast.start") continue;
       casts = true;
@@ -44,6 +46,8 @@ struct Worn {
     }
     Json status = {{"fps", 72}, {"inRoom", !room.empty()}, {"paused", paused}, {"quality", 1}, {"worn", true}};
     if (!room.empty()) status["room"] = room;
+    if (loads) status["loading"] = true;
+    if (!refuses.empty()) status["refused"] = refuses;
     service().reportStatus(WriteJson(status));
     if (!casts) return;
     std::vector<uint8_t> nv12(static_cast<size_t>(width * height * 3 / 2), 128);
@@ -57,11 +61,13 @@ struct Class {
   std::vector<Worn*> all;
   Moment::duration slept{};  // by this machine, while nobody looked
   Own<HeadsetGroup> group;
-  explicit Class(std::map<std::string, std::string> keys = {}) {
-    group = Make<HeadsetGroup>(HeadsetGroup::Setup{
-        .id = "desk-1", .name = "Mila", .keys = std::move(keys), .bridge = bridge.server, .date = [this] {
-          return Dates::Now() + slept;
-        }});
+  explicit Class(std::map<std::string, std::string> keys = {}, std::map<std::string, int> numbers = {}) {
+    group = Make<HeadsetGroup>(HeadsetGroup::Setup{.id = "desk-1",
+                                                   .name = "Mila",
+                                                   .keys = std::move(keys),
+                                                   .numbers = std::move(numbers),
+                                                   .bridge = bridge.server,
+                                                   .date = [this] { return Dates::Now() + slept; }});
   }
   ~Class() {
     group = nullptr;
@@ -139,6 +145,33 @@ TEST(HeadsetGroupTest, PairsAndLeads) {
   for (std::string& line : late) line.erase(0, 2);  // its number
   std::ranges::sort(late);
   EXPECT_EQ(late, (std::vector<std::string>{"Hugo: It is in no room", "Lena: It is in another room than the others"}));
+}
+
+TEST(HeadsetGroupTest, SaysAtOnceWhoCantGoAndCountsNobodyWhoStillLoads) {
+  Worn ada("visor.1", "Ada"), hugo("visor.2", "Hugo");
+  Class room;
+  room.Seat(ada);
+  room.Seat(hugo);
+  room.Lead();
+  ada.loads = true;
+  hugo.refuses = "There is no such scene";
+  auto why = room.Missing(room.Await(room.group->Join({room.Find("visor.1"), room.Find("visor.2")}, 42, false, 2)));
+  for (std::string& line : why) line.erase(0, 2);
+  std::ranges::sort(why);
+  EXPECT_EQ(why, (std::vector<std::string>{"Ada: It is still loading", "Hugo: There is no such scene"}));
+  const double before = NetLoop::Now();
+  room.Await(room.group->Join({room.Find("visor.2")}, 42, false, 60));
+  EXPECT_LT(NetLoop::Now() - before, 20) << "nobody waits for what was refused";
+}
+
+TEST(HeadsetGroupTest, KnownOnesKeepTheirNumbers) {
+  Worn ada("visor.1", "Ada"), hugo("visor.2", "Hugo");
+  Class room({}, {{"visor.2", 1}, {"visor.9", 2}});
+  room.Seat(ada);
+  room.Seat(hugo);
+  const auto first = room.Find("visor.1"), second = room.Find("visor.2");
+  EXPECT_GT(first->number, 2) << "the second one isn't here today";
+  EXPECT_EQ(second->number, 1);
 }
 
 TEST(HeadsetGroupTest, KnowsAHeadsetByItsHubWhateverLeadsToIt) {

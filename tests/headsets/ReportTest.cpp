@@ -41,7 +41,7 @@ TEST(SessionReportTest, AddsUpWhatHappened) {
   ada.Scene = "=HYPERLINK(\"x\")";
   ada.App = " ";
   report.Track(ada, Ten + 60min);
-  report.Track({.Id = "visor.2", .Worn = true, .Battery = 15}, Ten + 60min);
+  report.Track({.Id = "visor.2", .Person = "Hugo", .Worn = true, .Battery = 15}, Ten + 60min);
   report.Track({.Id = "", .Name = "nobody"}, Ten);
   report.End(Ten + 75min);
   report.End(Ten + 99min);
@@ -52,7 +52,7 @@ TEST(SessionReportTest, AddsUpWhatHappened) {
             "\uFEFF\"Headset\",\"Model\",\"Connected\",\"Worn\",\"Battery start\",\"Battery end\",\"Low battery "
             "alerts\",\"Apps\",\"QUELT scenes\"\n"
             "\"Ada\",\"Model X\",\"00:45:00\",\"00:30:00\",\"50%\",\"18%\",\"2\",\"\",\"'=HYPERLINK(\"\"x\"\")\"\n"
-            "\"visor.2\",\"\",\"00:00:00\",\"00:00:00\",\"15%\",\"15%\",\"0\",\"\",\"\"\n");
+            "\"Hugo (visor.2)\",\"\",\"00:00:00\",\"00:00:00\",\"15%\",\"15%\",\"0\",\"\",\"\"\n");
   EXPECT_EQ(SessionReport::Duration(27h + 3900ms), "27:00:03");
 }
 

@@ -376,30 +376,31 @@ void DialogueHud::OnLateFrame() {
   if (run_ && lines_) PlacePanels();
 }
 
+// What is said follows the gaze. With replies beside it, both stay where they are until the wearer has turned or gone
+// away: one couldn't press what moves along with the eyes.
 void DialogueHud::PlacePanels() {
+  constexpr float Away = 1.3f, Below = 0.3f, Moved = 0.5f, TurnedAway = 50, Aside = 22;  // metres, degrees
   const Node* eye = QueltViewer::Eye();
   if (!eye) return;
   const Vector3 from = eye->position();
   Vector3 gaze = eye->forward();
   gaze.y = 0;
-  gaze = gaze.Length() < 0.1f ? Forward : gaze / gaze.Length();
-  const auto face = [&](Node& panel, Vector3 place) {
-    panel.SetPosition(place);
-    panel.SetRotation(Quaternion::Looking(place - from));
-  };
-  if (lines_->shown()) {
-    const Vector3 target = from + gaze * 1.3f - Up * 0.3f, now = lines_->position();
-    face(*lines_, now.Length() < 1e-5f ? target : now + (target - now) * Clamp01(Clock::Delta() * 4));
+  gaze = gaze.Length() < 0.1f ? Forward : gaze.Unit();
+  const bool offers = replies_->shown(), comes = !std::exchange(offers_, offers);
+  if (!offers || comes || Dot(gaze, ahead_) < std::cos(TurnedAway * ToRadians) || Distance(from, seenFrom_) > Moved) {
+    ahead_ = gaze;
+    seenFrom_ = from;
   }
-  if (!replies_->shown()) return;
-  const QueltCharacter* anchor = run_->Anchor();
-  if (!anchor) return face(*replies_, from + gaze * 1.2f + Right * 0.1f);
-  const Vector3 stands = anchor->node().position();
-  Vector3 way = from - stands;
-  way.y = 0;
-  way = way.Length() < 1e-5f ? Vector3{} : way / way.Length();
-  const float height = anchor->Def() ? anchor->Def()->body.heightM * 0.8f : 1.424f;
-  face(*replies_, stands + Cross(Up, way) * 0.75f + way * 0.35f + Up * height);
+  const float aside = offers && lines_->shown() ? Aside : 0;
+  const auto place = [&](Node& panel, float degrees, bool now) {
+    if (!panel.shown()) return;
+    const Vector3 target = seenFrom_ + Quaternion::Around(Up, degrees) * ahead_ * Away - Up * Below;
+    const float share = now || panel.position().Length() < 1e-5f ? 1 : Clamp01(Clock::Delta() * 4);
+    panel.SetPosition(Lerp(panel.position(), target, share));
+    panel.SetRotation(Quaternion::Looking(panel.position() - from));
+  };
+  place(*lines_, -aside, false);
+  place(*replies_, aside, comes);
 }
 
 }  // namespace Quelt::Creator

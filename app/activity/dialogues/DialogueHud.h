@@ -7,8 +7,8 @@ class QueltFocusHighlight;
 
 namespace Quelt::Creator {
 
-// The window in which the person here has a dialogue: at the foot of the screen, in a headset before the eyes and
-// beside the character. It hears the keys, and makes a pause when the person walks away.
+// The window in which the person here has a dialogue: at the foot of the screen, in a headset before the eyes. It hears
+// the keys, and makes a pause when the person walks away.
 class DialogueHud final : public Component {
  public:
   static void Boot();
@@ -49,6 +49,8 @@ class DialogueHud final : public Component {
   size_t historyShown_ = 0;
   Ref<QueltFocusHighlight> light_;
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;
+  bool offers_ = false;  // in a headset: the replies are in their place
+  Vector3 ahead_, seenFrom_;
   double continueAt_ = -1, unreadableSince_ = -1, nextLook_ = 0;
 };
 

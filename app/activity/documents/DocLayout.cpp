@@ -59,9 +59,15 @@ std::vector<float> Measure(const DocDef& sheet, const std::string& language, con
   return heights;
 }
 
+struct OnPage {  // a block
+  int page = 0;
+  float top = 0, bottom = 0;
+};
+
 // Sections begin at headings.
-void FindSections(DocView& view) {
-  for (const SheetBlock& block : view.sheet->blocks) {
+void FindSections(DocView& view, const std::vector<OnPage>& places) {
+  for (size_t i = 0; i < places.size(); ++i) {
+    const SheetBlock& block = view.sheet->blocks[i];
     if (block.t == SheetBlock::PageBreak) continue;
     const bool heads = block.t == SheetBlock::Heading;
     if (heads || view.sections.empty()) {
@@ -76,7 +82,11 @@ void FindSections(DocView& view) {
     section.text += (section.text.empty() ? "" : "\n") + words;
     if (block.countsAsRead) section.words += DocPages::CountWords(words);
     if (!block.clue.value_or("").empty()) section.clues.push_back({block.id.value_or(""), *block.clue});
-    if (section.page == 0) section.page = view.PageOf(block.id.value_or(""));
+    const OnPage& place = places[i];
+    if (place.page == 0) continue;
+    if (std::exchange(section.page, section.page ? section.page : place.page) == 0)
+      section.top = place.top / view.PageHeight(place.page);
+    if (place.page == section.page) section.bottom = place.bottom / view.PageHeight(place.page);
   }
   for (DocSection& section : view.sections) {
     section.page = std::max(section.page, 1);
@@ -85,7 +95,8 @@ void FindSections(DocView& view) {
 }
 
 // What has no looks ends a page, as a break does.
-void FindPages(DocView& view) {
+std::vector<OnPage> FindPages(DocView& view) {
+  std::vector<OnPage> places(view.heights.size());
   const float room = DocPages::PageHeight(view.landscape) - 2 * DocPages::Margin;
   std::vector<float> filled{0};
   view.sheetPages.emplace_back();
@@ -100,6 +111,8 @@ void FindPages(DocView& view) {
     }
     const float height = view.heights[i] + DocPages::Gap;
     if (filled.back() > 0 && filled.back() + height > room) turn();
+    const float top = filled.back() + DocPages::Margin;
+    places[i] = {static_cast<int>(view.sheetPages.size()), top, top + view.heights[i]};
     view.sheetPages.back().push_back(&view.sheet->blocks[i]);
     filled.back() += height;
   }
@@ -107,6 +120,7 @@ void FindPages(DocView& view) {
   // A text that is longer than a page makes its own longer.
   for (size_t page = 0; page < view.sheetPages.size(); ++page)
     view.pageHeights.push_back(std::max(room, filled[page] - DocPages::Gap) + 2 * DocPages::Margin);
+  return places;
 }
 
 }  // namespace
@@ -121,8 +135,7 @@ DocPages::View DocPages::Layout(const DocDef& sheet, const std::string& language
   view->keywords = sheet.keywords;
   view->sheet = std::make_shared<const DocDef>(sheet);
   view->heights = Measure(*view->sheet, language, before.get());
-  FindPages(*view);
-  FindSections(*view);
+  FindSections(*view, FindPages(*view));
   return view;
 }
 

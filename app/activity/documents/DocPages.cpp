@@ -42,7 +42,8 @@ Task<View> LoadPdf(std::string reference, std::string language, bool words) {
   for (int page = 1; page <= view->PageCount(); ++page) {
     DocSection section{.id = "p" + std::to_string(page),
                        .title = QueltLoc::GetIn(language, "docs.reader.pageN", {static_cast<int64_t>(page)}),
-                       .page = page};
+                       .page = page,
+                       .bottom = 1};
     if (static_cast<size_t>(page) <= texts.size()) section.text = texts[static_cast<size_t>(page - 1)];
     section.words = DocPages::CountWords(section.text);
     section.key = SearchText::Key(section.text);

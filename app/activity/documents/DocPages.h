@@ -24,6 +24,7 @@ struct DocSection {
   int words = 0;  // that count for how long it takes to read
   std::vector<DocClue> clues;
   int page = 1;                                        // the first that holds some of it
+  float top = 0, bottom = 0;                           // where it lies there: shares of the page, from above
   std::string key;                                     // what searches look through; see SearchText
   std::string Snippet(std::string_view needle) const;  // the words around it, in one line
 };

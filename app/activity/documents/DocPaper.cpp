@@ -10,6 +10,7 @@ using Factory = UI::QueltUIFactory;
 DocPaper& DocPaper::Build(Node& parent) {
   ScrollView& scroll = Factory::ScrollView(parent, "PageScroll", true);
   Factory::Size(scroll, -1, -1, 1, 1).SetMinWidth(10);
+  scroll.vertical = true;
   scroll.sensitivity = 0;  // the wheel enlarges
   Node& content = *scroll.content();
   if (auto* group = content.Get<LayoutGroup>()) DestroyNow(*group);
@@ -51,6 +52,7 @@ Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight) {
   co_await ready;
   if (!self || drawing != drawing_) co_return;
   const bool same = view_ == view && number_ == page;
+  if (!same) seenTo_ = 0;
   view_ = view;
   number_ = page;
   CreatorUI::Clear(*message_);
@@ -79,6 +81,19 @@ void DocPaper::Fit(bool toTop) {
   const ::Canvas* canvas = Canvas::Of(node());
   if (canvas && std::max(height, DocPages::PageWidth) * scale * canvas->Scale() > Sharp)
     DocPages::Sharpen(*page_, view_, number_);
+}
+
+void DocPaper::Scroll(int lines) {
+  constexpr float Line = 64;
+  if (page_) Clamp(scroll_->content()->anchoredPosition() + Vector2{0, Line * static_cast<float>(lines)});
+}
+
+void DocPaper::OnLateFrame() {
+  if (!page_) return;
+  const Box& content = *scroll_->content();
+  const float page = page_->height() * host_->node().localScale().y, above = (content.height() - page) / 2;
+  const float down = content.anchoredPosition().y + scroll_->viewport()->height() - above;
+  if (page > 1) seenTo_ = std::max(seenTo_, Clamp01(down / page));
 }
 
 void DocPaper::Clamp(Vector2 place) {

@@ -23,6 +23,10 @@ class DocPaper final : public Component,
   void ResetZoom() { zoom_ = 1; }
   void ZoomAt(float factor, std::optional<Vector2> focus = {});  // a point of the viewport, from its upper middle
 
+  void Scroll(int lines);                   // downwards
+  float SeenTo() const { return seenTo_; }  // how far down the page has been in view: a share of it
+
+  void OnLateFrame() override;
   void OnResized() override { Fit(true); }
   void OnPointerScroll(PointerEvent& event) override;
   void OnDragBegin(PointerEvent& event) override { from_ = event.position; }
@@ -40,6 +44,7 @@ class DocPaper final : public Component,
   DocPages::View view_;
   int number_ = 1, drawing_ = 0;
   float zoom_ = 1;
+  float seenTo_ = 0;
   Vector2 from_;
 };
 

@@ -167,7 +167,7 @@ void DocReader::OnFrame() {
   if (hasWords_) {
     const int share = QueltDocs::ReadShare(reference_);
     const size_t read = QueltDocs::Reading(reference_).read.size();
-    QueltDocs::Tick(*view_, page_, Clock::RealDelta(), seen_);
+    QueltDocs::Tick(*view_, page_, Clock::RealDelta(), seen_, paper_->SeenTo());
     if (!IsOpen() || !view_) return;  // somebody who heard of it has closed the window
     if (QueltDocs::Reading(reference_).read.size() != read) ShowSections();
     if (QueltDocs::ReadShare(reference_) != share) ShowProgress();
@@ -179,6 +179,7 @@ void DocReader::ReadKeys() {
   if (Editing::EditTypingFocus::Active()) return;
   if (Keyboard::Struck(Key::Right) || Keyboard::Struck(Key::PageDown)) Turn(page_ + 1);
   if (Keyboard::Struck(Key::Left) || Keyboard::Struck(Key::PageUp)) Turn(page_ - 1);
+  if (const int way = Keyboard::Struck(Key::Down) - Keyboard::Struck(Key::Up)) paper_->Scroll(way);
 }
 
 // ---- searching

@@ -186,15 +186,16 @@ void QueltDocs::RaiseSearch(const std::string& where, const std::string& words, 
   (*Searched)(where, words, hits);
 }
 
-void QueltDocs::Tick(const DocView& view, int page, float seconds, std::map<std::string, float>& seen) {
+void QueltDocs::Tick(const DocView& view, int page, float seconds, std::map<std::string, float>& seen, float seenTo) {
+  constexpr float Nearly = 0.02f;
   seconds = std::clamp(seconds, 0.0f, LongestStep);
   Reading(view.reference).seconds += seconds;
   Note();
   for (const DocSection& section : view.sections) {
-    if (section.page != page) continue;
+    if (section.page != page || section.top > seenTo) continue;
     const float soFar = seen[section.id] += seconds;
     DocReading& reading = Reading(view.reference);
-    if (soFar < SecondsFor(section.words) || reading.HasRead(section.id)) continue;
+    if (soFar < SecondsFor(section.words) || section.bottom > seenTo + Nearly || reading.HasRead(section.id)) continue;
     reading.read.push_back(section.id);
     const int before = std::exchange(reading.percent, view.Percent(reading.read));
     const bool done = before <= 99 && reading.percent > 99;

@@ -89,8 +89,9 @@ class QueltDocs {
   static void RaiseSearch(const std::string& where, const std::string& words, int hits);
   static DocReading& Reading(const std::string& reference);
   static float SecondsFor(int words);  // that a section must be seen to count as read
-  // One looks at a page for some time. `seen` keeps how long each section was seen since the document was opened.
-  static void Tick(const DocView& view, int page, float seconds, std::map<std::string, float>& seen);
+  // One looks at a page for some time. `seen` keeps how long each section was seen since the document was opened, and
+  // `seenTo` says how far down the page has been in view: what lies lower wasn't read.
+  static void Tick(const DocView& view, int page, float seconds, std::map<std::string, float>& seen, float seenTo = 1);
   static void Flush();  // sends now what was read
 
   static void Boot();

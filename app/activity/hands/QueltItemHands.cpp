@@ -5,7 +5,9 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/moving/QueltInput.h"
+#include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Clock.h"
 
@@ -14,6 +16,12 @@ namespace Quelt::Creator {
 using Grips = QueltHandGrips;
 
 bool QueltItemHands::On() { return DeviceManager::IsHeadset() && QueltPlayers::Setup().headsetItems != "prompt"; }
+
+void QueltItemHands::OnCreate() { QueltXRPointerBridge::Takes->Add(this, &QueltItemHands::Offers); }
+
+bool QueltItemHands::Offers(Hand hand, const Physics::Hit& hit) const {
+  return offered_ && offeredLeft_ == (hand == Hand::Left) && hit.collider->node().IsBelow(*offered_.node);
+}
 
 void QueltItemHands::Light(Ref<QueltFocusHighlight>& light, Node* thing) {
   if ((light ? light->Target() : nullptr) == thing) return;
@@ -52,6 +60,7 @@ void QueltItemHands::ReachOut() {
     if (Clock::RealTime() >= nextLook_) {
       nextLook_ = Clock::RealTime() + 0.1;
       offered_ = NearestThing(offeredLeft_);
+      if (!offered_) offered_ = ThingAhead(offeredLeft_);
     }
     if (offered_ && offered_.node != before) Grips::Buzz(offeredLeft_, 0.15f, 0.03f);
   }
@@ -75,6 +84,35 @@ Takeable QueltItemHands::NearestThing(bool& left) const {
       const Bounds area = thing.Area();
       const float away = Distance(Max(area.min, Min(area.max, at)), at);
       if (away > least) return;
+      best = thing;
+      least = away;
+      left = leftHand;
+    });
+  }
+  return best;
+}
+
+// What a hand points at, unless something else stands before it.
+Takeable QueltItemHands::ThingAhead(bool& left) const {
+  constexpr float Around = 0.04f;  // small things are hard to hit
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  Takeable best;
+  float least = PointReach;
+  for (const bool leftHand : {true, false}) {
+    const Node* hand = Grips::Hand(leftHand);
+    if (!rig || !hand || !hand->shown()) continue;
+    const Ray ray{hand->position(), hand->forward()};
+    Physics::Hit hits[16];
+    const size_t count = Physics::CastAll(ray, hits, PointReach, {Physics::Filter::Usual, Physics::Filter::Pass});
+    Takeable::Each(ray.origin, PointReach + 1, true, [&](const Takeable& thing) {
+      Bounds area = thing.Area();
+      area.min -= One * Around;
+      area.max += One * Around;
+      const float away = EntryInto(area, ray);
+      const auto hides = [&](const Physics::Hit& hit) {
+        return hit.distance < away && !rig->PassesThrough(*hit.collider) && !hit.collider->node().IsBelow(*thing.node);
+      };
+      if (away < 0 || away > least || std::any_of(hits, hits + count, hides)) return;
       best = thing;
       least = away;
       left = leftHand;

@@ -1,17 +1,20 @@
 #pragma once
 #include "app/activity/hands/TakeableThings.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
+#include "engine/input/Controllers.h"
+#include "engine/physics/Physics.h"
 
 namespace Quelt::Creator {
 
-// The hands of who wears a headset: the grip takes the item that a hand touches, and lets it go, into a drop spot if
-// one is near.
+// The hands of who wears a headset: the grip takes the item that a hand touches or points at, and lets it go, into a
+// drop spot if one is near.
 class QueltItemHands final : public Component {
  public:
-  static constexpr float TakeReach = 0.15f, GiveReach = 0.4f;  // metres
-  static constexpr double AnswerWait = 2;                      // seconds
-  static bool On();                                            // in a headset, unless the scene wants prompts there too
+  static constexpr float TakeReach = 0.15f, PointReach = 3, GiveReach = 0.4f;  // metres
+  static constexpr double AnswerWait = 2;                                      // seconds
+  static bool On();  // in a headset, unless the scene wants prompts there too
 
+  void OnCreate() override;
   void OnFrame() override;
   void OnDestroy() override { LetGoOfAll(); }
 
@@ -19,6 +22,8 @@ class QueltItemHands final : public Component {
   void ReachOut();
   void Carry();
   Takeable NearestThing(bool& left) const;
+  Takeable ThingAhead(bool& left) const;
+  bool Offers(Hand hand, const Physics::Hit& hit) const;
   QueltDropSpot* SpotNear(const Node& hand) const;
   static void Light(Ref<QueltFocusHighlight>& light, Node* thing);
   void LetGoOfAll();

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorPicture.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -32,14 +33,27 @@ constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share
 
 PerRun<Ref<KitCamera>> instance;
 
+// Where a place is seen on the screen, or on the panel that hangs before a wearer. Behind the eye, z is below 0.
+Vector3 OnScreen(const Camera& eye, Vector3 place) {
+  const QueltVirtualScreen* panel = QueltVirtualScreen::Instance.Get();
+  if (!panel || !panel->Panel()) return eye.ToScreen(place);
+  const Node& sheet = panel->Panel()->node();
+  const Vector3 from = eye.node().position(), way = place - from;
+  const float ahead = Dot(way, sheet.forward());
+  if (ahead < 0.01f) return {0, 0, -1};
+  const Vector3 at =
+      sheet.world().Inverse().Point(from + way * (Dot(sheet.position() - from, sheet.forward()) / ahead));
+  return {at.x + QueltVirtualScreen::PixelWidth / 2.0f, at.y + QueltVirtualScreen::PixelHeight / 2.0f, ahead};
+}
+
 // What is before the eye; nothing where all of it is behind.
 Rect AreaOf(const Camera& eye, const Bounds& box) {
-  const Vector2 screen = eye.PixelSize();
+  const Vector2 screen{static_cast<float>(UI::QueltScreen::Width()), static_cast<float>(UI::QueltScreen::Height())};
   Vector2 least{screen}, most{};
   bool any = false;
   for (int corner = 0; corner < 8; ++corner) {
-    const Vector3 point = eye.ToScreen(
-        {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
+    const Vector3 point = OnScreen(eye, {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                         corner & 4 ? box.max.z : box.min.z});
     if (point.z <= 0) continue;
     any = true;
     least = {std::min(least.x, point.x), std::min(least.y, point.y)};

@@ -9,15 +9,30 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/moving/QueltInput.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/canvas/RayModule.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
+
+namespace {
+
+// A press on a button is for the button.
+bool OnButton() {
+  const auto* rays = EventSystem::Current() ? EventSystem::Current()->node().Get<RayModule>() : nullptr;
+  const PointerEvent* hand = rays ? rays->Pointer(RayModule::FirstHand + 1) : nullptr;
+  const Node* over = hand ? hand->over() : nullptr;
+  if (over && over->Get<QueltVirtualScreenInput>()) over = Hits::First(UI::QueltScreen::PointerPosition()).node.Get();
+  return over && over->Above<::Button>();
+}
+
+}  // namespace
 
 void KitFinder::CloseAny() {
   if (KitFinder* finder = open_->Get()) finder->Close();
@@ -52,12 +67,12 @@ void KitFinder::OnFrame() {
 }
 
 bool KitFinder::Pressed() const {
-  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Trigger)) return true;
+  if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Trigger)) return !OnButton();
   if (Keyboard::WentDown(Key::Space) && !Editing::EditTypingFocus::Active()) {
     QueltKeyClaims::UsedSpace();
     return true;
   }
-  const Mouse* mouse = DeviceManager::IsMobile() ? nullptr : Mouse::Current();
+  const Mouse* mouse = DeviceManager::IsDesktop() ? Mouse::Current() : nullptr;
   if (!mouse || !mouse->WentDown()) return false;
   const Hit hit = Hits::First(Mouse::Pointer());
   return !hit || !hit.node->Above<::Button>();

@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -62,6 +63,7 @@ void QueltOpeningScreen::Build() {
   Canvas& canvas = CreatorUI::Canvas("QueltOpeningScreen", OverEverything);
   screen_ = canvas.node();
   screen_->SetActive(false);
+  screen_->Add<ForWearersToo>();
   group_ = screen_->Need<Group>();
   const auto image = [&](const char* name) -> Image& { return Factory::Rect(canvas, name).node().Add<Image>(); };
   colour_ = image("Colour");

@@ -77,6 +77,7 @@ void WornOutfit::Wear(const RoleDef& role, const TeamDef* team, Node& model, con
         if (moved && *joint) *joint = Ref<Node>(Twin(**joint, *moved, model));
       }
     }
+    head_ = body->head.node;
     Wardrobe wardrobe(*body, tint);
     accessory->wear(wardrobe);
     pieces_.insert(pieces_.end(), wardrobe.pieces.begin(), wardrobe.pieces.end());
@@ -144,9 +145,10 @@ bool WornOutfit::DyeShirt(Renderer& part, Color colour) {
 }
 
 void WornOutfit::GoWithOwnBody() {
-  static const auto body = static_cast<uint8_t>(Layers::Number("LocalAvatarBody"));
+  static const auto body = static_cast<uint8_t>(Layers::Number("LocalAvatarBody")),
+                    head = static_cast<uint8_t>(Layers::Number("LocalAvatarHead"));
   for (const Ref<Node>& piece : pieces_) {
-    if (piece) piece->layer = body;
+    if (piece) piece->layer = head_ && piece->IsBelow(*head_) ? head : body;
   }
 }
 

@@ -35,6 +35,7 @@ class WornOutfit final : public Object {
     bool operator==(const Look&) const = default;
   };
   std::vector<Ref<Node>> pieces_;
+  Ref<Node> head_;
   std::vector<Tinted> tinted_;
   std::optional<Look> look_;  // what is worn now
 };

@@ -1,8 +1,12 @@
 #include "app/classroom/boards/BeforeBoard.h"
 
+#include "app/classroom/boards/WhiteboardToolbar.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Layers.h"
 
 namespace Quelt::Whiteboard {
 
@@ -31,9 +35,37 @@ BeforeBoard::Aside::~Aside() { ShowName(person.Get(), true); }
 
 void BeforeBoard::Watch(QueltWhiteboard* board) {
   board_ = board;
-  if (board) return Wake();
+  if (!board) {
+    OnDisable();
+    return Rest();
+  }
+  if (DeviceManager::IsMobile()) quiet_->emplace(WhiteboardToolbar::SortingOrder);
+  Wake();
+}
+
+void BeforeBoard::OnDisable() {
   aside_->clear();
-  Rest();
+  quiet_->reset();
+}
+
+// The view has its own place again as soon as nobody draws.
+void BeforeBoard::ComeClose(const QueltWhiteboard& board) {
+  constexpr float High = 0.74f, Wide = 0.94f, Lower = 0.1f;  // shares of the picture: the toolbar stands below
+  constexpr float Off = 0.1f, Nearest = 0.4f;                // metres
+  Camera* camera = QueltViewer::Camera();
+  if (!camera) return;
+  const Vector3 facing = board.Frame().facing.Unit(), up = board.Frame().up.Unit(),
+                middle = board.ToWorld({0.5f, 0.5f});
+  const Vector2 size = board.Size(), picture = camera->PixelSize();
+  const float tall = 2 * std::tan(camera->fieldOfView * ToRadians / 2);  // at a metre
+  float away = std::max(size.y / (tall * High), size.x / (tall * picture.x / picture.y * Wide));
+  static const uint32_t things =
+      Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
+  Physics::Hit wall;
+  if (Physics::Cast({middle + facing * Off, facing}, wall, away, {things, Physics::Filter::Pass}))
+    away = std::max(wall.distance, Nearest);
+  camera->node().SetPosition(middle + facing * away - up * (Lower * tall * away));
+  camera->node().SetRotation(Quaternion::Looking(-facing, up));
 }
 
 bool BeforeBoard::Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board) {
@@ -53,6 +85,7 @@ bool BeforeBoard::Covers(const PlayerNetworkSetup& person, const QueltWhiteboard
 
 void BeforeBoard::OnLateFrame() {
   if (!board_) return Watch(nullptr);
+  if (DeviceManager::IsMobile()) ComeClose(*board_);
   const auto wanted = [&](const PlayerNetworkSetup* person) { return person && Covers(*person, *board_); };
   std::erase_if(*aside_,
                 [&](const Aside& one) { return !wanted(one.person.Get()) || one.model != one.person->model(); });

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/canvas/Quiet.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -121,6 +122,7 @@ void WhiteboardToolbar::Build() {
 
   if (!phone) return;
   sheet_ = MakeOverlay("WhiteboardTouchSheet", CatcherOrder);
+  Quiet::Spare(*sheet_);  // nothing else lies beside the board then
   Box& sheet = Factory::Rect(sheet_->node(), "Sheet");
   Factory::Stretch(sheet);
   Image& clear = sheet.node().Add<Image>();

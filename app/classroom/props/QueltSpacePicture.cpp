@@ -9,7 +9,6 @@
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Text.h"
 #include "engine/device/Texture.h"
-#include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 
@@ -53,7 +52,7 @@ bool QueltSpacePicture::ClickWouldOpen() {
 
 void QueltSpacePicture::OnPointer(Message message) {
   if (message != Press || !ClickWouldOpen() || QueltWorldClicks::Blocked()) return;
-  if (!Hits::First(QueltSightGpu::ClickPoint()) && QueltSightGpu::ClickLandsOn(this)) Grow();
+  if (QueltSightGpu::PressLandsOn(this)) Grow();
 }
 
 void QueltSpacePicture::Grow() {

@@ -10,6 +10,7 @@
 #include "app/classroom/props/SpeakerSystem.h"
 #include "app/classroom/props/StatisticsManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
+#include "app/people/headset/QueltXRSession.h"
 #include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
 #include "app/room/places/ReadyMadePlaces.h"
@@ -17,6 +18,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "content/spaces/FurnishedSpace.h"
+#include "engine/physics/Mover.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -33,6 +35,9 @@ void StartClassroomProps(Start& start) {
       QueltSpaceInteractions::Install(places.node().scene());
     }));
     Templates::Extend("PC/Player", [](Node& player) { player.Add<QueltPropPusher>(); });
+    QueltXRSession::Made->Listen(Action<QueltXRRig&>([](QueltXRRig& rig) {
+      if (rig.Body()) rig.Body()->node().Add<QueltPropPusher>();
+    }));
     for (auto* busy : {&QueltFlatGrab::HandsBusy, &Quelt::Creator::QueltItemRoom::HandsBusy})
       (*busy)->Add([] { return QueltSceneProp::Carried.Get() != nullptr; });
   });

@@ -1,7 +1,11 @@
 #include "app/links/headset/HubHeadsetAgent.h"
 
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/records/Spaces.h"
 #include "app/backend/session/SceneData.h"
+#include "app/backend/session/UserData.h"
 #include "app/home/start/LoginManager.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -9,6 +13,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/headset/QueltXRSession.h"
+#include "base/SearchText.h"
 #include "base/Text.h"
 #include "engine/headset/Headset.h"
 #include "engine/scene/Clock.h"
@@ -50,6 +55,10 @@ void HubHeadsetAgent::OnCreate() {
   cast_ = node().Add<HubCastSource>();
   cast_->overlay = overlay_;
   measuredFrom_ = Clock::RealTime();
+  DeepLinkRouter::NotLed->Listen(Action<const std::string&>(this, [this](const std::string& why) {
+    refused_ = why;
+    stays_ = why.empty();
+  }));
 }
 
 void HubHeadsetAgent::OnFrame() {
@@ -106,6 +115,8 @@ bool HubHeadsetAgent::Handle(std::string_view text) {
     overlay_->SetPause(false);
   } else if (kind == "quelt.join") {
     return Join(order);
+  } else if (kind == "quelt.scenes") {
+    FindScenes(TextOf(order, "find")).Forget();
   } else if (kind == "quelt.signin") {
     return SignIn(order);
   } else if (kind == "quelt.lounge") {
@@ -121,6 +132,8 @@ bool HubHeadsetAgent::Join(const Json& order) {
   const auto mode = Read(order, "mode", &AsText, bad);
   const bool together = Read(order, "together", &AsFlag, bad).value_or(true);
   if (bad || !scene) return !bad;
+  refused_.clear();
+  stays_ = false;
   const auto* known = std::ranges::find(DeepLinkRequest::ModeNames, mode.value_or(""));
   const auto chosen = known == std::end(DeepLinkRequest::ModeNames)
                           ? DeepLinkRequest::LearningMode
@@ -144,6 +157,40 @@ bool HubHeadsetAgent::SignIn(const Json& order) {
   return !bad;
 }
 
+// Those that its wearer may enter: trainers see numbers nowhere else.
+Task<> HubHeadsetAgent::FindScenes(std::string part) {
+  constexpr size_t Most = 40;
+  constexpr int PageSize = 24;
+  const int search = ++searches_;
+  const std::string key = SearchText::Key(part);
+  Json found = Json::array();
+  for (int page = 1; found.size() < Most; ++page) {
+    const Reading<TpListPage> spaces =
+        co_await QueltCreatorApi::Post<TpListPage>("/tps/list", TpListQuery{page, PageSize, ""});
+    if (Ended() || search != searches_ || !spaces) break;
+    const std::vector<SimpleTP> list = spaces->data.value_or(std::vector<SimpleTP>());
+    std::vector<Task<Reading<TPSceneTemplate>>> asked;
+    for (const SimpleTP& space : list) {
+      TPScene wanted;
+      wanted.Id = space.Id;
+      asked.push_back(QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted));
+    }
+    for (size_t i = 0; i < list.size(); ++i) {
+      const Reading<TPSceneTemplate> scenes = co_await asked[i];
+      if (!scenes) continue;
+      for (const TPScene& scene : scenes->data.value_or(std::vector<TPScene>())) {
+        const std::string name = scene.Titre.value_or("");
+        if (found.size() < Most && (key.empty() || SearchText::Holds(SearchText::Key(name), key)))
+          found.push_back({{"id", Numbers::ParseLong(scene.Id.value_or("")).value_or(0)},
+                           {"name", name},
+                           {"space", list[i].Titre}});
+      }
+    }
+    if (!spaces->pagination || !spaces->pagination->hasNext) break;
+  }
+  if (!Ended() && search == searches_) scenes_ = {{"find", part}, {"found", std::move(found)}};
+}
+
 void HubHeadsetAgent::GoToLounge() {
   VirtualWorldManager* keeper = VirtualWorldManager::Instance.Get();
   if (Multiplayer::InRoom() && keeper) keeper->LeaveRoomAndLoadHomeScene();
@@ -160,6 +207,12 @@ std::string HubHeadsetAgent::StatusJson() const {
     status["signingIn"] = login->TrainerSignInBusy;
     if (!login->TrainerSignInError.empty()) status["signInError"] = login->TrainerSignInError;
   }
+  const UserData* user = UserData::Instance.Get();
+  if (user && user->isLoggedIn) status["user"] = user->username;
+  if (*Quelt::UI::QueltLoadingCover::IsShowing) status["loading"] = true;
+  if (!refused_.empty()) status["refused"] = refused_;
+  if (stays_) status["stays"] = true;
+  if (!scenes_.is_null()) status["scenes"] = scenes_;
   if (Multiplayer::InRoom()) status["room"] = Multiplayer::Client().room()->name;
   if (const SceneData* scene = SceneData::instance.Get(); scene && !scene->sceneName.empty()) {
     status["scene"] = scene->sceneName;

@@ -3,6 +3,7 @@
 #include "app/links/headset/HubOverlay.h"
 #include "base/Json.h"
 #include "base/Only.h"
+#include "base/Task.h"
 
 namespace Quelt::HeadsetHub {
 class HubBridge;
@@ -27,13 +28,18 @@ class HubHeadsetAgent final : public Component {
 
  private:
   void Poll(double now);
-  static bool Join(const Json& order);
+  bool Join(const Json& order);
   static bool SignIn(const Json& order);
   static void GoToLounge();
+  Task<> FindScenes(std::string part);
 
   Ref<HubOverlay> overlay_;
   Ref<HubCastSource> cast_;
   double nextPoll_ = 0, nextStatus_ = 0, measuredFrom_ = 0;
   int frames_ = 0;
-  double rate_ = 0;  // frames per second
+  double rate_ = 0;      // frames per second
+  std::string refused_;  // why the last order to go somewhere can't be followed
+  bool stays_ = false;   // it needn't be: they are there
+  Json scenes_;          // that the trainer asked for
+  int searches_ = 0;
 };

@@ -14,7 +14,8 @@ using namespace Quelt::HeadsetHub::Crypto;
 struct HubKeys::Known {
   std::string id;
   std::vector<std::string> paired;
-  FIELDS(id, paired)
+  std::map<std::string, int> numbers;
+  FIELDS(id, paired, numbers)
 };
 
 HubKeys::Known HubKeys::Read() const {
@@ -48,5 +49,13 @@ void HubKeys::Keep(const std::string& other, const std::string& key) const {
   Known known = Read();
   if (std::ranges::count(known.paired, other)) return;
   known.paired.push_back(other);
+  Write(known);
+}
+
+std::map<std::string, int> HubKeys::Numbers() const { return Read().numbers; }
+
+void HubKeys::KeepNumber(const std::string& other, int number) const {
+  Known known = Read();
+  known.numbers[other] = number;
   Write(known);
 }

@@ -11,6 +11,8 @@ class HubKeys {
   std::string Id() const;
   std::map<std::string, std::string> All() const;  // by the id of the other side
   void Keep(const std::string& other, const std::string& key) const;
+  std::map<std::string, int> Numbers() const;  // by which a trainer calls them
+  void KeepNumber(const std::string& other, int number) const;
 
  private:
   struct Known;

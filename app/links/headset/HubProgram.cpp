@@ -55,6 +55,8 @@ int HubProgram::Run() {
       .name = Settings::Text("username", account ? account : ""),
       .keys = keys.All(),
       .keep = [&keys](const std::string& headset, const std::string& key) { keys.Keep(headset, key); },
+      .numbers = keys.Numbers(),
+      .keepNumber = [&keys](const std::string& headset, int number) { keys.KeepNumber(headset, number); },
       .bridge = AdbServer(),
       // Each run has its own: what an earlier one saved must outlive the next.
       .reportFile = folder + "/headsets-" + Dates::FormatLocal(Dates::Now(), "yyyyMMdd-HHmmss") + ".csv"});
@@ -66,6 +68,7 @@ int HubProgram::Run() {
       *group, HubTerminal::Outside{
                   .show = [&](const VideoPicture& picture, const std::string& title) { window.Show(picture, title); },
                   .closed = [&] { return window.Closed(); },
+                  .display = [] { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); },
                   .words = [](const std::string& key) { return QueltLoc::Get(key); },
                   .paper = &WritePaper,
                   .folder = folder});

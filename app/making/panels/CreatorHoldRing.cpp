@@ -1,10 +1,13 @@
 #include "app/making/panels/CreatorHoldRing.h"
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltScreen.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/Only.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
@@ -19,6 +22,7 @@ void CreatorHoldRing::Show(Node* at, float amount) {
   if (!live) {
     live = CreatorUI::Canvas("CreatorHoldRing", CanvasOrder).node().Add<CreatorHoldRing>();
     live->Build();
+    if (DeviceManager::IsHeadset()) live->HangInRoom();
   }
   live->follow_ = Ref<Node>(at);
   live->fill_->SetShare(Clamp01(amount));
@@ -47,10 +51,29 @@ void CreatorHoldRing::Build() {
   fill_ = fill;
 }
 
+void CreatorHoldRing::HangInRoom() {
+  Canvas& canvas = *node().Get<Canvas>();
+  canvas.SetKind(Canvas::Kind::World);
+  canvas.SetScaler({});
+  OverWorld::Set(node(), true);
+  node().Get<Box>()->SetSize({Width, Width});
+}
+
+// At the left of the prompt, and as large from afar as that is.
+void CreatorHoldRing::PlaceInRoom(const Node& eye) {
+  const Vector3 way = follow_->position() - eye.position();
+  const Quaternion turn = Quaternion::Looking(way);
+  const float scale =
+      QueltWorldPrompt::MetresPerUnit * std::max(way.Length() / QueltWorldPrompt::ReadingDistance, 1.0f);
+  const float aside = QueltWorldPrompt::WidthAt(way.Length()) / 2 + Width * scale;
+  node().SetLocalPose(follow_->position() - turn * Right * aside, turn, One * scale);
+}
+
 // While the object lies behind the camera, the ring stays where it was.
 void CreatorHoldRing::Place() {
   Camera* camera = QueltViewer::Camera();
   if (!follow_ || !camera || !node().Get<Canvas>()->enabled()) return;
+  if (node().Get<Canvas>()->kind() == Canvas::Kind::World) return PlaceInRoom(camera->node());
   const Vector3 seen = camera->ToScreen(follow_->position());
   if (seen.z <= 0) return;
   if (auto point = node().Get<Box>()->PointAt({seen.x, seen.y}, nullptr))

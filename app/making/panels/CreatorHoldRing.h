@@ -14,6 +14,8 @@ class CreatorHoldRing final : public Component {
  private:
   void Build();
   void Place();
+  void HangInRoom();  // a wearer has no screen
+  void PlaceInRoom(const Node& eye);
   Ref<Box> ring_;
   Ref<Image> fill_;
   Ref<Node> follow_;

@@ -115,7 +115,9 @@ Task<bool> DeepLinkRouter::Ready(Request request) {
 
 void DeepLinkRouter::Reject(const Request& request, std::string_view titleKey, const std::string& message) {
   Log::Warning("[DeepLinkRouter] " + std::string(titleKey) + " for " + request->Name() + ": " + message);
-  if (Wanted(request)) QueltPopup::Notify(QueltLoc::Get(titleKey), message);
+  if (!Wanted(request)) return;
+  QueltPopup::Notify(QueltLoc::Get(titleKey), message);
+  (*NotLed)(message);
 }
 
 // ---- where it leads
@@ -204,6 +206,7 @@ Task<std::optional<DeepLinkRouter::Target>> DeepLinkRouter::FindScene(Request re
 Task<bool> DeepLinkRouter::Agrees(Request request, Target target) {
   if (IsAlreadyThere(*request)) {
     QueltPopup::Notify(QueltLoc::Get("link.alreadyHere"), QueltLoc::Get("link.alreadyHere.body", {target.name}));
+    (*NotLed)("");
     co_return false;
   }
   if (request->preConfirmed) co_return true;
@@ -236,7 +239,7 @@ Task<bool> DeepLinkRouter::Until(Request request, bool (*holds)(), float seconds
 }
 
 Task<> DeepLinkRouter::Go(Request request, Target target) {
-  auto failed = [](std::string_view key) { QueltPopup::Notify(QueltLoc::Get("link.failed"), QueltLoc::Get(key)); };
+  auto failed = [this, request](std::string_view key) { Reject(request, "link.failed", QueltLoc::Get(key)); };
   const std::string opening = QueltLoc::Get("link.busy.opening", {target.name});
   if (!AtHome()) {
     if (!VirtualWorldManager::Instance) co_return failed("link.failed.leave");

@@ -4,7 +4,9 @@
 #include "app/backend/records/Spaces.h"
 #include "app/home/lists/QueltSpaceScene.h"
 #include "app/making/sharing/DeepLinkRequest.h"
+#include "base/Event.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/scene/Component.h"
 
@@ -16,6 +18,8 @@ class DeepLinkRouter final : public Component {
   static DeepLinkRouter& Instance();
   static void Submit(const std::string& text);
   void Submit(DeepLinkRequest request);
+  // Why nobody was led there. Empty: they are there already.
+  static inline PerRun<Event<const std::string&>> NotLed;
 
  private:
   using Request = std::shared_ptr<DeepLinkRequest>;

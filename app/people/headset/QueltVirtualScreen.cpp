@@ -1,6 +1,7 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -56,8 +57,6 @@ float AngleBetween(Vector3 a, Vector3 b) {
 }
 
 bool InRoom() { return Multiplayer::InRoom() && PlayerNetworkSetup::Instance.Get(); }
-
-std::string RoomName() { return Multiplayer::InRoom() ? Multiplayer::Client().room()->name : ""; }
 
 }  // namespace
 
@@ -183,33 +182,35 @@ void QueltVirtualScreen::Adopt() {
       root->node().SetLayers(UiLayer());
       if (floats != std::end(Notices) && !known) notices_.push_back({root, root->scaler(), root->order()});
     }
-    if (root->order() >= AttentionOrder && root->node().shown() && floats == std::end(Notices) &&
-        root->node().name != Explains)
+    if ((root->order() >= AttentionOrder || root->node().Get<ForWearersToo>()) && root->node().shown() &&
+        floats == std::end(Notices) && root->node().name != Explains)
       attention_.push_back(root);
+  }
+  for (Canvas* canvas : Canvas::Sorted()) {  // windows that lie in the screen of a room
+    if (!canvas->isRoot() && canvas->order() >= AttentionOrder && canvas->Root().camera() == uiCamera_.Get())
+      attention_.push_back(canvas);
   }
   std::erase_if(notices_, [](const Notice& one) { return !one.canvas; });
 }
 
-// Only what one can press needs the panel.
+// Only what one can press needs the panel. A window that has the keyboard holds the player, wherever it lies.
 bool QueltVirtualScreen::Asks() const {
-  return std::ranges::any_of(attention_, [](const Ref<Canvas>& canvas) {
+  const auto asks = [](const Canvas* canvas) {
     if (!canvas || !canvas->node().shown()) return false;
+    if (canvas->node().Get<ForWearersToo>()) return true;
     return std::ranges::any_of(canvas->node().AllBelow<Control>(false), [](const Control* control) {
       return control->Usable() && Group::Of(control->node()).alpha > 0.01f;
     });
-  });
+  };
+  if (std::ranges::any_of(attention_, [&](const Ref<Canvas>& canvas) { return asks(canvas.Get()); })) return true;
+  const QueltHoldsFocus* window = QueltHoldsFocus::Current();
+  const Canvas* canvas = window ? Canvas::Of(window->node()) : nullptr;
+  return canvas && canvas->Root().camera() == uiCamera_.Get() && asks(&canvas->Root());
 }
 
 bool QueltVirtualScreen::Wanted() {
-  if (menuOpen_ && menuRoom_ != RoomName()) SetMenuOpen(false);
   asks_ = Asks();
-  return !InRoom() || menuOpen_ || asks_ || *QueltLoadingCover::IsShowing;
-}
-
-void QueltVirtualScreen::SetMenuOpen(bool open) {
-  menuOpen_ = open;
-  menuRoom_ = open ? RoomName() : "";
-  if (open) Recenter();
+  return !InRoom() || asks_ || *QueltLoadingCover::IsShowing;
 }
 
 void QueltVirtualScreen::Apply(bool shown) {

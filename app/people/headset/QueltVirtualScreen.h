@@ -12,9 +12,12 @@
 // On a canvas that belongs to the window alone: who wears a headset doesn't see it.
 class InWindowOnly final : public Component {};
 
+// On a canvas for which the panel comes in a room although there is nothing to press.
+class ForWearersToo final : public Component {};
+
 // Gives who wears a headset a screen: all flat canvases, those to come as well, are seen on a panel, and a hand's ray
 // is the mouse there. It floats before them, or hangs on a dock in the space until something needs them. In a room it
-// only shows when there is something to press; notices float alone.
+// only shows when there is something to press, or a window has the keyboard; notices float alone.
 class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScreenSurface {
  public:
   static constexpr int PixelWidth = 1920, PixelHeight = 1080;
@@ -29,10 +32,6 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   Camera* UICamera() const { return uiCamera_.Get(); }
   bool IsShowing() const { return shown_; }
   void Recenter();  // puts it where it belongs at once
-
-  // ---- the menu of a room, which keeps it shown there
-  bool MenuOpen() const { return menuOpen_; }
-  void SetMenuOpen(bool open);
 
   // ---- a place in the space: it hangs there, as wide as that, and its front looks against the node's forward axis
   void Dock(Node* anchor, float widthMetres);  // none: floats again
@@ -108,7 +107,6 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
     bool inWorld = false;
   };
   std::vector<Notice> notices_;
-  std::string menuRoom_;
   uint64_t drawn_ = 0;  // what the picture shows
   int scannedCount_ = -1;
   double nextScan_ = 0, nextProbe_ = 0, pointedAt_ = -10, flightEnds_ = 0;
@@ -116,7 +114,7 @@ class QueltVirtualScreen final : public Component, public Quelt::UI::IQueltScree
   Pose from_, to_;
   Vector2 pointer_{-1, -1}, scroll_;
   bool hasPointer_ = false, held_ = false, pressed_ = false, released_ = false, downEvent_ = false, upEvent_ = false;
-  bool shown_ = false, menuOpen_ = false, cardsOnly_ = false, overScrollable_ = false;
+  bool shown_ = false, cardsOnly_ = false, overScrollable_ = false;
   bool floating_ = false, floatedForAttention_ = false, sentBack_ = false, asks_ = false;
 };
 

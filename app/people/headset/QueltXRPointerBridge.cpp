@@ -4,6 +4,7 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSightGpu.h"
 #include "engine/interface/canvas/RayModule.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/physics/Body.h"
@@ -107,9 +108,9 @@ bool QueltXRPointerBridge::Meet(Hand hand, Physics::Hit& first) const {
 }
 
 void QueltXRPointerBridge::Tell(const Ref<Node>& thing, const Ref<Node>& body, PointerTarget::Message message) {
-  Delivering = true;
+  QueltSightGpu::ByHand = true;
   if (!(thing && WorldPointer::Send(*thing, message)) && body && !(body == thing)) WorldPointer::Send(*body, message);
-  Delivering = false;
+  QueltSightGpu::ByHand = false;
 }
 
 void QueltXRPointerBridge::Hover(Node* target, Node* body) {
@@ -128,7 +129,7 @@ bool QueltXRPointerBridge::Used(Node* thing) {
   return ClickableThing(thing) || (focused && (thing->IsBelow(focused->node()) || focused->node().IsBelow(*thing)));
 }
 
-// A line is only drawn at what one can use.
+// A line is only drawn at what one can use or take.
 void QueltXRPointerBridge::DrawRay(Hand hand) {
   LineRenderer* line = lines_[static_cast<int>(hand)].Get();
   const Node* from = rig_->HandOf(hand);
@@ -140,7 +141,8 @@ void QueltXRPointerBridge::DrawRay(Hand hand) {
   if (pointer && pointer->hit) {
     end = pointer->hit.place;
   } else if (Meet(hand, hit) &&
-             (WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node())))) {
+             (WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node())) ||
+              (!rig_->Holds(hand) && (*Takes)(hand, hit)))) {
     end = hit.point;
   } else {
     wanted = false;

@@ -15,11 +15,13 @@ class QueltXRPointerBridge final : public Component {
   static constexpr int RaySortingOrder = 32600;
   static constexpr int Order = -60;  // whoever walks asks what the stick does
   static QueltXRPointerBridge& Attach(QueltXRRig& rig);
-  static inline bool Delivering = false;  // what is told now comes from a hand
 
   // Asked when somebody presses and points at nothing they could use. Who says yes has used the press: people who sit
   // get up.
   static inline PerRun<AnyOf<>> PressedAir;
+
+  // Asked what a hand points at: its grip would take it.
+  static inline PerRun<AnyOf<Hand, const Physics::Hit&>> Takes;
 
   bool ScrollsWithRightStick() const { return scrolls_; }
   Hand active() const { return active_; }

@@ -10,13 +10,18 @@
 namespace {
 
 // Hands the body to the headset once everything on it has begun, and each avatar to the one who wears it.
-class TakesHeadset final : public Component {
+class TakesHeadset final : public Component, public SpawnHandler {
  public:
   void OnCreate() override { node().Get<PlayerNetworkSetup>()->onPlayerLoaded.Listen(this, &TakesHeadset::Dressed); }
+  // An avatar that was loaded before is worn at once, when nobody knows yet that this is somebody with a headset.
+  void OnSpawned(NetView&) override {
+    if (node().Get<PlayerNetworkSetup>()->model()) Attach();
+  }
   void OnStart() override { QueltLocalRig::AttachIfHeadset(*node().Get<PlayerNetworkSetup>()); }
 
  private:
-  void Dressed(Node&) {
+  void Dressed(Node&) { Attach(); }
+  void Attach() {
     auto* player = node().Get<PlayerNetworkSetup>();
     QueltAvatarRig::Attach(*player, *player->model());
   }

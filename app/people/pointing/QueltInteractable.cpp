@@ -19,6 +19,9 @@ namespace {
 
 constexpr float Never = std::numeric_limits<float>::max();
 
+// Who wears a headset has buttons on their hands; where it is played with a keyboard, E is a grip.
+bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
+
 bool PrimaryHeld() { return Controller::Of(Hand::Left).primary || Controller::Of(Hand::Right).primary; }
 
 const Node* PlayerNode() {
@@ -170,8 +173,7 @@ void QueltInteractable::Decide() {
   now.blocked = QueltWorldClicks::Blocked();
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
-  now.usePressed =
-      !now.blocked && (pressed || (Keyboard::WentDown(Key::E) && !Quelt::Editing::EditTypingFocus::Active()));
+  now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
   ReadClick();
 }
 
@@ -238,7 +240,7 @@ void QueltInteractable::Use() {
 }
 
 bool QueltInteractable::UseHeld() const {
-  if (Keyboard::Held(Key::E) || PrimaryHeld()) return true;
+  if (PrimaryHeld() || (!DeviceManager::IsHeadset() && Keyboard::Held(Key::E))) return true;
   const Finger* finger = Fingers::Primary();
   const Mouse* mouse = Mouse::Current();
   return state_->prompt && state_->prompt->Hovered && ((finger && !finger->ended) || (mouse && mouse->Held()));

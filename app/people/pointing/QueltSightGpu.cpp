@@ -10,6 +10,7 @@
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Clock.h"
@@ -205,9 +206,13 @@ Vector2 QueltSightGpu::ClickPoint() {
   return finger ? finger->position : Mouse::Pointer();
 }
 
+bool QueltSightGpu::PressLandsOn(const Component* pressed) {
+  return (ByHand || !Hits::First(ClickPoint())) && ClickLandsOn(pressed);
+}
+
 bool QueltSightGpu::ClickLandsOn(const Component* clicked) {
   if (QueltWorldClicks::Blocked()) return false;
-  if (!clicked) return true;
+  if (!clicked || ByHand) return true;
   Node* thing = &clicked->node();
   while (thing && !thing->Get<WorldThing>()) thing = thing->parent();
   return FrontAtNow(thing ? thing : &clicked->node(), ClickPoint());

@@ -12,7 +12,11 @@ class QueltSightGpu {
   // For who was clicked: whether it, or the element that it is a part of, is the front-most thing at the click. Never
   // while something covers the world.
   static bool ClickLandsOn(const Component* clicked);
-  static Vector2 ClickPoint();  // of the finger, the mouse, or the middle while the mouse turns the view
+  // The same for a press, which the interface may have taken. What a headset's hand presses was hit: where the mouse is
+  // says nothing then.
+  static bool PressLandsOn(const Component* pressed);
+  static inline bool ByHand = false;  // what is told now comes from such a hand
+  static Vector2 ClickPoint();        // of the finger, the mouse, or the middle while the mouse turns the view
 
   // Whether a thing is the front-most one at a point. Now: for single clicks, since it waits for the device. Latest:
   // for every frame, with an answer that is a moment old; false until there is one.

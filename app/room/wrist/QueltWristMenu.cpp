@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
-#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/RoomTool.h"
 #include "app/room/map/QueltMiniMap.h"
@@ -311,14 +310,7 @@ void QueltWristMenu::Show(Shown shown) {
   }
 }
 
-void QueltWristMenu::Toggle() {
-  QueltVirtualScreen* screen = QueltVirtualScreen::Instance.Get();
-  if (screen && screen->MenuOpen()) {
-    screen->SetMenuOpen(false);
-    return Show(Shown::Closed);
-  }
-  Show(shown_ == Shown::Front ? Shown::Closed : Shown::Front);
-}
+void QueltWristMenu::Toggle() { Show(shown_ == Shown::Front ? Shown::Closed : Shown::Front); }
 
 void QueltWristMenu::OpenPage(LentPanel::Page page) {
   ClosePage();
@@ -350,6 +342,7 @@ void QueltWristMenu::OnLateFrame() {
   if (shown_ == Shown::Closed) return;
   if (page_.Keep(Scale)) {
     LocalizedText::Say(title_.Get(), HasPage() ? page_.page().title : "wrist.title");
+    if (!HasPage()) return Show(Shown::Closed);  // it was closed by its own button: nobody wants the tiles now
     Refresh();
     Glide(0.4f);
   }

@@ -1,5 +1,4 @@
 #include "app/interface/notices/QueltToasts.h"
-#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/voice/PhotonRecorderManager.h"
@@ -23,9 +22,7 @@ void BackToStart() {
   if (MainSceneUI* screen = MainSceneUI::Instance.Get()) screen->OnClickResetPosition();
 }
 
-// The questions of who leaves are asked on the panel.
 void Leave() {
-  if (auto* panel = QueltVirtualScreen::Instance.Get()) panel->SetMenuOpen(true);
   if (MainSceneUI* screen = MainSceneUI::Instance.Get()) screen->OnClickLeaveRoom();
 }
 

@@ -1,10 +1,13 @@
 #include "app/people/headset/QueltTeleportSurfaces.h"
+#include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Program.h"
 
 namespace {
@@ -13,6 +16,15 @@ namespace {
 bool NoFloor(const Node& node) {
   const auto* thing = node.Above<RuntimeMadeObject>();
   return thing && !thing->env && !thing->isSceneEnvironment && !QueltElementProps::IsTeleportable(thing);
+}
+
+bool WouldTake(Hand, const Physics::Hit& hit) {
+  const Node& met = hit.collider->node();
+  if (HandHeld* held = met.Above<HandHeld>()) return hit.distance <= HandHeld::Far && held->MayTake();
+  const auto* thing = met.Above<RuntimeMadeObject>();
+  const auto* grabbable = thing ? thing->node().Get<ApiObjectGrabbable>() : nullptr;
+  return grabbable && grabbable->isDistanceGrabbable && hit.distance <= thing->Props().holdFrom &&
+         !thing->Props().locked && grabbable->MayCarry();
 }
 
 void GiveHands(QueltXRRig& rig) {
@@ -26,6 +38,7 @@ void StartSpaceCarrying(Start& start) {
   start.AfterFirstScene(&QueltFlatGrab::Ensure);
   start.BeforeFirstScene([] {
     QueltTeleportSurfaces::Refused->Add(&NoFloor);
+    QueltXRPointerBridge::Takes->Add(&WouldTake);
     QueltXRSession::Made->Listen(Action<QueltXRRig&>(&GiveHands));
   });
 }

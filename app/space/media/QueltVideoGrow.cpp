@@ -9,7 +9,6 @@
 #include "app/space/media/FilmWindow.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/physics/PartColliders.h"
-#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
 float QueltVideoGrow::Reach() const {
@@ -58,5 +57,5 @@ bool QueltVideoGrow::ClickWouldOpen() {
 
 void QueltVideoGrow::OnPointer(Message message) {
   if (message != Press || !ClickWouldOpen() || QueltWorldClicks::Blocked()) return;
-  if (!Hits::First(QueltSightGpu::ClickPoint()) && QueltSightGpu::ClickLandsOn(this)) Grow();
+  if (QueltSightGpu::PressLandsOn(this)) Grow();
 }

@@ -7,7 +7,6 @@
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
-#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
 void ViewImageOnClick::OnStart() { Watch(); }
@@ -81,5 +80,5 @@ bool ViewImageOnClick::ClickWouldOpen() { return CanPressNow() && Drawn() && Wit
 
 void ViewImageOnClick::OnPointer(Message message) {
   if (message != Press || !CanPressNow() || !Within() || QueltWorldClicks::Blocked()) return;
-  if (!Hits::First(QueltSightGpu::ClickPoint()) && QueltSightGpu::ClickLandsOn(this)) Grow();
+  if (QueltSightGpu::PressLandsOn(this)) Grow();
 }

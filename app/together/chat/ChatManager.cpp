@@ -4,10 +4,12 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/sharing/DeepLinkRouter.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
 #include "engine/scene/System.h"
@@ -110,14 +112,19 @@ void ChatManager::Fill(Node& root) {
   send.clicked.Listen(this, &ChatManager::OnClickSendMessage);
 }
 
-// Where the card of tools stands, and no lower than the screen.
+// Where the card of tools stands, and no lower than the screen. On phones it ends above the stick with which one walks.
 void ChatManager::Place() {
   constexpr float Top = 156, Below = 20;
+  const auto* controls = PCPlayerUiManager::Instance.Get();
+  const Node* stick = controls && controls->movean ? &controls->movean->node() : nullptr;
+  const float floor = stick && stick->shown()
+                          ? Below + QueltScreen::ScreenCorners(*stick->Get<Box>())[1].y / Canvas::Of(*panel_)->Scale()
+                          : Below;
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
   const Vector2 corner = QueltSharedHud::Corner(Top) + Vector2{(QueltSharedHud::Height + 14) * growth, 0};
-  card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - Below) / growth)});
+  card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }
 

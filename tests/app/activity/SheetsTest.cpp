@@ -193,6 +193,21 @@ TEST_F(SheetsTest, AWordIsFoundWhereItStands) {
   EXPECT_FALSE(DocReader::IsOpen());
 }
 
+// A page is longer than its window: its end comes into view by dragging, and counts as read only then.
+TEST_F(SheetsTest, APageIsReadDownToItsEnd) {
+  const DocDef sheet =
+      Create(Sheet({SheetPart(SheetBlock::Heading, "First"), SheetPart(SheetBlock::Text, Long(300)),
+                    SheetPart(SheetBlock::Heading, "Last"), SheetPart(SheetBlock::Text, "The code.")}));
+  DocReader::Open(sheet.Ref());
+  ASSERT_TRUE(Until([&] { return stage->Has("QueltDocReader") && stage->Find("QueltDocReader").Find("Blocks"); }));
+  stage->Run(20);
+  EXPECT_EQ(QueltDocs::ReadShare(sheet.Ref()), 50) << "the last part has never been in view";
+  for (int i = 0; i < 3; ++i) stage->Drag("PageScroll", {5, 250});
+  stage->Run(10);
+  EXPECT_EQ(QueltDocs::ReadShare(sheet.Ref()), 100);
+  DocReader::Close();
+}
+
 TEST_F(SheetsTest, WhatOneWritesIsLookedAtWithoutBeingRead) {
   DocReader::Preview(DocPages::Layout(Sheet({SheetPart(SheetBlock::Text, "Go.")}), "en"), 9);
   stage->Run(5);

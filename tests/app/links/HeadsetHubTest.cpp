@@ -161,6 +161,13 @@ TEST(HeadsetHubTest, BringsItsWearerIntoAScene) {
   TestHub hub;
   Wearer mila;
   const TPScene scene = mila.FindScene("Morning in the studio");
+  hub.orders.push_back(R"({"t":"quelt.scenes","find":"morning"})");
+  EXPECT_TRUE(mila.Until([&] { return hub.status.contains("scenes"); }));
+  const Json found = PartOf(PartOf(hub.status, "scenes"), "found");
+  ASSERT_EQ(found.size(), 1u) << "trainers know names, and need numbers";
+  EXPECT_EQ(std::to_string(IntOf(found[0], "id")), scene.Id);
+  hub.orders.push_back(R"({"t":"quelt.join","scene":987654})");
+  EXPECT_TRUE(mila.Until([&] { return !TextOf(hub.status, "refused").empty(); }, 10));
   hub.orders.push_back(WriteJson({{"t", "quelt.join"}, {"scene", scene.Id.value_or("")}}));
   EXPECT_TRUE(mila.Arrive());
   EXPECT_TRUE(mila.Until([&] { return FlagOf(hub.status, "inRoom"); }));

@@ -13,7 +13,9 @@
 #include "app/home/lounge/QueltLoungeToggle.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/BundleSpawner.h"
+#include "app/people/headset/QueltAvatarRig.h"
 #include "app/people/headset/QueltComfortEffects.h"
+#include "app/people/headset/QueltFirstPersonHead.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "engine/physics/Body.h"
@@ -64,6 +66,16 @@ TEST_F(LoungeTest, OneStandsInTheHallWithABodyAndTheScreenHangsOnTheTelevision) 
     EXPECT_EQ(screen.IsDocked(), docked);
   }
   EXPECT_NEAR(Rig().Feet().y, -QueltLounge::Below, 0.05f);  // the same button jumps elsewhere
+}
+
+// The hall has loaded the avatar already: in the room it is worn before anybody knows who has a headset.
+TEST_F(LoungeTest, InTheRoomOnesOwnHairIsOutOfSight) {
+  EnterAsPerson();
+  const PlayerNetworkSetup& me = *PlayerNetworkSetup::Instance;
+  const std::vector<SkinnedRenderer*> skins = me.model()->AllBelow<SkinnedRenderer>();
+  EXPECT_TRUE(
+      std::ranges::any_of(skins, [](const auto* skin) { return skin->node().layer == QueltFirstPersonHead::Layer(); }));
+  EXPECT_TRUE(me.node().Get<QueltAvatarRig>()) << "and one's hands are where they are";
 }
 
 TEST_F(LoungeTest, TheHallsLightWinsUntilOneLeaves) {
