@@ -39,8 +39,12 @@ void InfoBadge::Place(Vector3 top, float size, bool pressed) {
   node().SetPosition(top + Up * (Half * size + Gap));
 }
 
+void InfoBadge::Use() {
+  if (card_) card_->Use();
+}
+
 void InfoBadge::OnPointerClick(PointerEvent& event) {
-  if (card_ && event.button == PointerEvent::Left) card_->Use();
+  if (event.button == PointerEvent::Left) Use();
 }
 
 }  // namespace Quelt::Creator

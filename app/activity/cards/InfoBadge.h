@@ -12,6 +12,7 @@ class InfoBadge final : public Component, public ClickHandler {
   static constexpr float MetresPerUnit = 0.0045f, Half = 0.144f, Gap = 0.076f;
   static InfoBadge& Make(QueltInfo& card);
   void Place(Vector3 top, float size, bool pressed);  // pressed: a click on it opens the card
+  void Use();
   void OnPointerClick(PointerEvent& event) override;
 
  private:

@@ -1,5 +1,6 @@
 #include "app/activity/cards/QueltInfoInput.h"
 
+#include "app/activity/cards/InfoBadge.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -8,7 +9,9 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/people/moving/QueltInput.h"
 #include "base/Only.h"
+#include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -27,7 +30,17 @@ QueltInfo* QueltInfoInput::Aimed() const {
   return card && (*QueltInfo::answersOtherwise)(*card) && !card->DoneWith() && !card->WaitsForSearch() ? card : nullptr;
 }
 
+// While the mouse turns the view, the interface hears of no pointer: what is in the middle is clicked.
+void QueltInfoInput::ClickBadge() {
+  const Mouse* mouse = Mouse::Current();
+  if (!DeviceManager::IsDesktop() || !Cursor::Locked() || !mouse || !mouse->WentDown() || QueltWorldClicks::Blocked())
+    return;
+  const Hit hit = Hits::First(Mouse::Pointer());
+  if (auto* badge = hit ? hit.node->Above<InfoBadge>() : nullptr) badge->Use();
+}
+
 void QueltInfoInput::OnLateFrame() {
+  ClickBadge();
   QueltInteractable* prompt = QueltInteractable::Focused();
   card_ = Aimed();
   if (hinted_ && (!card_ || hinted_ != prompt)) hinted_->SetHint("");

@@ -16,6 +16,7 @@ class QueltInfoInput final : public Component {
  private:
   QueltInfo* Aimed() const;
   void ShowButton(bool shown);
+  static void ClickBadge();
   Ref<QueltInteractable> hinted_;
   Ref<QueltInfo> card_;
   Ref<UI::ScreenCard> button_;

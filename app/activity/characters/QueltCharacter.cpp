@@ -178,6 +178,7 @@ Task<> QueltCharacter::BuildBody(Definition def, int ticket) {
   element().ShowParts();  // it may be hidden
   Stand();
   BodyReady();
+  element().ContentBuilt();  // features of the element measure the body, or put things into its hands
 }
 
 // The body is no part of the element's own look, and keeps its size however the element is stretched.

@@ -3,8 +3,14 @@
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/DeviceManager.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"
+#include "engine/input/Cursor.h"
+#include "engine/input/Fingers.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "rooms/AskAgain.h"
@@ -57,15 +63,35 @@ void ControlDesk::Follow(QueltControl& control) {
     desk->moving_.emplace_back(control);
 }
 
+// ---- what is held by a button or a finger on it
+
+bool ControlDesk::HeldDown() {
+  if (const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr) return !finger->ended;
+  const Mouse* mouse = DeviceManager::IsDesktop() ? Mouse::Current() : nullptr;
+  return mouse && mouse->Held();
+}
+
+void ControlDesk::PressThing() {
+  const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr;
+  const Mouse* mouse = DeviceManager::IsDesktop() ? Mouse::Current() : nullptr;
+  if (!(finger ? finger->began : mouse && mouse->WentDown()) || QueltWorldClicks::Blocked()) return;
+  const Vector2 at = finger ? finger->position : Mouse::Pointer();
+  const Node* under = !Cursor::Locked() && Hits::First(at) ? nullptr : QueltInteractable::Under(at);
+  if (auto* control = under ? under->Above<QueltControl>() : nullptr) control->PressedDown();
+}
+
 // Lamps and models may come after the state that they show; and its makers see each thing as they have put it. Of two
-// switches for one lamp, the one that changed last still counts, even where it was hidden since.
+// switches for one lamp, the one that changed last still counts, even where it was hidden since. Who has just come has
+// seen none change: there, one that was used counts before one that never was.
 void ControlDesk::OnLateFrame() {
+  PressThing();
   const bool editing = EditMode::IsOn();
   const int content = *RuntimeMadeObject::ContentVersion;
   if (std::exchange(editing_, editing) != editing || std::exchange(content_, content) != content) {
     std::vector<QueltControl*> controls = QueltRecords::All<QueltControl>(QueltControl::Kind);
     std::erase_if(controls, [](const QueltControl* one) { return !one->ActiveAndEnabled() && !one->WasUsed(); });
-    std::ranges::stable_sort(controls, {}, &QueltControl::changedAt);
+    std::ranges::stable_sort(controls, {},
+                             [](const QueltControl* one) { return std::pair(one->WasUsed(), one->changedAt()); });
     for (QueltControl* control : controls) control->Refresh(true);
   }
   if (moving_.empty()) return;

@@ -40,6 +40,7 @@ class ControlDesk final : public Component {
   static void TellUse(const QueltControl& control, const std::string& item);
   static void AskCode(const QueltControl& control, const std::string& code);
   static bool IsRight(const QueltControl& control, const std::string& code);
+  static bool HeldDown();  // a button or a finger
 
   void OnCreate() override;
   void OnLateFrame() override;
@@ -48,6 +49,7 @@ class ControlDesk final : public Component {
   static constexpr int Tries = 3;
   static constexpr double Wait = 10;
   void Check(RoomPlayer* by, const Code& ask);
+  static void PressThing();
   const Own<RoomEntries<std::string>> states_ = Make<RoomEntries<std::string>>(QueltControl::StateKey);
   std::vector<Ref<QueltControl>> moving_;
   int content_ = 0;

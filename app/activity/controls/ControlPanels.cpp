@@ -51,6 +51,7 @@ CreatorModal& ControlPanels::Open(QueltControl& control, float width) {
   }
   Close();
   control_ = control;
+  letters_ = nullptr;
   typed_.clear();  // a code that was half typed elsewhere stays unknown here
   Factory::Size(modal_->card->node(), width);
   modal_->card->SetSize({width, modal_->card->height()});
@@ -73,6 +74,7 @@ void ControlPanels::OnFrame() {
   if (!Showing()) return;
   const double now = Clock::RealTime();
   if (!control_ || (closesAt_ && now >= closesAt_)) return Close();
+  if (std::exchange(typesAgain_, false) && letters_) letters_->StartTyping();
   if (unsent_ && now >= nextSend_) {
     unsent_ = false;
     nextSend_ = now + SendEvery;
@@ -110,6 +112,7 @@ void ControlPanels::Keypad(QueltControl& control) {
     self.BuildPad(*modal.body);
   self.ShowCode();
   modal.Show(true);
+  if (self.letters_) self.letters_->StartTyping();
 }
 
 void ControlPanels::BuildPad(Node& body) {
@@ -130,6 +133,7 @@ void ControlPanels::BuildPad(Node& body) {
 
 void ControlPanels::BuildLetters(CreatorModal& modal) {
   TextField& field = CreatorUI::Field(*modal.body, "objects.keypad.letters", "", {}, -1, false, 38);
+  letters_ = field;
   field.limit = 16;
   field.changed.Listen(Action<const std::string&>(this, [this](const std::string& text) {
     typed_ = Text::Upper(text);
@@ -139,7 +143,6 @@ void ControlPanels::BuildLetters(CreatorModal& modal) {
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, "objects.keypad.ok", ButtonVariant::Primary, "check",
                     {this, [this] { Press(std::string(Ok)); }});
-  field.StartTyping();
 }
 
 void ControlPanels::Press(const std::string& key) {
@@ -187,6 +190,8 @@ void ControlPanels::Answer(QueltControl& control, bool right, float wait) {
   }
   typed_.clear();
   ShowCode();
+  if (letters_) letters_->SetQuietly("");
+  typesAgain_ = true;  // Enter ends the typing after this
   Say(wait > 0 ? QueltLoc::Get("objects.keypad.wait", {static_cast<int>(std::ceil(wait))})
                : QueltLoc::Get("objects.keypad.wrong"),
       ColorRole::Danger);

@@ -42,9 +42,10 @@ class ControlPanels final : public Component {
   Ref<::Label> display_, message_, words_;
   Ref<RoundDial> dial_;
   Ref<Slider> slider_;
+  Ref<TextField> letters_;
   std::string typed_;
   float value_ = 0;
-  bool unsent_ = false;
+  bool unsent_ = false, typesAgain_ = false;
   double nextSend_ = 0, closesAt_ = 0;
 };
 

@@ -169,7 +169,15 @@ void QueltControl::OnStart() {
     made.height = 0;
     made.targetArea = {this, [this](Bounds& area) { area = Seen(); }};
     made.available = {this, &QueltControl::Available};
-    made.Interacted.Listen(this, &QueltControl::Pressed);
+    // That it has to be held says its prompt: it shows whatever else its makers chose.
+    made.useWithOf = {this, [this](std::string& word) {
+                        word = element().UseWith();
+                        if (block().use.hold > 0 && word == QueltInteractable::UseClick)
+                          word = QueltInteractable::UseBoth;
+                      }};
+    made.Interacted.Listen(this, [this] {
+      if (block().use.hold <= 0 || !QueltInteractable::ClickedOn(node())) Pressed();
+    });
   });
   Refresh(true);
 }
@@ -207,7 +215,14 @@ void QueltControl::Pressed() {
   }
   if (block().use.hold <= 0) return Complete();
   holding_ = 0;
+  onThing_ = false;
   Wake();
+}
+
+void QueltControl::PressedDown() {
+  if (block().use.hold <= 0 || !use_ || !use_->ClickWouldOpen()) return;
+  Pressed();
+  onThing_ = holding_ >= 0;
 }
 
 // What was needed may have been given away while the key was held.
@@ -216,7 +231,7 @@ void QueltControl::Complete() {
   std::optional<ItemUnit> with;
   if (const std::string item = block().use.item.value_or(""); !item.empty()) {
     with = *QueltBag::Hand();
-    if (block().use.useUp) QueltItems::Take({Net::Me()}, item, 1);
+    if (block().use.useUp) QueltBag::Remove(with->type, 1);
   }
   ++uses_;
   Feedback();
@@ -404,7 +419,7 @@ void QueltControl::Wake() { ControlDesk::Follow(*this); }
 bool QueltControl::Advance() {
   const double now = Clock::RealTime();
   if (holding_ >= 0) {
-    const bool held = use_ && use_->IsShowing() && use_->UseHeld();
+    const bool held = onThing_ ? ControlDesk::HeldDown() : use_ && use_->IsShowing() && use_->UseHeld();
     holding_ = held ? holding_ + static_cast<float>(Clock::RealDelta()) / std::max(block().use.hold, LeastHold) : -1;
     if (holding_ < 0 || holding_ >= 1) {
       const bool whole = std::exchange(holding_, -1.0f) >= 1;

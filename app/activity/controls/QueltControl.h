@@ -42,6 +42,7 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   int TimesUsed() const { return uses_; }
 
   void Pressed();                           // its prompt was used
+  void PressedDown();                       // a button or a finger went down on the thing itself
   void EnterCode(const std::string& code);  // the answer comes to `CodeEntered`
 
   static inline PerRun<Event<QueltControl&, const ItemUnit*>> Used;             // by who plays here, and with what
@@ -100,7 +101,8 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   Live<std::optional<bool>> wasRight_;
   Vector3 turned_, moved_, push_;  // of its parts, now
   float share_ = 0;
-  float holding_ = -1;  // how far, while the key is held
+  float holding_ = -1;    // how far, while the key is held
+  bool onThing_ = false;  // it is held by a button or a finger on the thing
   double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
   int uses_ = 0, changedAt_ = 0;
 };

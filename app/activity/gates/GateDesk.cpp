@@ -3,6 +3,7 @@
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
 #include "app/activity/zones/GateState.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -29,6 +30,11 @@ void GateDesk::OnCreate() {
   QueltPlayers::SetupChanged->Listen(Action<>(this, stale));
   QueltPlayers::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>(this, stale));
   QueltBag::Changed->Listen(Action<>(this, stale));
+  Net::PlayerChanged->Listen(
+      Action<RoomPlayer*, const RoomTable&>(this, [](RoomPlayer* player, const RoomTable& changed) {
+        if (player == Net::Me() && (changed.Find(RoleDesk::MayHost) || changed.Find(RoleDesk::MayEdit)))
+          QueltGate::Stale();
+      }));
   Net::MasterChanged->Listen(Action<>(this, [this] {
     since_.clear();
     closesAt_.clear();

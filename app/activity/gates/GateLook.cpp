@@ -26,6 +26,7 @@ GateLook::~GateLook() {
 
 void GateLook::Build(bool editing) {
   PutBack();
+  LetBump();
   if (drawing_) Destroy(*drawing_);
   band_.clear();
   drawing_ = gate_.node().AddChild("GateDrawing");
@@ -219,16 +220,18 @@ void GateLook::Fade(float share) {
 
 // ---- what people bump into
 
+void GateLook::LetBump() {
+  for (const Ref<Collider>& one : std::exchange(passable_, {})) {
+    if (one) one->SetEnabled(true);
+  }
+}
+
 void GateLook::Bar(bool bars, bool editing) {
   if (blocker_ && blocker_->enabled() != bars) blocker_->SetEnabled(bars);
   const bool lets = !bars && !editing && gate_.HasOwnLook();
+  std::erase_if(passable_, [](const Ref<Collider>& one) { return !one; });
   if (lets == !passable_.empty()) return;
-  if (!lets) {
-    for (const Ref<Collider>& one : passable_) {
-      if (one) one->SetEnabled(true);
-    }
-    return passable_.clear();
-  }
+  if (!lets) return LetBump();
   for (Collider* one : gate_.node().AllBelow<Collider>()) {
     if (one == blocker_.Get() || one->trigger() || !one->enabled()) continue;
     if (!RuntimeMadeObject::Holds(gate_.node(), *one)) continue;

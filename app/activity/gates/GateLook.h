@@ -34,6 +34,7 @@ class GateLook final : public Object {
   void TakeRest();
   void PutBack();
   void Fade(float share);
+  void LetBump();
   Bounds LocalBounds() const;
 
   QueltGate& gate_;

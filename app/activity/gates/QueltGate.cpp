@@ -3,7 +3,6 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/items/QueltBag.h"
-#include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/QueltZoneHud.h"
@@ -63,7 +62,10 @@ void QueltGate::OnBlock() {
   (*Changed)();
 }
 
-void QueltGate::OnShown() { (*Changed)(); }
+void QueltGate::OnShown() {
+  element().ContentBuilt.Listen(this, [this] { drawn_ = false; });
+  (*Changed)();
+}
 
 void QueltGate::OnHidden() { (*Changed)(); }
 
@@ -152,6 +154,7 @@ void QueltGate::OnLateFrame() {
     preview_.reset();
     if (!*look_) *look_ = Make<GateLook>(*this);
     (*look_)->Build(editing);
+    (*look_)->Open(progress_);  // it may stand open already
     read_ = 0;
   }
   ReadRules();
@@ -231,9 +234,8 @@ void QueltGate::UseKey(const Near& near) {
   if (before == 0 || before == side) return;
   keySide_ = 0;
   const std::string key = *block().key;
-  if (!QueltBag::Carries(key)) return;
-  QueltItems::Take({Net::Me()}, key, 1);
-  UI::QueltToasts::Show(UI::QueltLoc::Get("gates.key.used", {QueltItems::NameOf(key)}));
+  const std::vector<ItemUnit> used = QueltBag::Remove(key, 1);
+  if (!used.empty()) UI::QueltToasts::Show(UI::QueltLoc::Get("gates.key.used", {used.front().Name()}));
 }
 
 // ---- a turnstile

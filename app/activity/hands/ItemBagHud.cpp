@@ -63,6 +63,7 @@ void ItemBagHud::OnFrame() {
   if (!shown) {
     if (bar_) bar_->node().SetActive(false);
     if (keys_) keys_->node().SetActive(false);
+    stale_ = true;  // whether the bar shows is decided when it is drawn
     return;
   }
   if (!bar_) Build();

@@ -5,6 +5,7 @@
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -14,10 +15,16 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
+#include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -28,6 +35,25 @@ namespace {
 constexpr double LookEvery = 0.1;
 
 Vector3 Nearest(const Bounds& area, Vector3 to) { return Max(area.min, Min(area.max, to)); }
+
+// What lies about is in nobody's way, so other pointers pass through it.
+const Node* LooseThingPointedAt() {
+  const Camera* camera = QueltViewer::Camera();
+  if (!DeviceManager::IsDesktop() || !camera || !Mouse::Current()) return nullptr;
+  const Vector2 at = Mouse::Pointer();
+  if (!Cursor::Locked() && Hits::First(at)) return nullptr;
+  std::array<Physics::Hit, 16> hits;
+  const size_t count = Physics::CastAll(camera->Through(at), hits, QueltInteractable::PickReach,
+                                        {Physics::Filter::Usual, Physics::Filter::Count});
+  const Physics::Hit* nearest = nullptr;
+  for (const Physics::Hit& hit : std::span(hits).first(count)) {
+    const Node& node = hit.collider->node();
+    const bool counts = !hit.collider->trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>();
+    if (counts && (!nearest || hit.distance < nearest->distance) && !node.Above<PlayerNetworkSetup>()) nearest = &hit;
+  }
+  return nearest ? &nearest->collider->node() : nullptr;
+}
+
 }  // namespace
 
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
@@ -93,6 +119,7 @@ void QueltItemInput::OfferHeld(bool& may) {
   if (QueltItemHands::On()) return;
   putInto_ = QueltDropSpot::InReach();
   prompt_->comesLast = !putInto_;
+  prompt_->SetHint("");
   if (putInto_) {
     prompt_->target = putInto_->node();
     Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->Name());
@@ -125,6 +152,9 @@ void QueltItemInput::OfferAimed(bool& may) {
       : def && def->carry.touch ? Offer::Collect
       : def && !def->carry.hand ? Offer::ToBag
                                 : Offer::Take);
+  const auto* script = aimed_.node->Get<WorldPointerListener>();
+  const bool both = script && script->HasClick() && script->UsableHere();
+  prompt_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "items.hint.takeOrUse.touch" : "items.hint.takeOrUse");
   Place(aimed_.Area());
   may = true;
 }
@@ -135,13 +165,14 @@ Takeable QueltItemInput::Best() const {
   if (!eye) return {};
   const std::optional<Vector3> feet = MyFeet();
   const Vector3 chest = feet ? *feet + Up * ChestHeight : eye->position();
+  const Node* pointed = LooseThingPointedAt();
   Takeable best;
   float least = std::numeric_limits<float>::max();
   Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
     const Bounds area = thing.Area();
     if (least < 0 || Distance(Nearest(area, chest), chest) > Reach) return;
     float score = -1;
-    if (!QueltInteractable::PointedAt(*thing.node)) {
+    if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
       score = ViewAngle::To(*eye, area.center());
       if (score > ViewAngle::Half(*eye, area) + AimAngle || score >= least) return;
       if (!QueltSight::Visible(thing.node.Get(), area)) return;
@@ -152,20 +183,24 @@ Takeable QueltItemInput::Best() const {
   return best;
 }
 
-// Beside the thing and towards the eye, so that the words hide nothing.
+// Right beside the thing, on the side where the words cover less.
 void QueltItemInput::Place(const Bounds& area) {
-  constexpr float Ahead = 0.3f, Beside = 0.08f, Above = 0.2f, AboveEye = 0.1f;
+  constexpr float Ahead = 0.1f, Beside = 0.05f, Above = 0.05f, AboveEye = 0.1f;
   const Node* eye = QueltViewer::Eye();
   const Vector3 middle = area.center(), half = area.size() / 2;
   const Vector3 from = eye ? eye->position() : middle - Forward * 3;
   const Vector3 flat{from.x - middle.x, 0, from.z - middle.z};
   const Vector3 towards = flat.LengthSquared() <= 0.0001f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float along = std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + Ahead;
-  const float aside = QueltWorldPrompt::WidthAt(Distance(from, middle)) / 2 + std::abs(side.x) * half.x +
-                      std::abs(side.z) * half.z + Beside;
-  Vector3 at = middle + towards * along + side * aside;
+  float width = QueltWorldPrompt::WidthAt(Distance(from, middle));
+  const Node* card = prompt_->PromptTransform();
+  if (const Node* pill = card ? card->Child("Pill") : nullptr)  // its words are shorter than the longest
+    width = std::min(width, pill->Get<Box>()->width() * card->worldScale().x);
+  const float aside = width / 2 + std::abs(side.x) * half.x + std::abs(side.z) * half.z + Beside;
+  Vector3 at = middle + towards * along;
   at.y = std::min(area.max.y + Above, from.y + AboveEye);
-  spot_->SetPosition(at);
+  side_ = QueltGrowPrompt::LabelSide(at + side * aside, at - side * aside, width, side_);
+  spot_->SetPosition(at + side * (aside * side_));
 }
 
 void QueltItemInput::Act() {
@@ -187,7 +222,7 @@ void QueltItemInput::Act() {
 void QueltItemInput::Touch() {
   constexpr float Knee = 0.5f, HighestAside = 1.2f;
   const std::optional<Vector3> feet = MyFeet();
-  if (!Free() || !feet) return touching_.clear();
+  if (!Free() || !feet || !Takeable::Allowed()) return touching_.clear();
   const Vector3 at = *feet + Up * Knee;
   for (QueltItem* item : std::vector(QueltItem::Present())) {
     if (!item->Def() || !item->TakenByTouch()) continue;

@@ -42,6 +42,7 @@ class QueltItemInput final : public Component {
   std::optional<ItemUnit> about_;
   std::set<std::string> touching_;
   double nextBest_ = 0, nextTouch_ = 0;
+  float side_ = 1;  // of the thing, on which the prompt stands
 };
 
 }  // namespace Quelt::Creator

@@ -1,6 +1,7 @@
 #include "app/activity/hands/TakeableThings.h"
 
 #include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltParts.h"
 
 namespace Quelt::Creator {
@@ -28,7 +29,13 @@ void Takeable::Take(bool wantsBag) const {
     inSpot->spot->TakeBack(inSpot->entry);
 }
 
+bool Takeable::Allowed() {
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  return !role || role->can.pickUp;
+}
+
 void Takeable::Each(Vector3 around, float away, bool byHand, const std::function<void(const Takeable&)>& visit) {
+  if (!Allowed()) return;
   const auto near = [&](const Node& node) { return Distance(node.position(), around) <= away; };
   for (QueltItem* item : QueltItem::Present()) {
     if (!near(item->node()) || !item->Def()) continue;

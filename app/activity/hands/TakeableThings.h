@@ -18,7 +18,10 @@ struct Takeable {
   Bounds Area() const;  // of what is drawn; a small box where nothing is
   void Take(bool wantsBag) const;
 
-  // All that there is around a place. `byHand` leaves out what is only found by a click.
+  // Whether the role of who plays here lets them take things. What they have they may put down or give away all the
+  // same.
+  static bool Allowed();
+  // All that there is around a place for them. `byHand` leaves out what is only found by a click.
   static void Each(Vector3 around, float away, bool byHand, const std::function<void(const Takeable&)>& visit);
 };
 

@@ -106,6 +106,7 @@ bool QueltInspectView::Open(QueltInspect& thing, bool trying) {
     for (Renderer* mark : QueltEditPresenter::Instance->node().AllBelow<Renderer>()) marks_->emplace_back(*mark);
   }
   QueltMoveLock::Hold(this, true);
+  turned_ = !QueltPointerMode::IsCursorFree();
   QueltPointerMode::Hold(this);
   quiet_->emplace(UI::ScreenPlaces::AllOfPlay);
   Build();
@@ -120,6 +121,8 @@ void QueltInspectView::OnDestroy() {
   if (player_ && playerSaw_) player_->SetEnabled(true);
   QueltMoveLock::Drop(this);
   QueltPointerMode::Drop(this);
+  if (turned_ && QueltPointerMode::Instance() && !QueltPointerMode::IsHeld() && !EditMode::IsOn())
+    QueltPointerMode::Capture();
 }
 
 // ---- where it looks from

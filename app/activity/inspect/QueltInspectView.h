@@ -53,6 +53,7 @@ class QueltInspectView final : public Component {
   float there_ = 0;  // how far the camera has come
   double openedAt_ = 0, nextWay_ = 0;
   bool leaving_ = false, trying_ = false, covered_ = false, playerSaw_ = true;
+  bool turned_ = false;  // the mouse turned the view before
   Live<std::optional<OwnBodyHide>> body_;
   Live<std::vector<Renderer::Hide>> marks_;  // of the editor
   Live<std::optional<Quiet>> quiet_;

@@ -67,12 +67,16 @@ class ItemLook final : public Component {
 
   void OnCreate() override {
     ItemVisuals::Changed->Listen(this, &ItemLook::Hear);
+    QueltItems::TypeChanged->Listen(this, &ItemLook::HearType);
     Build();
   }
 
  private:
   void Hear(const std::string& changed) {
     if (changed == type) Build();
+  }
+  void HearType(const std::string& changed) {
+    if (card && changed == type) Build();
   }
   void Build() {
     if (content_) DestroyNow(*content_);
@@ -108,6 +112,7 @@ class ItemLook final : public Component {
     Image& plate = UI::QueltUIFactory::Panel(*content_, "Plate", UI::ColorRole::Surface, CardRadius);
     UI::QueltUIFactory::Stretch(plate.box());
     const auto def = QueltItems::Known(type);
+    if (!def) QueltItems::Resolve(type).Forget();  // somebody else may have got it from a script or a role
     CreatorPicture::Show(plate, def ? def->icon : "", {.inset = CardInset, .icon = CardUnits / 2});
   }
   Ref<Node> content_;

@@ -23,12 +23,6 @@ void TakeSetup() {
   (*QueltBag::Changed)();
 }
 
-// The role says that they leave things where they are.
-bool MayNotPickUp() {
-  const RoleDef* role = QueltPlayers::RoleDefOf();
-  return role && !role->can.pickUp;
-}
-
 void GiveItemsOf(const RoleDef& role) {
   for (const std::string& type : role.does.items) ItemGifts::GiveHere(type, 1);
 }
@@ -57,10 +51,7 @@ void StartActivityItems(Start& start) {
   start.AfterFirstScene(
       [] { QueltClues::Register(LibraryClues<ItemDef>::In(QueltItems::Library(), &CluesOf, &PlacedKinds)); });
   start.AfterFirstScene(&ItemGifts::Boot);
-  start.AfterFirstScene([] {
-    QueltPlayers::SetupChanged->Listen(Action<>(&TakeSetup));
-    QueltItemRoom::HandsBusy->Add(&MayNotPickUp);
-  });
+  start.AfterFirstScene([] { QueltPlayers::SetupChanged->Listen(Action<>(&TakeSetup)); });
   start.AfterFirstScene(&ItemDesk::Boot);
   start.AfterFirstScene(&ItemLooks::Boot);
   start.AfterFirstScene(&QueltItemRoom::Boot);

@@ -9,7 +9,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/hub/QueltSessions.h"
-#include "engine/input/Keyboard.h"
+#include "engine/input/Input.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Scene.h"
 
@@ -22,13 +22,6 @@ namespace {
 constexpr int OverWindows = CreatorUI::ModalOrder + 20;
 
 PerPerson<Sum> sum;
-
-// Nobody else hears it: digits choose things in the bag too.
-bool Struck(Key key) {
-  if (!Keyboard::WentDown(key)) return false;
-  Keyboard::Take(key);
-  return true;
-}
 
 char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
 
@@ -135,9 +128,16 @@ void KitCalculator::Press(const std::string& key) {
 }
 
 void KitCalculator::OnFrame() {
-  if (!IsOpen()) return;
-  if (EditMode::IsOn() || !QueltKit::HasTool(KitSettings::Calculator)) return Close();
-  if (!DeviceManager::IsMobile() && !Editing::EditTypingFocus::Active()) ReadKeys();
+  if (IsOpen() && (EditMode::IsOn() || !QueltKit::HasTool(KitSettings::Calculator))) Close();
+  TakeText();
+  if (takesText_) ReadKeys();
+}
+
+// Which key prints a plus depends on the keyboard: as for text fields, the system says what was typed. A field that
+// begins to take text asks for itself.
+void KitCalculator::TakeText() {
+  const bool typing = Editing::EditTypingFocus::Active(), takes = IsOpen() && DeviceManager::IsDesktop() && !typing;
+  if (std::exchange(takesText_, takes) != takes && !typing) Input::TakeText(takes);
 }
 
 void KitCalculator::ReadKeys() {
@@ -145,29 +145,44 @@ void KitCalculator::ReadKeys() {
     Keyboard::Take(Key::Escape);
     return Close();
   }
-  struct Typed {
-    const char* key;
-    std::initializer_list<Key> by;
-  };
-  const std::string comma(1, Comma());
-  for (const Typed& typed : {Typed{"+", {Key::PadPlus}},
-                             {"−", {Key::PadMinus, Key::Minus}},
-                             {"×", {Key::PadMultiply}},
-                             {"÷", {Key::PadDivide, Key::Slash}},
-                             {"=", {Key::PadEnter, Key::Enter, Key::Equals}},
-                             {"back", {Key::Backspace}},
-                             {"C", {Key::Delete}},
-                             {comma.c_str(), {Key::Comma, Key::Period, Key::PadPeriod}}}) {
-    for (const Key key : typed.by) {
-      if (Struck(key)) Press(typed.key);
+  const std::vector<Keyboard::Stroke> strokes(Keyboard::Strokes().begin(), Keyboard::Strokes().end());
+  // Digits choose things in the bag too, and signs turn or zoom something elsewhere: nobody else hears them.
+  for (int digit = 0; digit < 10; ++digit) Keyboard::Take(static_cast<Key>(static_cast<int>(Key::Digit1) + digit));
+  Key printed = Key::None;
+  for (const Keyboard::Stroke& stroke : strokes) {
+    if (stroke.key != Key::None) printed = stroke.key;
+    if (stroke.key == Key::Backspace || stroke.key == Key::Delete) {
+      Keyboard::Take(stroke.key);
+      Press(stroke.key == Key::Delete ? "C" : "back");
+    } else if ((stroke.key == Key::Enter || stroke.key == Key::PadEnter) && !stroke.repeated) {
+      Keyboard::Take(stroke.key);
+      Press("=");
     }
+    if (Type(stroke.text)) Keyboard::Take(printed);
   }
-  for (int digit = 0; digit < 10; ++digit) {
-    const int from = (digit + 9) % 10;  // the nought comes last on a keyboard
-    if (Struck(static_cast<Key>(static_cast<int>(Key::Digit1) + from)) ||
-        Struck(static_cast<Key>(static_cast<int>(Key::Pad1) + from)))
-      Press(std::to_string(digit));
+}
+
+bool KitCalculator::Type(std::string_view text) {
+  struct Sign {
+    std::string_view typed, key;
+  };
+  static constexpr Sign Signs[]{{"+", "+"}, {"-", "−"}, {"−", "−"}, {"*", "×"}, {"×", "×"},
+                                {"/", "÷"}, {":", "÷"}, {"÷", "÷"}, {"=", "="}, {"%", "%"}};
+  bool counts = false;
+  for (; !text.empty(); text.remove_prefix(1)) {
+    const auto sign = std::ranges::find_if(Signs, [&](const Sign& one) { return text.starts_with(one.typed); });
+    std::string key;
+    if (sign != std::end(Signs))
+      key = sign->key;
+    else if (text[0] == '.' || text[0] == ',')
+      key = Comma();
+    else if (text[0] >= '0' && text[0] <= '9')
+      key = text[0];
+    if (key.empty()) continue;
+    Press(key);
+    counts = true;
   }
+  return counts;
 }
 
 }  // namespace Quelt::Creator

@@ -23,10 +23,13 @@ class KitCalculator final : public Component {
   void Build(Node& body);
   void BuildKey(Node& row, const std::string& key);
   void Show();
+  void TakeText();
   void ReadKeys();
+  bool Type(std::string_view text);  // whether any of it belongs into a sum
   static inline Only<KitCalculator> instance_;
   Ref<Node> card_;
   Ref<Label> screen_, above_;
+  bool takesText_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -153,7 +153,9 @@ void KitCamera::BuildBar() {
   shutter_ = CreatorUI::IconButton(plate, "Shutter", "photo_camera_lg", "kit.camera.shutter.tip",
                                    {this, &KitCamera::Shoot}, ControlSize::Large, ButtonVariant::Primary);
   Factory::Size(*shutter_, 76, 76, 0, 0);
-  words(TextRole::BodySmall, AlignX::Left).SetText(QueltLoc::Get(DeviceKey("kit.camera.keys")));
+  Label& keys = words(TextRole::BodySmall, AlignX::Left).SetWrap(true);
+  Factory::Size(keys, 260, 60, 0);
+  SayKeys(keys, "kit.camera.keys");
 }
 
 void KitCamera::BuildSaved() {

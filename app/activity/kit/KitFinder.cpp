@@ -46,6 +46,7 @@ void KitFinder::Begin() {
   node().SetActive(true);
   QueltMoveLock::Hold(this);
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) QueltPointerMode::Capture();
+  SayKeys();
   Opened();
 }
 
@@ -112,8 +113,18 @@ void KitFinder::Border(Node& box, Color colour, float width) {
   }
 }
 
-std::string KitFinder::DeviceKey(std::string_view key) {
-  return std::string(key) + (DeviceManager::IsHeadset() ? ".headset" : DeviceManager::IsMobile() ? ".touch" : "");
+void KitFinder::SayKeys(Label& label, std::string_view key) {
+  keysLine_ = label;
+  keys_ = key;
+  SayKeys();
+}
+
+void KitFinder::SayKeys() {
+  const char* device = DeviceManager::IsHeadset()       ? ".headset"
+                       : DeviceManager::IsMobile()      ? ".touch"
+                       : QueltPointerMode::FreeCursor() ? ".free"
+                                                        : "";
+  if (keysLine_) keysLine_->SetText(QueltLoc::Get(keys_ + device));
 }
 
 }  // namespace Quelt::Creator

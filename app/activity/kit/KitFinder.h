@@ -33,12 +33,17 @@ class KitFinder : public Component {
   }
   static Label& Plate(Node& parent, Color words);  // a dark one, as wide as its words
   static void Border(Node& box, Color colour, float width);
-  static std::string DeviceKey(std::string_view key);  // "….touch" on phones, "….headset" in a headset
+  // Says how one uses it here: on phones the words of "….touch", in a headset "….headset", and "….free" where the mouse
+  // points and doesn't turn the view.
+  void SayKeys(Label& label, std::string_view key);
 
  private:
+  void SayKeys();
   bool Pressed() const;
   static inline PerRun<Ref<KitFinder>> open_;
   double openedAt_ = 0;
+  Ref<Label> keysLine_;
+  std::string keys_;
 };
 
 }  // namespace Quelt::Creator

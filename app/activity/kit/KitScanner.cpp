@@ -6,12 +6,18 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -42,11 +48,11 @@ float AngleBetween(Vector3 a, Vector3 b) {  // degrees
   return std::atan2(Cross(a, b).Length(), Dot(a, b)) * 180 / std::numbers::pi_v<float>;
 }
 
-// Things that the view passes through come before those beside it, and of these the nearest to its middle.
-Component* Aim() {
+// Things that one points at come before those beside that, and of these the nearest.
+Component* Aim(Vector2 at) {
   const Camera* eye = QueltViewer::Camera();
   if (!eye) return nullptr;
-  const Ray ray = eye->Through(eye->PixelSize() / 2);
+  const Ray ray = eye->Through(at);
   std::vector<Component*> things;
   for (QueltItem* item : QueltItem::Present()) things.push_back(item);
   for (QueltInfo* info : QueltInfo::Present()) things.push_back(info);
@@ -95,21 +101,24 @@ void KitScanner::OnDisable() {
 
 void KitScanner::Build() {
   const auto middle = [](Box& box) -> Box& { return box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}); };
-  ring_ = Factory::Rect(node(), "Aim");
+  pointer_ = Factory::Rect(node(), "Pointer");
+  middle(*pointer_).SetAnchoredPosition({}).SetSizeDelta({});
+  ring_ = Factory::Rect(*pointer_, "Aim");
   middle(*ring_).SetAnchoredPosition({}).SetSizeDelta({76, 76});
   Border(*ring_, Plain, 3);
-  Image& dot = CreatorUI::Dot(node(), CreatorUI::C(ColorRole::Accent), 8);
+  Image& dot = CreatorUI::Dot(*pointer_, CreatorUI::C(ColorRole::Accent), 8);
   dot.pointerTarget = false;
   middle(dot.box()).SetAnchoredPosition({}).SetSizeDelta({8, 8});
-  plate_ = Plate(node(), {0.4f, 0.91f, 0.98f, 1});
+  plate_ = Plate(*pointer_, {0.4f, 0.91f, 0.98f, 1});
   middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
   bar.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 128}).SetSizeDelta({760, 64});
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
-  Label& hint = CreatorUI::Hint(bar, DeviceKey("kit.scanner.keys"));
+  Label& hint = CreatorUI::Words(bar, "", TextRole::BodySmall, ColorRole::TextSecondary);
   Factory::Size(hint.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle), 10, 40, 1);
+  SayKeys(hint, "kit.scanner.keys");
   CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "center_focus_strong", {this, &KitScanner::Scan})
       .node()
       .name = "Scan";
@@ -117,8 +126,24 @@ void KitScanner::Build() {
                         ControlSize::Medium, ButtonVariant::Secondary);
 }
 
+void KitScanner::Opened() { at_ = Screen::Size() / 2; }
+
+// While one turns the view, or points at a button, it stays where it was.
+void KitScanner::Follow() {
+  const Vector2 screen = Screen::Size();
+  const Mouse* mouse = DeviceManager::IsDesktop() ? Mouse::Current() : nullptr;
+  if (!mouse || !QueltPointerMode::IsCursorFree()) {
+    at_ = screen / 2;
+  } else if (const Vector2 point = mouse->position();
+             !QueltPointerMode::Turning() && Rect{0, 0, screen.x, screen.y}.Contains(point) && !Hits::First(point)) {
+    at_ = point;
+  }
+  pointer_->SetAnchoredPosition((at_ - screen / 2) / std::max(node().Get<::Canvas>()->Scale(), 0.01f));
+}
+
 void KitScanner::Watch() {
-  aimed_ = Ref<Component>(Aim());
+  Follow();
+  aimed_ = Ref<Component>(Aim(at_));
   plate_->SetText(aimed_ ? QueltLoc::Get("kit.scanner.aimed", {NameOf(*aimed_)})
                          : QueltLoc::Get("kit.scanner.nothing"));
   const Color colour = aimed_ ? CreatorUI::C(ColorRole::Accent) : Plain;
@@ -127,8 +152,10 @@ void KitScanner::Watch() {
 
 void KitScanner::Escape() { card_ && card_->IsShown() ? Hide() : Close(); }
 
+// Who turns the view with the mouse goes on to the next thing.
 void KitScanner::Hide() {
   if (card_) card_->Show(false);
+  if (std::exchange(turned_, false) && QueltPointerMode::Instance() && !EditMode::IsOn()) QueltPointerMode::Capture();
 }
 
 // ---- a reading
@@ -207,6 +234,7 @@ void KitScanner::ShowReading() {
         .name = "Keep";
   }
   CreatorUI::Button(*card_->footer, "common.close", ButtonVariant::Primary, "check", {this, &KitScanner::Hide});
+  turned_ = !QueltPointerMode::IsCursorFree();
   card_->Show(true);
 }
 

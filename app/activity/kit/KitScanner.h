@@ -7,10 +7,11 @@ namespace Quelt::Creator {
 class QueltInfo;
 class QueltItem;
 
-// The player points at a thing and reads what it says of itself: an item, or one with an info card.
+// The player points at a thing and reads what it says of itself: an item, or one with an info card. Where the mouse
+// points, that is what is under the pointer, else what is in the middle of the view.
 class KitScanner final : public KitFinder {
  public:
-  static constexpr float Reach = 8, Angle = 4;  // metres; degrees beside the middle of the view
+  static constexpr float Reach = 8, Angle = 4;  // metres; degrees beside where one points
 
   static void Open();
   void Scan();
@@ -21,6 +22,7 @@ class KitScanner final : public KitFinder {
 
  protected:
   std::string_view Tool() const override;
+  void Opened() override;
   void Watch() override;
   void Press() override { Scan(); }
   void Escape() override;
@@ -32,10 +34,13 @@ class KitScanner final : public KitFinder {
   void ShowCard(const QueltInfo& info);
   void ShowReading();
   void Hide();
+  void Follow();
 
   Ref<Component> aimed_;  // a QueltItem or a QueltInfo
   Ref<Label> plate_;
-  Ref<Box> ring_;
+  Ref<Box> pointer_, ring_;
+  Vector2 at_;           // where one points, in pixels
+  bool turned_ = false;  // the mouse turned the view until the card came
   Own<CreatorModal> card_;
   NotePin reading_;  // what the card says
 };

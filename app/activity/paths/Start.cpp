@@ -1,3 +1,4 @@
+#include "app/activity/paths/ArrivalChips.h"
 #include "app/activity/paths/PathBlocks.h"
 #include "app/activity/paths/PathTab.h"
 #include "app/activity/paths/PointTab.h"
@@ -43,6 +44,9 @@ void StartActivityPaths(Start& start) {
     Templates::Extend("PC/Player", [](Node& player) { player.Add<QueltArrival>(); });
   });
   start.AfterFirstScene([] {
+    QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
+      if (id == "spawn") ArrivalChips::Add(page, object);
+    });
     QueltEditRail::Add<QueltPointsPanel>(
         {.id = "points", .group = RoomTool::Group::Places, .order = 1, .icon = "route", .label = "paths.panel.title"});
     QueltPlaces::Boot();

@@ -12,6 +12,7 @@
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Physics.h"
+#include "engine/shapes/MeshShape.h"
 
 namespace Quelt::Creator {
 
@@ -21,7 +22,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float SeatHeight = 0.52f, Beside = 0.6f, Turn = 15;  // metres, degrees
+constexpr float SeatHeight = 0.52f, Beside = 0.6f, SeesTo = 30, Turn = 15;  // metres, degrees
 float Safe(float scale) { return std::abs(scale) < 0.00001f ? 1 : scale; }
 float PositiveDegrees(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
@@ -49,22 +50,40 @@ struct Spot {
   float yaw;  // from where the thing looks
 };
 
-// Where on the seat one looks; who sits there looks back.
+// How far it is to what is drawn of a thing.
+std::optional<float> DistanceTo(const Node& thing, const Ray& sight, float most) {
+  std::optional<float> nearest;
+  for (const Renderer* shown : UI::QueltParts::Shapes(&thing)) {
+    const TriangleTree* triangles =
+        shown->ActiveAndEnabled() && shown->mesh() ? shown->mesh()->Solid()->Hollow() : nullptr;
+    const Matrix4 into = shown->node().world().Inverse();
+    TriangleTree::Hit hit;
+    if (triangles &&
+        triangles->Cast(into.Point(sight.origin), into.Direction(sight.direction), nearest.value_or(most), hit))
+      nearest = hit.distance;
+  }
+  return nearest;
+}
+
+// Where on the seat one looks; who sits there looks back. What people bump into is often only a box around the seat, or
+// nothing: it counts where nothing is drawn.
 std::optional<Spot> Looked(const Node& thing) {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return std::nullopt;
-  std::array<Physics::Hit, 16> hits;
-  const size_t count =
-      Physics::CastAll({eye->position(), eye->forward()}, hits, 30, {.triggers = Physics::Filter::Pass});
-  const Physics::Hit* nearest = nullptr;
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    if (hit.collider->node().IsBelow(thing) && (!nearest || hit.distance < nearest->distance)) nearest = &hit;
+  const Ray sight{eye->position(), eye->forward()};
+  std::optional<float> away = DistanceTo(thing, sight, SeesTo);
+  if (!away) {
+    std::array<Physics::Hit, 16> hits;
+    const size_t count = Physics::CastAll(sight, hits, SeesTo, {.triggers = Physics::Filter::Pass});
+    for (const Physics::Hit& hit : std::span(hits).first(count)) {
+      if (hit.collider->node().IsBelow(thing)) away = std::min(away.value_or(SeesTo), hit.distance);
+    }
   }
-  if (!nearest) return std::nullopt;
-  const Vector3 way = eye->position() - nearest->point;
+  if (!away) return std::nullopt;
+  const Vector3 point = sight.At(*away), way = eye->position() - point;
   const float own = thing.rotation().ToEuler().y;
   const float yaw = way.x * way.x + way.z * way.z > 0.0001f ? std::atan2(way.x, way.z) * ToDegrees - own : 0;
-  return Spot{nearest->point + Up * 0.1f, PositiveDegrees(Numbers::Round(yaw / Turn) * Turn)};
+  return Spot{point + Up * 0.1f, PositiveDegrees(Numbers::Round(yaw / Turn) * Turn)};
 }
 
 }  // namespace

@@ -306,9 +306,22 @@ void QueltDropSpot::Boot() {
     if (QueltDropSpot* spot = Find(id)) spot->Refresh();
   });
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {
-    const QueltDropSpot* spot = way.why == ItemOnWay::Spot ? Find(way.ref) : nullptr;
-    if (spot) Record(*spot, "spot.take", {{"item", way.unit.type}, {"total", spot->Total()}});
+    QueltDropSpot* spot = Find(way.ref);
+    if (spot && way.why == ItemOnWay::Spot)
+      Record(*spot, "spot.take", {{"item", way.unit.type}, {"total", spot->Total()}});
+    if (spot && way.why == ItemOnWay::Back) spot->HearBack(way.unit);
   }));
+}
+
+// Somebody else was faster, or it has other rules by now.
+void QueltDropSpot::HearBack(const ItemUnit& unit) {
+  const auto sent = std::ranges::find_if(
+      sent_, [&](const auto& one) { return one.first.unit.type == unit.type && one.first.unit.src == unit.src; });
+  if (sent != sent_.end()) sent_.erase(sent);
+  Refresh();
+  QueltToasts::ShowKeyWith(
+      Accepts(unit) || block().wrong.action != DropWrong::Refuse ? "items.spot.full" : "items.spot.wrong",
+      ToastKind::Info, {Name()});
 }
 
 }  // namespace Quelt::Creator

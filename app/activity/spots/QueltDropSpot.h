@@ -71,6 +71,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   Task<> PutWhenKnown(ItemUnit unit);
   void PutIn(const ItemUnit& unit);
   void Counted(const SpotEntry& entry);
+  void HearBack(const ItemUnit& unit);  // it wasn't let in
   void ReadContents();
   void Refresh();
   void Draw();

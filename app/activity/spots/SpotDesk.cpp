@@ -29,8 +29,16 @@ void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
   const auto unit = ItemDecision::Proven(wish.entry.unit, by);
   if (!unit || wish.entry.id.empty()) return;
   ItemDecision now;
-  const Vector3 place = spot ? spot->node().position() : Vector3{};
-  if (!spot || spot->block().IsPersonal()) return now.GoBack(*unit, by->actor, place);  // it was just removed
+  // Into the hand that it has just left.
+  const auto giveBack = [&] {
+    now.ToPerson({.unit = *unit,
+                  .to = by->actor,
+                  .why = ItemOnWay::Back,
+                  .ref = wish.spot,
+                  .hand = true,
+                  .place = ItemDecision::Written(spot ? spot->node().position() : Vector3{})});
+  };
+  if (!spot || spot->block().IsPersonal()) return giveBack();  // it was just removed
   std::vector<SpotEntry> contents = ContentsOf(now, wish.spot);
   if (std::ranges::count(contents, wish.entry.id, &SpotEntry::id)) return;
   SpotEntry entry = wish.entry;
@@ -41,7 +49,7 @@ void SpotDesk::Put(RoomPlayer* by, const PutWish& wish) {
   const bool refused = !entry.right && spot->block().wrong.action == DropWrong::Refuse;
   const bool full = spot->block().holds >= 1 && QueltDropSpot::Lying(contents) >= spot->block().holds;
   if (refused || full) {
-    now.GoBack(*unit, by->actor, place);
+    giveBack();
     if (refused) (*QueltDropSpot::Refused)(*spot, *unit, by);
     return;
   }

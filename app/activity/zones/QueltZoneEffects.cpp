@@ -41,9 +41,11 @@ void QueltZoneEffects::Greet(QueltZone& zone) {
   if (!ZoneState::EffectOn(&zone, ZoneState::Message)) return;
   const std::string title = message.title.Get(), line = message.line.Get();
   if (title.empty() && line.empty()) return;
-  if (message.show != MessageEffect::Always && !greeted->insert(zone.Id()).second) return;
+  if (message.show != MessageEffect::Always && greeted->contains(zone.Id())) return;
+  const Action<> shown([id = zone.Id()] { greeted->insert(id); });
   if (message.style != MessageEffect::Note || DeviceManager::IsHeadset())
-    return QueltZoneHud::PlaceTitle(zone, title, line);
+    return QueltZoneHud::PlaceTitle(zone, title, line, shown);
+  shown();
   UI::QueltToasts::ShowIcon(title.empty()  ? line
                             : line.empty() ? title
                                            : UI::QueltLoc::Get("zones.message.note", {title, line}),

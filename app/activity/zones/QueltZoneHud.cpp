@@ -23,12 +23,13 @@ void Line(Node& plate, const char* name, TextRole role, ColorRole colour, const 
 
 }  // namespace
 
-// One who has gone on isn't greeted any more.
-void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line) {
+void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line,
+                              const Action<>& shown) {
   if (title.empty() && line.empty()) return;
   ScreenNews::Show(
       ScreenNews::Greeting,
-      [title, line](Node& plate) {
+      [title, line, shown](Node& plate) {
+        if (shown) shown();
         Line(plate, "Title", TextRole::Title, ColorRole::TextPrimary, title, Align::MiddleCenter);
         Line(plate, "Line", TextRole::Body, ColorRole::TextSecondary, line, Align::MiddleCenter);
       },

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "app/interface/notices/ScreenCard.h"
+#include "base/Action.h"
 #include "base/PerRun.h"
 
 namespace Quelt::Creator {
@@ -12,7 +13,8 @@ class QueltZone;
 // go on.
 class QueltZoneHud {
  public:
-  static void PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line);
+  // As soon as the screen is free, if one still stands there; `shown` is called then.
+  static void PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line, const Action<>& shown);
   static void Blocked(const std::string& name, const std::string& message);  // an empty one: the usual words
   static void SetAmbient(const std::string& sound);                          // empty: none
   static void SetVoice(const std::string& zone);

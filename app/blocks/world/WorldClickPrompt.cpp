@@ -77,7 +77,6 @@ bool WorldClickPrompt::Solid() {
 // Level with the top of the thing, but neither at the player's feet nor over their eyes.
 void WorldClickPrompt::Place() {
   hasArea_ = QueltParts::DrawnBounds(&node(), area_) || Solid();
-  otherPrompt_ = QueltInteractable::AnyOtherUnder(&node(), use_.Get());
   if (!anchor_) return;
   Bounds area;
   Area(area);
@@ -96,8 +95,9 @@ void WorldClickPrompt::Place() {
 }
 
 void WorldClickPrompt::Available(bool& may) {
-  may = owner && owner->HasClick() && owner->CanUseNow() && hasArea_ && !otherPrompt_;
+  may = owner && owner->HasClick() && owner->CanUseNow() && hasArea_;
   if (!may) return;
   use_->distance = Distance();
-  may = QueltReach::Faces(area_, AimAngle);
+  // Where the key already does something with the thing, a click on it is left for this.
+  may = QueltReach::Faces(area_, AimAngle) && !QueltInteractable::AnyOtherUnder(&node(), use_.Get());
 }

@@ -22,6 +22,6 @@ class WorldClickPrompt final : public Component {
   Ref<QueltInteractable> use_;
   Ref<Node> anchor_;
   Bounds area_;
-  bool hasArea_ = false, otherPrompt_ = false;
+  bool hasArea_ = false;
   double nextPlace_ = 0;
 };

@@ -433,6 +433,8 @@ void QueltSceneProp::LookForHome() {
 void QueltSceneProp::ShowPrompt() {
   if (!prompt_) return;
   prompt_->first = heldHere_;
+  // A click uses the tool in the hand.
+  prompt_->SetHint(heldHere_ && kind == Tool && DeviceManager::IsDesktop() ? "interact.hint.key" : "");
   if (!heldHere_)
     prompt_->SetPrompt("interact.pickUp", "front_hand");
   else if (kind == Tool)

@@ -47,7 +47,7 @@ void ScreenNews::OnFrame() {
     return;
   }
   std::erase_if(waiting_, [&](const Item& item) {
-    return now - item.since > Rules[item.kind].patience || (item.holds && !item.holds());
+    return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
   const auto next = std::ranges::find_if(waiting_, [](const Item& item) { return CanShow(item.kind); });
   if (next == waiting_.end()) return;

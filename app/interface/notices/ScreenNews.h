@@ -19,7 +19,7 @@ class ScreenNews final : public Component {
     Task,      // 2.3 s, then it flies to the card of the tasks
     TaskNow,   // the same at once, whatever has the screen
     Badge,     // 4 s, also while somebody talks
-    Greeting,  // of a zone, 3 s; dropped if it had to wait longer than 5 s, or no longer `holds`
+    Greeting,  // of a zone, 3 s; waits for its turn as long as it `holds`, else no longer than 5 s
   };
   using Fill = std::function<void(Node& plate)>;
   static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});

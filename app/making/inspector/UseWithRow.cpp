@@ -14,8 +14,10 @@ constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.
 
 }  // namespace
 
-bool UseWithRow::Wanted(std::string_view role) {
-  return role == "control" || role == "seat" || role == "pickup" || role == "document";
+bool UseWithRow::Wanted(std::string_view page) {
+  static constexpr std::string_view Used[]{"control", "seat", "pickup", "document"};
+  const ObjectRole* role = QueltObjectRoles::ForTab(page);
+  return role && std::ranges::count(Used, role->id) > 0;
 }
 
 // What none of the three says shows as the first, and stays until somebody chooses.

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 // How players use a thing: by its prompt, by a click, or both. Stands first on the pages of the roles that are used.
 class UseWithRow {
  public:
-  static bool Wanted(std::string_view role);
+  static bool Wanted(std::string_view page);  // its id
   static void Add(Node& page, RuntimeMadeObject& object);
 };
 

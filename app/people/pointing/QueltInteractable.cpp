@@ -55,8 +55,12 @@ void QueltInteractable::OnDestroy() {
 }
 
 bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable* except) {
-  return root && std::ranges::any_of(InteractableFocus::Now->awake,
-                                     [&](auto* one) { return one != except && one->node().IsBelow(*root); });
+  return root && std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
+           // One that stands elsewhere counts as long as it offers to do something with the thing.
+           const bool about =
+               one->target && one->state_->promptWanted && !one->comesLast && one->target->IsBelow(*root);
+           return one != except && (about || one->node().IsBelow(*root));
+         });
 }
 
 // ---- whether it is offered

@@ -134,7 +134,8 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
   for (const Ref<RuntimeMadeObject>& one : candidates_) {
     if (!one || !one->node().shown()) continue;
     const Bounds box = SolidBox(one->node());
-    const float angle = ViewAngle::To(eye, box.center());
+    const bool pointed = QueltInteractable::PointedAt(one->node());  // it is meant, whatever else is ahead
+    const float angle = pointed ? 0 : ViewAngle::To(eye, box.center());
     if (angle > ViewAngle::Half(eye, box) + AimAngle || angle >= least || !Allowed(*one, chest)) continue;
     if (!QueltSight::Visible(&one->node(), DrawnBox(one->node()))) continue;
     best = one.Get();

@@ -8,6 +8,7 @@
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -129,6 +130,13 @@ TEST_F(Characters, EverybodySeesTheSame) {
   Ada().node().SetLocalScale(One * 3);
   space.Until([] { return false; }, 0.1);
   EXPECT_NEAR(Ada().BodyHolder()->worldScale().y, 1, 0.01) << "as tall as the library says, for who comes later too";
+}
+
+TEST_F(Characters, OneGivesThingsToTheirHandsNotToTheirFeet) {
+  Furnish(Quiet(), R"(},"dropSpot":{"name":"Ada")");
+  Enter();
+  EXPECT_GT(QueltDropSpot::Find("24")->Own().size().y, 1) << "though the body came later";
+  EXPECT_FALSE(space.stage.Has("SpotLabel") && space.stage.Find("SpotLabel").shown());
 }
 
 // Put down on a seat, it was sent away from there; or it was sent to one.

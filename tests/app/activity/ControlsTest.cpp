@@ -7,6 +7,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/PressDigits.h"
@@ -126,6 +127,20 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
   }
 }
 
+TEST_F(ControlsTest, OneTypesACodeOfLettersAtOnceAndAgain) {
+  Open(R"({"kind":"keypad","keypad":{"letters":true,"hash":")" + KeypadRules::Fingerprint("KEY7") + "\"}}");
+  Use();
+  for (const char* code : {"kay7", "key7"}) {
+    EXPECT_FALSE(It().IsOpen());
+    stage.Type(code);
+    EXPECT_EQ(Shown("QueltControlPanel/Card/Body/Display"), Text::Upper(code));
+    stage.Press(Key::Enter);
+    CatchUp();
+    stage.Run(0.1);
+  }
+  EXPECT_TRUE(It().IsOpen());
+}
+
 TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {
   Open(R"({"kind":"keypad","keypad":{"opens":"person","hash":")" + KeypadRules::Fingerprint("458") + "\"}}");
   const auto loading = std::make_shared<bool>(true);
@@ -198,6 +213,51 @@ TEST_F(ControlsTest, OfTwoSwitchesForALampTheLastPressCounts) {
   RuntimeMadeObject::ContentChanged();  // something else has come
   stage.Run(0.1);
   EXPECT_FALSE(lit());
+}
+
+// Who comes late hears of no change.
+TEST_F(ControlsTest, OfTwoSwitchesForALampTheOneThatWasUsedCountsForLatecomers) {
+  const Json block = ReadJson(R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
+                                  {"name":"On","look":{"light":{"12":true}}}]})")
+                         .OrDefault();
+  Open("{}");
+  const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
+  for (const char* used : {"11", "13"}) {
+    for (const char* id : {"11", "13"}) {
+      Net::SetRoomInfo(std::string("ct.") + id, std::string(id) == used ? RoomValue("On") : RoomValue());
+      QueltRecords::Write(*RuntimeMadeObject::WithId(id), "control", nullptr);
+    }
+    CatchUp();
+    for (const char* id : {"11", "13"}) QueltRecords::Write(*RuntimeMadeObject::WithId(id), "control", block);
+    CatchUp();
+    RuntimeMadeObject::ContentChanged();
+    stage.Run(0.1);
+    EXPECT_TRUE(lit()) << used;
+  }
+}
+
+TEST_F(ControlsTest, WhatIsUsedByAClickCanBeHeldToo) {
+  Open(R"({"use":{"hold":0.5}},"useWith":"click")");
+  It().node().SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
+  Node& body = It().node().AddChild("Body");
+  body.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  body.Add<Collider>().SetBox({}, One);
+  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  stage.Run(1);
+  const Vector3 seen = Camera::Main()->ToScreen(It().node().position());
+  stage.ClickAt({seen.x, seen.y});
+  stage.Run(1);
+  EXPECT_EQ(It().TimesUsed(), 0);
+  stage.HoldMouse(true);
+  stage.Run(0.6);
+  EXPECT_EQ(It().TimesUsed(), 1);
+  stage.HoldMouse(false);
+  stage.Run(1);
+  EXPECT_EQ(It().TimesUsed(), 1);
 }
 
 TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {

@@ -3,6 +3,7 @@
 #include "app/activity/gates/QueltGates.h"
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/zones/GateState.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -83,10 +84,11 @@ TEST_F(GatesTest, ABarrierStopsPeopleUntilItOpens) {
 
 TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   Open(R"({"kind":"barrier","size":[4,1.2],"admins":"same","key":"item_key","useKey":true})");
-  const auto give = [] {
-    ItemUnit unit;
-    unit.type = "item_key";
-    ASSERT_TRUE(QueltBag::Add(unit));
+  RuntimeMadeObject::WithId("12")->SetElementBlob(R"({"item":{"type":"item_key"}})");  // it lay there
+  const std::string mine = std::to_string(Net::Me()->actor);
+  const auto give = [&] {
+    Net::SetRoomInfo("it.12", mine);
+    ASSERT_TRUE(QueltBag::Add(QueltItem::Find("12")->Unit()));
   };
   EXPECT_LT(Walk(2), 0);
   give();
@@ -99,6 +101,8 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   EXPECT_TRUE(QueltBag::Carries("item_key")) << "who walks around it needs none";
   EXPECT_GT(Walk(2.5), 1);
   EXPECT_TRUE(Until([] { return !QueltBag::Carries("item_key"); })) << "used up";
+  CatchUp();
+  EXPECT_EQ(Net::RoomInfo("it.12"), mine) << "and nobody finds it again";
   give();
   GateState::Open("31");
   CatchUp();
@@ -107,6 +111,41 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   EXPECT_GT(Walk(2.5), 1);
   CatchUp();
   EXPECT_TRUE(QueltBag::Carries("item_key")) << "it was open anyway";
+}
+
+TEST_F(GatesTest, AnOpenDoorStandsOpenWhateverComesLate) {
+  Open(R"({"kind":"wall"})");
+  Node& door = RuntimeMadeObject::WithId("13")->node();
+  door.SetLocalPose({10, 0, 0}, {}, One);
+  const auto lets = [] { return Passage::MayGo({11.4f, 0, -1}, {11.4f, 0, 1}); };
+  for (const bool open : {false, true}) {
+    QueltRecords::Write(*door.Get<RuntimeMadeObject>(), QueltGate::Kind,
+                        {{"kind", "door"}, {"admins", "same"}, {"starts", open ? "open" : "closed"}});
+    stage.Run(1.5);
+    Node& leaf = door.AddChild("Leaf");  // a slow line
+    leaf.SetLocalPose({0, 1, 0}, {}, {3, 2, 0.1f});
+    leaf.Add<MeshRenderer>().SetMesh(Mesh::Box());
+    door.Get<RuntimeMadeObject>()->ContentBuilt();
+    stage.Run(0.1);
+    EXPECT_EQ(leaf.localPosition().y > 2, open);
+    EXPECT_EQ(lets(), open) << "at its edge, too";
+    QueltRecords::Change(*door.Get<QueltGate>(), [](GateBlock& block) { block.closeAfter = 300; });
+    stage.Frame();
+    stage.Frame();
+    EXPECT_EQ(leaf.localPosition().y > 2, open) << "while its makers change something else";
+    DestroyNow(leaf);
+  }
+}
+
+TEST_F(GatesTest, WhoBecomesAHostMayPassAtOnce) {
+  Open(R"({"kind":"barrier","size":[4,1.2]})");
+  stage.Run(0.2);
+  EXPECT_FALSE(Passage::MayGo({0, 0, -2}, {0, 0, 2}));
+  Net::SetInfo(Net::Me(), "hs", "True");  // as the service says it, until that takes it back
+  (*Net::PlayerChanged)(Net::Me(), {{"hs", "True"}});
+  stage.Frame();
+  stage.Frame();
+  EXPECT_TRUE(Passage::MayGo({0, 0, -2}, {0, 0, 2}));
 }
 
 TEST_F(GatesTest, WhatWasOpenedForAWhileClosesAlsoForWhoIsAway) {

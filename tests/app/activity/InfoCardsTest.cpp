@@ -10,6 +10,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/input/Cursor.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Collider.h"
@@ -162,6 +163,17 @@ TEST_F(InfoCardsTest, ACardMayOpenByAClickOnTheThingOrItsBadge) {
     stage.Run(0.5);
     EXPECT_FALSE(InfoCard::IsOpen());
   }
+  // The mouse turns the view, towards the badge.
+  Node& eye = *Scenes::Find("Eye");
+  eye.SetRotation(Quaternion::Looking(stage.Find("InfoBadge").position() - eye.position()));
+  Cursor::SetLocked(true);
+  stage.HoldMouse(true);
+  stage.HoldMouse(false);
+  EXPECT_TRUE(InfoCard::IsOpen());
+  Cursor::SetLocked(false);
+  eye.SetRotation({});
+  stage.Press(Key::Escape);
+  stage.Run(0.5);
   stage.Find("Player").SetPosition({0, 0, -1.9f});  // 0.2 + 2.5 + 0.75 from its face at 1.3
   stage.Run(0.3);
   ClickOn(lamp->node().position());

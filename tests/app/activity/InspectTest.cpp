@@ -3,6 +3,7 @@
 #include "app/activity/inspect/QueltInspectCopy.h"
 #include "app/activity/inspect/QueltInspectView.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"
@@ -59,6 +60,20 @@ TEST_F(InspectTest, AllIsAsBeforeHoweverItEnds) {
     EXPECT_TRUE(AsBefore()) << how;
   }
   EXPECT_EQ(seen, 4);
+}
+
+TEST_F(InspectTest, WhoTurnsTheViewWithTheMouseGoesOnWithThat) {
+  Open("");
+  stage.Add("Pointer").Add<QueltPointerMode>();
+  QueltPointerMode::SetFreeCursor(false);
+  ASSERT_FALSE(QueltPointerMode::IsCursorFree());
+  It().Begin();
+  stage.Run(0.6);
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+  stage.Press(Key::Escape);
+  stage.Run(0.6);
+  EXPECT_TRUE(AsBefore());
+  EXPECT_FALSE(QueltPointerMode::IsCursorFree());
 }
 
 TEST_F(InspectTest, OneTurnsItAsFarAsItsMakerWants) {

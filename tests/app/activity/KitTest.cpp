@@ -1,6 +1,9 @@
 // What learners find and note, and the tools that they do it with.
+#include "app/activity/cards/InfoCard.h"
 #include "app/activity/cards/QueltInfo.h"
+#include "app/activity/kit/KitCalculator.h"
 #include "app/activity/kit/KitNotebook.h"
+#include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
@@ -9,10 +12,15 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "engine/scene/Waits.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
@@ -253,6 +261,62 @@ TEST_F(InvestigationKit, ItsMakerChoosesToolsCategoriesAndCluesOfScripts) {
   ASSERT_EQ(KitSettings::Now()->categories.size(), 1u) << Record::Write(*KitSettings::Now());
   EXPECT_EQ(KitSettings::Now()->categories[0].name.Get(), "Category 1");
   EXPECT_TRUE(QueltClues::Find(KitSettings::Now()->clues[0].id));
+}
+
+TEST_F(InvestigationKit, TheCalculatorTakesWhatOnesKeysPrint) {
+  Open(R"({"tools":["calculator"]})");
+  KitCalculator::Open();
+  stage.Run(0.2);
+  const struct {
+    const char *typed, *shown;
+  } sums[]{{"2+3=", "5"}, {"2*3=", "6"}, {"8-3=", "5"}, {"1,5×2=", "3"}, {"key 7/2=", "3.5"}};
+  for (const auto& sum : sums) {
+    stage.Press(Key::Delete);
+    stage.Type(sum.typed);
+    EXPECT_EQ(stage.Shown("Calculator/Display").AllBelow<Label>()[1]->text(), sum.shown) << sum.typed;
+  }
+}
+
+// "12" is a lamp at the left, whose card opens by a click.
+TEST_F(InvestigationKit, TheScannerReadsWhatOneClicksAndNothingElseHappens) {
+  Open(R"({"tools":["scanner"]})");
+  QueltRecords::Change(*QueltInfo::Present()[0], [](InfoBlock& block) { block.open = "press"; });
+  Node& lamp = QueltInfo::Present()[0]->node();
+  lamp.SetLocalPose({-0.8f, 1.5f, 1.5f}, {}, One * 0.4f);
+  Node& body = lamp.AddChild("Body");
+  body.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  body.Add<Collider>().SetBox({}, One);
+  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  stage.Add("Pointer").Add<QueltPointerMode>();
+  const Vector3 seen = Camera::Main()->ToScreen(lamp.position());
+  const auto scanned = [&] { return stage.Has("QueltKitScanned") && stage.Find("QueltKitScanned/Card").shown(); };
+  KitScanner::Open();
+  stage.Run(1);
+  stage.ClickAt(Screen::Size() / 2);
+  EXPECT_FALSE(scanned());
+  stage.ClickAt({seen.x, seen.y});
+  stage.Run(0.5);
+  EXPECT_TRUE(scanned());
+  EXPECT_FALSE(InfoCard::IsOpen());
+  stage.Press(Key::Escape);
+
+  // The mouse turns the view: it does so again after the card, towards the next thing.
+  QueltPointerMode::SetFreeCursor(false);
+  stage.Find("Eye").SetRotation(Quaternion::Looking(lamp.position() - Vector3{0, 1.6f, -1}));
+  stage.Run(0.5);
+  ASSERT_FALSE(QueltPointerMode::IsCursorFree());
+  stage.HoldMouse(true);
+  stage.HoldMouse(false);
+  stage.Run(0.3);
+  ASSERT_TRUE(scanned());
+  EXPECT_TRUE(QueltPointerMode::IsCursorFree());
+  stage.Click("QueltKitScanned/Card/Footer/common.close");
+  stage.Run(0.3);
+  EXPECT_FALSE(QueltPointerMode::IsCursorFree());
 }
 
 TEST(Calculator, ComputesAsOneTypes) {

@@ -2,10 +2,13 @@
 #include "app/activity/seats/QueltSitting.h"
 #include "app/activity/seats/SeatTab.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
@@ -92,6 +95,29 @@ TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
   stage.Hold(Key::W);
   stage.Run(0.5);
   EXPECT_GT(Distance(me->position(), before), 0.5f) << "they walk again";
+}
+
+// One bumps into a chair as into a box.
+TEST_F(SeatsTest, ItsMakerPutsAPlaceWhereTheyLook) {
+  Open();
+  Node& chair = Seat().node();
+  chair.Add<Collider>().SetBox({0, 0.5f, 0}, {0.5f, 1, 0.5f});
+  for (const auto& [place, size] : {std::pair{Vector3{0, 0.45f, 0}, Vector3{0.5f, 0.05f, 0.5f}},
+                                    {Vector3{0, 0.75f, -0.25f}, Vector3{0.5f, 0.6f, 0.05f}}}) {
+    Node& part = chair.AddChild("Part");
+    part.SetLocalPose(place, {}, size);
+    part.Add<MeshRenderer>().SetMesh(Mesh::Box());
+  }
+  const Vector3 eye{0, 1.6f, 1.2f};
+  stage.Find("Eye").SetLocalPose(eye, Quaternion::Looking(Vector3{0, 0.475f, 0.1f} - eye), One);
+  EditMode::editors->Add([] { return true; });
+  QueltInspectorTabs::chosen = [] { return &Seat().element(); };
+  stage.Run(0.5);
+  QueltInspectorTabs::Open(QueltSeat::Kind);
+  stage.Run(0.5);
+  stage.Click("Place_0/Head/Here");
+  stage.Run(0.2);
+  EXPECT_LT(Distance(Seat().block().places[0].Local(), {0, 0.575f, 0.1f}), 0.01f);
 }
 
 TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {

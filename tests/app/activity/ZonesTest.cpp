@@ -7,6 +7,7 @@
 #include "app/activity/zones/ZoneHandles.h"
 #include "app/activity/zones/ZoneTab.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -370,9 +371,15 @@ TEST_F(ZonesTest, AGreetingIsSaidOnce) {
     return stage.Has("News") && std::ranges::any_of(stage.Find("News").AllBelow<Label>(false),
                                                     [&](const Label* label) { return label->text() == words; });
   };
+  Own<CreatorUI::Modal> roles = CreatorUI::MakeModal("Roles", "common.close", 1200);
+  roles->InPlay();
+  roles->Show(true);
   Appear({0, 0, 0});
+  stage.Run(20);
+  EXPECT_FALSE(read("Hall"));
+  roles = nullptr;
   stage.Run(0.5);
-  EXPECT_TRUE(read("Hall"));
+  EXPECT_TRUE(read("Hall")) << "who starts there chooses a role first";
   me->SetPosition({10, 0, 0});
   stage.Run(5);
   EXPECT_FALSE(read("Hall"));

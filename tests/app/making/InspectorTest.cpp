@@ -1,4 +1,5 @@
 // The object panel: a feature's page, and what an object can be made into.
+#include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/pages/PageStore.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -103,6 +104,34 @@ TEST_F(InspectorTest, AnObjectIsMadeIntoSomethingAndBack) {
   stage.Click("Has_bell/Row/Remove");  // no script uses it: no question
   ASSERT_TRUE(Until([&] { return !Shown("Chip_bell"); }, 3));
   EXPECT_FALSE(TheBell());
+}
+
+TEST_F(InspectorTest, HowAThingIsUsedStandsFirstOnItsPage) {
+  Open("13");
+  for (const auto& [blocks, page] : {std::pair{R"({"control":{}})", "use"}, {R"({"docboard":{}})", "docboard"}}) {
+    chosen->SetElementBlob(blocks);
+    ASSERT_TRUE(Until([&] { return Shown((std::string("Chip_") + page).c_str()); }, 3)) << page;
+    QueltInspectorTabs::Open(page);
+    stage.Run(0.5);
+    Node& first = *stage.Shown(std::string(page) + "Container").children()[0];
+    EXPECT_EQ(first.name, "use.with") << page;
+  }
+}
+
+// "11" knows the roles, "13" is a point.
+TEST_F(InspectorTest, AMakerSaysWhoArrivesAtAPoint) {
+  Open("13", R"({"players":{"roles":[{"id":"cook"},{"id":"guest"}],"teams":[{"id":"red"}]}})");
+  chosen->SetElementBlob(R"({"point":{"name":"Kitchen door","spawn":true}})");
+  ASSERT_TRUE(Until([&] { return Shown("Chip_spawn"); }, 3));
+  stage.Click("Chip_spawn");
+  stage.Run(0.5);
+  const PointBlock& point = chosen->node().Get<QueltPoint>()->block();
+  for (const char* chip : {"cook", "guest", "red", "guest"}) {
+    stage.Click(std::string("Chip_") + chip);
+    stage.Run(0.3);
+  }
+  EXPECT_EQ(point.roles, std::vector<std::string>{"cook"});
+  EXPECT_EQ(point.teams, std::vector<std::string>{"red"});
 }
 
 // The scripts of the space, as the backend lists them.

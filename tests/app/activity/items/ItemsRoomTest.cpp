@@ -1,14 +1,22 @@
 // Items in a room: who gets them, what becomes of them when lines drop and people leave, and what hunts and drop spots
 // count.
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -209,6 +217,78 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   stage.Run(0.2);
   CatchUp();
   EXPECT_EQ(Holder(), "") << "a spot that is removed gives back what it held";
+}
+
+TEST_F(ItemsRoomTest, WhoIsTooLateForAPlaceKeepsTheirThing) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Till","holds":1}})");
+  Take(*lena);
+  Ask(*ben, "spot.put", R"({"spot":"12","entry":{"id":"e1","u":{"t":")" + other + R"("}}})");
+  Ask(*lena, "spot.put", R"({"spot":"12","entry":{"id":"e2","u":)" + Unit() + "}}");
+  EXPECT_EQ(QueltDropSpot::Find("12")->Contents().size(), 1u);
+  EXPECT_EQ(Holder(), Number(*lena));
+  ItemOnWay back = WayTo(*lena).second;
+  EXPECT_TRUE(back.hand);
+
+  // As her own program hears it.
+  back.to = Net::Me()->actor;
+  Net::SetRoomInfo("ig.x", Record::Write(back, Record::Blocks));
+  ASSERT_TRUE(Until([] { return QueltBag::Hand(); }));
+  EXPECT_TRUE(stage.Has("Toast")) << "and is told";
+}
+
+TEST_F(ItemsRoomTest, WhatAControlUsesUpIsNeverFoundAgain) {
+  Open();
+  Give("12", R"({"control":{"use":{"item":"tag:metal","useUp":true}}})");
+  QueltItemRoom::Take(Key(), false);
+  ASSERT_TRUE(Until([] { return QueltBag::Hand(); }));
+  QueltControl::Find("12")->Pressed();
+  CatchUp();
+  EXPECT_FALSE(QueltBag::Carries(type));
+  EXPECT_FALSE(Key().ShownForMe());
+}
+
+// Somebody stands before the key, and has its script for clicks.
+TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
+  Open();
+  Node& key = Key().node();
+  key.SetLocalPose({0, 1.2f, 1.2f}, {}, One * 0.3f);
+  Node& body = key.AddChild("Body");
+  body.SetLocalScale({1, 0.1f, 1});
+  body.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  body.Add<Collider>().SetBox({}, One);
+  int clicks = 0;
+  WorldPointerListener::Acquire(key).Clicked.Listen(Action<>([&] { ++clicks; }));
+  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  ASSERT_TRUE(Until([] { return QueltItemInput::HasKey(); }, 5));
+  stage.Press(Key::E);
+  ASSERT_TRUE(Until([] { return QueltBag::Hand(); }, 5));
+  EXPECT_EQ(clicks, 0);
+
+  // Who may not pick things up puts down what they have, and leaves it there.
+  Give("11", R"({"players":{"roles":[{"id":"guest","can":{"pickUp":false}}]}})");
+  QueltPlayers::Assign(Net::Me(), "guest", std::nullopt, false);
+  ASSERT_TRUE(Until([] { return QueltPlayers::RoleOf() == "guest"; }));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltItemInput::Offered(), QueltItemInput::Offer::PutDown);
+  QueltItemRoom::PutDownHand();
+  stage.Run(0.5);
+  EXPECT_EQ(QueltItemInput::Offered(), QueltItemInput::Offer::None);
+}
+
+TEST_F(ItemsRoomTest, TheBagShowsAgainAfterEditing) {
+  Open();
+  ASSERT_TRUE(QueltBag::Hold({.type = other}));
+  auto& session = QueltEditPresenter::Ensure().Session();
+  for (const bool editing : {false, true, false}) {
+    session.SetEditing(editing);
+    stage.Run(0.2);
+    EXPECT_EQ(stage.Find("ItemBag").shown(), !editing);
+  }
 }
 
 TEST_F(ItemsRoomTest, AHuntCountsEachTargetUpToItsNumber) {
