@@ -11,6 +11,7 @@
 #include "app/people/voice/PlayerAudioRangeChanger.h"
 #include "app/room/PlayerNotificationManager.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/SceneMakers.h"
 #include "base/Log.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/physics/Physics.h"
@@ -57,12 +58,21 @@ std::string NameOf(const AdminstratedPlayer& who) {
 
 int AccountOf(const RoomPlayer* person) { return person ? std::atoi(person->userId.c_str()) : 0; }
 
+// Whether the person here can also say who edits the scene, which lasts longer than the room. A ready-made space has
+// nothing to edit.
+bool GivesEditing() { return ScenePermissionService::IsOwnerOrGlobalAdmin() && TPSaver::SceneId() > 0; }
+
 // The owner of the scene and administrators: the service never sends them out.
 bool Stays(const AdminstratedPlayer& who) {
   if (who.player().LoggedInTick && who.player().LoggedInTick->active()) return true;
   const SceneMaker* maker = SceneMaker::Instance.Get();
   const int owner = maker && maker->myTP ? std::atoi(maker->myTP->OwnerId.value_or("").c_str()) : 0;
   return owner > 0 && owner == AccountOf(who.player().owner());
+}
+
+// What the button gives and takes back. Who was given the right to edit keeps it when the room has ended.
+bool IsTrusted(const AdminstratedPlayer& who) {
+  return who.isAdmin || (GivesEditing() && SceneMakers::Includes(who.player().owner()));
 }
 
 // Near somebody, where one can stand: on the ground on which they stand, and with nothing in between.
@@ -142,7 +152,9 @@ std::string AdminstrateRoom::Shown() {
     if (person->inactive) continue;
     said += "|" + std::to_string(actor) + person->nickname;
     if (const AdminstratedPlayer* who = AdminstratedPlayer::Of(*person)) {
-      for (bool one : {who->isMuted(), who->isFrozen(), who->isAdmin, who->isGlobalVoice}) said += one ? '1' : '0';
+      for (bool one :
+           {who->isMuted(), who->isFrozen(), who->isAdmin, who->isGlobalVoice, SceneMakers::Includes(person.Get())})
+        said += one ? '1' : '0';
     }
   }
   return said;
@@ -194,18 +206,20 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
     made.SetInteractable(who && usable);
   };
   using Who = AdminstratedPlayer;
-  const bool muted = who && who->isMuted(), frozen = who && who->isFrozen(), promoted = who && who->isAdmin,
-             global = who && who->isGlobalVoice, other = !person.local;
+  const bool muted = who && who->isMuted(), frozen = who && who->isFrozen(), global = who && who->isGlobalVoice,
+             other = !person.local, stays = who && Stays(*who), both = GivesEditing(),
+             promoted = who && IsTrusted(*who);
   button("Mute", muted ? "mic_off" : "mic", muted ? "admin.unmute" : "admin.mute", muted, true,
          [](Who& one) { one.Tell(Who::Mute, !one.isMuted()); });
   button("Range", "campaign", global ? "admin.voiceLocal" : "admin.voiceGlobal", global, true,
          [](Who& one) { SetPlayerRange(one, !one.isGlobalVoice); });
   button("Freeze", "pan_tool", frozen ? "admin.unfreeze" : "admin.freeze", frozen, true,
          [](Who& one) { one.Tell(Who::Freeze, !one.isFrozen()); });
-  button("Promote", "shield", promoted ? "admin.demote" : "admin.promote", promoted, other, &onClickMakeAdmin);
+  button("Promote", "shield",
+         both ? (promoted ? "admin.demoteBoth" : "admin.promoteBoth") : (promoted ? "admin.demote" : "admin.promote"),
+         promoted, other && !stays, &onClickMakeAdmin);
   button("GoTo", "my_location", "admin.teleport", false, other, [](Who& one) { onClickTeleportTo(&one); });
-  button("Ban", "logout", "admin.ban", false, other && !(who && Stays(*who)),
-         [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
+  button("Ban", "logout", "admin.ban", false, other && !stays, [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
 }
 
 // ---- what one does
@@ -229,15 +243,13 @@ void AdminstrateRoom::SetPlayerRange(AdminstratedPlayer& who, bool global) {
 
 // Whom somebody promoted promotes, is so for this room alone: only the scene's owner gives rights that last.
 void AdminstrateRoom::onClickMakeAdmin(AdminstratedPlayer& who) {
-  const bool promote = !who.isAdmin;
-  who.Tell(AdminstratedPlayer::Promote, promote);
-  if (ScenePermissionService::IsOwnerOrGlobalAdmin()) ChangeScenePermission(Ref(&who), promote).Forget();
+  const bool promote = !IsTrusted(who);
+  if (who.isAdmin != promote) who.Tell(AdminstratedPlayer::Promote, promote);
+  if (GivesEditing()) ChangeScenePermission(Ref(&who), promote).Forget();
 }
 
 Task<> AdminstrateRoom::ChangeScenePermission(Ref<AdminstratedPlayer> who, bool grant) {
-  const TPSaver* chosen = TPSaver::Instance.Get();
-  const int scene = chosen ? chosen->sceneID : -1, account = AccountOf(who->player().owner());
-  if (scene < 0) co_return;  // a ready-made space has nothing to edit
+  const int scene = TPSaver::SceneId(), account = AccountOf(who->player().owner());
   if (!account) {
     Log::Error("ScenePermission: could not resolve target user's backend id.");
     co_return Notify(QueltLoc::Get("admin.permission.noAccount"), Severity::Error);

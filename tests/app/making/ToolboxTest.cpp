@@ -18,6 +18,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/SavedElements.h"
+#include "app/space/elements/SceneMakers.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "base/Text.h"
@@ -26,6 +27,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -85,6 +87,17 @@ TEST_F(ToolboxTest, ACubeIsThereForEverybodyStandsOnTheFloorAndGoesWithUndo) {
   QueltEditPresenter::Ensure().RedoOnce();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::WithId(id); }));
   EXPECT_TRUE(Until([&] { return std::abs(SizeOf(*RuntimeMadeObject::WithId(id)).x - 1) < 0.01f; }));
+}
+
+// Others wouldn't see it, and would save it all the same.
+TEST_F(ToolboxTest, WhoMayNoLongerEditPlacesNothing) {
+  Open();
+  ASSERT_TRUE(Place(Tile("Cube")));
+  const size_t things = RuntimeMadeObject::All->size();
+  PlainWorld::LetOnlyPlay(backend.service, 42, "tester");
+  ASSERT_TRUE(Until([] { return !SceneMakers::IncludesMe(); }));
+  EXPECT_FALSE(Place(Tile("Cube")));
+  EXPECT_EQ(RuntimeMadeObject::All->size(), things);
 }
 
 TEST_F(ToolboxTest, AFeaturePlacesWhatItsTileOffers) {

@@ -1,8 +1,12 @@
 // Somebody keeps order in a room: two programs beside their service.
 #include <gtest/gtest.h>
 
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/TPSaver.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltButton.h"
+#include "app/network/Multiplayer.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/Visitor.h"
 
@@ -41,11 +45,27 @@ TEST(Order, WhoIsSentOutStaysOut) {
   mila.stage.Click(row + "Freeze");
   EXPECT_EQ(becomes("held", "speaks, walks"), "speaks, walks");
 
+  const auto lit = [&] { return mila.stage.Find(row + "Promote").Get<QueltButton>()->selected(); };
   for (const char* rights : {"edits, keeps order", "looks"}) {
     mila.Run(0.5);
     mila.stage.Click(row + "Promote");
     EXPECT_EQ(becomes("rights", rights), rights);
   }
+  // The right to edit outlives the room in which it was given, and one press takes it back then, too.
+  mila.Until([&] { return !lit(); }, 5);
+  for (const auto& [actor, person] : Multiplayer::Client().room()->players) {
+    if (person->nickname != "olaf") continue;
+    const Json right{{"sceneId", TPSaver::SceneId()},
+                     {"userId", std::atoi(person->userId.c_str())},
+                     {"canEditScene", true},
+                     {"canEditScenarios", true}};
+    auto given = Quelt::Creator::QueltCreatorApi::Post<Json>("/ScenePermissions/grant", right);
+    ASSERT_TRUE(mila.Until([&] { return given.Done(); }));
+  }
+  EXPECT_TRUE(mila.Until(lit, 5));
+  mila.Run(0.5);
+  mila.stage.Click(row + "Promote");
+  EXPECT_TRUE(mila.Until([&] { return !lit(); }, 5));
 
   mila.Run(0.5);
   mila.stage.Click(row + "Ban");
@@ -55,4 +75,35 @@ TEST(Order, WhoIsSentOutStaysOut) {
   EXPECT_EQ(becomes("said", QueltLoc::Get("admin.notice.banned")), QueltLoc::Get("admin.notice.banned"));
   EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("Person_olaf"); }, 10));
   EXPECT_EQ(ask("try"), QueltLoc::Get("room.joinFailed.sentOut"));
+}
+
+TEST(Order, WhoIsInASceneThatIsDeletedIsToldSoAndItsOwnerToo) {
+  const std::string pond = "By the pond";  // no other test needs it
+  Visitor mila;
+  Stage& stage = mila.stage;
+  OtherDevice olga(Visitor::Service(), "olga", pond);
+  const auto ask = [&](const std::string& what) {
+    olga.Tell(what);
+    mila.Until([&] { return olga.Answered(); }, 90);
+    return olga.Answer();
+  };
+  ASSERT_EQ(ask("enter"), "in step");
+  stage.Click("Tabs/PortalPanel");
+  const auto card = [&](const std::string& title) { return stage.Find("Menus/PortalPanel").Find(title); };
+  for (const std::string& title : {std::string("First aid in the garden"), pond}) {
+    ASSERT_TRUE(mila.Until([&] { return card(title); })) << title;
+    mila.Run(0.5);
+    stage.Click(title == pond ? *card(title)->Child("Tools/Delete") : *card(title));
+  }
+  const std::string inside = QueltLoc::Get("portal.inside.one");
+  const auto warns = [&] {
+    const auto* question = stage.Find("QueltPopup").Below<QueltPopupView>(false);
+    return question && question->messageText->text().ends_with(inside);
+  };
+  ASSERT_TRUE(mila.Until(warns, 10));
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  const std::string deleted = QueltLoc::Get("room.shownOut.deleted");
+  std::string said;
+  for (int i = 0; i < 100 && said != deleted; ++i) said = ask("said");
+  EXPECT_EQ(said, deleted);
 }

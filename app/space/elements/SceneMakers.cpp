@@ -1,0 +1,8 @@
+#include "app/space/elements/SceneMakers.h"
+
+#include "app/network/hub/QueltCreatorNet.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
+
+bool SceneMakers::Includes(const RoomPlayer* person) { return person && Net::Info(person, "ed") == "True"; }
+bool SceneMakers::IncludesMe() { return !Net::Online() || Includes(Net::Me()); }
