@@ -20,13 +20,14 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, 
   const Person person = Keys::PersonOf(database, ToNumber(user));
   // Local accounts are anybody's on this machine: those who stroll about share one, each with a name of their own.
   const std::string name = localAccounts ? "" : person.name;
-  if (scene == TourRoom) return {true, person.admin, true, true, person.admin, person.admin, name};
-  if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin, name};
+  if (scene == TourRoom) return {true, person.admin, true, true, person.admin, person.admin, false, name};
+  if (!scene) return {true, person.admin, person.admin, person.admin, person.admin, person.admin, false, name};
   try {
     const SceneRights rights = SceneToEnter(database, person, scene);
-    return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin, name};
+    return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin, false, name};
   } catch (const Refusal&) {
-    return {false, false, false, false, false, false};
+    const bool gone = !database.Ask("SELECT 1 FROM scenes WHERE id = ?", scene).Next();
+    return {false, false, false, false, false, false, gone};
   }
 }
 

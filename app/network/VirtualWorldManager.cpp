@@ -2,6 +2,7 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
+#include "app/files/downloads/AlertSaver.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -14,6 +15,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+#include "rooms/wire/ShownOut.h"
 
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltToasts;
@@ -101,7 +103,13 @@ void VirtualWorldManager::ComeBack(bool here) {
   if (here && Lost() && !rejoining_ && Rejoinable(cause)) StartRejoin(cause);
 }
 
+namespace {
+// Said at home, once the service has shown the person out.
+PerRun<std::string> shownOut;
+}  // namespace
+
 void VirtualWorldManager::OnProperties(const RoomTable& changes) {
+  if (const auto* why = changes.Get<std::string>(Protocol::ShownOut::Key)) shownOut = *why;
   if (changes.Get<bool>(Protocol::Unsaved)) QueltToasts::Show(QueltLoc::Get("room.unsaved"), ToastKind::Warning, 20);
 }
 
@@ -182,6 +190,10 @@ Routine VirtualWorldManager::LeaveUnheard(Own<JoinedRoom> room) {
 }
 
 void VirtualWorldManager::OnLeft() {
+  const std::string why = std::exchange(*shownOut, "");
+  if (!leaveWanted_ && !why.empty())
+    AlertSaver::setAlertForMainMenu(
+        true, QueltLoc::Get(why == Protocol::ShownOut::Deleted ? "room.shownOut.deleted" : "room.shownOut.closed"));
   RoomClient& client = Multiplayer::Client();
   if (!RoomManager::Switching()) return client.Disconnect();
   if (client.ready())

@@ -15,8 +15,6 @@ const Rights& Rights::Standard() {
       {RoomInfo, "muted:*", Service},
       {RoomInfo, "frozen:*", Service},
       {RoomInfo, "unsaved", Service},
-      {RoomInfo, "startTime", Master | First},  // of a wait that all share
-      {RoomInfo, "duration", Master | First},
       {PlayerInfo, "uid", Service},  // whose account it is, and whether he may host
       {PlayerInfo, "hs", Service},
       {PlayerInfo, "ed", Service},  // and whether he makes the scene with its owner

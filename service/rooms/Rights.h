@@ -15,6 +15,7 @@ struct RoomRights {
   bool edits = true;       // what stands in its scene
   bool hosts = true;
   bool admin = true;
+  bool gone = false;      // the scene was deleted
   std::string name = {};  // under which the others know him; empty: the one that his program says
 };
 

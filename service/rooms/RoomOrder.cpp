@@ -1,3 +1,4 @@
+#include "rooms/wire/ShownOut.h"
 #include "service/rooms/Marks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
@@ -143,6 +144,14 @@ void Room::ReadRights() {
   for (const std::string& user : users) {
     if (!RightsOf(user).enter) out.insert(user);
   }
-  for (const std::string& user : out) ShowOut(user);
+  for (const std::string& user : out) {
+    namespace Why = Protocol::ShownOut;
+    const RoomTable why{{Why::Key, std::string(known_.at(user).gone ? Why::Deleted : Why::Closed)}};
+    for (auto& [actor, member] : members_) {
+      if (member.peer && !member.IsNew() && state_->places().at(actor).user == user)
+        member.peer->Tell(Tell::Properties, [&](WireWriter& to) { to.Int(0).Put(why); });
+    }
+    ShowOut(user);
+  }
   WeighAll();
 }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "rooms/wire/ShownOut.h"
 #include "service/rooms/RoomState.h"
 #include "tests/support/rooms/Account.h"
 #include "tests/support/rooms/Guest.h"
@@ -241,10 +242,15 @@ TEST_F(HostileTest, LosesAtOnceWhatHeMayNoLonger) {
   accounts.at("owner").Post("/ScenePermissions/revoke", about);
   say();
   EXPECT_THAT(ear->heard, ElementsAre("props"));
+  std::string why;
+  eve.client->RoomPropertiesChanged.Listen(&eve, [&](const RoomTable& changes) {
+    if (const auto* said = changes.Get<std::string>(Protocol::ShownOut::Key)) why = *said;
+  });
   Json closed = Described(nullptr);
   closed["Visibility"] = "private";
   accounts.at("owner").Post("/scenes/edit", closed);
   ASSERT_TRUE(guests.Until([&] { return !eve.In(); }));
+  EXPECT_EQ(why, Protocol::ShownOut::Closed);
   EXPECT_TRUE(owner.In());
   int failure = 0;
   eve.client->JoinFailed.Listen(&eve, [&](RoomClient::How, int code, const std::string&) { failure = code; });
