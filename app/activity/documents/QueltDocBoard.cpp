@@ -60,7 +60,20 @@ void QueltDocBoard::Turn(int page) {
     localOf_ = Doc();
     return Look();
   }
-  Net::Request(AskTurn, Wish{.id = Id(), .page = page});
+  std::vector<int> from{Page()};
+  if (!asked_->empty()) from.push_back(asked_->back());
+  asked_->push_back(page);
+  Net::Request(AskTurn, Wish{.id = Id(), .doc = Doc(), .page = page, .from = from});
+}
+
+// What is asked while the line is down arrives later. By then the others may be somewhere else, and shall stay there.
+bool QueltDocBoard::StandsAs(const Wish& wish) const {
+  return !wish.from || (std::ranges::count(*wish.from, Page()) && wish.doc == Doc());
+}
+
+void QueltDocBoard::Answered(int page) {
+  const auto mine = std::ranges::find(*asked_, page);
+  asked_->erase(asked_->begin(), mine == asked_->end() ? mine : mine + 1);
 }
 
 void QueltDocBoard::HearTurn(RoomPlayer* by, const Wish& wish) {
@@ -68,6 +81,7 @@ void QueltDocBoard::HearTurn(RoomPlayer* by, const Wish& wish) {
   if (!board || wish.page <= 0) return;
   if (board->block().turners == DocBoardBlock::TurnEditors && !QueltPlayers::IsHostOrMaster(by))
     return HubRights::Refuse(by, AskTurn);
+  if (!board->StandsAs(wish)) return;
   Net::SetRoomInfo(PageKey + wish.id, std::to_string(wish.page));
 }
 
@@ -112,6 +126,7 @@ void QueltDocBoard::Boot() {
 
 void QueltDocBoard::HearRoom(const RoomTable& changes) {
   for (QueltDocBoard* board : std::vector(Present())) {
+    if (changes.Find(std::string_view(PageKey + board->Id()))) board->Answered(board->Page());
     if (changes.Find(std::string_view(PageKey + board->Id())) || changes.Find(std::string_view(DocKey + board->Id())))
       board->Look();
   }

@@ -43,11 +43,14 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
   struct Wish {
     std::string id, doc;
     int page = 1;
-    FIELDS(id, doc, page)
+    std::optional<std::vector<int>> from;  // where it stood for who turned it: one of these
+    FIELDS(id, doc, page, UnlessNull(from))
   };
   static void HearTurn(RoomPlayer* by, const Wish& wish);
   static void HearShow(RoomPlayer* by, const Wish& wish);
   static void HearRoom(const RoomTable& changes);
+  bool StandsAs(const Wish& wish) const;
+  void Answered(int page);
   bool IsShared() const { return block().pagesFor == DocBoardBlock::Everyone && QueltCreatorNet::Online(); }
   int FirstPage() const { return std::max(block().page, 1); }
   void Look();
@@ -62,9 +65,10 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock> {
   Live<Ref<::Label>> number_;
   Live<Ref<QueltInteractable>> prompt_;
   Bounds box_;
-  std::string drawn_;    // what the face shows, or is about to
-  std::string counted_;  // the document whose pages are counted
-  std::string localOf_;  // the document in which one's own page was turned
+  Live<std::vector<int>> asked_;  // pages to which one has turned it, until the room says so
+  std::string drawn_;             // what the face shows, or is about to
+  std::string counted_;           // the document whose pages are counted
+  std::string localOf_;           // the document in which one's own page was turned
   int localPage_ = 0, pageCount_ = 0, drawing_ = 0, content_ = -1;
   double again_ = 0;  // when to try again what could not be had; 0: never
   bool moved_ = false, look_ = false;

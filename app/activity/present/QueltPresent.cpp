@@ -111,13 +111,21 @@ class ClickRun {
   const std::string id;
 
   bool Over() const {
-    const std::set<int32_t>& clicked = (*clicks)[id];
-    return std::ranges::all_of(asked_, [&](int32_t actor) {
-      return clicked.contains(actor) || (Net::Online() && !Net::Find(actor));  // or has left
-    });
+    return WaitsFor([](const RoomPlayer&) { return true; }) == 0;
+  }
+  bool OnlyForAway() const {
+    return WaitsFor([](const RoomPlayer& player) { return !player.inactive; }) == 0;
   }
 
  private:
+  template <class F>
+  int64_t WaitsFor(F counts) const {
+    const std::set<int32_t>& clicked = (*clicks)[id];
+    return std::ranges::count_if(asked_, [&](int32_t actor) {
+      const RoomPlayer* player = Net::Find(actor);  // none: they have left
+      return !clicked.contains(actor) && (!Net::Online() || (player && counts(*player)));
+    });
+  }
   std::vector<int32_t> asked_;
 };
 
@@ -214,7 +222,7 @@ float QueltPresent::Card(const std::string& id, const People& people, const std:
 }
 
 Task<> QueltPresent::CardAndWait(std::string id, People people, Cancel cancel) {
-  constexpr float Gone = 0.35f, Longest = 20, Look = 0.1f;  // seconds
+  constexpr float Gone = 0.35f, Longest = 20, ForAway = 3, Look = 0.1f;  // seconds
   const CardDef* card = Pieces().Card(id);
   if (!card) co_return;
   if (!card->untilClicked) {
@@ -224,7 +232,11 @@ Task<> QueltPresent::CardAndWait(std::string id, People people, Cancel cancel) {
   const ClickRun run(people);
   Card(id, people, run.id);
   const double deadline = Clock::RealTime() + Longest;
-  while (!run.Over() && Clock::RealTime() < deadline) co_await RealSeconds(Look, cancel);
+  double here = Clock::RealTime();  // somebody for whom it waits was
+  while (!run.Over() && Clock::RealTime() < std::min(deadline, here + ForAway)) {
+    co_await RealSeconds(Look, cancel);
+    if (!run.OnlyForAway()) here = Clock::RealTime();
+  }
   if (!run.Over()) Send(SayCard, CardNews{.run = run.id}, people);
 }
 

@@ -33,8 +33,8 @@ struct DocBoardsTest : LearnersTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltDocBoard::Present().empty(); }));
     board = Ref(*QueltDocBoard::Present()[0]);
   }
-  void Ask(Guest& guest, int page) {
-    const std::string wish = R"({"id":")" + board->Id() + R"(","page":)" + std::to_string(page) + "}";
+  void Ask(Guest& guest, int page, const std::string& more = {}) {
+    const std::string wish = R"({"id":")" + board->Id() + R"(","page":)" + std::to_string(page) + more + "}";
     guest.client->post.RaiseTo(Net::Me()->actor, 70, RoomList{"docs.turn", wish});
     CatchUp();
   }
@@ -63,6 +63,24 @@ TEST_F(DocBoardsTest, APageIsTurnedForEverybodyByThoseWhoMay) {
   ASSERT_TRUE(Until([&] { return board->Doc() == "sheet:doc_gone" && board->PageCount() == 0; }));
   board->Use();
   EXPECT_EQ(board->Page(), 7);
+}
+
+// What a learner pressed while her line was down arrives once it is back.
+TEST_F(DocBoardsTest, NobodyTurnsItBackWhoHasNotSeenWhereItStands) {
+  Open({.reader = false});
+  ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  const std::string sheet = R"(,"doc":")" + board->Doc() + R"(","from":)";
+  board->Turn(2);
+  board->Turn(3);  // before the room has said anything
+  ASSERT_TRUE(Until([&] { return board->Page() == 3; }));
+  Ask(lena, 2, sheet + "[1]");
+  EXPECT_EQ(board->Page(), 3);
+  Ask(lena, 1, R"(,"doc":"pdf:12","from":[3])");
+  EXPECT_EQ(board->Page(), 3) << "she looked at another document";
+  Ask(lena, 2, sheet + "[1,3]");
+  EXPECT_EQ(board->Page(), 2);
 }
 
 struct DocBoardsPages : DocBoardsTest, testing::WithParamInterface<const char*> {};

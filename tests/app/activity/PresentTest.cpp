@@ -171,6 +171,19 @@ TEST_F(PresentTest, AScriptGoesOnWhenAllWhoAreHereHaveClicked) {
   EXPECT_TRUE(Until([&] { return shown.Done(); }, 10)) << "nobody waits for who has left";
 }
 
+TEST_F(PresentTest, ACardWaitsOnlyAMomentForAProgramThatDied) {
+  Open();
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return Net::Find(ben.actor()); }));
+  const Task<> shown = QueltPresent::CardAndWait("click");
+  ASSERT_TRUE(Until([] { return Shows(); }));
+  stage.Run(0.5);
+  stage.Press(Key::Enter);
+  ben.patience = 1000;  // he doesn't come back meanwhile
+  ben.client->Disconnect(Cause::ClientTimeout);
+  EXPECT_TRUE(Until([&] { return shown.Done(); }, 8));
+}
+
 TEST_F(PresentTest, AStoppedScriptLeavesNobodyInTheDark) {
   Open();
   {
