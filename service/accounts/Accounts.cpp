@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "service/accounts/Keys.h"
 #include "service/accounts/Secrets.h"
+#include "service/accounts/Words.h"
 #include "service/routing/Backend.h"
 
 namespace {
@@ -24,7 +25,8 @@ constexpr const char* Tables[] = {
        CREATE TABLE keys (
          hash TEXT PRIMARY KEY, kind INTEGER NOT NULL, person INTEGER NOT NULL, ends INTEGER NOT NULL) WITHOUT ROWID;
        CREATE INDEX keysOfPerson ON keys (person, ends);)",
-    "CREATE TABLE keySecret (secret BLOB NOT NULL)"};
+    "CREATE TABLE keySecret (secret BLOB NOT NULL)",
+    "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''"};  // in which they last signed in
 
 // The record of an account as clients read it, with new keys.
 Json Record(Database& database, int64_t person, Keys::Maker key) {
@@ -60,9 +62,17 @@ auto WithKeys(Storage& storage, F work) {
   }
 }
 
+// Letters that others cause are written in it.
+void NoteLanguage(Call& call, Database& database, int64_t person) {
+  database.Run("UPDATE people SET language = ?1 WHERE id = ?2 AND language <> ?1",
+               Words(call.request.Header("accept-language")).language(), person);
+}
+
 HttpResponse SignedIn(Call& call, int64_t person) {
-  return Reply::Whole(WithKeys(call.backend.storage,
-                               [&](Database& database, Keys::Maker key) { return Record(database, person, key); }));
+  return Reply::Whole(WithKeys(call.backend.storage, [&](Database& database, Keys::Maker key) {
+    if (key == &Keys::Give) NoteLanguage(call, database, person);
+    return Record(database, person, key);
+  }));
 }
 
 HttpResponse RefusedFields(const std::string& error, const std::map<std::string, std::string>& byField) {
@@ -141,6 +151,7 @@ HttpResponse Register(Call& call) {
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
     int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
                                   username, email, first, last, locked);
+    NoteLanguage(call, database, person);
     return Reply::Whole(Record(database, person, &Keys::Give));
   });
   if (answer.status == 200) return answer;
@@ -161,7 +172,10 @@ HttpResponse SignInAgain(Call& call) {
       return {{"Result", false}, {"error", "Please sign in again."}};
     }
     // The old one still helps for an hour: the answer with the new one may be lost on its way.
-    if (maker == &Keys::Give) Keys::End(database, Keys::Kind::Refresh, key, Hour);
+    if (maker == &Keys::Give) {
+      Keys::End(database, Keys::Kind::Refresh, key, Hour);
+      NoteLanguage(call, database, person);
+    }
     return Record(database, person, maker);
   }));
 }

@@ -48,13 +48,19 @@ HttpResponse Status(Call& call, Database& database) {
   return State(database, SceneToEdit(database, call.person, WholeOf(call.body, "Id")).scene);
 }
 
-// Every administrator gets a letter that leads to the page where it is decided.
+// The page where an administrator decides about a request.
+std::string PageFor(const Call& call, Database& database, int64_t administrator, int64_t request,
+                    const std::string& language) {
+  return call.backend.address + Routes::Base + "/scenes/approval?language=" + language +
+         "&id=" + std::to_string(request) + "&key=" + Keys::Give(database, Keys::Kind::Approval, administrator, Month);
+}
+
+// Every administrator gets a letter that leads to that page.
 HttpResponse Request(Call& call) {
   constexpr size_t Longest = 10'000;  // programs count characters as people see them, which may be long
   const std::string message = Text::Trim(TextOf(call.body, "Message"));
   if (message.empty()) throw Refusal{400, "message_required", "The request needs a message."};
   if (Text::Length(message) > Longest) throw Refusal{400, "message_too_long", "The message is too long."};
-  const Words words(call.request.Header("accept-language"));
   struct Letter {
     std::string to, subject, text;
   };
@@ -69,11 +75,10 @@ HttpResponse Request(Call& call) {
     const std::string title(scene.Text(1));
     int64_t id = database.Add("INSERT INTO approvals (scene, message) VALUES (?, ?)", rights.scene, message);
     database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", rights.scene);
-    Rows people = database.Ask("SELECT id, email, first FROM people WHERE admin");
+    Rows people = database.Ask("SELECT id, email, first, language FROM people WHERE admin");
     while (people.Next()) {
-      const std::string link = call.backend.address + Routes::Base + "/scenes/approval?language=" + words.language() +
-                               "&id=" + std::to_string(id) +
-                               "&key=" + Keys::Give(database, Keys::Kind::Approval, people.Number(0), Month);
+      const Words words(people.Empty(3) ? call.request.Header("accept-language") : people.Text(3));
+      const std::string link = PageFor(call, database, people.Number(0), id, words.language());
       letters.push_back({std::string(people.Text(1)), Numbers::Fill(words("mail.approval.subject"), {title}),
                          Numbers::Fill(words("mail.approval.text"),
                                        {std::string(people.Text(2)), call.person.name, title, message, link})});
@@ -84,7 +89,25 @@ HttpResponse Request(Call& call) {
   return answer;
 }
 
-// ---- the page of an administrator
+// ---- what waits for an administrator
+
+HttpResponse Waiting(Call& call, Database& database) {
+  Json waiting = Json::array();
+  if (!call.person.admin) return Reply::Data(std::move(waiting));
+  Rows rows = database.Ask(
+      "SELECT approvals.id, title FROM approvals JOIN scenes ON scenes.id = scene WHERE status = 'pending'"
+      " ORDER BY approvals.id");
+  while (rows.Next()) waiting.push_back({{"Id", rows.Text(0)}, {"Titre", rows.Text(1)}});
+  return Reply::Data(std::move(waiting));
+}
+
+HttpResponse Open(Call& call, Database& database) {
+  if (!call.person.admin) throw Refusal{403, "forbidden", "This is not yours to decide."};
+  const Words words(call.request.Header("accept-language"));
+  return Reply::Data({{"Link", PageFor(call, database, call.person.id, WholeOf(call.body, "Id"), words.language())}});
+}
+
+// ---- the page where they decide
 
 HttpResponse Page(int status, const Words& words, std::string_view title, const std::string& body = {}) {
   return Reply::Page(status, "<h1>" + words(title) + "</h1>" + body, words.language());
@@ -156,6 +179,8 @@ void AddApproval(Backend& backend) {
   backend.storage.Keep("approvals", ApprovalTables);
   backend.routes.Reads("POST /scenes/approvalStatus", Status);
   backend.routes.Works("POST /scenes/requestApproval", Request);
+  backend.routes.Reads("GET /scenes/approvals", Waiting);
+  backend.routes.Writes("POST /scenes/approvals/open", Open);
   backend.routes.Public("GET /scenes/approval", Show, Routes::Page);
   backend.routes.Public("POST /scenes/approval", Decide, Routes::Page);
 }

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "service/accounts/Secrets.h"
+#include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/NewNumber.h"
@@ -200,10 +201,11 @@ HttpResponse DeleteSpace(Call& call, Database& database) {
   return Reply::Data(Json::array());
 }
 
-HttpResponse Categories(Call&, Database& database) {
+HttpResponse Categories(Call& call, Database& database) {
+  const StockWords words(call.request.Header("accept-language"));
   Json categories = Json::array();
   Rows rows = database.Ask("SELECT id, name FROM categories ORDER BY id");
-  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", rows.Text(1)}});
+  while (rows.Next()) categories.push_back({{"id", rows.Text(0)}, {"categorie", words(rows.Text(1))}});
   return Reply::Whole(categories);
 }
 

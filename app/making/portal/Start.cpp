@@ -3,6 +3,7 @@
 #include "app/making/portal/PortalPages.h"
 #include "app/making/portal/QueltOpenCreate.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/making/portal/WaitingRequests.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::UI;
@@ -13,6 +14,7 @@ void AddCreateButton(Node& menus, Node& topBar) {
   QueltButton& create =
       Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", {});
   create.node().SetIndex(0);
+  WaitingRequests::AddTo(topBar);
   create.node().Add<QueltOpenCreate>(
       [&](QueltOpenCreate& door) { door.windows = menus.Below<TPAllInterfacesManager>(); });
 }

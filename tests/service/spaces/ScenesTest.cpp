@@ -126,7 +126,9 @@ TEST_F(Scenes, AreListedForTheirOwnerAndAsTheirVisibilitySays) {
 TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   Visitor chief{backend}, anybody{backend};
   chief.Register("chief");
-  backend.storage.Write([](Database& database) { database.Run("UPDATE people SET admin = username = 'chief'"); });
+  backend.storage.Write([](Database& database) {
+    database.Run("UPDATE people SET admin = username = 'chief', language = iif(username = 'chief', 'fr', 'en')");
+  });
   const std::string fresh =
       TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "<b>Lighthouse"}, {"Visibility", "listed"}}), "id");
   auto state = [&] { return ada.Post("/scenes/approvalStatus", {{"Id", fresh}})["data"]; };
@@ -142,7 +144,17 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   EXPECT_EQ(sent["History"][0]["Status"], "pending");
   EXPECT_EQ(ada.Post("/scenes/requestApproval", {{"Id", fresh}, {"Message", "Again"}})["reason"], "already_pending");
 
-  // The administrator's letter leads to a page that decides.
+  // Nobody else hears that it waits.
+  EXPECT_EQ(ada.Get("/scenes/approvals")["data"].size(), 0u);
+  const Json waiting = chief.Get("/scenes/approvals")["data"];
+  ASSERT_EQ(waiting.size(), 1u);
+  EXPECT_EQ(waiting[0]["Titre"], "<b>Lighthouse");
+  ada.Post("/scenes/approvals/open", waiting[0]);
+  EXPECT_EQ(ada.status, 403);
+  const std::string opened = TextOf(chief.Post("/scenes/approvals/open", waiting[0])["data"], "Link");
+  EXPECT_EQ(anybody.Send("GET", opened.substr(opened.find("/API"))).status, 200);
+
+  // The administrator's letter is in her language, and leads to a page that decides.
   std::vector<std::filesystem::path> letters;
   for (const auto& letter : std::filesystem::directory_iterator(place.folder / "mail")) letters.push_back(letter);
   ASSERT_EQ(letters.size(), 1u);
@@ -150,6 +162,7 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   EXPECT_NE(letter.find("To: chief@example.org"), std::string::npos);
   const size_t link = letter.find("/API/v1/scenes/approval?");
   const std::string page = letter.substr(link, letter.find('\n', link) - link);
+  EXPECT_NE(page.find("language=fr"), std::string::npos);
   EXPECT_NE(anybody.Send("GET", page).body.find("&#60;b&#62;Lighthouse"), std::string::npos);
   auto decide = [&](const std::string& where, const char* answer) {
     return anybody.Send("POST", where, "application/x-www-form-urlencoded", std::string("reason=No&answer=") + answer)
@@ -160,6 +173,7 @@ TEST_F(Scenes, AreForEverybodyOnceTheyAreApproved) {
   EXPECT_EQ(decide(page, "accepted"), 200);
   EXPECT_EQ(decide(page, "rejected"), 410);
   EXPECT_EQ(state()["Approved"], 1);
+  EXPECT_EQ(chief.Get("/scenes/approvals")["data"].size(), 0u);
   EXPECT_EQ(seenByBob(), 2u);
   EXPECT_EQ(bob.Post("/tps/list", {{"page", 1}, {"limit", 24}})["data"][0]["ApprovedScenes"], 2);
   EXPECT_EQ(decide(page, "revoked"), 200);
