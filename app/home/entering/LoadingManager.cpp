@@ -168,7 +168,7 @@ Routine LoadingManager::loadSceneDelayed() {
 }
 
 void LoadingManager::loadScene() {
-  if (isLoading || hasJoined || (!startImmediatly && (*roomCounts)())) return;
+  if (isLoading || hasJoined) return;
   hasJoined = true;
   QueltEntryClock::Mark("files ready; joining the room");
   SceneData* chosen = SceneData::instance.Get();

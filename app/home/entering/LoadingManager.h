@@ -1,6 +1,5 @@
 #pragma once
 #include "app/backend/records/SceneDocument.h"
-#include "base/AnyOf.h"
 #include "base/Only.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
@@ -10,12 +9,9 @@ class LoadingManager final : public Component {
  public:
   static constexpr int MaxFailures = 6;
   static inline Only<LoadingManager> Instance;
-  // Whether all who are in the room still wait for the same moment: said by the countdown.
-  static inline PerRun<AnyOf<>> roomCounts;
 
   bool isLoading = true, hasJoined = false;
-  bool startImmediatly = true;  // otherwise all in the room begin at the same moment
-  std::optional<TP> myTP;       // what the scene consists of
+  std::optional<TP> myTP;  // what the scene consists of
 
   void loadScene();  // once everything is here
   Routine loadSceneDelayed();

@@ -1,6 +1,5 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/home/entering/LoadingManager.h"
-#include "app/home/entering/LoadingTimer.h"
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/cover/LoadingCanvas.h"
@@ -49,8 +48,6 @@ void JoinSeams() {
   CacheSystem::goHome->Listen(Action<>([] {
     if (LoadingManager* entry = LoadingManager::Instance.Get()) entry->returnHome();
   }));
-  LoadingManager::roomCounts->Add(
-      [] { return LoadingTimer::Instance.Get() && LoadingTimer::Instance->isStillCounting(); });
   QueltLoadingCover::giveUpEntry->Add([] {
     if (!QueltEntry::IsEntering && !RoomManager::Switching()) return false;
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);

@@ -24,7 +24,7 @@ void QueltHomeFit::OnLateFrame() {
 }
 
 bool QueltHomeFit::Silence() {
-  for (QueltButton* button : node().AllBelow<QueltButton>()) {
+  for (QueltButton* button : node().AllBelow<QueltButton>(false)) {
     Label* words = button->label.Get();
     if (!words || !words->node().active() || words->text().empty() || (!button->icon && !button->iconImage)) continue;
     silent_->emplace_back(words->node(), Layout::Preferred(words->box(), 0) + 8);

@@ -5,6 +5,7 @@
 #include "app/files/downloads/QueltSceneWarmer.h"
 #include "app/files/downloads/RemoteCatalogue.h"
 #include "app/home/entering/QueltEntry.h"
+#include "app/home/lists/ComingHome.h"
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/RoomJoinPhoton.h"
@@ -38,6 +39,7 @@ void RoomJoinPhoton::onClickJoinQueltSpaceRoom() {
     if (card->myScene->HasSavedScene()) QueltSceneWarmer::Warm(card->myScene->sceneId);
   }
   if (!Twice() || measuring_ || downloading) return;
+  *ComingHome::to = {};
   if (!card) {
     pendingKeys = {SceneData::instance.Get()->SceneToLoadName};
     return GetAddressableQueltSpace();

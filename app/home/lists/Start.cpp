@@ -1,9 +1,11 @@
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/entering/QueltLoadingHome.h"
+#include "app/home/lists/ComingHome.h"
 #include "app/home/lists/HomeScene.h"
 #include "app/home/lists/HomeUIDisabler.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/TPSLoader.h"
+#include "app/home/start/LoginManager.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -20,6 +22,10 @@ void ChooseAgain() {
 }
 
 void FollowEntries() {
+  Scenes::loaded().Listen(Action<Scene&, SceneMode>([](Scene& scene, SceneMode) {
+    if (scene.name == "HomeScene") std::exchange(*ComingHome::to, {})();
+  }));
+  LogoutManager::SignedOut->Listen(Action<>([] { *ComingHome::to = {}; }));
   QueltEntry::Began->Listen(Action<>(&HomeUIDisabler::Lock));
   Quelt::UI::QueltLoadingHome::Stays->Listen(Action<>(&ChooseAgain));
 }

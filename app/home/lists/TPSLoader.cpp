@@ -2,6 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/home/lists/ComingHome.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/TPScenesLoader.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
@@ -330,6 +331,7 @@ bool TPSLoader::Opening(const Node& row) const {
 }
 
 void TPSLoader::OnClickReturn() {
+  *ComingHome::to = {};
   if (InScenes() || !back) return ShowSpaceList();
   ++SceneListAsk;
   back->Go();

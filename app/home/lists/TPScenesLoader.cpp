@@ -4,6 +4,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/SceneData.h"
+#include "app/home/lists/ComingHome.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/TPSLoader.h"
@@ -143,6 +144,11 @@ void TPScenesLoader::Show(const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
   QueltChatWords::Typed(list.openedName.Get(), definer->myTp->Titre);
   list.ShowView(true);
+  SimpleTP opened = *definer->myTp;
+  opened.Password.clear();  // it was asked for
+  *ComingHome::to = Action<>([opened] {
+    if (TPSLoader::Instance) TPSLoader::Instance->OpenTp(opened);
+  });
   if (!spawnContent || !uiElementPrefab) return;
   for (const TPScene& scene : scenes) {
     if (QueltSceneVisibility::HiddenFromOthers(scene)) continue;

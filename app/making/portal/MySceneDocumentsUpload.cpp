@@ -164,7 +164,8 @@ Task<> MySceneDocumentsUpload::Delete(Ref<DocumentElement> row) {
       co_await QueltPopup::Ask({.title = QueltLoc::Get("files.deleteTitle"),
                                 .message = QueltLoc::Get("files.deleteMessage", {Link::LastPart(row->path)}),
                                 .confirm = QueltLoc::Get("common.delete"),
-                                .cancel = QueltLoc::Get("common.cancel")});
+                                .cancel = QueltLoc::Get("common.cancel"),
+                                .destructive = true});
   if (answer != Answer::Yes || Ended() || !row) co_return;
   const int turn = turn_;
   EnableCanvas(false);

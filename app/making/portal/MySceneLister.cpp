@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltApprovalCards.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/home/lists/RoomJoinPhoton.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -9,6 +10,7 @@
 #include "app/making/portal/QueltMySceneSheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "base/Numbers.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 
@@ -103,7 +105,11 @@ void MySceneLister::Card(TPScene scene) {
 
 void MySceneLister::OnClickJoinScene(const std::shared_ptr<TPScene>& scene) {
   if (scene->Id.value_or("").empty()) return;
-  if (auto* sheet = QueltMySceneSheet::For(view && view->levels ? view->levels.Get() : &node())) sheet->Show(*scene);
+  QueltMySceneSheet* sheet = QueltMySceneSheet::For(view && view->levels ? view->levels.Get() : &node());
+  if (!sheet) return;
+  const double since = Clock::Time() - std::exchange(clickedAt_, Clock::Time());
+  sheet->Show(*scene);
+  if (std::exchange(clicked_, *scene->Id) == *scene->Id && since < RoomJoinPhoton::ClickSeconds) sheet->Join(true);
 }
 void MySceneLister::OnClickCreateScene() {
   if (windowsManager && currentTPId >= 0) windowsManager->ShowCreateSceneInterface(currentTPId);
@@ -116,6 +122,6 @@ void MySceneLister::OnClickReturn() {
 }
 void MySceneLister::OnClickDeleteScene(SceneElement& card) {
   Delete(card.node(), {card.sceneData->Id.value_or(""), card.sceneData->Titre.value_or(""), "levels.deleteTitle",
-                       "levels.deleteMessage", "/scenes/Delete"})
+                       "levels.deleteMessage", "/scenes/Delete", std::to_string(currentTPId)})
       .Forget();
 }

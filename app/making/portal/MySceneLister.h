@@ -50,5 +50,7 @@ class MySceneLister final : public PortalList {
  private:
   Task<> Ask(std::string space, int load);
   void Card(TPScene scene);
-  int load_ = 0;  // answers to earlier ones are dropped
+  int load_ = 0;         // answers to earlier ones are dropped
+  std::string clicked_;  // the scene whose card was clicked last
+  double clickedAt_ = 0;
 };

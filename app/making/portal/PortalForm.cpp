@@ -108,6 +108,7 @@ bool PortalForm::CheckWho() {
 void PortalForm::Sending(bool sending) { thisUI->SetInteractable(!sending); }
 
 void PortalForm::OnProgressUpload(float fraction, uint64_t bytes) {
+  if (bytes == 0) return;  // only words are sent
   const double all = static_cast<double>(bytes);
   errorTxt->Say(QueltLoc::Get("upload.progress", {QueltNumbers::Bytes(all * fraction), QueltNumbers::Bytes(all),
                                                   static_cast<int>(fraction * 100)}),

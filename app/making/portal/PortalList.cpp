@@ -28,11 +28,29 @@ void PortalList::ShowIfEmpty() {
   if (empty) empty->SetActive(!ListMessage::HasCards(spawnContent.Get()));
 }
 
+// The list may be hours old, so the question asks for itself.
+Task<> PortalList::SayWhoIsInside(Deletion what, Task<Answer> asked) {
+  TPScene wanted;
+  wanted.Id = what.space.empty() ? what.id : what.space;
+  const auto reply = co_await QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", wanted);
+  if (!reply || !reply->data || asked.Done()) co_return;
+  int people = 0;
+  for (const TPScene& scene : *reply->data) {
+    if (what.space.empty() || scene.Id == what.id) people += scene.player_count.value_or(0);
+  }
+  if (people == 0) co_return;
+  QueltPopup::Reword(QueltLoc::Get(what.messageKey, {what.name}) + "\n\n" +
+                     QueltLoc::Plural("portal.inside", people, {people}));
+}
+
 Task<> PortalList::Delete(Ref<Node> card, Deletion what) {
-  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get(what.titleKey),
-                                                  .message = QueltLoc::Get(what.messageKey, {what.name}),
-                                                  .confirm = QueltLoc::Get("common.delete"),
-                                                  .cancel = QueltLoc::Get("common.cancel")});
+  const Task<Answer> asked = QueltPopup::Ask({.title = QueltLoc::Get(what.titleKey),
+                                              .message = QueltLoc::Get(what.messageKey, {what.name}),
+                                              .confirm = QueltLoc::Get("common.delete"),
+                                              .cancel = QueltLoc::Get("common.cancel"),
+                                              .destructive = true});
+  SayWhoIsInside(what, asked).Forget();
+  const Answer answer = co_await asked;
   if (answer != Answer::Yes || Ended()) co_return;
   EnableCanvas(false);
   ModelsCategory wanted;

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/home/lists/ListMessage.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/PortalStatus.h"
 #include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
@@ -26,8 +27,10 @@ class PortalList : public Component {
   struct Deletion {
     std::string id, name;
     std::string_view titleKey, messageKey, route;
+    std::string space;  // of a scene
   };
   Task<> Delete(Ref<Node> card, Deletion what);
+  static Task<> SayWhoIsInside(Deletion what, Task<Quelt::UI::Answer> asked);
   void ShowIfEmpty();
   void NotListed(const std::string& why);
 };

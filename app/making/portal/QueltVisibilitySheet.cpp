@@ -194,11 +194,13 @@ void QueltVisibilitySheet::DrawFooter() {
 
 void QueltVisibilitySheet::Refresh() {
   const std::string_view problem = choice_->Problem();
+  const int inside = scene_ ? scene_->player_count.value_or(0) : 0;
+  const bool closes = choice_->Pending() && (choice_->Asks() || choice_->chosen == Visibility::ScenePrivate);
   if (saveButton_) saveButton_->SetInteractable(choice_->Pending() && !saving_ && problem.empty());
   if (!problem.empty() && !choice_->typed.empty())
     Say(status_, QueltLoc::Get(problem), ColorRole::Warning);
   else if (!saving_)
-    Say(status_, "");
+    Say(status_, inside && closes ? QueltLoc::Plural("portal.inside", inside, {inside}) : "", ColorRole::Warning);
 }
 
 // ---- saving

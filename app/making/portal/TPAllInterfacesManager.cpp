@@ -1,5 +1,6 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 
+#include "app/home/lists/ComingHome.h"
 #include "app/home/lists/QueltPanelTabs.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
@@ -7,13 +8,15 @@
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/MyTpLister.h"
 
+using Quelt::UI::QueltPanelTabs;
+
 std::vector<Node*> TPAllInterfacesManager::Panels() const {
   return {&createTpInterface->node(), &tpLister->node(), &createSceneInterface->node(), &SceneLister->node(),
           &sceneUploadDocuments->node()};
 }
 
 void TPAllInterfacesManager::OnCreate() {
-  Quelt::UI::QueltPanelTabs::ChosenAgain->Listen(this, &TPAllInterfacesManager::ChosenAgain);
+  QueltPanelTabs::ChosenAgain->Listen(this, &TPAllInterfacesManager::ChosenAgain);
 }
 
 // The tab leads back to the list, as the arrow of each page does; not while a form is being sent.
@@ -35,7 +38,22 @@ void TPAllInterfacesManager::HideInterfaces() {
   for (Node* panel : Panels()) panel->SetActive(false);
 }
 
-void TPAllInterfacesManager::ShowTpListInterface() { tpLister->Activate(); }
+void TPAllInterfacesManager::ShowTpListInterface() {
+  *ComingHome::to = {};
+  tpLister->Activate();
+}
+
+TPAllInterfacesManager* TPAllInterfacesManager::Choose() {
+  for (QueltPanelTabs* tabs : std::vector(*QueltPanelTabs::Live)) {
+    for (const QueltPanelTabs::Entry& entry : tabs->entries) {
+      auto* portal = entry.panel ? entry.panel->Get<TPAllInterfacesManager>() : nullptr;
+      if (!portal) continue;
+      tabs->Choose(entry.panel.Get());
+      return portal;
+    }
+  }
+  return nullptr;
+}
 
 void TPAllInterfacesManager::ShowSceneList(int space) {
   SimpleTP wanted;
@@ -47,6 +65,10 @@ void TPAllInterfacesManager::ShowSceneList(const SimpleTP& space) {
   HideInterfaces();
   SceneLister->node().SetActive(true);
   SceneLister->OnClickListScenes(space);
+  if (space.Id != opened_.Id || !space.Titre.empty()) opened_ = space;
+  *ComingHome::to = Action<>([opened = opened_] {
+    if (TPAllInterfacesManager* portal = Choose()) portal->ShowSceneList(opened);
+  });
 }
 
 void TPAllInterfacesManager::ShowCreateTPInterface() {

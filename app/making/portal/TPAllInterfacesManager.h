@@ -20,6 +20,7 @@ class TPAllInterfacesManager final : public Component {
   Ref<MySceneDocumentsUpload> sceneUploadDocuments;
   Ref<PortalStatus> errorTxt;
 
+  static TPAllInterfacesManager* Choose();  // the tab of the home screen with it; none elsewhere
   void HideInterfaces();
   void ShowTpListInterface();
   void ShowSceneList(int space);  // the heading stays as it is
@@ -36,4 +37,5 @@ class TPAllInterfacesManager final : public Component {
  private:
   void ChosenAgain(Node& panel);
   std::vector<Node*> Panels() const;
+  SimpleTP opened_;  // the space whose scenes were listed last
 };

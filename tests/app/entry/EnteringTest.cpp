@@ -2,7 +2,6 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/TPSaver.h"
-#include "app/home/entering/LoadingTimer.h"
 #include "app/home/entering/QueltEntry.h"
 #include "app/home/entering/QueltLoadingHome.h"
 #include "app/home/lists/QueltSpaceManager.h"
@@ -223,18 +222,6 @@ TEST(Entering, AReadyMadeSpaceIsAWorldOfItsOwn) {
   EXPECT_EQ(Multiplayer::Client().room()->name.find("space-" + std::to_string(found[0]->apiId) + "-together-"), 0u);
 }
 
-TEST(Entering, TheCountdownFollowsTheRoomsClock) {
-  struct Case {
-    int duration, started, now, left;
-  };
-  for (const Case& it : {Case{60, 1000, 1000, 60},
-                         {60, 1000, 1999, 60},
-                         {60, 1000, 62000, -1},
-                         {60, INT32_MAX - 500, INT32_MIN + 600, 59}}) {
-    EXPECT_EQ(LoadingTimer::Left(it.duration, it.started, it.now), it.left);
-  }
-}
-
 namespace {
 
 // A ready-made space that lies elsewhere at first.
@@ -306,29 +293,4 @@ TEST(Entering, AReadyMadeSpaceIsDownloadedOnceSomebodyWantsIt) {
   EXPECT_EQ(SceneData::instance.Get()->SceneToLoadName, "HarbourScene");
   EXPECT_EQ(SceneData::instance.Get()->spaceApiId, 7);
   EXPECT_EQ(TPSaver::Instance->sceneID, TPSaver::NoSavedScene);
-}
-
-TEST(Entering, AllInARoomBeginTogetherUnlessTheySkipIt) {
-  Visitor mila;
-  DestroyNow(*RoomManager::Instance.Get());  // it would leave a room that nobody asked for
-  Multiplayer::Client().Create("waiting", {});
-  ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
-  Label& words = mila.stage.Add("Words").Add<Label>();
-  Node& place = mila.stage.Add("Countdown");
-  auto count = [&](int seconds) -> LoadingTimer& {
-    return place.Add<LoadingTimer>([&](LoadingTimer& timer) {
-      timer.duration = seconds;
-      timer.timeText = words;
-    });
-  };
-  LoadingTimer& first = count(2);
-  ASSERT_TRUE(mila.Until([&] { return words.text() == "00:03"; }, 3));
-  EXPECT_TRUE(first.isStillCounting());
-  ASSERT_TRUE(mila.Until([&] { return first.finished; }, 6));
-  EXPECT_EQ(words.text(), "00:00");
-  LoadingTimer& second = count(60);
-  ASSERT_TRUE(mila.Until([&] { return words.text() == "01:01"; }, 3));
-  second.Skip();
-  mila.stage.Frame();
-  EXPECT_TRUE(second.finished && !second.isStillCounting());
 }

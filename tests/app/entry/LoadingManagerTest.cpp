@@ -123,20 +123,6 @@ TEST_F(LoadingManagerTest, OnlyAnEmptyIdMeansThatThereIsNothing) {
   EXPECT_EQ(web_.Asked("GET /guide.txt"), 1);
 }
 
-TEST_F(LoadingManagerTest, WhoBeginsWithAllOthersWaitsForThem) {
-  bool counting = true;
-  LoadingManager::roomCounts->Add([&counting] { return counting; });
-  TPSaver::Instance->sceneID = 7;
-  QueltEntry::Begin();
-  Loader().startImmediatly = false;
-  ASSERT_TRUE(SmallWeb::Until(stage_, [this] { return !Loader().isLoading; }));
-  stage_.Run(1);
-  EXPECT_FALSE(Loader().hasJoined);
-  counting = false;
-  Loader().loadScene();
-  EXPECT_TRUE(Loader().hasJoined);
-}
-
 // Declined or failed: home says that the files are not here.
 TEST_F(LoadingManagerTest, WithoutItsFilesTheWayLeadsHome) {
   auto said = [] {

@@ -83,7 +83,12 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
   EXPECT_EQ(form.categoryDropDown->caption->text(), "Meeting");
   mine.stage.Run(0.5);
   mine.stage.Click("SpaceForm/Body/Side/Submit");
-  ASSERT_TRUE(mine.Until([&] { return !mine.web.saved.empty(); }));
+  bool counts = false;  // words are sent at once
+  ASSERT_TRUE(mine.Until([&] {
+    counts = counts || mine.stage.Find("SpaceForm/Body/Side/Status").Get<Label>()->text().ends_with("%)");
+    return !mine.web.saved.empty();
+  }));
+  EXPECT_FALSE(counts);
   // What nobody changed isn't sent, so that it stays.
   EXPECT_EQ(mine.web.saved[0]["Categorie"], Json());
   EXPECT_EQ(mine.web.saved[0]["Tags"], Json());
@@ -165,6 +170,7 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   ASSERT_TRUE(nora.Until([] { return QueltApprovalSheet::IsOpen(); }));
   nora.Run(0.6);
   stage.TypeInto("QueltApproval/Card/Body/Field", "For the new ones");
+  stage.ClickAt({9, 9});  // a slip beside it
   stage.Click("QueltApproval/Card/Footer/approval.send");
   ASSERT_TRUE(nora.Until([] { return !QueltApprovalSheet::IsOpen(); }));
   ASSERT_TRUE(nora.Until([&] {
@@ -190,4 +196,11 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   stage.Click("Levels/Details/Column/WaysIn/Together");
   ASSERT_TRUE(nora.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
+
+  // She comes back to where she chose it, and a double click is a way in, too.
+  ASSERT_TRUE(nora.GoHome());
+  ASSERT_TRUE(nora.Until([&] { return stage.Find("Levels").Below<SceneElement>(false); }));
+  nora.Run(0.5);
+  for (int i = 0; i < 2; ++i) stage.Click("First steps");
+  ASSERT_TRUE(nora.Arrive());
 }
