@@ -54,7 +54,7 @@ constexpr AgentTool Tools[]{
      " `pos` is that of its foot: a PointLight shines 3.57 m above it.",
      R"({"things":{"type":"array","maxItems":50,"items":{"type":"object","properties":{"model":{"type":"string"},
          "file":{"type":"string"},"shape":{"type":"string"},"type":{"type":"string"},"data":{"type":"object"},
-         "$thing":0}}},"label":{"type":"string","description":"what this is for, for people who may take it back"}})"},
+         "$new":0}}},"label":{"type":"string","description":"what this is for, for people who may take it back"}})"},
     {"update", Does::Change, "Changes up to 50 things by their `id`. What isn't named stays as it is.",
      R"({"things":{"type":"array","maxItems":50,"items":{"type":"object","properties":{"id":{"type":"string"},
          "$thing":0}}},"label":{"type":"string"}})"},
@@ -106,9 +106,11 @@ constexpr char Thing[] = R"({
 void FillIn(Json& schema) {
   if (schema == "xyz") schema = {{"type", "array"}, {"items", {{"type", "number"}}}, {"minItems", 3}, {"maxItems", 3}};
   if (!schema.is_object()) return;
-  if (schema.contains("$thing")) {
-    schema.erase("$thing");
+  // All that is new is seen: what shall be hidden has "visible" for that.
+  for (const char* marker : {"$thing", "$new"}) {
+    if (!schema.erase(marker)) continue;
     schema.update(ReadJson(Thing).OrDefault());
+    if (marker == std::string_view("$new")) schema.erase("active");
   }
   for (auto& [name, part] : schema.items()) FillIn(part);
 }

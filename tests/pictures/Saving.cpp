@@ -1,3 +1,4 @@
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -17,8 +18,10 @@ PICTURE("saving") {
                                {"saving-small", {1280, 720}, false},
                                {"saving-phone", {2400, 1080}, true}}) {
     Visitor mila;
-    if (device.phone)
+    if (device.phone) {
       mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
+      ScenePermissionService::Instance().allowForMobile = true;
+    }
     Picture::SetSize(device.size);
     if (!mila.EnterStudio()) return;
     QueltEditPresenter::Ensure().Session().SetEditing(true);

@@ -1,5 +1,6 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/files/pictures/CreatorPictures.h"
@@ -32,6 +33,8 @@ void QueltCharactersPanel::Build(Node& card) {
   button("characters.panel.library", ButtonVariant::Secondary, "edit",
          Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }));
 }
+
+int QueltCharactersPanel::Count() { return static_cast<int>(QueltCharacter::Present().size()); }
 
 std::string_view QueltCharactersPanel::EmptyKey() const {
   return QueltCharacters::Library().MineRead() ? "characters.panel.none" : "characters.library.loading";

@@ -8,6 +8,7 @@ namespace Quelt::Creator {
 // Lists the characters of whoever makes the space, and places them.
 class QueltCharactersPanel final : public CreatorPanel {
  public:
+  static int Count();  // of those who stand in the scene
   static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character, CreatorEdit::Spot spot);
   // The picture of its card, or the first letters of its name.
   static void FillPicture(Node& area, const CharacterDef& character, float initials);

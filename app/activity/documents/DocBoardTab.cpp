@@ -53,6 +53,7 @@ void DocBoardTab::Register() {
                               .lineKey = "roles.document.line",
                               .tabId = DocBoardBlock::Block,
                               .order = 55,
+                              .category = "look",
                               .block = DocBoardBlock::Block,
                               .can = &CanBe,
                               .make = &MakeBoard});

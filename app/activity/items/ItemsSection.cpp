@@ -2,6 +2,7 @@
 
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/ItemMaking.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -14,7 +15,8 @@ using Factory = UI::QueltUIFactory;
 
 void ItemsSection::Boot() {
   StudioSection::Boot();
-  QueltLibrary::AddTool(Current(), RoomTool::Group::Content, 2);
+  QueltLibrary::AddTool(Current(), RoomTool::Group::Content, 2,
+                        [] { return static_cast<int>(QueltItem::Present().size()); });
 }
 
 void ItemsSection::Edit(const std::string& id) {

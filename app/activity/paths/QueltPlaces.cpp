@@ -82,6 +82,7 @@ void QueltPlaces::Open() {
   if (!modal.Get()) {
     modal = CreatorUI::MakeModal("QueltPlaces", "paths.places.title", Width);
     (*modal)->Closing.Listen(Action<>(modal->Get(), [dialog = modal->Get()] { dialog->Show(false); }));
+    (*modal)->InPlay();
   }
   Fill(*(*modal)->body);
   (*modal)->Show(true);

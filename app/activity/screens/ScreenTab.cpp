@@ -60,6 +60,7 @@ void ScreenTab::Register() {
                               .lineKey = "roles.screen.line",
                               .tabId = QueltObjectScreen::Kind,
                               .order = 50,
+                              .category = "look",
                               .chipKey = "parts.chip.screen",
                               .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeScreen});

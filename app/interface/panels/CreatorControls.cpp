@@ -137,7 +137,9 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
 Box& CreatorUI::LabelledRow(Node& parent, std::string_view labelKey, float labelWidth, std::string_view tipKey) {
   Box& row = Row(parent, NameOr(labelKey, "Row"), 12, 40);
   Factory::Size(Label(row, labelKey, TextRole::BodySmall, ColorRole::TextSecondary), labelWidth, 22);
-  Explain(row, tipKey);
+  // Without a key of its own, a tooltip says what stands under the label's key.
+  if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(labelKey) != labelKey)
+    UI::QueltTooltipTarget::Explain(&row, tipKey);
   return row;
 }
 

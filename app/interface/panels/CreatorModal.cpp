@@ -14,6 +14,7 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Holders.h"
 #include "base/Text.h"
+#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
 
@@ -33,6 +34,15 @@ Own<CreatorModal> OnCanvas(std::string name, int order) {
     focus.escape = {modal.Get(), &CreatorModal::RaiseClosing};
   });
   return modal;
+}
+
+// A click beside it is too easily made to throw away what somebody has written. What they look for is no loss.
+bool HoldsTyped(const Node& card) {
+  return std::ranges::any_of(card.AllBelow<TextField>(false), [](const TextField* field) {
+    const Node* above = &field->node();
+    while (above && above->name != "Search") above = above->parent();
+    return !above && field->altered() && !field->text().empty();
+  });
 }
 
 void Finish(CreatorModal& modal) {
@@ -58,7 +68,10 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   ::Canvas& canvas = *modal->canvas;
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
-  if (dismissOnScrim) scrim.clicked.Listen(modal.Get(), &CreatorModal::RaiseClosing);
+  if (dismissOnScrim)
+    scrim.clicked.Listen(modal.Get(), [modal = modal.Get()] {
+      if (!HoldsTyped(*modal->card)) modal->RaiseClosing();
+    });
   modal->scrim = scrim;
 
   Box& card = UI::QueltDialogFrame::Card(canvas, "Card", {width, std::max(height, 0.0f)});

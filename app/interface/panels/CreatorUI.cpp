@@ -176,7 +176,8 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
   if (onClick) button.clicked.Listen(onClick);
-  if (!tipKey.empty()) UI::QueltTooltipTarget::Explain(&button, tipKey);
+  if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
+    UI::QueltTooltipTarget::Explain(&button, tipKey);
   return button;
 }
 

@@ -55,6 +55,7 @@ void QueltMcpKeysPanel::Close() {
   instance->nameField_->SetQuietly("");
   CreatorUI::Clear(*instance->list_);
   ++instance->asked_;
+  ++instance->closed_;
   instance->modal_->Show(false);
 }
 
@@ -187,13 +188,13 @@ void QueltMcpKeysPanel::Create() {
 }
 
 Routine QueltMcpKeysPanel::MakeKey(std::string name) {
-  const int asked = asked_;
+  const int closed = closed_;
   create_->SetInteractable(false);
   Say("");
   const std::optional<Json> reply =
       co_await Call("POST", "/keys", Json{{"name", name}, {"refreshToken", UserData::Instance->refreshToken}});
   create_->SetInteractable(true);
-  if (asked != asked_) co_return;  // the window was closed
+  if (closed != closed_) co_return;
   const std::string key = reply ? TextOf(*reply, "key") : "";
   if (key.empty()) {
     Say("mcp.keys.failed");

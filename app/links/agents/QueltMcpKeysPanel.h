@@ -48,9 +48,9 @@ class QueltMcpKeysPanel final : public Component {
   Ref<Label> secretWords_, status_;
   Ref<TextField> nameField_;
   Ref<UI::QueltButton> create_;
-  std::string secret_;   // never stored
-  std::string address_;  // for agent tools, as the service says
-  int asked_ = 0;
+  std::string secret_;          // never stored
+  std::string address_;         // for agent tools, as the service says
+  int asked_ = 0, closed_ = 0;  // loads of the list, and closings of the window
 };
 
 }  // namespace Quelt::Mcp

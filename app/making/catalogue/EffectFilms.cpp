@@ -10,25 +10,25 @@
 
 namespace {
 
-constexpr int Pictures = 16, Width = 180, Height = 124;
+constexpr int Pictures = 16, Width = 180, Height = 124, Larger = 5;
 constexpr uint8_t Layer = 5;  // seen by no camera of a room
 constexpr Color Behind{0.15f, 0.2f, 0.28f, 1};
 
 PerRun<std::map<std::string_view, Task<QueltFlipbookImage::Frames>>> films;
 
-Task<QueltFlipbookImage::Frames> Film(const ReadyEffects::Effect* effect) {
-  constexpr float Apart = 60, Below = -8000, Field = 34;
-  const auto place = static_cast<float>(effect - ReadyEffects::All().data());
+// The effect far from everything else, and a camera before it. The set ends with the camera's parent.
+Camera& Stage(const ReadyEffects::Effect& effect, const Own<RenderTarget>& picture, float below) {
+  constexpr float Apart = 60, Field = 34;
+  const auto place = static_cast<float>(&effect - ReadyEffects::All().data());
   Node& set = Scenes::Kept().Add("EffectFilm");
-  set.SetPosition({place * Apart, Below, 0});
-  Node& shown = set.AddChild(std::string(effect->name));
-  effect->build(shown);
+  set.SetPosition({place * Apart, below, 0});
+  Node& shown = set.AddChild(std::string(effect.name));
+  effect.build(shown);
   for (Renderer* part : shown.AllBelow<Renderer>()) part->node().layer = Layer;
-  const float wide = std::max(effect->height, effect->width * Height / Width) * 1.05f;
+  const float wide = std::max(effect.height, effect.width * Height / Width) * 1.05f;
   Node& eye = set.AddChild("Camera");
-  eye.SetLocalPosition({0, effect->height / 2, -wide / 2 / std::tan(Field / 2 * ToRadians) - effect->width * 0.3f});
-  const auto picture = Make<RenderTarget>(Width, Height, TargetOptions{});
-  Ref<Camera> camera = eye.Add<Camera>([&](Camera& made) {
+  eye.SetLocalPosition({0, effect.height / 2, -wide / 2 / std::tan(Field / 2 * ToRadians) - effect.width * 0.3f});
+  return eye.Add<Camera>([&](Camera& made) {
     made.clear = Camera::Clear::Color;
     made.background = Behind;
     made.layers = 1u << Layer;
@@ -39,6 +39,11 @@ Task<QueltFlipbookImage::Frames> Film(const ReadyEffects::Effect* effect) {
     made.SetTarget(picture);
     made.SetEnabled(false);
   });
+}
+
+Task<QueltFlipbookImage::Frames> Film(const ReadyEffects::Effect* effect) {
+  const auto picture = Make<RenderTarget>(Width, Height, TargetOptions{});
+  const Ref<Camera> camera(Stage(*effect, picture, -8000));
   QueltFlipbookImage::Frames frames;
   for (int i = 0; i < Pictures && camera; ++i) {
     camera->Render();
@@ -55,4 +60,13 @@ Task<QueltFlipbookImage::Frames> EffectFilms::Of(const ReadyEffects::Effect* eff
   auto known = films->find(effect->name);
   if (known == films->end()) known = films->emplace(effect->name, Film(effect)).first;
   return known->second;
+}
+
+Own<Sprite> EffectFilms::Still(const ReadyEffects::Effect& effect) {
+  const auto picture = Make<RenderTarget>(Width * Larger, Height * Larger, TargetOptions{});
+  Camera& camera = Stage(effect, picture, -8100);
+  camera.Render();
+  auto still = Make<Sprite>(Make<Texture>(Device::Read(*picture)));
+  Destroy(*camera.node().parent());
+  return still;
 }

@@ -6,7 +6,9 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/SceneMakers.h"
 #include "base/Log.h"
+#include "content/spaces/FurnishedSpace.h"
 
 using Quelt::Creator::CreatorEdit;
 
@@ -62,10 +64,12 @@ Task<Ref<RuntimeMadeObject>> PrefabPhotonSpawnManager::Place(std::string address
   record->Titre = std::move(name);
   record->Description = address;
   record->gravity = false;
+  if (std::ranges::count(FurnishedSpace::Names(), address)) record->isTrigger = false;  // a building has walls
   record->isActive = true;
   QueltObjectRecord::SetPose(*record, pose);
   Ref<RuntimeMadeObject> made;
   if (maker) made = co_await maker->PlaceNew(record);
+  if (!made && !SceneMakers::IncludesMe()) co_return nullptr;  // which was said
   if (!made) {
     Log::Warning("[PrefabPhotonSpawnManager] No prefab for '" + address + "'; nothing spawned.");
     Quelt::UI::QueltToasts::ShowKey("objects.unavailable", Quelt::UI::ToastKind::Warning);

@@ -7,10 +7,13 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/catalogue/EffectFilms.h"
+#include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "engine/interface/controls/ScrollView.h"
 
@@ -76,22 +79,25 @@ Task<> PrefabSpawningObject::ShowFilm() {
 // ---- a card
 
 PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry, objectType type) {
-  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "");
-  for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.more.Get()),
-                                static_cast<Component*>(view.folderArt.Get()),
+  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "assets.menu.more");
+  for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.folderArt.Get()),
                                 static_cast<Component*>(view.track.Get()), static_cast<Component*>(view.flag.Get())}) {
     if (part) part->node().SetActive(false);
   }
   view.badge->node().parent()->SetActive(false);
-  view.title->SetTags(false).SetText(QueltLoc::Exists(entry.name) ? QueltLoc::Get(entry.name) : entry.name);
   QueltIconSprites::Set(view.art.Get(), "landscape_lg");
   QueltTooltipTarget::Explain(&view,
                               type == PrefabPhotonSpawnManager::env ? "library.environments.tip" : "effects.tip");
-  QueltCardFeel::On(view, view.plate.Get(), nullptr);
   auto& card = view.node().Add<PrefabSpawningObject>([&](PrefabSpawningObject& made) {
     made.entry_ = entry;
     made.sort_ = type;
     made.view_ = view;
+  });
+  view.title->SetTags(false).SetText(card.Name());
+  QueltCardFeel::On(view, view.plate.Get(), nullptr).menu = {&card, &PrefabSpawningObject::Menu};
+  view.more->clicked.Listen(&card, [&card] {
+    const auto corners = QueltScreen::ScreenCorners(card.view_->more->node().Need<Box>());
+    card.Menu({corners[0].x, corners[0].y});
   });
   view.node()
       .Add<Button>([&](Button& button) {
@@ -158,10 +164,47 @@ Task<bool> PrefabSpawningObject::Fetch() {
   co_return here;
 }
 
+// ---- what one does with it
+
+std::string PrefabSpawningObject::Name() const {
+  return QueltLoc::Exists(entry_.name) ? QueltLoc::Get(entry_.name) : entry_.name;
+}
+
+Task<> PrefabSpawningObject::Press() {
+  const bool ready = state_ == Here || (state_ != Fetching && co_await Fetch());
+  if (ready && !Ended()) Look();
+}
+
+void PrefabSpawningObject::Look() {
+  const ReadyEffects::Effect* effect =
+      sort_ == PrefabPhotonSpawnManager::effect ? ReadyEffects::Named(entry_.identifier) : nullptr;
+  QueltPreviewRequest request{.link = effect ? "" : entry_.image,
+                              .title = Name(),
+                              .kind = QueltPreviewRequest::Kind::Image,
+                              .poster = effect ? EffectFilms::Still(*effect) : view_->picture->sprite(),
+                              .act = {this, [this] { Place().Forget(); }},
+                              .actKey = "menu.place",
+                              .actGlyph = "\uE145"};
+  if (!request.link.empty() || request.poster) return (*FilePreview::open)(request);
+  Place().Forget();  // there is nothing to see of it
+}
+
+void PrefabSpawningObject::Menu(Vector2 point) {
+  using Item = QueltContextMenu::Item;
+  if (state_ == Fetching) return;
+  std::vector<Item> menu;
+  if (state_ == Missing)
+    menu.push_back(Item::Keyed("menu.download", "download", {this, [this] { Fetch().Forget(); }}));
+  else
+    menu.push_back(Item::Keyed("menu.preview", "visibility", {this, &PrefabSpawningObject::Look}));
+  menu.push_back(Item::Keyed("menu.place", "add_location", {this, [this] { Place().Forget(); }}));
+  QueltContextMenu::Open(point, menu);
+}
+
 Task<> PrefabSpawningObject::Place() {
   if (state_ == Fetching || !co_await Fetch()) co_return;
   const SceneEnvironementResult entry = entry_;
-  const std::string title = QueltLoc::Exists(entry.name) ? QueltLoc::Get(entry.name) : entry.name;
+  const std::string title = Name();
   if (co_await PrefabPhotonSpawnManager::SpawnObject(entry.identifier, sort_,
                                                      sort_ == PrefabPhotonSpawnManager::env ? entry.name : title))
     QueltModelBrowser::Close();

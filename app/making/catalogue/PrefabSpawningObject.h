@@ -3,7 +3,7 @@
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 
 // The card of one ready-made environment, or of an effect. It says whether its content is on this device, brings it
-// when it is missing, and places it.
+// when it is missing, shows it large, and places it.
 class PrefabSpawningObject final : public Component {
  public:
   enum Local : int32_t { Unknown, Here, Missing, Fetching };
@@ -13,7 +13,7 @@ class PrefabSpawningObject final : public Component {
   const SceneEnvironementResult& Data() const { return entry_; }
   Local LocalState() const { return state_; }
   void Check();
-  void OnClickObject() { Place().Forget(); }
+  void OnClickObject() { Press().Forget(); }
 
  private:
   using objectType = PrefabPhotonSpawnManager::objectType;
@@ -21,6 +21,10 @@ class PrefabSpawningObject final : public Component {
   Task<> ShowFilm();
   static Task<> Fill(Ref<Node> grid, Ref<Label> notice);
   Task<bool> Fetch();
+  std::string Name() const;
+  Task<> Press();
+  void Look();
+  void Menu(Vector2 point);
   Task<> Place();
   void SetLocal(Local state, float through = 0);
 

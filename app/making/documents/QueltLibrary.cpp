@@ -76,7 +76,8 @@ void QueltLibrary::Boot() {
 }
 
 // The window counts as one tool at a time: of two that are open, the rail closes one.
-void QueltLibrary::AddTool(const ILibrarySection& section, RoomTool::Group group, int order) {
+void QueltLibrary::AddTool(const ILibrarySection& section, RoomTool::Group group, int order,
+                           std::function<int()> number) {
   const std::string id(section.Id());
   withTool->insert(id);
   QueltEditRail::Add({.id = id,
@@ -86,7 +87,8 @@ void QueltLibrary::AddTool(const ILibrarySection& section, RoomTool::Group group
                       .label = std::string(section.TitleKey()),
                       .press = [id] { Open(id); },
                       .close = &QueltLibrary::Close,
-                      .lit = [id] { return IsOpenOn(id); }});
+                      .lit = [id] { return IsOpenOn(id); },
+                      .number = std::move(number)});
 }
 
 void QueltLibrary::OnDestroy() {

@@ -28,7 +28,8 @@ class QueltLibrary final : public Component {
   static size_t Place(std::string_view id);
   static ILibrarySection* Find(std::string_view id);
   // Gives a section a tool of its own among those for makers, beside that of the whole library.
-  static void AddTool(const ILibrarySection& section, RoomTool::Group group, int order);
+  // `number` says how many of them the open scene has.
+  static void AddTool(const ILibrarySection& section, RoomTool::Group group, int order, std::function<int()> number);
 
   static void Open(std::string_view section = {});  // without one: where the creator left it
   static void Close();

@@ -5,6 +5,7 @@
 #include "app/making/documents/NewDocument.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "app/making/documents/QueltOrganizer.h"
 
 namespace Quelt::Creator {
 
@@ -62,6 +63,10 @@ class StudioSection : public ILibrarySection {
   std::string_view Id() const override { return Def::Kind; }
   std::string_view TitleKey() const override { return title_; }
   int Count() const override { return store().MineRead() ? static_cast<int>(store().Mine().size()) : -1; }
+  int CountHere() {
+    return static_cast<int>(std::ranges::count_if(
+        store().Mine(), [](const auto& mine) { return QueltOrganizer::BelongsHere(Def::Kind, mine.id); }));
+  }
   void Opened() override {
     if (user_ != LibrarySort::Who()) {  // what somebody else had open is none of the next one's business
       user_ = LibrarySort::Who();

@@ -5,6 +5,7 @@
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -178,7 +179,9 @@ void EditWorldInput::Tap(Vector2 point) {
   const float away = (point - std::exchange(tappedAt_, point)).Length();
   const bool twice = since < DoubleTapSeconds && away <= TapSlopPixels;
   IEditTarget* target = EditPicker::Pick(*view_, point);
-  if (target && target->IsSurroundings() && !twice) target = nullptr;
+  // One taps beside things to let go of them: on the ground, or on a building that somebody has placed.
+  const bool surrounds = target && (target->IsSurroundings() || target->node().Get<Surroundings>());
+  if (surrounds && !twice) target = nullptr;
   if (target && (Keyboard::Control() || Keyboard::Meta() || Keyboard::Shift()))
     return session_->ToggleSelect(target, now);
   session_->Select(target, now);

@@ -40,6 +40,8 @@ void StartMakingLibrary(Start& start) {
   start.BeforeFirstScene([] {
     QueltModelBrowser::Add(
         {.name = QueltMyAssets::TabName, .key = "models.tab.mine", .build = Action<Node&>(&QueltMyAssets::Build)});
+    QueltSpawnDock::ShowStill = Action<const std::string&, Image&>(
+        [](const std::string& film, Image& picture) { (*FilePreview::show)(film, picture, true); });
     QueltSpawnDock::ShowObjectsMenu = Action<>([] { QueltModelBrowser::Open(); });
     QueltThumbnails::Photographed->Listen(Action<const std::string&, const std::string&>(&MediaLibrary::PictureMade));
     LogoutManager::SignedOut->Listen(Action<>([] {

@@ -81,6 +81,7 @@ void QueltSceneChangesPanel::Open() {
   panel.canvas_->SetEnabled(true);
   Changes().Refresh();
   panel.Fill();
+  panel.Mark();
   panel.Place();
   CreatorUI::Arrive(&panel.node());
   EditBar::Refresh();

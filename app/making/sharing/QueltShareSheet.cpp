@@ -192,7 +192,7 @@ Task<> QueltShareSheet::AddDetails(int scene, Ref<Node> frame) {
     CreatorPicture::Show(*frame, picture, {.covers = true});
     frame->SetActive(true);
   }
-  if (details->Approved == 0) SayNotListed();
+  if (details->ApprovalStatus && *details->ApprovalStatus != Approval::QueltSceneApproval::Approved) SayNotListed();
 }
 
 void QueltShareSheet::SayNotListed() {

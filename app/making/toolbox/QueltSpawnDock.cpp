@@ -206,6 +206,9 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   Image& other = &picture == view.photo.Get() ? *view.drawing : *view.photo;
   Davinci::release(other);
   other.SetEnabled(false);
+  const bool still = kind == Kind::Video && !pictured;  // over its icon, once it is there
+  view.photo->SetSprite(nullptr);
+  (*ShowStill)(still ? tile.link : "", *view.photo);
   if (!photo) picture.box().Fill(pictured ? 8.0f : 20.0f);
   const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
   auto draw = [&picture, colour, icon = own ? own->icon : std::string(QueltObjectKinds::Art(kind))] {

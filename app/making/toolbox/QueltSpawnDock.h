@@ -17,6 +17,8 @@ class QueltSpawnDock final : public Component {
   static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
   // Shows the user's own files; without it the dock has no button for them.
   static inline PerRun<Action<>> ShowObjectsMenu;
+  // Brings a still of a film, by its link; an empty one ends an earlier wish.
+  static inline PerRun<Action<const std::string&, Image&>> ShowStill;
   // Something else stands in its place, and brings it back when it goes.
   static inline PerRun<AnyOf<>> Covered;
 

@@ -123,7 +123,7 @@ void QueltPlayerReveal::Uncover() {
 
 void QueltPlayerReveal::Greet() {
   RoomPlayer* owner = OwnerOf(view_.Get());
-  if (!owner || std::exchange(greeted_, true) || owner->nickname.empty()) return;
+  if (!owner || owner->local || std::exchange(greeted_, true) || owner->nickname.empty()) return;
   if (Quiet::Now()) return;  // not in the middle of a film
   QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {owner->nickname}), "person_add", ToastKind::Info, 3.5f);
 }

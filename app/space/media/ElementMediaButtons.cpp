@@ -41,7 +41,8 @@ void ElementMediaButtons::Find(const ElementParts& content, RuntimeMadeObject* e
 
 void ElementMediaButtons::Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element) {
   Find(content, element);
-  bool wanted = media.Props.buttons && media.Props.IsFlat() && (!element || QueltUsable::Allowed(element->objectApiID));
+  bool wanted = media.Props.buttons && media.Props.IsFlat() &&
+                (!element || (element->IsSeen() && QueltUsable::Allowed(element->objectApiID)));
   bool changed = std::exchange(marked_, media.Running()) != marked_;
   shown_.clear();
   for (const auto& button : buttons_) {

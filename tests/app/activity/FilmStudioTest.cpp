@@ -217,6 +217,15 @@ TEST_F(FilmStudioTest, APieceThatOthersDeleteClosesItsWindow) {
   EXPECT_FALSE(PresentWindows::Open());
 }
 
+TEST_F(FilmStudioTest, TheEditorComesBackForTheFilmThatIsTried) {
+  Open(R"({"length":3,"shots":[{"id":"s","len":3}]})");
+  stage.Click("PlayHere");
+  ASSERT_TRUE(Until([] { return !CutsceneEditor::IsOpen() && !CutscenePlayer::Watching().empty(); }));
+  (*CutscenePlayer::Ended)("another", false);
+  EXPECT_FALSE(CutsceneEditor::IsOpen()) << "that one was skipped a while ago";
+  EXPECT_TRUE(Until([] { return CutsceneEditor::IsOpen(); }, 10));
+}
+
 // ---- the panel
 
 TEST_F(FilmStudioTest, ThePanelMakesAFilmAndComesBack) {

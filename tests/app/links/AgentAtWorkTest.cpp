@@ -78,6 +78,16 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   EXPECT_FALSE(QueltMcpKeysPanel::IsOpen()) << "the next person at this device doesn't see it";
 }
 
+TEST(AgentAtWorkTest, ANewKeyIsShownAlsoWhenTheListIsReadAgainMeanwhile) {
+  Visitor mila;
+  QueltMcpKeysPanel::Open();
+  mila.Run(0.5);
+  mila.stage.TypeInto("QueltMcpKeys/Card/Body/Viewport/Content/New/Field", "Helper");
+  mila.stage.Click("QueltMcpKeys/Card/Body/Viewport/Content/New/mcp.keys.create");
+  QueltMcpKeysPanel::Open();  // reads the list, as the end of another key does
+  EXPECT_TRUE(mila.Until([] { return QueltMcpKeysPanel::instance->body().Child("Secret")->active(); }, 10));
+}
+
 // From a file of the service itself: those on this machine's network are out of reach.
 TEST(AgentAtWorkTest, BringsMotionsIntoTheLibrary) {
   using namespace Quelt::Creator;

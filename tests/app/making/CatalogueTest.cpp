@@ -4,6 +4,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
+#include "app/making/catalogue/PrefabSpawningObject.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
@@ -159,6 +160,19 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   made = place(find(Family::Panoramas, "Valley at night"), CatalogueActions::Way::Sky);
   ASSERT_TRUE(made);
   EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).IsSky());
+
+  // An effect is looked at first, too, and placed from there.
+  QueltModelBrowser::Open("Effects");
+  const auto card = [] { return Scenes::Kept().top().Below<PrefabSpawningObject>(false); };
+  ASSERT_TRUE(mila.Until([&] { return card() && card()->LocalState() == PrefabSpawningObject::Here; }));
+  mila.Run(0.5);
+  mila.stage.Click(card()->node());
+  ASSERT_TRUE(mila.Until([] { return bool(QueltModelPreview::live); }));
+  mila.Run(0.5);
+  mila.stage.Click("menu.place");
+  EXPECT_TRUE(mila.Until([] {
+    return std::ranges::any_of(*RuntimeMadeObject::All, [](const auto& one) { return one->mytype == "myeffect"; });
+  }));
 
   // One stands at the door of an environment, on its floor.
   bool read = false;

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/panels/CreatorLauncher.h"
@@ -154,9 +155,28 @@ TEST_F(PanelsTest, ADialogHoldsThePlayerUntilItIsGoneOnWhateverWay) {
   stage.Press(Key::Escape);
   EXPECT_THAT(ear.heard, ElementsAre("close", "close", "close"));
   EXPECT_TRUE(modal->IsShown());
+  // A slip doesn't throw away what somebody has typed.
+  CreatorUI::Field(*modal->body, "Name", "", {});
+  stage.Run(0.3);
+  stage.TypeInto("Dialog/Card/Body/Viewport/Content/Field", "Ada");
+  stage.ClickAt({20, 20});
+  EXPECT_EQ(ear.heard.size(), 3u);
+  stage.Click("Dialog/Card/Head/Close");
+  EXPECT_EQ(ear.heard.size(), 4u);
   modal = nullptr;
   EXPECT_FALSE(QueltMoveLock::Held() || QueltPointerMode::IsHeld());
   EXPECT_FALSE(stage.Has("Dialog"));
+}
+
+TEST_F(PanelsTest, AControlExplainsItselfWhereThereAreWordsForIt) {
+  using Quelt::UI::QueltTooltipTarget;
+  for (const auto& [key, tip] : {std::pair{"approval.send", "approval.send.tip"}, {"common.close", ""}}) {
+    const auto* button =
+        CreatorUI::Button(card, key, Quelt::UI::ButtonVariant::Primary, "", {}).node().Get<QueltTooltipTarget>();
+    EXPECT_EQ(button ? button->TipKey() : "", tip);
+  }
+  EXPECT_EQ(CreatorUI::LabelledRow(card, "quiz.mainLanguage").node().Get<QueltTooltipTarget>()->TipKey(),
+            "quiz.mainLanguage.tip");
 }
 
 TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {

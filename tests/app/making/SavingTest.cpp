@@ -486,6 +486,11 @@ TEST_F(SavingTest, TheListShowsWhatIsUnsavedAndTakesItBack) {
   EXPECT_TRUE(QueltSceneChangesPanel::IsOpen() && Says(QueltLoc::Get("scene.changes.many", {3})));
   space.stage.Click("ShowInScene");
   EXPECT_TRUE(space.stage.Has("RemovedPin"));
+  for (const bool open : {false, true}) {
+    space.stage.Click("ToolsPanel/SceneState");
+    space.stage.Run(0.5);
+    EXPECT_EQ(space.stage.Has("RemovedPin"), open);
+  }
   space.stage.Click("Revert");
   space.stage.Run(0.5);
   space.stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");

@@ -18,6 +18,7 @@ TEST(ReadyMade, APlaceStaysWhereItWasPut) {
   const std::string id = studio->objectApiID;
   ASSERT_TRUE(space.Until([&] { return studio->node().AllBelow<Renderer>().size() > 3; }));
   EXPECT_FALSE(studio->objectData->grabbable);
+  EXPECT_FALSE(studio->objectData->isTrigger);
   ASSERT_TRUE(space.KeepAll());
   ASSERT_TRUE(space.GoHome());
   space.ForgetRooms();

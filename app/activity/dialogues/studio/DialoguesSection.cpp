@@ -19,7 +19,7 @@ std::string Counted(std::string_view key, size_t count) {
 
 void DialoguesSection::Boot() {
   StudioSection::Boot();
-  QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3);
+  QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3, [] { return Current().CountHere(); });
 }
 
 void DialoguesSection::Complete(LibraryBrowser::Setup& setup) {

@@ -261,11 +261,16 @@ void CutsceneEditor::PlayHere() {
   playsHere_ = true;
   window_->Show(false);
   CutscenePlayer::Ended->Listen(
-      Action<const std::string&, bool>(this, [this](const std::string&, bool) { ComeBack(); }));
-  CutscenePlayer::Skipped->Listen(Action<const std::string&>(this, [this](const std::string&) { ComeBack(); }));
+      Action<const std::string&, bool>(this, [this](const std::string& film, bool) { Over(film); }));
+  CutscenePlayer::Skipped->Listen(Action<const std::string&>(this, [this](const std::string& film) { Over(film); }));
   CutscenePlayer::People alone;
   if (QueltCreatorNet::Online()) alone.emplace({QueltCreatorNet::Me()});
   if (CutscenePlayer::Play(cutscene_->Id(), alone) <= 0) ComeBack();
+}
+
+// One that was skipped before goes on unseen, and ends later.
+void CutsceneEditor::Over(const std::string& film) {
+  if (!cutscene_ || cutscene_->Id() == film) ComeBack();
 }
 
 void CutsceneEditor::ComeBack() {

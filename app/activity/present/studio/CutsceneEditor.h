@@ -54,6 +54,7 @@ class CutsceneEditor final : public Component {
   void BuildTransport(Node& stage);
   void ShowName();
   void Rename(const std::string& typed);
+  void Over(const std::string& film);
   void ComeBack();
   void Fit();
   void Leave();

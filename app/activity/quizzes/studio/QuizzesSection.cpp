@@ -32,7 +32,7 @@ std::string KindKey(std::string_view kind) { return "quiz.kind." + std::string(k
 
 void QuizzesSection::Boot() {
   StudioSection::Boot();
-  QueltLibrary::AddTool(Current(), RoomTool::Group::Activities, 1);
+  QueltLibrary::AddTool(Current(), RoomTool::Group::Activities, 1, [] { return Current().CountHere(); });
 }
 
 void QuizzesSection::Complete(LibraryBrowser::Setup& setup) {

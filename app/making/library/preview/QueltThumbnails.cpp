@@ -47,7 +47,8 @@ std::string QueltThumbnails::File(const std::string& link, bool video) {
 // ---- asking
 
 void QueltThumbnails::Show(const std::string& link, Image& target, bool video) {
-  if (!link.empty()) Now().Add({link, target, target.sprite(), video});
+  if (link.empty()) return (void)Now().wanted_.erase(target.node().id());
+  Now().Add({link, target, target.sprite(), video});
 }
 
 void QueltThumbnails::Known(const std::string& link, const std::string& picture) {
