@@ -76,6 +76,7 @@ void Draw(const std::string& name, Vector2 size, bool phone) {
   stage.Click("Line_" + studio->dialogue().nodes[3].id + "/Text");
   stage.Run(0.5);
   Picture::Save(stage, "dialogue-script-" + name);
+  stage.Press(Key::Escape);  // the text was being written
   if (phone) return;
   studio->OpenSettings();
   stage.Run(0.8);

@@ -1,9 +1,12 @@
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizResults.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
@@ -39,6 +42,10 @@ PICTURE("quizzes") {
   Picture::SetSize({1280, 720});
   jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear()) return;
+  jonas.Until([] { return QueltRolePicker::IsOpen(); }, 10);
+  QueltPlayers::Take("r.owl", std::nullopt);
+  jonas.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
+  jonas.stage.Click("players.briefing.start");
   Learners learners(jonas);
   learners.Come(6, "Learner");
   QueltQuizzes::LoadMine().Forget();

@@ -162,7 +162,9 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).IsSky());
 
   // An effect is looked at first, too, and placed from there.
-  QueltModelBrowser::Open("Effects");
+  QueltModelBrowser::Open("QueltCatalogue");
+  mila.Run(0.5);
+  mila.stage.Click("SubMenu/Effects");
   const auto card = [] { return Scenes::Kept().top().Below<PrefabSpawningObject>(false); };
   ASSERT_TRUE(mila.Until([&] { return card() && card()->LocalState() == PrefabSpawningObject::Here; }));
   mila.Run(0.5);
