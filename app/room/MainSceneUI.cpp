@@ -3,6 +3,7 @@
 #include "app/backend/session/QueltModeName.h"
 #include "app/backend/session/SceneData.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -98,6 +99,10 @@ void MainSceneUI::OnCreate() {
 void MainSceneUI::OnStart() {
   micMute->SetActive(false);
   micUnmute->SetActive(false);
+  if (DeviceManager::IsHeadset()) {  // the wrist has it
+    upperMenu->SetAlpha(0);
+    upperMenu->SetBlocksHits(false);
+  }
   if (PhotonRecorderManager* recorder = PhotonRecorderManager::Instance.Get()) {
     recorder->changed.Listen(this, &MainSceneUI::changeMicStatus);
     changeMicStatus();

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -73,12 +74,12 @@ void QueltSharedHud::Show(bool shown) {
   ShowBars();
 }
 
-// One without buttons would be an empty plate.
+// One without buttons would be an empty plate. Who wears a headset has all of them on the wrist.
 void QueltSharedHud::ShowBars() {
   for (Box* bar : {top_.Get(), rail_.Get()}) {
     const bool used = std::ranges::any_of(
         bar->node().children(), [](const Node* child) { return child->active() && child->Get<QueltButton>(); });
-    bar->node().SetActive(shown_ && used);
+    bar->node().SetActive(shown_ && used && !DeviceManager::IsHeadset());
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -260,15 +261,20 @@ void QueltVirtualScreen::OnFrame() {
 // Where one sees the room through the panel, hands reach through it as well.
 void QueltVirtualScreen::ReachThrough() {
   const QueltXRRig* rig = QueltXRRig::Current.Get();
-  bool solid = !cardsOnly_ || held_ || !rig;
   const Box& picture = shownPicture_->box();
+  const auto meets = [&](const Ray& ray) {
+    const auto point = picture.PointAt(ray);
+    return point && picture.rect().Contains(*point) &&
+           Hits::First(*point - Vector2{picture.rect().x, picture.rect().y});
+  };
+  bool solid = !cardsOnly_ || held_ || !rig;
   for (Hand hand : {Hand::Left, Hand::Right}) {
     const Node* from = solid ? nullptr : rig->HandOf(hand);
-    if (!from || !from->shown()) continue;
-    const auto point = picture.PointAt(Ray{from->position(), from->forward()});
-    if (!point || !picture.rect().Contains(*point)) continue;
-    solid = static_cast<bool>(Hits::First(*point - Vector2{picture.rect().x, picture.rect().y}));
+    if (from && from->shown()) solid = meets({from->position(), from->forward()});
   }
+  // Where a mouse plays the hand, that points at what the mouse is on.
+  const Mouse* mouse = DeviceManager::Instance && DeviceManager::Instance->IsSimulatedHeadset ? Mouse::Real() : nullptr;
+  if (!solid && mouse) solid = meets(rig->Head()->Through(mouse->position()));
   shownPicture_->pointerTarget = solid;
 }
 

@@ -196,7 +196,7 @@ TEST_F(SheetsTest, AWordIsFoundWhereItStands) {
 // A page is longer than its window: its end comes into view by dragging, and counts as read only then.
 TEST_F(SheetsTest, APageIsReadDownToItsEnd) {
   const DocDef sheet =
-      Create(Sheet({SheetPart(SheetBlock::Heading, "First"), SheetPart(SheetBlock::Text, Long(300)),
+      Create(Sheet({SheetPart(SheetBlock::Heading, "First"), SheetPart(SheetBlock::Text, Long(130)),
                     SheetPart(SheetBlock::Heading, "Last"), SheetPart(SheetBlock::Text, "The code.")}));
   DocReader::Open(sheet.Ref());
   ASSERT_TRUE(Until([&] { return stage->Has("QueltDocReader") && stage->Find("QueltDocReader").Find("Blocks"); }));

@@ -1,8 +1,18 @@
 // What somebody with a headset sees, takes and reads in a room, from the front door on.
 #include <gtest/gtest.h>
 
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/dialogues/DialogueHud.h"
+#include "app/activity/documents/DocReader.h"
+#include "app/activity/hands/TakeableThings.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/lab/card/LabCard.h"
+#include "app/lab/optics/LabTarget.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/together/bot/ChatBotManager.h"
@@ -12,6 +22,8 @@
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/Wearer.h"
 
+using namespace Quelt::Creator;
+
 namespace {
 
 struct WearerTest : testing::Test {
@@ -20,6 +32,48 @@ struct WearerTest : testing::Test {
     mila.Row(mila.FindScene(scene)).startOnlineDirectly();
     ASSERT_TRUE(mila.Arrive());
     ASSERT_TRUE(mila.Appear());
+  }
+  void Stand(Vector3 place, Vector3 looksAt) {
+    place.y = 0;
+    const Vector3 way = looksAt - place;
+    mila.Rig().TeleportTo(place, std::atan2(way.x, way.z) * ToDegrees);
+    mila.Run(0.5);
+  }
+  // From a step away, as one bends over a table. From some sides other things are nearer.
+  bool Focus(const Node& thing) {
+    for (const float side : {0.0f, 90.0f, 180.0f, 270.0f}) {
+      const Vector3 place = thing.position();
+      Stand(place + Quaternion::Around(Up, side) * Forward * 0.8f, place);
+      const Vector3 way = place - mila.Rig().Head()->node().position();
+      const float down = std::atan2(-way.y, std::hypot(way.x, way.z)) * ToDegrees;
+      mila.headset.now.head.rotation = mila.headset.now.head.rotation * Quaternion::Euler({down, 0, 0});
+      mila.Run(1);
+      const QueltInteractable* focused = QueltInteractable::Focused();
+      const bool found = focused && focused->node().IsBelow(thing);
+      if (found) return true;
+      mila.headset.now.head.rotation = {};
+      mila.Run(0.1);
+    }
+    return false;
+  }
+  void Hold(bool Controller::* button) {
+    for (const bool held : {true, false}) {
+      mila.headset.hand(Hand::Right).*button = held;
+      mila.Run(0.2);
+    }
+  }
+  void PressOnPanel(const std::string& name) { Press(OnPanel(mila.stage.Shown(name))); }
+  // What one can say, the last of it, or how one goes on.
+  const Node* Offered() {
+    for (const char* panel : {"QueltDialogueReplies", "QueltDialogueLines"}) {
+      if (!mila.stage.Has(panel)) continue;
+      std::vector<Button*> buttons = mila.stage.Find(panel).AllBelow<Button>(false);
+      std::erase_if(buttons, [](const Button* one) {
+        return !one->Usable() || !one->node().shown() || one->node().parent()->name == "Tools";
+      });
+      if (!buttons.empty()) return &buttons.back()->node();
+    }
+    return nullptr;
   }
   // With the right hand, from where it is.
   void Press(Vector3 place, float Controller::* button = &Controller::trigger) {
@@ -41,7 +95,7 @@ TEST_F(WearerTest, AsksTheBotAndWalksOn) {
   ChatBotManager::Instance->onClickUiBtn();
   mila.Run(1);
   ASSERT_TRUE(QueltVirtualScreen::Instance->IsShowing()) << "its window holds whoever opened it";
-  Press(OnPanel(mila.stage.Shown("ChatBot/Card/Head/Close")));
+  PressOnPanel("ChatBot/Card/Head/Close");
   EXPECT_EQ(ChatBotManager::Instance->window().shown(), ChatBotWindow::Shown::Nothing);
   EXPECT_FALSE(QueltMoveLock::Held());
   mila.Run(1);
@@ -63,6 +117,103 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
   EXPECT_TRUE(ViewImageOnClickManager::IsOpen());
   mila.Run(1);
   EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());
+}
+
+// With nothing but hands: the film, a role, Ada's questions, and Mars back to its stand.
+TEST_F(WearerTest, PlaysTheFirstLesson) {
+  Enter("The eight planets");
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(mila.Until(&QueltRolePicker::IsOpen));
+  mila.Run(1);
+  PressOnPanel("Role_" + QueltPlayers::Setup().roles.front().id);
+  PressOnPanel("QueltRolePicker/Card/Footer/Confirm");
+  EXPECT_TRUE(mila.Until([] { return !QueltRolePicker::IsOpen(); }, 5));
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("players.briefing.start"); }, 20));
+  mila.Run(1);
+  PressOnPanel("players.briefing.start");
+  ASSERT_TRUE(mila.Until([] { return QueltCharacter::Get("Ada") && QueltCharacter::Get("Ada")->Body(); }, 20));
+  const QueltCharacter& ada = *QueltCharacter::Get("Ada");
+  const Vector3 place = ada.node().position() + ada.node().rotation() * Forward * 1.4f;
+  Stand(place, ada.node().position());
+  ASSERT_TRUE(mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 10));
+  Hold(&Controller::primary);
+  ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 5));
+  for (int presses = 0; DialogueHud::IsOpen() && presses < 60; ++presses) {
+    mila.Run(0.5);
+    if (const Node* button = Offered()) {
+      const Node& eye = mila.Rig().Head()->node();
+      const Vector3 way = button->position() - eye.position();
+      EXPECT_GT(Dot(way.Unit(), eye.forward()), 0.6f) << button->name << " hangs out of sight";
+      Press(button->position());
+    }
+  }
+  EXPECT_FALSE(DialogueHud::IsOpen());
+
+  // Whatever she gave to read is put away.
+  mila.Run(2);
+  if (DocReader::IsOpen()) PressOnPanel("QueltDocReader/Card/Head/Close");
+  const auto ball = std::ranges::find_if(QueltItem::Present(),
+                                         [](const QueltItem* item) { return item->element().myName == "Red ball"; });
+  ASSERT_NE(ball, QueltItem::Present().end());
+  const Vector3 mars = Takeable{.node = (*ball)->node()}.Area().center();
+  Stand(mars + Vector3{-mars.x, 0, -mars.z}.Unit() * 1.5f, mars);
+  Controller& hand = mila.headset.hand(Hand::Right);
+  mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), mars);
+  mila.Run(0.5);
+  EXPECT_TRUE(mila.Rig().RightHand()->Child("Ray")->active()) << "one sees what one would take";
+  hand.grip = 1;
+  ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 5)) << "from where one stands";
+  const auto stand = std::ranges::find_if(QueltDropSpot::Present(), [](auto* spot) { return spot->Name() == "Mars"; });
+  ASSERT_NE(stand, QueltDropSpot::Present().end());
+  const Vector3 there = (*stand)->Own().center();
+  Stand(there + Vector3{-there.x, 0, -there.z}.Unit() * 0.7f, there);
+  mila.Reach(Hand::Right, there + Up * 0.15f, there);
+  mila.Run(0.5);
+  hand.grip = 0;
+  EXPECT_TRUE(mila.Until([&] { return !(*stand)->Items().empty(); }, 5));
+}
+
+// The mirrors of the maze, turned on the card that hangs beside each of them.
+TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
+  using namespace Quelt::Interactables;
+  Enter("Light and reactions");
+  if (HasFatalFailure()) return;
+  const auto all = [](const char* kind) {
+    std::vector<LabObject*> found;
+    LabObject::OfKind(kind, found);
+    return found;
+  };
+  ASSERT_TRUE(mila.Until([&] { return all("target").size() == 1 && all("target").front()->Station; }));
+  const LabObject& target = *all("target").front();
+  std::vector<LabObject*> mirrors = all("mirror");
+  std::erase_if(mirrors, [&](const LabObject* mirror) { return mirror->Station != target.Station; });
+  std::ranges::sort(mirrors, {}, [&](const LabObject* mirror) {
+    const Vector3 place = mirror->node().position() - target.node().position();
+    return place.x < 0.1f ? 3 : place.z > -0.1f ? 1 : 2;
+  });
+  ASSERT_EQ(mirrors.size(), 3u);
+  constexpr float Angles[] = {45, -135, 135};
+  for (size_t i = 0; i < mirrors.size(); ++i) {
+    LabObject& mirror = *mirrors[i];
+    ASSERT_TRUE(Focus(mirror.node())) << i;
+    Hold(&Controller::primary);
+    ASSERT_EQ(LabCard::Showing(), &mirror);
+    mila.Run(1);
+    const Box& slider = *mila.stage.Shown("QueltLabCardVR/Card/Body/Viewport/Content/Params/angle/Slider").Get<Box>();
+    const Rect area = slider.rect();
+    Press(slider.node().world().Point({area.x + area.width * (Angles[i] + 180) / 360, area.center().y, 0}));
+    for (int step = 0; std::abs(mirror.Number("angle") - Angles[i]) > 0.5f && step < 40; ++step) {
+      const bool more = mirror.Number("angle") < Angles[i];
+      Press(
+          mila.stage
+              .Shown(std::string("QueltLabCardVR/Card/Body/Viewport/Content/Params/angle/") + (more ? "More" : "Less"))
+              .position());
+    }
+    EXPECT_NEAR(mirror.Number("angle"), Angles[i], 0.5f);
+    Press(mila.stage.Shown("QueltLabCardVR/Card/Body/Viewport/Content/Head/Close").position());
+    mila.headset.now.head.rotation = {};
+  }
+  EXPECT_TRUE(mila.Until([&] { return target.node().Get<LabTarget>()->Hits() == 1; }, 10));
 }
 
 }  // namespace
