@@ -83,6 +83,7 @@ void ChatManager::Fill(Node& root) {
       Factory::Button(*view.content(), "Earlier", "chat.earlier", ButtonVariant::Ghost, ControlSize::Small);
   earlier.clicked.Listen(Action<>(this, [this] { ShowFrom(first_ > AtOnce ? first_ - AtOnce : 0); }));
   earlier_ = earlier.node();
+  earlier.node().SetActive(false);
   Box& nothing = Factory::Rect(sunken, "Empty");
   Factory::Column(nothing, 10, {20, 20, 0, 0}, Align::MiddleCenter);
   Factory::Stretch(nothing);

@@ -6,13 +6,19 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/hands/TakeableThings.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/kit/KitScanner.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabTarget.h"
+#include "app/making/panels/CreatorHoldRing.h"
+#include "app/people/headset/QueltFirstPersonHead.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/room/PlayerNotificationManager.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "app/together/bot/ChatBotManager.h"
@@ -132,6 +138,15 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
   mila.Run(1);
   PressOnPanel("players.briefing.start");
   ASSERT_TRUE(mila.Until([] { return QueltCharacter::Get("Ada") && QueltCharacter::Get("Ada")->Body(); }, 20));
+  Node& me = *PlayerNetworkSetup::Instance->model();
+  std::vector<Renderer*> hat = QueltFirstPersonHead::FindHeadBone(me)->AllBelow<Renderer>();
+  EXPECT_FALSE(hat.empty());
+  for (const Renderer* part : hat) EXPECT_EQ(part->node().layer, QueltFirstPersonHead::Layer()) << "over one's eyes";
+  // Its own button closes the scanner, and scans nothing.
+  KitScanner::Open();
+  mila.Run(1);
+  PressOnPanel("QueltKitScanner/Bottom/Close");
+  EXPECT_FALSE(KitFinder::AnyOpen());
   const QueltCharacter& ada = *QueltCharacter::Get("Ada");
   const Vector3 place = ada.node().position() + ada.node().rotation() * Forward * 1.4f;
   Stand(place, ada.node().position());
@@ -214,6 +229,42 @@ TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
     mila.headset.now.head.rotation = {};
   }
   EXPECT_TRUE(mila.Until([&] { return target.node().Get<LabTarget>()->Hits() == 1; }, 10));
+}
+
+TEST_F(WearerTest, FindsTheMenuOfThePracticalAgain) {
+  ASSERT_TRUE(mila.EnterReadyMade("Practical"));
+  ASSERT_TRUE(
+      mila.Until([&] { return mila.stage.Has("Menu_Principal") && QueltVirtualScreen::Instance->IsShowing(); }));
+  mila.Run(1);
+  PressOnPanel("Menu_Principal/Card/Head/Close");
+  ASSERT_TRUE(mila.Until([] { return !QueltVirtualScreen::Instance->IsShowing(); }, 5));
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  mila.Run(0.5);
+  const Node* tile = QueltWristMenu::Instance->node().Find("Practical");
+  ASSERT_TRUE(tile && tile->shown());
+  Press(tile->Child("Button")->position());
+  mila.Run(1);
+  EXPECT_TRUE(mila.stage.Shown("Menu_Principal").shown() && QueltVirtualScreen::Instance->IsShowing());
+}
+
+TEST_F(WearerTest, SeesHowLongToHoldAndWhatWasDone) {
+  Enter("Sunstroke");
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(mila.Until([] { return !QueltVirtualScreen::Instance->IsShowing(); }, 30));
+  Node& lever = mila.stage.Add("Lever");
+  lever.SetPosition(mila.Rig().Head()->node().position() + mila.Rig().Head()->node().forward() * 1.5f);
+  CreatorHoldRing::Show(&lever, 0.5f);
+  mila.Run(0.2);
+  const Node& ring = mila.stage.Find("CreatorHoldRing");
+  EXPECT_EQ(ring.Get<Canvas>()->kind(), Canvas::Kind::World);
+  EXPECT_LT(Distance(ring.position(), lever.position()), 0.5f);
+  QUELT::Notifications::PlayerNotificationManager::Instance->ShowLocal(
+      "Hugo may change it now", QUELT::Notifications::PlayerNotificationManager::Severity::Success);
+  mila.Run(1);
+  const Node& toasts = mila.stage.Find("QueltToasts");
+  EXPECT_EQ(toasts.Get<Canvas>()->kind(), Canvas::Kind::World);
+  const std::vector<Label*> words = toasts.AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::any_of(words, [](const Label* one) { return one->text() == "Hugo may change it now"; }));
 }
 
 }  // namespace
