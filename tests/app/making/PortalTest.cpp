@@ -17,7 +17,9 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
+#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/HomeWeb.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -87,6 +89,32 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
   // What nobody changed isn't sent, so that it stays.
   EXPECT_EQ(mine.web.saved[0]["Categorie"], Json());
   EXPECT_EQ(mine.web.saved[0]["Tags"], Json());
+}
+
+// Its title goes there and back, and there again. The first answer is lost.
+TEST(Portal, AChangeCountsAlsoWhenItWasMadeBefore) {
+  OwnSpace lena(ElementsTest::Level());
+  lena.stage.Run(0.5);
+  lena.stage.Click("Tabs/PortalPanel");
+  auto& pages = *lena.stage.Find("Menus/PortalPanel").Get<TPAllInterfacesManager>();
+  const auto kept = [&] {
+    const auto asked = QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + UserData::Instance->id);
+    EXPECT_TRUE(lena.Until([&] { return asked.Done(); }));
+    return asked.Result()->data->at(0);
+  };
+  const std::string first = kept().Titre;
+  lena.service.When("/tps/Edit", MoodyService::Dropped, 1);
+  for (const std::string& title : {std::string("Quay"), first, std::string("Quay")}) {
+    pages.ShowUpdateTPInterface(std::make_shared<SimpleTP>(kept()));
+    lena.stage.Run(0.5);
+    pages.createTpInterface->title->SetText("");
+    lena.stage.TypeInto("SpaceName", title);
+    const int before = lena.service.Asked("/tps/Edit");
+    lena.stage.Click("SpaceForm/Body/Side/Submit");
+    ASSERT_TRUE(lena.Until([&] { return lena.service.Asked("/tps/Edit") > before; }));
+    ASSERT_TRUE(lena.Until([&] { return pages.createTpInterface->thisUI->interactable(); }));
+    EXPECT_EQ(kept().Titre, title);
+  }
 }
 
 // A scene keeps its password until somebody takes it away, and who may see it until somebody chooses anew.
