@@ -25,6 +25,7 @@ class FilmWindow final : public Component {
   void Build();
   void BuildHead(Node& card);
   void BuildTransport(Node& card);
+  void Prepare(FilmPlayer& film);
   void Toggle();
   void Follow();
   void Land();
@@ -36,5 +37,6 @@ class FilmWindow final : public Component {
   Ref<Label> clock_;
   int runs_ = -1;  // as the button says
   bool scrubs_ = false;
+  bool opened_ = false, broken_ = false;  // the film was opened for this window alone; it can't be
   double seekTo_ = -1, seekUntil_ = 0;
 };
