@@ -69,6 +69,7 @@ void FilmWindow::Build() {
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(Action<>(&FilmWindow::Close));
+  card_ = card;
   Factory::Column(card, 0);
   Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
   plate.pointerTarget = true;
@@ -122,6 +123,14 @@ void FilmWindow::BuildTransport(Node& card) {
 
 // ---- using it
 
+// On a small screen, too, its buttons are seen.
+void FilmWindow::Fit() {
+  constexpr float Margin = 16;
+  const Vector2 room = node().Need<Box>().size() - Vector2{2 * Margin, 2 * Margin};
+  const float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
+  if (share > 0) card_->node().SetLocalScale(One * share);
+}
+
 // Also one that nobody has played on this device yet: it shows its first picture, and how long it is.
 void FilmWindow::Prepare(FilmPlayer& film) {
   if (film.IsPrepared()) {
@@ -150,6 +159,7 @@ void FilmWindow::Toggle() {
 void FilmWindow::OnFrame() {
   FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
   if (!film || (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen())) return Close();
+  Fit();
   Prepare(*film);
   if (film->target && picture_->texture() != film->target) {
     picture_->SetTexture(film->target);

@@ -25,12 +25,14 @@ class FilmWindow final : public Component {
   void Build();
   void BuildHead(Node& card);
   void BuildTransport(Node& card);
+  void Fit();
   void Prepare(FilmPlayer& film);
   void Toggle();
   void Follow();
   void Land();
 
   Ref<QueltVideoGrow> owner_;
+  Ref<Box> card_;
   Ref<TextureImage> picture_;
   Ref<Quelt::UI::QueltButton> play_;
   Ref<Slider> seek_;

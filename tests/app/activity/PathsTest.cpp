@@ -310,6 +310,7 @@ TEST_F(Ways, StopsGoWhereTheirPathIsPut) {
   ASSERT_TRUE(space.Until([&] { return Distance(first(path), before[0] + Forward * 2) < 0.01f; }, 5));
   Near(path.StopPositions()[1], before[1]);
   Near(path.node().position(), first(path), 0.1f);
+  space.Until([] { return false; }, 1);  // an entry for undo
 
   const Task<Ref<Node>> copying = path.element().CloneObjectAt(path.node().position() + Right * 3);
   ASSERT_TRUE(space.Until([&] { return copying.Done() && QueltPaths::All().size() == 2; }, 10));

@@ -109,9 +109,9 @@ TEST(CataloguePage, SaysWhyThereAreNoCategoriesAndTriesAgain) {
   };
   ASSERT_TRUE(says("models.library.failed"));
   stage.Run(0.3);
+  QueltObjectLibrary::Of(Family::Models).Settle({Thing("table", "1")}, {Category(1, "Furniture")});
   stage.Click("Notice/Retry");
-  EXPECT_TRUE(says("models.library.loading"));
-  EXPECT_TRUE(says("models.library.failed"));
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return !stage.Find("Notice").shown(); }));
 }
 
 TEST(CatalogueWords, AreFoundWithoutAccentsAndInAnyCase) {

@@ -97,22 +97,25 @@ TEST(Portal, AChangeCountsAlsoWhenItWasMadeBefore) {
   lena.stage.Run(0.5);
   lena.stage.Click("Tabs/PortalPanel");
   auto& pages = *lena.stage.Find("Menus/PortalPanel").Get<TPAllInterfacesManager>();
+  MySceneCreator& form = *pages.createSceneInterface;
   const auto kept = [&] {
-    const auto asked = QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + UserData::Instance->id);
+    TPScene question;
+    question.Id = TextOf(lena.scene, "IdTPS");
+    const auto asked = QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", question);
     EXPECT_TRUE(lena.Until([&] { return asked.Done(); }));
     return asked.Result()->data->at(0);
   };
-  const std::string first = kept().Titre;
-  lena.service.When("/tps/Edit", MoodyService::Dropped, 1);
+  const std::string first = kept().Titre.value_or("");
+  lena.service.When("/scenes/edit", MoodyService::Dropped, 1);
   for (const std::string& title : {std::string("Quay"), first, std::string("Quay")}) {
-    pages.ShowUpdateTPInterface(std::make_shared<SimpleTP>(kept()));
+    pages.ShowUpdateSceneInterface(std::make_shared<TPScene>(kept()));
     lena.stage.Run(0.5);
-    pages.createTpInterface->title->SetText("");
-    lena.stage.TypeInto("SpaceName", title);
-    const int before = lena.service.Asked("/tps/Edit");
-    lena.stage.Click("SpaceForm/Body/Side/Submit");
-    ASSERT_TRUE(lena.Until([&] { return lena.service.Asked("/tps/Edit") > before; }));
-    ASSERT_TRUE(lena.Until([&] { return pages.createTpInterface->thisUI->interactable(); }));
+    form.title->SetText("");
+    lena.stage.TypeInto("SceneName", title);
+    const int before = lena.service.Asked("/scenes/edit");
+    lena.stage.Click("SceneForm/Body/Side/Submit");
+    ASSERT_TRUE(lena.Until([&] { return lena.service.Asked("/scenes/edit") > before; }));
+    ASSERT_TRUE(lena.Until([&] { return form.thisUI->interactable(); }));
     EXPECT_EQ(kept().Titre, title);
   }
 }
