@@ -30,6 +30,7 @@ void InteractionsManager::OnStart() {
 
 void InteractionsManager::PlayReaction(int32_t number) {
   CloseWheel();
+  if ((*PlayerMovement::Led)()) return;  // whoever sits would stand up through the chair
   ReactionPlayed.Get()(number);
   if (!myAnim) return;
   myAnim->SetInt("Status", 0);

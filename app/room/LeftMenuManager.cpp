@@ -5,6 +5,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RoomTool.h"
@@ -72,7 +73,8 @@ void LeftMenuManager::OnFrame() {
   const auto show = [&](const char* name, bool shown) {
     if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);
   };
-  for (const char* name : {"Animations", "Tools"}) show(name, !editing);
+  show("Animations", !editing && !(*PlayerMovement::Led)());  // who sits can't play any
+  show("Tools", !editing);
   // The line parts them from what features have added.
   const bool more = std::ranges::any_of(node().children(), [](const Node* child) {
     return child->active() && child->name != "Animations" && child->name != "Tools" && child->Get<QueltButton>();

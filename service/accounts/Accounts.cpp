@@ -127,14 +127,15 @@ HttpResponse Register(Call& call) {
   std::string first = Text::Trim(TextOf(call.body, "Prenom")), last = Text::Trim(TextOf(call.body, "Nom"));
   std::string password = TextOf(call.body, "Password");
   std::map<std::string, std::string> problems;
-  auto check = [&](const char* field, const std::string& text, size_t most) {
+  auto check = [&](const char* field, const std::string& text, size_t least, size_t most) {
     size_t length = Text::Length(text);
-    if (length < 3 || length > most) problems[field] = "Needs 3 to " + std::to_string(most) + " characters.";
+    if (length < least || length > most)
+      problems[field] = "Needs " + std::to_string(least) + " to " + std::to_string(most) + " characters.";
   };
-  check("Nom", last, 50);
-  check("Prenom", first, 50);
-  check("Username", username, 50);
-  check("Password", password, 128);
+  check("Nom", last, 1, 50);  // some names are as short as that
+  check("Prenom", first, 1, 50);
+  check("Username", username, 3, 50);
+  check("Password", password, 3, 128);
   if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
 

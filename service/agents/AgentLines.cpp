@@ -159,10 +159,9 @@ void AgentLines::Enter(Line& line, const Json& hello, int tries) {
   Pump(room);
 }
 
-void AgentLines::Leave(Line& line) {
-  ++line.hellos;
+void AgentLines::DropQuestions(const Line& line, bool all) {
   for (auto question = questions_.begin(); question != questions_.end();) {
-    if (question->second.line != &line) {
+    if (question->second.line != &line || !(all || question->second.isOfRoom)) {
       ++question;
       continue;
     }
@@ -170,6 +169,11 @@ void AgentLines::Leave(Line& line) {
     question = questions_.erase(question);
     done({{"error", "The person has left the scene, or the line to the program dropped."}});
   }
+}
+
+void AgentLines::Leave(Line& line) {
+  ++line.hellos;
+  DropQuestions(line, false);
   const auto found = rooms_.find(std::exchange(line.room, ""));
   if (found == rooms_.end()) return;
   Room& room = found->second;
@@ -187,6 +191,7 @@ void AgentLines::Leave(Line& line) {
 
 void AgentLines::End(Line& line, int code) {
   Leave(line);
+  DropQuestions(line, true);
   const auto at = std::ranges::find(lines_, &line, &std::shared_ptr<Line>::get);
   if (at == lines_.end()) return;
   if (code) line.socket->Close(code);
@@ -297,7 +302,7 @@ void AgentLines::Ask(int64_t person, int64_t scene, Json question, Done done) {
   loop_.Do([this, person, scene, question = std::move(question), done = std::move(done)]() mutable {
     const auto isAsked = [&](const std::shared_ptr<Line>& line) {
       const auto room = rooms_.find(line->room);
-      return line->person == person && room != rooms_.end() && room->second.scene == scene;
+      return line->person == person && (!scene || (room != rooms_.end() && room->second.scene == scene));
     };
     // The newest: an older line may be dead, and its program back on this one.
     const auto found = std::find_if(lines_.rbegin(), lines_.rend(), isAsked);
@@ -306,7 +311,7 @@ void AgentLines::Ask(int64_t person, int64_t scene, Json question, Done done) {
     const std::string id = std::to_string(++last_);
     question["type"] = "ask";
     question["id"] = id;
-    questions_[id] = {found->get(), std::move(done)};
+    questions_[id] = {found->get(), std::move(done), scene != 0};
     (*found)->Send(question);
   });
 }

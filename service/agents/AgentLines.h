@@ -41,7 +41,8 @@ class AgentLines final {
   // From any thread. `done` is called on its own thread, with what programs refused.
   enum class By { Agent, Person };  // an agent's changes wait while people have stopped agents
   void Send(int64_t scene, Json ops, By by, Done done);
-  // `done` gets what the program answers, or {"error": ...}.
+  // `done` gets what the program answers, or {"error": ...}. Without a scene it is what concerns the person alone,
+  // wherever she is.
   void Ask(int64_t person, int64_t scene, Json question, Done done);
   void ShowWork(int64_t scene, const std::string& agent);  // for some seconds
   void Later(double seconds, std::function<void()> work);  // on its own thread
@@ -67,6 +68,7 @@ class AgentLines final {
   struct Question {
     Line* line;
     Done done;
+    bool isOfRoom;  // it ends when the person leaves that
   };
   struct Work {
     std::string agent;
@@ -79,6 +81,7 @@ class AgentLines final {
   void MakeRoom(int64_t person);
   void Enter(Line& line, const Json& hello, int tries);
   void Leave(Line& line);
+  void DropQuestions(const Line& line, bool all);
   void End(Line& line, int code);  // 0: it has ended already
   void OnAck(Line& line, const Json& ack);
   void Finish(Room& room);  // with the first of those that wait

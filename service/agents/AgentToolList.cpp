@@ -11,7 +11,7 @@ constexpr char Nothing[] = "{}";
 // Agents read these words: they say what a tool takes, and what comes back.
 constexpr AgentTool Tools[]{
     {"status", Does::Look, "Which scene the person has open, on which device, where she stands and what she looks at.",
-     Nothing},
+     Nothing, true},
     {"players", Does::Look, "Who is in the room.", Nothing},
     {"objects", Does::Look, "What stands in the room, in short: id, name, kind, place, size.", Nothing},
     {"elements", Does::Look,
@@ -35,6 +35,8 @@ constexpr AgentTool Tools[]{
     {"values", Does::Look, "What can be chosen in a field of a block, by the name of its `provider`.",
      R"({"provider":{"type":"string"},"linked":{"type":"string"}})"},
 
+    {"scenes", Does::Read, "The scenes that the person may edit, with their spaces. `open_scene` takes her there.",
+     R"({"search":{"type":"string"}})", true},
     {"models", Does::Read, "What the catalogue offers to place: search it by words, in English or French.",
      R"({"search":{"type":"string"},"from":{"type":"integer","description":"`next` of the answer before"}})"},
     {"files", Does::Read, "Pictures, films, sounds, documents and models in the person's library.", Nothing},
@@ -73,13 +75,15 @@ constexpr AgentTool Tools[]{
      " `version` is that of the document that you read. `title` has a text for each language.",
      R"({"kind":{"type":"string"},"id":{"type":"string"},"version":{"type":"integer"},"title":{"type":"object"},
          "sub":{"type":"string"},"tags":{"type":"array"},"uses":{"type":"array"},"content":{"type":"object"},
-         "label":{"type":"string"}})"},
+         "label":{"type":"string"}})",
+     true},
     {"import_animation", Does::Import,
      "Adds the motions of a file (.glb or .fbx, up to 30 MB) to the person's library. `url` is a public https address.",
-     R"({"url":{"type":"string"},"file":{"type":"string"},"title":{"type":"string"},"category":{"type":"string"}})"},
+     R"({"url":{"type":"string"},"file":{"type":"string"},"title":{"type":"string"},"category":{"type":"string"}})",
+     true},
 
-    {"open_scene", Does::Person, "Asks the person whether to take her into another scene.",
-     R"({"scene":{"type":"string"}})"},
+    {"open_scene", Does::Person, "Asks the person whether to take her into another scene, by its id.",
+     R"({"scene":{"type":"string"}})", true},
     {"play", Does::Person,
      "Asks the person whether you may play the scene through with her avatar, and reports each step. Steps have a `do`,"
      " and what stands in brackets: tp (pos, yaw), use (id), talk (id, pick), click (id), take (id), put (spot, item),"

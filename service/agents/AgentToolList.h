@@ -19,6 +19,7 @@ struct AgentTool {
   const char* name;
   Does does;
   const char *words, *members;  // the latter: what it takes, as JSON
+  bool anywhere = false;        // serves the person at home too, or in a scene that she only visits
 
   static const AgentTool* Find(const std::string& name);
   static Json List();  // as the protocol of agents wants it

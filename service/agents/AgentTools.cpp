@@ -68,6 +68,24 @@ Json Files(Database& database, const Person& person) {
   return {{"files", std::move(files)}};
 }
 
+Json Scenes(Database& database, const Person& person, const std::string& search) {
+  Json scenes = Json::array();
+  const std::string wanted = Text::Folded(Text::Trim(search));
+  Rows rows = database.Ask(
+      "SELECT scenes.id, scenes.title, spaces.title FROM scenes JOIN spaces ON spaces.id = scenes.space"
+      " WHERE spaces.owner = ?1"
+      " OR EXISTS (SELECT 1 FROM sceneRights WHERE scene = scenes.id AND person = ?1 AND editScene)"
+      " ORDER BY spaces.place DESC, scenes.place DESC",
+      person.id);
+  constexpr size_t Most = 300;
+  while (rows.Next() && scenes.size() < Most) {
+    const std::string title(rows.Text(1)), space(rows.Text(2));
+    if (Text::Folded(title + " " + space).find(wanted) == std::string::npos) continue;
+    scenes.push_back({{"id", rows.Text(0)}, {"title", title}, {"space", space}});
+  }
+  return {{"scenes", std::move(scenes)}};
+}
+
 }  // namespace
 
 // One call of a tool on its way.
@@ -88,10 +106,12 @@ AgentTools::AgentTools(Backend& backend, AgentLines& lines, Rooms rooms)
       rooms_(std::move(rooms)),
       waits_([&lines](double seconds, auto work) { lines.Later(seconds, std::move(work)); }) {}
 
-int64_t AgentTools::SceneOf(int64_t person) const {
-  const std::vector<RoomSeat> seats = rooms_.seats(person);
+// What serves the person anywhere has nothing to do with a scene that she only visits: nobody there hears of it.
+int64_t AgentTools::SceneFor(const AgentTool& tool, const Person& person) const {
+  const std::vector<RoomSeat> seats = rooms_.seats(person.id);
   const auto found = std::ranges::find_if(seats, [](const RoomSeat& seat) { return seat.scene > 0; });
-  return found == seats.end() ? 0 : found->scene;
+  if (found == seats.end()) return 0;
+  return tool.anywhere && !MayEdit(person, found->scene) ? 0 : found->scene;
 }
 
 bool AgentTools::MayEdit(const Person& person, int64_t scene) const {
@@ -105,8 +125,10 @@ bool AgentTools::MayEdit(const Person& person, int64_t scene) const {
 
 // Whoever may not edit a scene can't have it read either: its quizzes hold their answers.
 void AgentTools::CheckScene(Database& database, const Use& use) const {
+  if (!use.scene && use.tool.anywhere) return;
   if (!use.scene)
-    throw Refusal{409, "refused", "The person has no scene open in Quelt. Ask her to open the one you are to work on."};
+    throw Refusal{409, "refused",
+                  "The person has no scene open in Quelt. `scenes` lists hers, and `open_scene` asks her to go there."};
   SceneToEdit(database, use.key.person, use.scene);
   if (AgentStops::Until(database, use.scene)) throw Refusal{409, "stopped", Stopped};
 }
@@ -119,7 +141,7 @@ void AgentTools::Run(const HttpRequest& request, const AgentKey& key, const Agen
           key,
           tool,
           arguments,
-          SceneOf(key.person.id),
+          SceneFor(tool, key.person),
           waits_.Begin(key.id)});
   if (use->number.empty()) return tell({{"error", "Four of your calls wait for their answers. Wait for those first."}});
   switch (tool.does) {
@@ -184,7 +206,7 @@ void AgentTools::GoOn(int64_t lane) {
 // ---- questions
 
 void AgentTools::Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work) {
-  lines_.ShowWork(use.scene, use.key.name);
+  if (use.scene) lines_.ShowWork(use.scene, use.key.name);
   lines_.Ask(use.key.person.id, use.scene, question, [this, number = use.number, work](Json answer) {
     if (!answer.is_object()) answer = {{"error", "The person's program could not answer that."}};
     if (work) work(answer);
@@ -236,6 +258,7 @@ void AgentTools::Look(const Use& use) {
 void AgentTools::Read(const Use& use) {
   const std::string name = use.tool.name;
   waits_.Finish(use.number, backend_.storage.Read([&](Database& database) -> Json {
+    if (name == "scenes") return Scenes(database, use.key.person, TextOf(use.arguments, "search"));
     if (name == "models") return Models(database, use.arguments);
     if (name == "files") return Files(database, use.key.person);
     if (name == "documents") return SavedPages::Documents(backend_, database, use.key.person, use.arguments);
@@ -262,7 +285,7 @@ void AgentTools::Change(const Use& asked) {
     call.news.clear();
     // Who has just deleted the key, or stopped agents, means this change as well.
     AgentKeys::Holder(database, use.request, backend_.localAccounts);
-    if (!isLibrary || use.scene) CheckScene(database, use);
+    CheckScene(database, use);
     if (isPage) SceneToScript(database, use.key.person, use.scene);
     std::vector<AgentBatches::Change> changes;
     if (name == "page_run" || name == "page_stop") {

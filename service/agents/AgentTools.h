@@ -35,7 +35,7 @@ class AgentTools {
   void Read(const Use& use);
   void Ask(const Use& use, const Json& question, const std::function<void(Json&)>& work = {});
   void AskPerson(const Use& use);
-  int64_t SceneOf(int64_t person) const;
+  int64_t SceneFor(const AgentTool& tool, const Person& person) const;
   bool MayEdit(const Person& person, int64_t scene) const;
   void CheckScene(Database& database, const Use& use) const;
 

@@ -1,6 +1,6 @@
 #include "app/activity/animations/AnimationTrigger.h"
 #include "app/activity/animations/AnimationsTab.h"
-#include "app/making/templates/SceneTemplate.h"
+#include "app/space/elements/PlacesInSettings.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Program.h"
 
@@ -29,6 +29,6 @@ void StartActivityAnimations(Start& start) {
     AnimationsTab::Register();
     AnimationSystem::Boot();
     RegisterAnimationTrigger();
-    SceneTemplate::Shifting->Listen(Action<Json&, Vector3>(&Shift));
+    PlacesInSettings::Shifting->Listen(Action<Json&, Vector3>(&Shift));
   });
 }

@@ -28,6 +28,11 @@ void QueltInfo::Boot() {
         }
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"info_open"}); });
+  // What a thing shows is a part of what is to be searched.
+  QueltGrowPrompt::closed->Add([](const Node& part) {
+    const auto* card = part.Above<QueltInfo>();
+    return card && card->WaitsForSearch();
+  });
 }
 
 // ---- what it is about
@@ -163,7 +168,7 @@ void QueltInfo::OnFrame() {
 
 void QueltInfo::KeepBadge() {
   const bool editing = EditMode::IsOn(), previews = editing && Clock::RealTime() < previewUntil_;
-  const bool wanted = block().Badged() && (!editing || previews) && !DoneWith();
+  const bool wanted = block().Badged() && (!editing || previews) && !DoneWith() && element().IsSeen();
   const bool shown = wanted && (previews || !use_ || !use_->IsShowing());
   if (shown && !badge_) badge_ = InfoBadge::Make(*this);
   if (!badge_) return;

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/activity/documents/DocCards.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/RevealRules.h"
 #include "app/activity/kit/ChipLines.h"
 #include "app/activity/kit/KitNotebook.h"
@@ -94,13 +95,14 @@ std::string KitDocuments::Said() const {
   std::string said = QueltLoc::Language() + Text::Join(Bases(), ",");
   for (const std::string& reference : QueltDocs::Given()) said += "|" + reference;
   for (const std::string& reference : watched->met) said += "/" + reference;
-  for (const std::string& reference : QueltDocs::ReadList()) said += "+" + reference;
+  for (const auto& [reference, reading] : QueltDocs::ReadHere())
+    said += "+" + reference + " " + std::to_string(reading.percent);
   return said;
 }
 
 void KitDocuments::OnFrame() {
   constexpr double Every = 0.5;
-  if (Clock::RealTime() < nextLook_) return;
+  if (Clock::RealTime() < nextLook_ || DocReader::IsOpen()) return;  // that covers it
   nextLook_ = Clock::RealTime() + Every;
   if (Said() != said_) Refresh();
 }

@@ -2,6 +2,7 @@
 
 #include "app/activity/paths/MovePlan.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/paths/StopsInHand.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -12,6 +13,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/LineRenderer.h"
 
 namespace Quelt::Creator {
 
@@ -71,6 +73,7 @@ float QueltPath::FaceAngle(const StopDef& stop) const {
 
 void QueltPath::OnBlock() {
   if (auto* traits = node().Get<QueltElementTraits>()) traits->Wear();
+  node().Need<StopsInHand>();
   Rebuild();
   if (std::exchange(here_, true)) FollowFirstStop();
 }
@@ -108,7 +111,7 @@ void QueltPath::Draw(bool selected) {
   if (drawing_) Destroy(*drawing_);
   drawing_ = node().AddChild("PathDrawing");
   drawing_->Add<QueltTraitsExempt>();
-  // Its stops are places in the world, whatever became of the element.
+  // Its stops are places in the world, whatever became of the element. While a maker drags it, all of it goes along.
   const Vector3 scale = node().worldScale();
   const auto share = [](float by) { return 1 / std::max(std::abs(by), 0.0001f); };
   drawing_->SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
@@ -118,8 +121,12 @@ void QueltPath::Draw(bool selected) {
   const Color colour = selected ? theme : theme.WithAlpha(0.75f);
   const std::vector<Vector3> stops = StopPositions();
   std::vector<Vector3> points = line_ ? line_->Drawn() : stops;
-  for (Vector3& point : points) point.y += AboveGround;
-  CreatorMarkers::Line(*drawing_, colour, LineWidth).SetPoints(std::move(points));
+  for (Vector3& point : points) point = point + Up * AboveGround - drawing_->position();
+  LineRenderer& line = CreatorMarkers::Line(*drawing_, colour, LineWidth);
+  LineRenderer::Look look = line.look();
+  look.inWorld = false;
+  line.SetLook(look);
+  line.SetPoints(std::move(points));
   for (size_t i = 0; i < stops.size(); ++i) DrawStop(i, stops[i], colour);
 }
 

@@ -8,6 +8,7 @@
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltPointsPanel.h"
+#include "app/activity/paths/StopsInHand.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/room/RoomTool.h"
@@ -34,6 +35,7 @@ void StartActivityPaths(Start& start) {
     QueltRecords::Add<QueltPoint>(QueltPoint::Kind, &QueltPoint::FromOlder);
     QueltRecords::Add<QueltPath>(QueltPath::Kind);
     QueltPaths::Boot();
+    StopsInHand::Boot();
     QueltMoves::Boot();
     QueltSceneCheck::Add({"route", "check.path.noStops", &PathsWithoutStops});
     ToolboxTiles::Add(

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "app/backend/client/ApiRequest.h"
+#include "base/Dates.h"
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Random.h"
@@ -15,10 +16,12 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr size_t Most = 200;
+constexpr int64_t Lifetime = 6 * 3600;  // seconds: who sends the same again on another day wants another one
 
 struct Unanswered {
   std::string number, mark;
-  FIELDS(number, mark)
+  int64_t since = 0;
+  FIELDS(number, mark, since)
 };
 using List = std::vector<Unanswered>;
 
@@ -56,12 +59,14 @@ std::string MarkOf(const ApiRequest& upload) {
 
 std::string UploadNumbers::For(const std::string& person, const ApiRequest& upload) {
   const std::string mark = MarkOf(upload);
+  const int64_t now = Dates::WholeSeconds(Dates::Now());
   List list = Kept(person);
+  std::erase_if(list, [&](const Unanswered& each) { return std::abs(now - each.since) > Lifetime; });
   for (const Unanswered& each : list) {
     if (each.mark == mark) return each.number;
   }
   if (list.size() >= Most) list.erase(list.begin());
-  list.push_back({Secure::HexId(), mark});
+  list.push_back({Secure::HexId(), mark, now});
   Keep(person, list);
   return list.back().number;
 }

@@ -55,8 +55,8 @@ constexpr std::pair<std::string_view, Kind> ToolNames[] = {
 constexpr std::string_view NoPictures[] = {".mp4", ".mp3", ".glb", ".webm", ".pdf",  ".gltf", ".wav",
                                            ".ogg", ".obj", ".zip", ".aac",  ".flac", ".m4a",  ".fbx",
                                            ".avi", ".m4v", ".mov", ".stl",  ".mkv"};
-constexpr std::string_view Undecoded[] = {".bmp", ".ico",  ".psd", ".webp", ".gif", ".heic", ".heif",
-                                          ".jxl", ".avif", ".svg", ".tiff", ".tif", ".tga"};
+constexpr std::string_view Undecoded[] = {".bmp", ".ico",  ".psd", ".gif",  ".heic", ".heif",
+                                          ".jxl", ".avif", ".svg", ".tiff", ".tif",  ".tga"};
 
 template <size_t Count>
 bool EndsWithOne(std::string_view address, const std::string_view (&endings)[Count]) {

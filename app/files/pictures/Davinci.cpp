@@ -423,7 +423,8 @@ void Davinci::ApplyPlaceholder(const Own<Texture>& picture) {
 
 void Davinci::Finish() {
   Say("Operation has been finished.");
-  auto claim = All().claims.find(claimKey);
+  // All pictures without a target share the claim 0.
+  auto claim = claimKey ? All().claims.find(claimKey) : All().claims.end();
   if (claim != All().claims.end() && claim->second == myClaim) All().claims.erase(claim);
   onEndAction();
 }

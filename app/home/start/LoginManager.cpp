@@ -347,8 +347,8 @@ void LoginManager::OnClickCreateAccount() {
   right = LongEnough(*newPassword, "login.password") && right;
   check(LooksLikeEmail(*user.Email), *email, "register.error.invalidEmail");
   right = LongEnough(*newUsername, "login.username") && right;
-  right = LongEnough(*lastName, "register.lastName") && right;
-  right = LongEnough(*firstName, "register.firstName") && right;
+  check(!user.Nom->empty(), *lastName, "register.error.noName");
+  check(!user.Prenom->empty(), *firstName, "register.error.noName");
   if (right) Run(Register(std::move(user)));
 }
 

@@ -85,7 +85,7 @@ Routine UpdatesManager::CheckVersion() {
         co_await QueltCreatorApi::Get<std::optional<VersionModel>>("/tps/update");
     if (answer && *answer) {
       const VersionModel& wanted = **answer;
-      bool tooOld = wanted.isUpdates && wanted.version != version;
+      bool tooOld = wanted.isUpdates && wanted.version != Application::Now().version;
       if (tooOld) {
         loadingLine->SetActive(false);
         updatePanel->Show(wanted);

@@ -38,7 +38,6 @@ class UpdatesManager final : public Component {
   static constexpr std::string_view AgreedTerms = "AgreedTerms", AllowedDownload = "AllowedDownload";
   static constexpr int Retries = 5;
   Event<bool> onGetVersion;  // false: an update is needed first
-  std::string version = "2.6";
   Ref<Node> termsWindow, downloadWindow, loadingLine, progress;
   Ref<ScrollView> termsText;
   Ref<Button> acceptTerms, acceptDownload, again;

@@ -26,14 +26,23 @@ void CategoryGallery::Build(Node& page) {
       [&made](Node& shelf) -> Node& { return made.BuildCard(shelf); },
       [&made](Node& cell, size_t item) { made.Fill(cell, item); });
   Factory::Size(*made.shelf_, -1, 0, 1, 1);
+  made.notice_ = CatalogueNotice::Build(made.shelf_->node(), {&made, [&made] { made.Load(true); }});
   made.OnEnable();
 }
 
 void CategoryGallery::OnEnable() {
-  if (shelf_) Library::Of(Library::Family::Models).Load({this, &CategoryGallery::Read});
+  if (notice_) Load(false);
+}
+
+void CategoryGallery::Load(bool again) {
+  auto& models = Library::Of(Library::Family::Models);
+  if (!models.All()) notice_->Say("models.library.loading");
+  models.Load({this, &CategoryGallery::Read}, again);
 }
 
 void CategoryGallery::Read(const std::string&) {
+  const bool isThere = Library::Of(Library::Family::Models).All().has_value();
+  notice_->Say(isThere ? "" : "models.library.failed", !isThere);
   shown_.clear();
   for (const Library::Category* one : Library::Of(Library::Family::Models).Categories()) {
     if (one->own > 0) shown_.push_back(one->id);

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
 #include "app/making/panels/CreatorShelf.h"
 
@@ -14,9 +15,11 @@ class CategoryGallery final : public Component {
   using Library = Quelt::Library::QueltObjectLibrary;
   Node& BuildCard(Node& shelf);
   void Fill(Node& cell, size_t item);
+  void Load(bool again);
   void Read(const std::string& problem);
 
   Ref<Quelt::Creator::CreatorShelf> shelf_;
+  Ref<CatalogueNotice> notice_;
   std::vector<std::string> shown_;  // by their ids
 };
 

@@ -2,11 +2,11 @@
 
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/library/QueltOnDevice.h"
@@ -105,20 +105,7 @@ void QueltLibraryPage::BuildBody() {
       [this](Node& cell, size_t item) { cell.Get<QueltMediaCard>()->Show(showing_[item]); });
   Factory::Size(*shelf_, 0, -1, 1, 1);
 
-  Box& notice = Factory::Rect(*shelf_, "Notice");
-  notice.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({-40, 140}).SetAnchoredPosition({0, 0});
-  Factory::Column(notice, 12, {}, Align::MiddleCenter);
-  Factory::Size(notice).SetIgnored(true);
-  Label& words = Factory::Text(notice, "Words", TextRole::Body, "", "", Align::MiddleCenter);
-  words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
-  words.SetWrap(true);
-  Factory::Size(words, -1, -1, 1);
-  QueltButton& retry = Cards::Button(notice, "Retry", "common.retry", "refresh", ButtonVariant::Secondary, 1, 44, 15);
-  retry.clicked.Listen(this, [this] { Load(true); });
-  notice_ = notice.node();
-  noticeWords_ = words;
-  retry_ = retry.node();
-  Say("");
+  notice_ = CatalogueNotice::Build(shelf_->node(), {this, [this] { Load(true); }});
 }
 
 // ---- reading
@@ -130,7 +117,7 @@ void QueltLibraryPage::OnEnable() {
 
 void QueltLibraryPage::Load(bool again) {
   asked_ = true;
-  Say("models.library.loading");
+  notice_->Say("models.library.loading");
   const Library::Answer done{this, &QueltLibraryPage::Done};
   if (family_)
     Library::Of(*family_).Load(done, again);
@@ -141,16 +128,10 @@ void QueltLibraryPage::Load(bool again) {
 void QueltLibraryPage::Done(const std::string& problem) {
   if (!All()) {
     Log::Warning("[QueltLibraryPage] The library could not be read: " + problem);
-    return Say("models.library.failed", true);
+    return notice_->Say("models.library.failed", true);
   }
   Categories();
   Refill();
-}
-
-void QueltLibraryPage::Say(std::string_view key, bool retry) {
-  notice_->SetActive(!key.empty());
-  retry_->SetActive(retry);
-  if (!key.empty()) LocalizedText::Say(noticeWords_.Get(), key);
 }
 
 // ---- categories
@@ -260,10 +241,10 @@ void QueltLibraryPage::Refill() {
     }
     QueltOnDevice::LocalFirst(showing_, [](const Own<Library::Item>& item) { return item->File(); });
     const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
-    Say(!showing_.empty()        ? ""
-        : none                   ? Key("none")
-        : !Text::IsBlank(typed_) ? "models.empty.search"
-                                 : "models.empty.category");
+    notice_->Say(!showing_.empty()        ? ""
+                 : none                   ? Key("none")
+                 : !Text::IsBlank(typed_) ? "models.empty.search"
+                                          : "models.empty.category");
   }
   shelf_->Show(showing_.size());
   shelf_->ScrollTo(0);

@@ -7,6 +7,8 @@
 
 namespace Quelt::UI {
 
+class CatalogueNotice;
+
 // A page of the catalogue: one family of things, its categories at the left, a search above. Whole environments have a
 // page too, without categories.
 class QueltLibraryPage final : public Component {
@@ -36,7 +38,6 @@ class QueltLibraryPage final : public Component {
   void BuildHead();
   void BuildBody();
   void Done(const std::string& problem);
-  void Say(std::string_view key, bool retry = false);
   void Categories();
   void AddCategory(const std::string& id, const std::string& name, int count, const Library::Category* node);
   void Fold();
@@ -51,8 +52,8 @@ class QueltLibraryPage final : public Component {
   Library::Items showing_;
   std::vector<RailItem> railItems_;
   Ref<Box> rail_;
-  Ref<Node> railView_, notice_, retry_;
-  Ref<Label> noticeWords_;
+  Ref<Node> railView_;
+  Ref<CatalogueNotice> notice_;
   Ref<QueltCatalogueSearch> search_;
   Ref<Quelt::Creator::CreatorShelf> shelf_;
   bool asked_ = false;

@@ -121,6 +121,11 @@ void QueltMediaCard::Pictured() {
   Active(view_->art.Get(), !there);
 }
 
+// A picture that was still on its way when the card was hidden is asked for again.
+void QueltMediaCard::OnEnable() {
+  if (item_ && !view_->picture->sprite()) Dress();
+}
+
 void QueltMediaCard::LetGo() {
   QueltLoadQueue::Forget(node().Get<Box>());
   if (view_ && view_->picture) Davinci::release(*view_->picture);

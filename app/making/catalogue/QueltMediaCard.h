@@ -18,6 +18,7 @@ class QueltMediaCard final : public Component, public ClickHandler {
   static bool Generic(const std::string& picture);  // no picture of the thing itself
 
   void OnFrame() override;
+  void OnEnable() override;
   void OnDisable() override { LetGo(); }
   void OnPointerClick(PointerEvent& event) override;
 

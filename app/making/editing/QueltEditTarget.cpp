@@ -1,5 +1,6 @@
 #include "app/making/editing/QueltEditTarget.h"
 
+#include "app/making/editing/MovedByHand.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -71,7 +72,10 @@ void QueltEditTarget::RequestAuthority() {
 }
 
 void QueltEditTarget::MoveTo(const EditPose& pose) {
-  if (!IsLocked() || QueltEditRecorder::IsQuiet()) node().Get<QueltNetworkTransform>()->MoveTo(pose);
+  const bool byHand = !QueltEditRecorder::IsQuiet();
+  if (IsLocked() && byHand) return;
+  if (auto* part = byHand ? node().Get<MovedByHand>() : nullptr) part->BeforeMove();
+  node().Get<QueltNetworkTransform>()->MoveTo(pose);
 }
 
 // ---- how it is

@@ -180,8 +180,10 @@ void MySceneCreator::OnClickUpdateScene() {
 
 Task<> MySceneCreator::Send(SceneCreation request, int turn) {
   Sending(true);
-  const auto reply = co_await QueltCreatorApi::As<TPCreationResult>(Upload(
-      request.Id ? "/scenes/edit" : "/scenes/add", Record::Write(request), [this, turn] { return turn == turn_; }));
+  const auto current = [this, turn] { return turn == turn_; };
+  const auto reply = co_await QueltCreatorApi::As<TPCreationResult>(
+      request.Id ? Upload(Form::Changed, "/scenes/edit", Record::Write(request), current)
+                 : Upload(Form::New, "/scenes/add", Record::Write(request), current));
   if (Ended() || turn != turn_) co_return;
   Sending(false);
   if (!reply || !reply->Success) {

@@ -164,8 +164,10 @@ void MyTPCreator::SendWith(int see, const std::string& password) {
 
 Task<> MyTPCreator::Send(TPCreation request, int turn) {
   Sending(true);
+  const auto current = [this, turn] { return turn == sent_; };
   const auto reply = co_await QueltCreatorApi::As<TPCreationResult>(
-      Upload(request.Id ? "/tps/Edit" : "/tps/add", Record::Write(request), [this, turn] { return turn == sent_; }));
+      request.Id ? Upload(Form::Changed, "/tps/Edit", Record::Write(request), current)
+                 : Upload(Form::New, "/tps/add", Record::Write(request), current));
   if (Ended() || turn != sent_) co_return;
   Sending(false);
   if (!reply || !reply->Success) {

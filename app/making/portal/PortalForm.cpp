@@ -58,8 +58,10 @@ bool PortalForm::PictureIsThere() {
   return choosenImagePath.empty() || Files::Exists(choosenImagePath) || Refuse("form.imageUnreadable");
 }
 
-Task<QueltCreatorApi::Answer> PortalForm::Upload(std::string route, std::string record, std::function<bool()> current) {
-  Quelt::Creator::ApiRequest request{.route = std::move(route), .parts = {{"json", std::move(record), "", ""}}};
+Task<QueltCreatorApi::Answer> PortalForm::Upload(Form form, std::string route, std::string record,
+                                                 std::function<bool()> current) {
+  Quelt::Creator::ApiRequest request{
+      .method = "POST", .route = std::move(route), .parts = {{"json", std::move(record), "", ""}}, .seconds = 0};
   if (!choosenImagePath.empty()) {
     const std::filesystem::path path(choosenImagePath);
     const std::string extension = path.extension().string();
@@ -71,7 +73,8 @@ Task<QueltCreatorApi::Answer> PortalForm::Upload(std::string route, std::string 
   request.progress = {this, [this, current = std::move(current), size = Files::Size(choosenImagePath)](float share) {
                         if (current()) OnProgressUpload(share, size);
                       }};
-  return QueltCreatorApi::Upload(std::move(request));
+  // To change something twice does no harm. The same change may be meant again later, after others.
+  return form == Form::New ? QueltCreatorApi::Upload(std::move(request)) : QueltCreatorApi::Ask(std::move(request));
 }
 
 // ---- what is missing

@@ -49,8 +49,9 @@ class PortalForm : public Component {
   bool Mark(const Ref<TextField>& field, const std::string& problem);
   bool Refuse(std::string_view key);
   bool PictureIsThere();  // unless none was chosen; says so when it can no longer be read
+  enum class Form : uint8_t { New, Changed };
   // Sends the form with its picture. The line tells how far it is while `current` holds.
-  Task<QueltCreatorApi::Answer> Upload(std::string route, std::string record, std::function<bool()> current);
+  Task<QueltCreatorApi::Answer> Upload(Form form, std::string route, std::string record, std::function<bool()> current);
   void Sending(bool sending);
   // What is as it was isn't sent: others may have changed it since.
   static void LeaveOut(std::optional<std::string>& field, std::string_view was) {

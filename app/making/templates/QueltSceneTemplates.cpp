@@ -13,6 +13,7 @@
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/making/templates/SceneTemplate.h"
+#include "app/space/elements/PlacesInSettings.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
@@ -181,7 +182,7 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
       pose.Position = pose.Position + shift;
       QueltObjectRecord::SetPose(*record, pose);
       Json properties = QueltBlob::Parse(record->RecordProps());
-      (*SceneTemplate::Shifting)(properties, shift);
+      (*PlacesInSettings::Shifting)(properties, shift);
       if (!properties.empty()) record->SetRecordProps(QueltBlob::Write(properties));
     }
     placed.push_back(co_await maker->PlaceNew(std::move(record)));

@@ -28,8 +28,6 @@ struct SceneTemplate {
   };
   using Swaps = std::map<std::string, std::string, std::less<>>;
 
-  // Features whose settings name places in the space move these as well: properties of a thing, and how far it goes.
-  static inline PerRun<Event<Json&, Vector3>> Shifting;
   static constexpr float Hidden = -100;  // metres: what lies below only keeps data of the scene
   int v = 1;
   std::string env;  // the place in which the scene plays

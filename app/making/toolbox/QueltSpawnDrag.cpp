@@ -74,8 +74,13 @@ void QueltSpawnDrag::OnDrag(PointerEvent& event) {
 
 void QueltSpawnDrag::OnDragEnd(PointerEvent& event) {
   if (doing_ == Doing::Scrolling && List()) List()->OnDragEnd(event);
-  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed())
-    TileSpawner::SpawnGameObject(*taken_, ghost_->Spot()).Forget();
+  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed()) {
+    // A whole room comes around who places it, wherever its tile is let go.
+    const TileSpawner::Surround around = *TileSpawner::surround;
+    auto placing = around ? around(*taken_) : std::nullopt;
+    if (!placing) placing = TileSpawner::SpawnGameObject(*taken_, ghost_->Spot());
+    std::move(*placing).Forget();
+  }
   Drop();
 }
 

@@ -26,7 +26,7 @@ void QueltGrowPrompt::Keep(Node& owner, const Offer& offer) {
 bool QueltGrowPrompt::Open() {
   bool can = true;
   offer_.canGrow(can);
-  if (!can || !offer_.grow) return false;
+  if (!can || !offer_.grow || (*closed)(node())) return false;
   offer_.grow();
   return true;
 }
@@ -67,7 +67,8 @@ Bounds QueltGrowPrompt::Area() const {
 void QueltGrowPrompt::Available(bool& may) {
   use_->distance = Reach();
   offer_.canGrow(may);
-  may = may && QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle);
+  may = may && QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle) &&
+        !(*closed)(node());
 }
 
 // ---- where

@@ -90,7 +90,8 @@ bool QueltInteractable::Wants() {
     now.nextSight = 0;
     return false;
   }
-  if (const bool may = Allowed() && !Absence::Of(Target()); !may || first || aimed) {
+  const bool isThere = !Absence::Of(Target()) && !(*QueltSight::hidden)(Target());
+  if (const bool may = Allowed() && isThere; !may || first || aimed) {
     now.nextSight = 0;
     return may;
   }

@@ -12,6 +12,7 @@ using Quelt::UI::QueltParts;
 bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
   constexpr float HeadHeight = 1.6f;
   Node* eye = QueltViewer::Eye();
+  if (target && (*hidden)(*target)) return false;
   if (!target || !eye) return true;
   if (!Clear(eye->position(), target, area, ignore)) {
     // In the third person the camera may look from behind a wall at somebody who stands before it.

@@ -1,4 +1,6 @@
 #pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
 class Collider;
@@ -9,6 +11,8 @@ class QueltSight {
  public:
   static constexpr float Short = 0.1f;  // metres before its end at which a ray stops: the surface there is no obstacle
 
+  // What its makers have hidden. Nothing of it is drawn, as of a sound, but nobody may use it.
+  static inline PerRun<AnyOf<const Node&>> hidden;
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/LightSystem.h"
+#include "app/space/elements/PlacesInSettings.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -150,11 +151,13 @@ std::shared_ptr<IQueltRecord> QueltObjectRecord::ForCopy(const RuntimeMadeObject
   if (auto* document = dynamic_cast<TPDocument*>(record.get())) document->Added = "1";
   if (element.HangsUnder()) SetSize(*record, element.node().worldScale());  // the copy hangs under nothing
   SetPlace(*record, place);
-  Json props = QueltBlob::Parse(record->RecordProps());
-  const size_t all = props.size();
+  const Json before = QueltBlob::Parse(record->RecordProps());
+  Json props = before;
   for (const char* key : OncePerScene) props.erase(key);
   props.erase(OfThisPlace);
-  if (props.size() != all) record->SetRecordProps(QueltBlob::Write(props));
+  const Vector3 by = place - AuthoredPose(element).Position;
+  if (by != Vector3()) (*PlacesInSettings::Shifting)(props, by);
+  if (props != before) record->SetRecordProps(QueltBlob::Write(props));
   return record;
 }
 

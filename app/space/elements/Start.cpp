@@ -4,6 +4,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/LightSystem.h"
@@ -29,6 +30,11 @@ bool ThingsOnTheirWay() {
   return maker && !maker->AllStands() && !maker->IsSceneFullyLoaded;
 }
 
+bool Hidden(const Node& part) {
+  const auto* element = part.Above<RuntimeMadeObject>();
+  return element && !element->IsSeen();
+}
+
 void AddTemplates() {
   ElementTemplates::Add("GameObjectPrefab", [](Node&) {});
   ElementTemplates::Add("LightPrefab", [](Node& root) {
@@ -43,6 +49,7 @@ void AddTemplates() {
 
 void StartSpaceElements(Start& start) {
   start.BeforeFirstScene(JoinClicks);
+  start.BeforeFirstScene([] { QueltSight::hidden->Add(&Hidden); });
   start.BeforeFirstScene([] { Quelt::Creator::QueltCreatorNet::NotReady->Add(&ThingsOnTheirWay); });
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddTemplates);

@@ -13,6 +13,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/media/QueltFilmStill.h"
 #include "app/space/media/QueltSpaceVideo.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -37,6 +38,7 @@ void FilmWindow::Open(QueltVideoGrow& owner) {
   QueltPointerMode::Hold(&window);
   QueltMoveLock::Hold(&window);
   window.Build();
+  owner.Film()->failed.Listen(&window, [at = &window](std::string) { at->broken_ = true; });
   window.OnFrame();
 }
 
@@ -46,6 +48,10 @@ void FilmWindow::Close() {
 }
 
 void FilmWindow::OnDestroy() {
+  FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
+  auto* still = film ? film->node().Get<QueltFilmStill>() : nullptr;
+  const bool isAtRest = film && !film->playing() && film->time() == 0 && !(still && still->Working());
+  if (opened_ && isAtRest) film->Stop();  // its picture stays
   QueltPointerMode::Drop(this);
   QueltMoveLock::Drop(this);
 }
@@ -63,6 +69,7 @@ void FilmWindow::Build() {
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(Action<>(&FilmWindow::Close));
+  card_ = card;
   Factory::Column(card, 0);
   Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
   plate.pointerTarget = true;
@@ -116,6 +123,28 @@ void FilmWindow::BuildTransport(Node& card) {
 
 // ---- using it
 
+// On a small screen, too, its buttons are seen.
+void FilmWindow::Fit() {
+  constexpr float Margin = 16;
+  const Vector2 room = node().Need<Box>().size() - Vector2{2 * Margin, 2 * Margin};
+  const float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
+  if (share > 0) card_->node().SetLocalScale(One * share);
+}
+
+// Also one that nobody has played on this device yet: it shows its first picture, and how long it is.
+void FilmWindow::Prepare(FilmPlayer& film) {
+  if (film.IsPrepared()) {
+    const bool hasPicture = film.target && !film.target->Ended();
+    if (!hasPicture && film.width() > 0 && !film.playing() && !film.seeking()) film.SetTime(film.time());
+    return;
+  }
+  auto* still = film.node().Get<QueltFilmStill>();
+  if (broken_ || (still && still->Working())) return;  // a still closes it again
+  if (still) still->Abandon();
+  opened_ = true;
+  film.Prepare();
+}
+
 void FilmWindow::Toggle() {
   FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
   if (!film) return;
@@ -128,8 +157,10 @@ void FilmWindow::Toggle() {
 }
 
 void FilmWindow::OnFrame() {
-  const FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
+  FilmPlayer* film = owner_ ? owner_->Film() : nullptr;
   if (!film || (Keyboard::WentDown(Key::Escape) && !QueltPopup::IsOpen())) return Close();
+  Fit();
+  Prepare(*film);
   if (film->target && picture_->texture() != film->target) {
     picture_->SetTexture(film->target);
     const Vector2 room{CardSize.x - 24, 660 - 24},

@@ -25,16 +25,20 @@ class FilmWindow final : public Component {
   void Build();
   void BuildHead(Node& card);
   void BuildTransport(Node& card);
+  void Fit();
+  void Prepare(FilmPlayer& film);
   void Toggle();
   void Follow();
   void Land();
 
   Ref<QueltVideoGrow> owner_;
+  Ref<Box> card_;
   Ref<TextureImage> picture_;
   Ref<Quelt::UI::QueltButton> play_;
   Ref<Slider> seek_;
   Ref<Label> clock_;
   int runs_ = -1;  // as the button says
   bool scrubs_ = false;
+  bool opened_ = false, broken_ = false;  // the film was opened for this window alone; it can't be
   double seekTo_ = -1, seekUntil_ = 0;
 };

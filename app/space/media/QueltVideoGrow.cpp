@@ -23,8 +23,7 @@ std::string QueltVideoGrow::Title() const {
 }
 
 void QueltVideoGrow::Grow() {
-  const FilmPlayer* film = Film();
-  if (film && film->target && !film->target->Ended()) FilmWindow::Open(*this);
+  if (Film()) FilmWindow::Open(*this);
 }
 
 void QueltVideoGrow::OnFrame() {
@@ -52,7 +51,8 @@ bool QueltVideoGrow::CanPressNow() { return !EditMode::IsOn() && !FilmWindow::Is
 
 bool QueltVideoGrow::ClickWouldOpen() {
   const float reach = Reach();
-  return CanPressNow() && Film() && reach >= 0 && (reach == 0 || QueltReach::Within(node().position(), reach));
+  return CanPressNow() && Film() && reach >= 0 && (reach == 0 || QueltReach::Within(node().position(), reach)) &&
+         !(*QueltGrowPrompt::closed)(node());
 }
 
 void QueltVideoGrow::OnPointer(Message message) {

@@ -76,9 +76,12 @@ bool ViewImageOnClick::Within() const {
   return maxClickDistance == 0 || (maxClickDistance > 0 && QueltReach::Within(node().position(), maxClickDistance));
 }
 
-bool ViewImageOnClick::ClickWouldOpen() { return CanPressNow() && Drawn() && Within(); }
+bool ViewImageOnClick::ClickWouldOpen() {
+  return CanPressNow() && Drawn() && Within() && !(*QueltGrowPrompt::closed)(node());
+}
 
 void ViewImageOnClick::OnPointer(Message message) {
   if (message != Press || !CanPressNow() || !Within() || QueltWorldClicks::Blocked()) return;
+  if ((*QueltGrowPrompt::closed)(node())) return;
   if (QueltSightGpu::PressLandsOn(this)) Grow();
 }

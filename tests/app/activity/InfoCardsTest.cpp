@@ -11,6 +11,8 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/input/Cursor.h"
+#include "app/space/pictures/ViewImageOnClick.h"
+#include "engine/device/Texture.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Collider.h"
@@ -147,6 +149,12 @@ TEST_F(InfoCardsTest, WhoComesNearIsOfferedTheCard) {
   stage.Click("QueltInfoCard/Card/Footer/common.close");
   stage.Run(0.5);
   EXPECT_FALSE(InfoCard::IsOpen());
+  lamp->SetMeshRenderer(false);
+  stage.Run(0.5);
+  EXPECT_FALSE(QueltInteractable::Focused() || Shown("InfoBadge")) << "there is nothing to be seen";
+  lamp->SetMeshRenderer(true);
+  stage.Run(0.5);
+  EXPECT_TRUE(QueltInteractable::Focused());
   editing = true;
   stage.Run(0.5);
   EXPECT_FALSE(QueltInteractable::Focused());
@@ -198,9 +206,15 @@ TEST_F(InfoCardsTest, AClueClosesTheCardBeforeAndAfter) {
   bool asked = false, has = false;
   QueltInfo::clueIsAsked->Add([&](const std::string& id) { return asked && id == "c1"; });
   QueltInfo::hasClue->Add([&](const std::string& id) { return has && id == "c1"; });
-  EXPECT_FALSE(Card().MayOpen());
+  Approach();
+  auto& shown = lamp->node().AddChild("Picture").Add<SpriteRenderer>();
+  shown.SetSprite(Make<Sprite>(Make<Texture>(64, 64)));
+  auto& picture = lamp->node().Add<ViewImageOnClick>();
+  stage.Run(1);
+  EXPECT_FALSE(Card().MayOpen() || picture.ClickWouldOpen() || QueltInteractable::Focused());
   asked = true;
-  EXPECT_TRUE(Card().MayOpen());
+  stage.Run(1);
+  EXPECT_TRUE(Card().MayOpen() && picture.ClickWouldOpen() && QueltInteractable::Focused());
   has = true;
   EXPECT_FALSE(Card().MayOpen());
 }

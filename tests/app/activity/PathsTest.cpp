@@ -7,7 +7,9 @@
 #include "app/activity/paths/RecordedWay.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -18,6 +20,7 @@
 #include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
+using Quelt::Editing::EditPose, Quelt::Editing::EditTransformWriter;
 
 namespace {
 
@@ -281,6 +284,44 @@ TEST_F(Ways, APathMayLoseItsStopsBeforeItIsTaken) {
   pose->SetHeld(false);
   space.Until([] { return false; }, 0.6);
   EXPECT_FALSE(QueltMover::Of(Lamp()).Current());
+}
+
+// By its handles, and as a copy. A stop at a point stays there.
+TEST_F(Ways, StopsGoWhereTheirPathIsPut) {
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter& mode = QueltEditPresenter::Ensure();
+  mode.Session().SetEditing(true);
+  QueltPath& path = *QueltPaths::Get("24");
+  const std::vector<Vector3> before = path.StopPositions();
+  auto* target = path.node().Get<QueltEditTarget>();
+  target->Claim();
+  ASSERT_TRUE(space.Until([&] { return target->CanWrite(); }, 5));
+  path.FollowFirstStop();
+  EditTransformWriter hand;
+  hand.Begin(target);
+  for (const float along : {1.0f, 2.0f}) {
+    EditPose pose = hand.Grabbed;
+    pose.Position += Forward * along;
+    hand.Apply(pose);
+    space.stage.Frame();
+  }
+  hand.End();
+  const auto first = [&](const QueltPath& one) { return one.StopPositions()[0]; };
+  ASSERT_TRUE(space.Until([&] { return Distance(first(path), before[0] + Forward * 2) < 0.01f; }, 5));
+  Near(path.StopPositions()[1], before[1]);
+  Near(path.node().position(), first(path), 0.1f);
+  space.Until([] { return false; }, 1);  // an entry for undo
+
+  const Task<Ref<Node>> copying = path.element().CloneObjectAt(path.node().position() + Right * 3);
+  ASSERT_TRUE(space.Until([&] { return copying.Done() && QueltPaths::All().size() == 2; }, 10));
+  Near(first(*copying.Result()->Get<QueltPath>()), first(path) + Right * 3, 0.01f);
+
+  space.Until([] { return false; }, 1);
+  mode.UndoOnce();  // the copy
+  EXPECT_TRUE(space.Until([] { return QueltPaths::All().size() == 1; }, 5));
+  mode.UndoOnce();
+  EXPECT_TRUE(space.Until([&] { return Distance(first(path), before[0]) < 0.01f; }, 5));
+  EXPECT_TRUE(space.Until([&] { return Distance(path.node().position(), before[0]) < 0.1f; }, 5));
 }
 
 // Everybody finds a place of their own without asking the others.

@@ -5,6 +5,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/InteractionsManager.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
@@ -71,7 +72,11 @@ TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
   EXPECT_FALSE(Seat().Available(1));
   for (int i = 0; i < 20 && !Sits(); ++i) stage.Run(0.5);
   ASSERT_TRUE(Sits());
-  EXPECT_EQ(me->Below<Animator>()->GetInt("Status"), BodyPlans::SeatHeld);
+  auto& reactions = me->Below<Animator>()->node().Add<InteractionsManager>();
+  stage.Frame();
+  reactions.PlayReaction(BodyPlans::Wave);
+  stage.Run(1);
+  EXPECT_EQ(me->Below<Animator>()->GetInt("Status"), BodyPlans::SeatHeld) << "no reaction lifts them off their seat";
   EXPECT_LT(std::abs(me->position().x), 0.05f);
   Seat().node().SetPosition({1, 0, 0});
   stage.Run(1);

@@ -144,6 +144,7 @@ TEST_F(DavinciTest, PicturesWaitForTheirTurn) {
     return count;
   };
   std::vector<Own<Heard>> heard;
+  Task<Own<Sprite>> ground;
   {
     std::lock_guard hold(gate_);
     for (int i = 0; i < 12; ++i) {
@@ -154,9 +155,13 @@ TEST_F(DavinciTest, PicturesWaitForTheirTurn) {
     EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return asked() == 8; }));
     Davinci::release(stage_.Find("9"));
     Destroy(stage_.Find("10"));
+    ground = Davinci::Picture(web_.Link("/slow/ground"));
+    Ask("", Target(), *Make<Heard>())->start();  // as an item without a picture does
     stage_.Run(0.2);
     EXPECT_EQ(asked(), 8);
   }
+  EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return ground.Done(); }));
+  EXPECT_TRUE(ground.Result());
   for (int i : {8, 10, 11}) Await(*heard[static_cast<size_t>(i)]);
   EXPECT_EQ(heard[9]->words, "");
   EXPECT_EQ(heard[10]->words, "ended ");

@@ -55,8 +55,8 @@ struct SigningInTest : testing::Test {
   void SignUp(std::string_view secret = "a long secret") {
     Login().SetRegisterUiActive();
     stage.Run(0.3);
-    Fill(*Login().firstName, "Maya");
-    Fill(*Login().lastName, "Delcourt");
+    Fill(*Login().firstName, "Li");
+    Fill(*Login().lastName, "O");
     Fill(*Login().newUsername, "maya");
     Fill(*Login().email, "maya@example.org");
     Fill(*Login().newPassword, secret);

@@ -50,13 +50,13 @@ TEST(AgentVisitTest, LeavesPeopleAloneAfterANo) {
   EXPECT_EQ(TextOf(nonsense.Result(), "answer"), "bad scene");
 }
 
+// From home into a scene, and from there into another one.
 TEST(AgentVisitTest, TakesWhoeverAgreesToAnotherScene) {
   Visitor mila;
-  const std::string planets = mila.FindScene("The eight planets").Id.value_or("");
-  ASSERT_TRUE(mila.EnterStudio());
-  ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20));
+  const TPScene studio = mila.FindScene("Morning in the studio"), planets = mila.FindScene("The eight planets");
   OutsideAgent agent(mila);
   QueltMcpKeysPanel::Close();
+  ASSERT_TRUE(mila.Until([&] { return !agent.Use("status").contains("error"); }, 20));
   std::string asked;
   agent.meanwhile = [&] {
     if (!QueltPopup::IsOpen() || !asked.empty()) return;
@@ -64,12 +64,16 @@ TEST(AgentVisitTest, TakesWhoeverAgreesToAnotherScene) {
     mila.Run(1.2);
     mila.stage.Click(Yes);
   };
-  const Json answer = agent.Use("open_scene", {{"scene", planets}, {"title", "Quelt update"}, {"agent", "Quelt"}});
-  EXPECT_EQ(TextOf(answer, "answer"), "opening") << answer;
-  EXPECT_NE(asked.find("Helper"), std::string::npos) << "the key's name, whatever the agent says: " << asked;
-  EXPECT_NE(asked.find("The eight planets"), std::string::npos) << asked;
-  EXPECT_TRUE(mila.Accept([&] { return std::to_string(TPSaver::SceneId()) == planets && mila.In("GeneralScene"); }))
-      << Scenes::Active().name << " " << TPSaver::SceneId() << " " << planets;
+  for (const TPScene& scene : {studio, planets}) {
+    asked.clear();
+    const std::string id = scene.Id.value_or("");
+    const Json answer = agent.Use("open_scene", {{"scene", id}, {"title", "Quelt update"}, {"agent", "Quelt"}});
+    EXPECT_EQ(TextOf(answer, "answer"), "opening") << answer;
+    EXPECT_NE(asked.find("Helper"), std::string::npos) << "the key's name, whatever the agent says: " << asked;
+    EXPECT_NE(asked.find(*scene.Titre), std::string::npos) << asked;
+    ASSERT_TRUE(mila.Accept([&] { return std::to_string(TPSaver::SceneId()) == id && mila.In("GeneralScene"); }))
+        << Scenes::Active().name << " " << TPSaver::SceneId() << " " << id;
+  }
 }
 
 // Whoever is in the room may be in a picture: they see that an agent is at work.

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
+#include "app/making/catalogue/CategoryGallery.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltEnvironmentPlacing.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
@@ -19,6 +20,9 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Settings.h"
+#include "engine/files/Pixels.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -97,6 +101,20 @@ TEST(CataloguePage, GoesOnWhenTheCatalogueWasReadAgain) {
   EXPECT_EQ(rows(), 3);
 }
 
+TEST(CataloguePage, SaysWhyThereAreNoCategoriesAndTriesAgain) {
+  Stage stage{StartQuelt};  // without a service
+  CategoryGallery::Build(MakeOverlay("Window", 1).node());
+  const auto says = [&](const char* key) {
+    return SmallWeb::Until(stage,
+                           [&] { return stage.Find("Notice/Words").Get<Label>()->text() == QueltLoc::Get(key); });
+  };
+  ASSERT_TRUE(says("models.library.failed"));
+  stage.Run(0.3);
+  QueltObjectLibrary::Of(Family::Models).Settle({Thing("table", "1")}, {Category(1, "Furniture")});
+  stage.Click("Notice/Retry");
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return !stage.Find("Notice").shown(); }));
+}
+
 TEST(CatalogueWords, AreFoundWithoutAccentsAndInAnyCase) {
   QueltObjectLibrary::Item item;
   item.record.nom = "Café table";
@@ -117,6 +135,29 @@ TEST(CatalogueCard, SaysHowLongASoundIs) {
   for (auto [seconds, text] :
        {std::pair(2.5f, "2.5 s"), {12.0f, "12 s"}, {60.4f, "1:00"}, {125.5f, "2:06"}, {124.5f, "2:04"}})
     EXPECT_EQ(QueltMediaCard::Length(seconds), text);
+}
+
+TEST(CatalogueCard, AsksAgainForAPictureThatWasOnItsWayWhenItWasHidden) {
+  std::mutex gate;
+  SmallWeb web([&](const HttpRequest&) -> HttpResponse {
+    std::lock_guard wait(gate);
+    const std::vector<uint8_t> file = Pixels(8, 8).EncodePng();
+    return {.type = "image/png", .body = {file.begin(), file.end()}};
+  });
+  Stage stage{StartQuelt};
+  Node& page = MakeOverlay("Window", 1).node();
+  auto& card = *QueltMediaCard::Build(page, true).Get<QueltMediaCard>();
+  const auto table = Thing("table", "1");
+  table->record.Image = web.Link("/table.png");
+  {
+    std::lock_guard hold(gate);
+    card.Show(table);
+    ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("GET /table.png") == 1; }));
+    page.SetActive(false);
+    stage.Frame();
+  }
+  page.SetActive(true);
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return card.node().Get<QueltCardView>()->picture->node().active(); }));
 }
 
 // The whole way: from the window to things that stand in the space for everybody.
@@ -203,6 +244,13 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   ASSERT_TRUE(again.Result());
   const Vector3 second = again.Result()->node().position();
   EXPECT_NEAR(std::hypot(second.x - first.x, second.z - first.z), 0, 0.05f);
+
+  // Also when it is dragged somewhere.
+  const size_t count = RuntimeMadeObject::All->size();
+  mila.AddThing(hall->Name(), Screen::Size() * Vector2{0.6f, 0.4f});
+  ASSERT_TRUE(mila.Until([&] { return RuntimeMadeObject::All->size() > count; }));
+  const Vector3 third = RuntimeMadeObject::All->back()->node().position();
+  EXPECT_NEAR(std::hypot(third.x - first.x, third.z - first.z), 0, 0.05f);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ TEST(ObjectKinds, AddressesTellWhetherTheyArePictures) {
     bool notAPicture, undecodable;
   };
   for (const Case& it : {Case{"https://a.org/clip.MP4?w=2", true, false},
-                         {"photo.webp", false, true},
+                         {"photo.webp", false, false},
                          {"scan.TIF#page2", false, true},
                          {"archive.tar.gz", false, false},
                          {"folder.mp4/file", false, false},

@@ -17,7 +17,9 @@
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
+#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/HomeWeb.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::UI;
@@ -92,6 +94,35 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
   // What nobody changed isn't sent, so that it stays.
   EXPECT_EQ(mine.web.saved[0]["Categorie"], Json());
   EXPECT_EQ(mine.web.saved[0]["Tags"], Json());
+}
+
+// Its title goes there and back, and there again. The first answer is lost.
+TEST(Portal, AChangeCountsAlsoWhenItWasMadeBefore) {
+  OwnSpace lena(ElementsTest::Level());
+  lena.stage.Run(0.5);
+  lena.stage.Click("Tabs/PortalPanel");
+  auto& pages = *lena.stage.Find("Menus/PortalPanel").Get<TPAllInterfacesManager>();
+  MySceneCreator& form = *pages.createSceneInterface;
+  const auto kept = [&] {
+    TPScene question;
+    question.Id = TextOf(lena.scene, "IdTPS");
+    const auto asked = QueltCreatorApi::Post<TPSceneTemplate>("/scenes/getAll", question);
+    EXPECT_TRUE(lena.Until([&] { return asked.Done(); }));
+    return asked.Result()->data->at(0);
+  };
+  const std::string first = kept().Titre.value_or("");
+  lena.service.When("/scenes/edit", MoodyService::Dropped, 1);
+  for (const std::string& title : {std::string("Quay"), first, std::string("Quay")}) {
+    pages.ShowUpdateSceneInterface(std::make_shared<TPScene>(kept()));
+    lena.stage.Run(0.5);
+    form.title->SetText("");
+    lena.stage.TypeInto("SceneName", title);
+    const int before = lena.service.Asked("/scenes/edit");
+    lena.stage.Click("SceneForm/Body/Side/Submit");
+    ASSERT_TRUE(lena.Until([&] { return lena.service.Asked("/scenes/edit") > before; }));
+    ASSERT_TRUE(lena.Until([&] { return form.thisUI->interactable(); }));
+    EXPECT_EQ(kept().Titre, title);
+  }
 }
 
 // A scene keeps its password until somebody takes it away, and who may see it until somebody chooses anew.

@@ -176,6 +176,21 @@ TEST_F(SharedFilmTest, OpensOverTheWholeScreen) {
     EXPECT_EQ(FilmWindow::Said(seconds), said);
 }
 
+TEST_F(SharedFilmTest, OpensLargeThoughNobodyHasPlayedItHere) {
+  Enter();
+  Furnish("room");
+  ASSERT_FALSE(film->target);
+  Element().node().Get<QueltVideoGrow>()->Grow();
+  ASSERT_TRUE(FilmWindow::IsOpen());
+  EXPECT_TRUE(Until([&] { return film->target && film->length() > 2; }));
+  stage.Run(0.1);
+  EXPECT_EQ(stage.Find("QueltVideoWindow/Scrim/Card/Transport/Clock").Get<Label>()->text(), "0:00 / 0:03");
+  Slider& seek = *stage.Find("QueltVideoWindow/Scrim/Card/Transport/Seek").Get<Slider>();
+  stage.Click(seek.node());
+  EXPECT_TRUE(Until([&] { return std::abs(film->time() - film->length() / 2) < 0.1; })) << film->time();
+  EXPECT_FALSE(film->playing());
+}
+
 // Lena plays it, and is gone again before anybody else has come.
 TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
   Guest& lena = Meet("lena");

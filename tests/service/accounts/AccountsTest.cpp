@@ -39,11 +39,11 @@ TEST(Accounts, ARefusedRegistrationNamesItsFields) {
   Backend backend(place.folder);
   Visitor visitor{backend};
   visitor.Register("ada");
-  Json good{{"Nom", "Lovelace"}, {"Prenom", "Ada"}, {"Username", "ada2"}, {"Password", "abc"}, {"Email", "a@b.c"}};
+  Json good{{"Nom", "Li"}, {"Prenom", "O"}, {"Username", "ada2"}, {"Password", "abc"}, {"Email", "a@b.c"}};
   struct {
     const char *field, *value;
   } cases[] = {
-      {"Nom", "L"},      {"Prenom", "  A  "},  {"Username", "ADA"}, {"Password", "ab"}, {"Email", "Ada@Example.org"},
+      {"Nom", ""},       {"Prenom", "   "},    {"Username", "ADA"}, {"Password", "ab"}, {"Email", "Ada@Example.org"},
       {"Email", "a@.c"}, {"Email", "a b@c.d"}, {"Email", "@b.c"}};
   for (auto& [field, value] : cases) {
     Json asked = good;

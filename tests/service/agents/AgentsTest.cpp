@@ -71,7 +71,8 @@ TEST_F(AgentsTest, HaveTheRightsThatTheirPersonHasAtThatMoment) {
   EXPECT_EQ(program.All("hello")[0]["canEdit"], false);
   for (const Json& tool : AgentTool::List()) {
     const std::string name = tool["name"];
-    if (name == "models" || name == "files" || name == "documents" || name == "library" || name == "answer") continue;
+    if (name == "models" || name == "files" || name == "documents" || name == "answer") continue;
+    if (AgentTool::Find(name)->anywhere) continue;
     Json arguments = Things({"Mine"});
     arguments.update(
         {{"ids", {text}}, {"pageId", "main"}, {"doc", Json::object()}, {"url", "https://example.org/a.glb"}});
@@ -96,6 +97,33 @@ TEST_F(AgentsTest, HaveTheRightsThatTheirPersonHasAtThatMoment) {
   // Ada has left her scene: her agent has nothing to work on.
   seats.clear();
   EXPECT_TRUE(Use(key, "spawn", Things({"Three"})).contains("error"));
+}
+
+// At home, and in a scene that somebody only visits: whoever makes it hears nothing of that.
+TEST_F(AgentsTest, ServeTheirPersonWhereverSheIs) {
+  const std::string visitors = KeyOf(bob, "bob");
+  Program &home = *programs.emplace_back(Make<Program>(web, server->port(), ada, "", 0)), &visitor = Come(bob, 2);
+  {
+    std::lock_guard hold(seatsLock);
+    seats.erase(ada.id);
+  }
+  ASSERT_TRUE(Until([&] { return !home.All("connected").empty(); }));
+  for (Program* program : {&home, &visitor}) {
+    program->then = [program](const Json& message) {
+      if (TextOf(message, "type") == "ask")
+        program->Say({{"type", "answer"}, {"id", message["id"]}, {"data", {{"answer", message["what"]}}}});
+    };
+  }
+  const Json scenes = Use(key, "scenes", {{"search", " QUAY "}})["scenes"];
+  ASSERT_EQ(scenes.size(), 1u);
+  EXPECT_EQ(scenes[0], (Json{{"id", scene}, {"title", "Quay"}, {"space", "Harbour"}}));
+  EXPECT_TRUE(Use(visitors, "scenes")["scenes"].empty());
+  for (const std::string& each : {key, visitors}) {
+    for (const char* tool : {"status", "open_scene", "import_animation"})
+      EXPECT_EQ(Use(each, tool, {{"scene", scene}, {"url", "https://example.org/a.glb"}})["answer"], tool);
+    EXPECT_TRUE(Use(each, "objects").contains("error"));
+  }
+  EXPECT_TRUE(visitor.All("agent").empty());
 }
 
 TEST_F(AgentsTest, AKeyOpensToolsAloneAndEndsWithThePassword) {
