@@ -24,6 +24,7 @@
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "engine/device/Device.h"
+#include "engine/device/WindowCover.h"
 #include "engine/headset/OpenXrHeadset.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/input/SdlSource.h"
@@ -37,6 +38,8 @@ namespace {
 // What the window says that is no input.
 struct WindowKeeper : Object {
   bool lostPicture = false;  // the window must be filled again
+  bool putAway = false;
+  WindowCover cover{Device::Window()};
   void Hear(const SDL_Event& event) {
     Application& application = Application::Now();
     if (event.type == SDL_QUIT) application.AskToClose();
@@ -46,11 +49,18 @@ struct WindowKeeper : Object {
       case SDL_WINDOWEVENT_FOCUS_GAINED: return application.SetFocused(true);
       case SDL_WINDOWEVENT_FOCUS_LOST: return application.SetFocused(false);
       case SDL_WINDOWEVENT_MINIMIZED:
-      case SDL_WINDOWEVENT_HIDDEN: application.seen = false; return;
+      case SDL_WINDOWEVENT_HIDDEN: putAway = true; return;
       case SDL_WINDOWEVENT_RESTORED:
       case SDL_WINDOWEVENT_SHOWN:
-      case SDL_WINDOWEVENT_EXPOSED: application.seen = lostPicture = true; return;
+      case SDL_WINDOWEVENT_EXPOSED:
+        putAway = false;
+        lostPicture = true;
+        return;
     }
+  }
+  void Look() {
+    const bool seen = !putAway && !cover.Hidden();
+    lostPicture |= seen && !std::exchange(Application::Now().seen, seen);
   }
   void Fit() {
     int width, height;
@@ -193,6 +203,7 @@ int main(int count, char** words) {
     if (played) simulated.PlayWithMouseAndKeys(Quelt::Editing::EditTypingFocus::Active());
     program.Frame(std::chrono::duration<double>(now - std::exchange(before, now)).count());
     keeper->Fit();
+    keeper->Look();
     bool news = Device::Present(std::exchange(keeper->lostPicture, false));
     if (!paced) pace.Rest(news, [&](double seconds) { devices.Wait(seconds); });
   }

@@ -176,7 +176,9 @@ class Drawing {
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
-    part(Linear(Color::Hex(0x6E1A16)), 0, 1, 0.0012f, false);
+    // One sees a smile on dark skin, too.
+    const bool dark = Linear(shape_.look.skin).x < 0.2f;
+    part(Linear(Color::Hex(dark ? 0x2C0A09 : 0x6E1A16)), 0, 1, 0.0012f, false);
     part(Linear(Color::Hex(0xF4EFE8)), 0.74f, 0.97f, 0.0022f, true);
     part(Linear(Color::Hex(0xC9564E)), 0.05f, 0.36f, 0.0022f, true);
   }

@@ -157,6 +157,11 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, face, surface, head, blush, Moves::WithHead);
     AddFace(shape, face);
   }
+  // Even black hair catches light round the crown.
+  auto shine = [&, base = Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17)))](Vector3 place) {
+    const float light = Falloff(std::abs(shape.ToHead(place).y - 1.705f), 0.075f);
+    return base * (1 + 0.5f * light) + One * (0.022f * light);
+  };
   {
     const bool curls = look.hair == PersonLook::Curls && !look.cap;
     Surface surface(box({-0.2f, 1.40f, -0.2f}, {0.2f, 1.83f, 0.2f}, 0.0082f), hair);
@@ -164,7 +169,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     surface.DropWithin(head, 0.004f);
     if (look.cap) surface.DropWithin(cap, 0.004f);
     surface.Thin(hair, curls ? 0.0026f : 0.0008f * hs, plain);
-    AddSurface(shape, body, surface, hair, paint(look.hairColor), Moves::WithHead);
+    AddSurface(shape, body, surface, hair, shine, Moves::WithHead);
   }
   if (look.cap) {
     Surface surface(box({-0.17f, 1.60f, -0.17f}, {0.17f, 1.78f, 0.17f}, 0.0095f), cap);

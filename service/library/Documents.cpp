@@ -6,6 +6,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/ShownDocuments.h"
+#include "service/storage/FileNames.h"
 
 namespace {
 
@@ -141,6 +142,7 @@ struct Held {
 struct Packed {
   std::string header, content;
   std::set<int64_t> shows;  // documents with pages
+  std::set<std::string> files;
 };
 
 void Pack(Call& call) {
@@ -150,7 +152,7 @@ void Pack(Call& call) {
   Json header = Json::object();
   for (const char* key : {"title", "sub", "thumb", "tags"}) header[key] = PartOf(call.body, key);
   const std::string whole = WriteJson(*content);
-  Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::NamedIn(whole)};
+  Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::NamedIn(whole), FileNamesIn(whole)};
   constexpr size_t LongestHeader = 32 << 10;
   if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   call.prepared = std::move(packed);
@@ -162,6 +164,7 @@ void Keep(Call& call, Database& database, const Held& document, const std::strin
       "UPDATE documents SET version = ?1, header = ?2, edited = (SELECT max(others.edited) + 1 FROM documents AS others"
       " WHERE others.owner = documents.owner AND others.kind = documents.kind) WHERE id = ?3",
       document.version, packed.header, document.id);
+  const KnownFileNames files(packed.content, packed.files);
   database.Run("INSERT INTO documentVersions VALUES (?, ?, ?)", document.id, document.version, Blob{packed.content});
   KeepUses(database, reference, call.body);
   ShownDocuments::Note(call, database, reference, packed.shows);

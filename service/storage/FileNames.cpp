@@ -1,11 +1,23 @@
 #include "service/storage/FileNames.h"
 
+#include <utility>
+
 #include "base/GZip.h"
+
+namespace {
+thread_local const KnownFileNames* known = nullptr;
+}
+
+KnownFileNames::KnownFileNames(std::string_view packed, const std::set<std::string>& names)
+    : packed_(packed), names_(names), before_(std::exchange(known, this)) {}
+
+KnownFileNames::~KnownFileNames() { known = before_; }
 
 std::set<std::string> FileNamesIn(std::string_view text) {
   constexpr std::string_view Folder = "files", Digits = "0123456789abcdef";
   constexpr size_t Length = 32;
   if (text.starts_with("\x1f\x8b")) {
+    if (known && text == known->packed_) return known->names_;
     const std::optional<std::string> whole = GZip::Unpack(text);
     return whole && !whole->starts_with("\x1f\x8b") ? FileNamesIn(*whole) : std::set<std::string>();
   }

@@ -113,7 +113,6 @@ MEASURE("motion.room", "ms") {
   ServiceProcess service;
   Guests guests;
   guests.web.Trust(service.address(), service.Certificate());
-  const std::string ticket = service.Ticket(guests.web, "mover");
   constexpr int People = 20, Things = 5;  // each
   std::vector<double> delays;
   std::vector<Own<RoomView>> views;
@@ -121,7 +120,7 @@ MEASURE("motion.room", "ms") {
   for (int i = 0; i < People; ++i) {
     Guest& guest = guests.Add("Mover " + std::to_string(i));
     guest.Meet("room", "the room");
-    guest.Connect(service.RoomAddress(), ticket);
+    guest.Connect(service.RoomAddress(), service.Ticket(guests.web, "mover" + std::to_string(i)));
   }
   const auto in = [](auto& guest) { return guest->In() && guest->client->room()->players.size() == People; };
   if (!guests.Until([&] { return std::ranges::all_of(guests, in); }, 30)) return 1e9;

@@ -207,7 +207,7 @@ void CharacterTab::AddWander(Node& page) {
   for (const QueltPoint* point : points) {
     const std::string id = point->Id();
     const bool chosen = std::ranges::find(strolls, id) != strolls.end();
-    QueltButton& button = CreatorUI::Button(grid, "", chosen ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
                                             {this,
                                              [this, id] {
                                                Change(
@@ -219,6 +219,7 @@ void CharacterTab::AddWander(Node& page) {
                                                    true);
                                              }},
                                             ControlSize::Small);
+    button.SetSelected(chosen);
     button.label->SetText(point->Name());
     button.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
   }

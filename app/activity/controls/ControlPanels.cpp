@@ -277,11 +277,12 @@ void ControlPanels::Pick(QueltControl& control) {
   const std::string now = control.State();
   for (const ControlState& state : control.block().states) {
     const bool chosen = state.name == now;
-    QueltButton& button = CreatorUI::Button(*modal.body, "", chosen ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                                            chosen ? "check" : "", {&self, [&self, name = state.name] {
-                                                                      if (self.control_) self.control_->SetState(name);
-                                                                      self.Close();
-                                                                    }});
+    QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, chosen ? "check" : "",
+                                            {&self, [&self, name = state.name] {
+                                               if (self.control_) self.control_->SetState(name);
+                                               self.Close();
+                                             }});
+    button.SetSelected(chosen);
     button.node().name = "State_" + state.name;
     button.label->SetText(state.name);
     Factory::FillWidth(button);

@@ -102,6 +102,7 @@ void DocReader::BuildFooter() {
   Image& bar = Factory::Panel(footer, "ReadBar", ColorRole::SurfaceSunken, 4);
   Factory::Size(bar, 140, 8, 0);
   readFill_ = Factory::Panel(bar, "Fill", ColorRole::Success, 4).box();
+  readFill_->node().SetActive(false);  // until it is known how much was read
 }
 
 // ---- what changes
@@ -139,8 +140,7 @@ void DocReader::ShowSections() {
 }
 
 void DocReader::StyleSection(const DocSection& section, UI::QueltButton& button) {
-  const ButtonVariant variant = section.page == page_ ? ButtonVariant::Primary : ButtonVariant::Ghost;
-  if (button.variant != variant) button.SetVariant(variant);
+  button.SetSelected(section.page == page_);
   const bool read = !previewing_ && QueltDocs::Reading(reference_).HasRead(section.id);
   button.ShowPicture(read ? "check_circle" : "trip_origin");
 }

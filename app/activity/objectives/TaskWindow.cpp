@@ -167,15 +167,16 @@ void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
   for (size_t i = 0; i < QueltGuide::Aids.size(); ++i) {
     const std::string aid = QueltGuide::Aids[i], key = "objectives.aid." + aid;
     const bool on = std::ranges::count(guide.aids, aid) > 0;
-    QueltButton& button =
-        CreatorUI::Button(aids, key, on ? ButtonVariant::Primary : ButtonVariant::Secondary, QueltGuide::AidIcons[i],
-                          {this,
-                           [this, aid] {
-                             Change([&](TaskDef& changed) {
-                               if (std::erase(changed.guide.aids, aid) == 0) changed.guide.aids.push_back(aid);
-                             });
-                           }},
-                          ControlSize::Small, key + ".tip");
+    QueltButton& button = CreatorUI::Button(aids, key, ButtonVariant::Secondary, QueltGuide::AidIcons[i],
+                                            {this,
+                                             [this, aid] {
+                                               Change([&](TaskDef& changed) {
+                                                 if (std::erase(changed.guide.aids, aid) == 0)
+                                                   changed.guide.aids.push_back(aid);
+                                               });
+                                             }},
+                                            ControlSize::Small, key + ".tip");
+    button.SetSelected(on);
     button.node().name = "Aid_" + aid;
   }
   if (guide.aids.empty()) {

@@ -177,9 +177,9 @@ void QuizHost::DrawRuns(Node& body) {
       row = &CreatorUI::Row(column, "Chips", 6, 34);
       width = 0;
     }
-    QueltButton& chip =
-        CreatorUI::Button(*row, "", run.run == watching_ ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
-                          Action<>([id = run.run] { Watch(id); }), ControlSize::Small);
+    QueltButton& chip = CreatorUI::Button(*row, "", ButtonVariant::Secondary, "",
+                                          Action<>([id = run.run] { Watch(id); }), ControlSize::Small);
+    chip.SetSelected(run.run == watching_);
     chip.node().name = "Run_" + run.run;
     chip.label->SetTags(false).SetText(words);
     const float wide = chip.label->Preferred().x + 40;

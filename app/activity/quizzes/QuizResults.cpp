@@ -292,14 +292,14 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
     const Row& row = rows[i];
     const bool chosen = row.item->id == picked_;
     const float share = row.Share();
-    QueltButton& button =
-        CreatorUI::Button(list.content, "", chosen ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
-                          {this,
-                           [this, id = row.item->id] {
-                             picked_ = id;
-                             Draw();
-                           }},
-                          ControlSize::Medium, share >= 0 ? "quiz.results.share.tip" : "");
+    QueltButton& button = CreatorUI::Button(list.content, "", ButtonVariant::Secondary, "",
+                                            {this,
+                                             [this, id = row.item->id] {
+                                               picked_ = id;
+                                               Draw();
+                                             }},
+                                            ControlSize::Medium, share >= 0 ? "quiz.results.share.tip" : "");
+    button.SetSelected(chosen);
     Node& node = button.node();
     node.name = "Q_" + row.item->id;
     Factory::FillWidth(button);

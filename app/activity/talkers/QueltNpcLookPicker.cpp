@@ -65,7 +65,7 @@ void QueltNpcLookPicker::Loaded(const std::string& url, bool ok) {
 void QueltNpcLookPicker::Refresh(std::string_view messageKey) {
   for (size_t i = 0; i < rows_.size(); ++i) {
     const bool selected = QueltAvatarService::Presets[i].Url == shown_;
-    rows_[i]->SetVariant(selected ? ButtonVariant::Primary : ButtonVariant::Secondary);
+    rows_[i]->SetSelected(selected);
     rows_[i]->ShowPicture(selected && !loading_ ? "check_circle" : "person");
     rows_[i]->SetInteractable(!loading_);
   }

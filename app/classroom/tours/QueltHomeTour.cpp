@@ -94,8 +94,10 @@ void QueltHomeTour::OnStart() {
   Run(Tour());
 }
 
+// Also when a link leads into a room before one has seen its first card.
 void QueltHomeTour::OnDestroy() {
   if (running == this) running = nullptr;
+  if (!std::exchange(leaving_, true)) Quiet();
 }
 
 void QueltHomeTour::SceneChanged(Scene& scene) {
@@ -105,9 +107,13 @@ void QueltHomeTour::SceneChanged(Scene& scene) {
 void QueltHomeTour::Finish(bool seen) {
   if (std::exchange(leaving_, true)) return;
   if (seen) QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  Quiet();
+  Destroy(node());
+}
+
+void QueltHomeTour::Quiet() {
   QueltTutorialVoice::Hush();
   if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
-  Destroy(node());
 }
 
 void QueltHomeTour::AskToLeave() {

@@ -44,6 +44,7 @@ class QueltHomeTour final : public Component {
   void Remind(bool nudges);
   void Say(const std::string& line);
   void Finish(bool seen);
+  static void Quiet();
   void SceneChanged(Scene& scene);
 
   static inline Only<QueltHomeTour> running;

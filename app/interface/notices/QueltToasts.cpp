@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -36,6 +37,12 @@ Look LookOf(ToastKind kind) {
     default: return {ColorRole::Info, "info", QueltUICue::Notify};
   }
 }
+
+// What a toast says, and how often it was said while it was there.
+struct Said final : Component {
+  std::string message;
+  int times = 1;
+};
 
 }  // namespace
 
@@ -80,8 +87,20 @@ QueltToasts& QueltToasts::Ensure() {
   return toasts;
 }
 
+// While a window is open they stand below its middle, where they cover neither titles nor what closes it.
 void QueltToasts::Place() {
   constexpr float Edge = 28, Gap = 14;
+  constexpr size_t MostAtWindows = 2;
+  const bool window = QueltHoldsFocus::Current(), wasBelow = stack_->pivot().y < 0.5f;
+  if (window != wasBelow) {
+    const Vector2 from = window ? Vector2{0.5f, 0} : Vector2{1, 1};
+    stack_->SetAnchors(from).SetPivot(from).SetAnchoredPosition({0, Edge}).SetSize(0, 460);
+    corner_ = {};
+  }
+  for (size_t i = 0; window && i + MostAtWindows < live_.size(); ++i) {
+    if (live_[i]) live_[i]->Dismiss();
+  }
+  if (window) return;
   const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();
   Vector2 corner{Edge, Edge}, panels;
   if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
@@ -99,12 +118,26 @@ void QueltToasts::Raise(const Wanted& wanted) {
   if (wanted.message.empty()) return;
   QueltToasts& toasts = Ensure();
   std::erase_if(toasts.live_, [](const auto& toast) { return !toast; });
-  while (toasts.live_.size() >= MaxVisible) {
-    toasts.live_.front()->node().SetActive(false);
-    Destroy(toasts.live_.front()->node());
-    toasts.live_.erase(toasts.live_.begin());
-  }
-  toasts.live_.push_back(toasts.Build(wanted));
+  auto remove = [&](std::vector<Ref<QueltToastItem>>::iterator toast) {
+    (*toast)->node().SetActive(false);
+    Destroy((*toast)->node());
+    toasts.live_.erase(toast);
+  };
+  const auto same = std::ranges::find_if(toasts.live_, [&](const Ref<QueltToastItem>& toast) {
+    return !toast->press && toast->node().Get<Said>()->message == wanted.message;
+  });
+  const int times = same == toasts.live_.end() || wanted.press ? 1 : (*same)->node().Get<Said>()->times + 1;
+  if (times > 1) remove(same);
+  while (toasts.live_.size() >= MaxVisible) remove(toasts.live_.begin());
+  Wanted shown = wanted;
+  const std::string counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
+  if (times > 1) shown.message = counted;
+  QueltToastItem& made = toasts.Build(shown);
+  made.node().Add<Said>([&](Said& said) {
+    said.message = wanted.message;
+    said.times = times;
+  });
+  toasts.live_.push_back(made);
   if (!wanted.quiet) QueltUISound::Play(LookOf(wanted.kind).cue);
 }
 

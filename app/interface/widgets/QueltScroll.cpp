@@ -76,7 +76,7 @@ void QueltSmoothWheel::OnLateFrame() {
 void QueltScrollHint::On(ScrollView* list) {
   if (!list || list->node().Child("MoreBelow")) return;
   Box& box = QueltUIFactory::Rect(list->node(), "MoreBelow");
-  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({Size, Size}).SetAnchoredPosition({0, 6});
+  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0.5f}).SetSize({Size, Size}).SetAnchoredPosition({});  // covers few words
   Node& node = box.node();
   QueltUIFactory::Size(node).SetIgnored(true);
   auto circle = [](Node& on, ColorRole role) -> Image& {

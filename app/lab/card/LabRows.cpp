@@ -108,9 +108,9 @@ void Choice(const Row& row) {
   if (param.key == "colour" || param.key == "accept") {
     Box& grid = CreatorUI::Grid(row.parent, param.key, {118, 36}, 8);
     for (const std::string& choice : choices) {
-      QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice),
-                                              choice == now ? ButtonVariant::Primary : ButtonVariant::Secondary, "",
+      QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice), ButtonVariant::Secondary, "",
                                               choose(choice), ControlSize::Small);
+      button.SetSelected(choice == now);
       button.node().name = choice;
       LabRows::FillCell(button);
       if (choice != "any") CreatorUI::Dot(button, LabLight::Tint(choice), 14).node().SetIndex(0);
@@ -160,9 +160,9 @@ void Substances(const Row& row) {
     else
       next.erase(static_cast<size_t>(allowed - now.begin()));
     const bool in = allowed != now.end();
-    QueltButton& button =
-        CreatorUI::Button(grid, "", in ? ButtonVariant::Primary : ButtonVariant::Secondary, in ? "check" : "",
-                          {[set = row.set, next] { set(next); }}, ControlSize::Small);
+    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, in ? "check" : "",
+                                            {[set = row.set, next] { set(next); }}, ControlSize::Small);
+    button.SetSelected(in);
     button.node().name = offered->id;
     button.label->SetText(offered->Name());
     LabRows::FillCell(button);

@@ -119,8 +119,8 @@ void LabMenu::BuildChips() {
       Show();
       shelf_->ScrollTo(0);
     };
-    CreatorUI::Button(*chips_, std::string("lab.cat.") + category,
-                      *category_ == category ? ButtonVariant::Primary : ButtonVariant::Secondary, "", {this, choose});
+    CreatorUI::Button(*chips_, std::string("lab.cat.") + category, ButtonVariant::Secondary, "", {this, choose})
+        .SetSelected(*category_ == category);
   }
 }
 

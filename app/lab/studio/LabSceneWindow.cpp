@@ -160,9 +160,9 @@ void LabSceneWindow::AddSubstances(Node& page) {
   CreatorUI::Hint(page, "lab.scene.substances.hint").SetWrap(true);
   Box& grid = CreatorUI::Grid(page, "Subs", {280, 40}, 8);
   EachOffered(shown_, [&](const SubstanceDef& one, bool offered) {
-    QueltButton& button =
-        CreatorUI::Button(grid, "", offered ? ButtonVariant::Primary : ButtonVariant::Secondary, offered ? "check" : "",
-                          {this, [this, id = one.id] { Toggle(id); }}, ControlSize::Small);
+    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, offered ? "check" : "",
+                                            {this, [this, id = one.id] { Toggle(id); }}, ControlSize::Small);
+    button.SetSelected(offered);
     button.node().name = "Sub_" + one.id;
     Factory::FillWidth(button);
     Label& name = button.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetText(one.Name());

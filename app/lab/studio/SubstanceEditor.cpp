@@ -58,11 +58,10 @@ void SubstanceEditor::FillHazards() {
         draft.hazards.emplace_back(code);
       FillHazards();
     };
-    CreatorUI::Button(*hazards_, std::string("lab.hazard.") + code,
-                      has ? ButtonVariant::Primary : ButtonVariant::Secondary, has ? "check" : "", {this, toggle},
-                      ControlSize::Small)
-        .node()
-        .name = code;
+    QueltButton& button = CreatorUI::Button(*hazards_, std::string("lab.hazard.") + code, ButtonVariant::Secondary,
+                                            has ? "check" : "", {this, toggle}, ControlSize::Small);
+    button.node().name = code;
+    button.SetSelected(has);
   }
 }
 

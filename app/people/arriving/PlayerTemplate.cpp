@@ -33,6 +33,7 @@ Camera& AddCamera(Node& player) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
     orbit.overHead = 0.4f;
+    orbit.aside = 0.4f;
     orbit.distance = 2.6f;
     orbit.maxDistance = 5;
     orbit.minDistance = 0.1f;

@@ -45,7 +45,8 @@ void QueltBlobShadow::ShowOrHide() {
 void QueltBlobShadow::OnLateFrame() {
   static const uint32_t floor = ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead", "UI", "Ignore Raycast",
                                                "Hand", "HandPlayer", "InHAnd", "Grabbing"});
-  if (!showing_ || !player_ || !disc_) return;
+  if (!player_ || !disc_) return;
+  if (!showing_) return disc_->SetEnabled(false);  // whoever shows a hidden character again shows all of them
   Vector3 feet = player_->position();
   Physics::Hit hit;
   if (!Physics::Cast({feet + Up * 0.4f, -Up}, hit, Reach, {floor, Physics::Filter::Pass})) return SetFade(0);

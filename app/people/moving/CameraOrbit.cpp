@@ -5,6 +5,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
@@ -206,6 +207,13 @@ float CameraOrbit::Rise(Vector3 eye) {
   return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
 }
 
+// Between walls there is less room for it.
+float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
+  const float wanted = aside * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
+  const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, right, wanted) : wanted;
+  return aside_ = std::min(aside_ + (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening), room);
+}
+
 void CameraOrbit::OnLateFrame() {
   PlayerMovement* player = PlayerMovement::Instance();
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
@@ -227,6 +235,7 @@ void CameraOrbit::OnLateFrame() {
 
   Vector3 eye = head - ahead * current_;
   eye = current_ < 0 ? OutOfWalls(eye) : eye + Up * Rise(eye);
+  if (aside > 0) eye += turned * Right * StepAside(eye, turned * Right);
   KeepNear(current_ < 0);
   node().SetRotation(turned);
   node().SetPosition(eye);
@@ -235,6 +244,10 @@ void CameraOrbit::OnLateFrame() {
     HideOwnBody(true);
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
     HideOwnBody(false);
+  if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0) {
+    const float seen = (current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder);
+    OwnBodyFade::Set(own->node(), std::clamp(seen, 0.0f, 1.0f));
+  }
 }
 
 // The eye of a person who stands at a wall stays on their side of it.

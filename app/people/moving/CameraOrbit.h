@@ -7,8 +7,8 @@
 // its way; so close that it stands in its own person, it doesn't see that one.
 class CameraOrbit final : public Component {
  public:
-  static constexpr float HideOwnBodyUnder = 0.55f, ShowOwnBodyOver = 0.7f, EyeRadius = 0.12f, FirstPersonNear = 0.04f,
-                         NearestInRooms = 0.12f, CameraRadius = 0.28f, SmallestBlocker = 0.6f;
+  static constexpr float HideOwnBodyUnder = 0.8f, ShowOwnBodyOver = 0.85f, WholeBodyFrom = 1.6f, EyeRadius = 0.12f,
+                         FirstPersonNear = 0.04f, NearestInRooms = 0.12f, CameraRadius = 0.28f, SmallestBlocker = 0.6f;
   static CameraOrbit* Current();
   static std::vector<CameraOrbit*> Live();
 
@@ -24,6 +24,7 @@ class CameraOrbit final : public Component {
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
+  float aside = 0;     // and how far over the right shoulder
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   float DesiredDistance() const { return desired_; }
@@ -51,12 +52,13 @@ class CameraOrbit final : public Component {
   float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
   float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
   float Rise(Vector3 eye);
+  float StepAside(Vector3 eye, Vector3 right);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);
 
   Ref<Camera> view_;
-  float desired_ = 5, current_ = 5, over_ = 0;
+  float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;
   std::optional<float> keptNear_;
   uint32_t hiddenLayers_ = 0;
   bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;

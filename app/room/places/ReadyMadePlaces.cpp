@@ -218,18 +218,17 @@ void ReadyMadePlaces::ChooseArrangement() {
   choice_->InPlay();
   choice_->Closing.Listen(Action<>(this, [this] { choice_ = nullptr; }));
   for (const EnvironementSelectorClass& one : arrangement_->envs) {
-    auto& button =
-        CreatorUI::Button(*choice_->body, "places.arrange." + one.envName,
-                          one.envObject && one.envObject->active() ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                          one.envName == "rows"   ? "co_present"
-                          : one.envName == "open" ? "zoom_out_map"
-                                                  : "table_restaurant",
-                          {this,
-                           [this, name = one.envName] {
-                             arrangement_->SelectEnvironement(name);
-                             choice_ = nullptr;
-                           }},
-                          ControlSize::Large);
+    auto& button = CreatorUI::Button(*choice_->body, "places.arrange." + one.envName, ButtonVariant::Secondary,
+                                     one.envName == "rows"   ? "co_present"
+                                     : one.envName == "open" ? "zoom_out_map"
+                                                             : "table_restaurant",
+                                     {this,
+                                      [this, name = one.envName] {
+                                        arrangement_->SelectEnvironement(name);
+                                        choice_ = nullptr;
+                                      }},
+                                     ControlSize::Large);
+    button.SetSelected(one.envObject && one.envObject->active());
     Factory::FillWidth(button);
   }
   choice_->Show(true);

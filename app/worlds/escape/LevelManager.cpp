@@ -30,7 +30,7 @@ namespace {
 
 constexpr const char *DeedRequest = "world.escape", *LevelNotice = "SetLevelRpc";
 constexpr const char* Names[] = {"not started", "waiting room", "level 1", "level 2", "level 3"};  // in the plan
-constexpr Color Won{0, 1, 0, 1}, Lost{1, 0, 0, 1};
+constexpr Color Won{0.45f, 0.93f, 0.68f, 1}, Lost{1, 0.56f, 0.5f, 1}, Board{0.12f, 0.16f, 0.21f, 1};
 
 }  // namespace
 
@@ -64,7 +64,9 @@ void LevelManager::Build(SpaceWalk& walk) {
     plate.SetLocalPose(Forward * 0.03f, {}, {4.6f, 0.6f, 1});
     plate.Add<MeshRenderer>([](MeshRenderer& made) {
       made.SetMesh(Mesh::Quad());
-      made.SetMaterial(Material::Of("Standard/Unlit"));
+      const Own<Material> board = Material::Of("Standard/Unlit");
+      board->SetColor(Board);
+      made.SetMaterial(board);
       made.shadows = Shadows::Off;
     });
     message.SetActive(false);

@@ -8,6 +8,7 @@
 #property float _QueltReflect 0
 #property float _OcclusionStrength 1
 #property float _QueltCover 0
+#property float _Fade 1
 #property texture _BumpMap flat
 #property texture _MetallicGlossMap white
 #property texture _OcclusionMap white
@@ -19,7 +20,7 @@
 #property state _ZTest 4
 #property state _Cull 2
 #property state _ColorMask 15
-#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS
+#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS _FADING
 #keywords _BUMP_ELSEWHERE _SURFACE_ELSEWHERE _OCCLUSION_ELSEWHERE _EMISSION_ELSEWHERE
 #include light
 
@@ -60,6 +61,10 @@ vec3 Vertex() {
 
 #ifdef FRAGMENT
 vec4 Fragment() {
+#ifdef _FADING
+  // Points are left out so evenly that the eye takes it for glass.
+  if (fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) >= _Fade) discard;
+#endif
   vec4 base = _BaseColor;
 #ifdef _CORNER_COLORS
   // Paint covers the colours of the corners, but not which of them are darker.

@@ -3,6 +3,8 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -69,6 +71,25 @@ TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {
   QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) { reached.x = 600; }));
   stage.Run(0.1);
   EXPECT_LT(stage.Find("Stack").Get<Box>()->Corners()[2].x, right - 250);
+}
+
+TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
+  for (int i = 0; i < 3; ++i) QueltToasts::Show("New clue");
+  QueltToasts::Show("Saved");
+  EXPECT_EQ(Count(), 2u);
+  EXPECT_EQ(Text(0), "New clue  (3)");
+}
+
+TEST_F(ToastsTest, StandBelowAnOpenWindow) {
+  auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700);
+  window->Show(true);
+  for (const char* text : {"One", "Two", "Three"}) QueltToasts::Show(text);
+  stage.Run(0.8);
+  EXPECT_EQ(Count(), 2u);
+  EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
+  window->Show(false);
+  stage.Run(0.5);
+  EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
 }
 
 TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {

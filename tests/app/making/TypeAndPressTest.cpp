@@ -1,4 +1,6 @@
 // Makers type a word and press the next button at once. On no page may the one undo the other.
+#include "app/activity/clues/KitSettings.h"
+#include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/present/QueltPresent.h"
@@ -8,30 +10,21 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
 
 namespace {
 
-struct TypeAndPress : ElementsTest {
-  TypeAndPress() {
-    EditMode::editors->Add([] { return true; });
-    QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("11"); };
-  }
-  void Open() {
-    Enter();
-    Furnish();
-    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
-    stage.Run(0.5);
-  }
-  void Give(const std::string& properties) {
-    RuntimeMadeObject::WithId("11")->SetElementBlob(properties);
-    stage.Run(0.5);
-  }
+// Types into each field of a page and presses the button after it.
+struct Typist {
+  Stage& stage;
+
   std::vector<Control*> Controls(const char* page) {
     std::vector<Control*> usable;
     for (Control* control : stage.Shown(page).AllBelow<Control>(false)) {
@@ -74,6 +67,24 @@ struct TypeAndPress : ElementsTest {
   }
 };
 
+struct TypeAndPress : ElementsTest {
+  TypeAndPress() {
+    EditMode::editors->Add([] { return true; });
+    QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("11"); };
+  }
+  void Open() {
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    stage.Run(0.5);
+  }
+  void Give(const std::string& properties) {
+    RuntimeMadeObject::WithId("11")->SetElementBlob(properties);
+    stage.Run(0.5);
+  }
+  int TryAll(const char* page) { return Typist{stage}.TryAll(page); }
+};
+
 TEST_F(TypeAndPress, OnThePagesOfAThing) {
   const struct {
     const char *tab, *properties;
@@ -106,6 +117,9 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
     pieces.cards.emplace_back().id = "card";
     pieces.lines.emplace_back().id = "line";
   });
+  Draft<KitSettings> kit = KitSettings::Edit();
+  kit->tools = {std::string(KitSettings::Notebook)};
+  KitSettings::Save(kit);
   stage.Run(1);
   const struct {
     const char* window;
@@ -119,6 +133,7 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules); }, "Add"},
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges); }, "Add"},
       {"QueltPlayerSetup", [] { QueltPlayerSetupPanel::Open(); }, "players.setup.addRole"},
+      {"QueltKitSettings", &KitSettingsPanel::Toggle, "kit.settings.addCategory"},
   };
   for (const auto& [window, open, first] : windows) {
     SCOPED_TRACE(std::string(window) + " " + first);
@@ -132,6 +147,30 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
     EXPECT_GT(TryAll(card.c_str()), 0);
     stage.Click(card + "/Head/Close");
     stage.Run(0.7);
+  }
+}
+
+struct TypeAndPressInStudios : SignedIn {};
+
+TEST_F(TypeAndPressInStudios, OfOwnDocuments) {
+  const struct {
+    const char *kind, *texts, *studio;
+  } studios[] = {{"quizzes", "quiz", "QueltQuizStudio"},
+                 {"dialogues", "dialogues", "QueltDialogueStudio"},
+                 {"characters", "characters", "QueltCharacterStudio"}};
+  for (const auto& [kind, texts, studio] : studios) {
+    SCOPED_TRACE(kind);
+    QueltLibrary::Open(kind);
+    ASSERT_TRUE(Until([&] { return stage->Has(std::string(texts) + ".new"); }));
+    stage->Run(0.7);
+    stage->Click(std::string(texts) + ".new");
+    stage->Run(0.7);
+    stage->Click(std::string(texts) + ".new.create");
+    ASSERT_TRUE(Until([&] { return stage->Has(studio); }));
+    stage->Run(1);
+    EXPECT_GT(Typist{*stage}.TryAll((std::string(studio) + "/Card").c_str()), 0);
+    stage->Click(std::string(studio) + "/Card/Bar/Left/Back");
+    stage->Run(1);
   }
 }
 

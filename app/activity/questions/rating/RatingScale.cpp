@@ -116,8 +116,8 @@ void RatingScale::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   }
   for (int value = 1; numbers && value <= size; ++value) {
     QueltButton& button =
-        Factory::Button(row, "Answer_" + std::to_string(value - 1), "",
-                        value == chosen ? ButtonVariant::Primary : ButtonVariant::Secondary, ControlSize::Large);
+        Factory::Button(row, "Answer_" + std::to_string(value - 1), "", ButtonVariant::Secondary, ControlSize::Large);
+    button.SetSelected(value == chosen);
     button.node().Get<ContentFitter>()->SetWidth(ContentFitter::Free);
     button.node().Get<RowLayout>()->SetPadding({});
     Factory::Size(button, step, step, 0, 0);
