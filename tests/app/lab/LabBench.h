@@ -6,7 +6,7 @@
 #include "tests/support/app/LearnersTest.h"
 
 // A room in which lab objects of any kind stand, also of those whose devices are built elsewhere.
-struct LabBenchTest : LearnersTest {
+struct LabBenchTest : AmongLearnersTest {
   using LabObject = Quelt::Interactables::LabObject;
   using Fill = void (*)(Node& root);
 

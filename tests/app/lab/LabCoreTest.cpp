@@ -54,7 +54,7 @@ Json AddTo(LabDeed& deed) {
   return now;
 }
 
-struct LabTest : LearnersTest {
+struct LabTest : AmongLearnersTest {
   Ref<LabObject> lab;
   void Open() {
     ElementTemplates::AddAt("LabThing", [](Node& root) {

@@ -5,7 +5,7 @@
 #include "tests/support/app/LearnersTest.h"
 
 // A room in which its maker places things of the laboratory. Whoever else comes is a learner.
-struct LabDevicesTest : LearnersTest {
+struct LabDevicesTest : AmongLearnersTest {
   using LabObject = Quelt::Interactables::LabObject;
   void Open() {
     PlainWorld::LetWrite(backend.service, 42, "tester");

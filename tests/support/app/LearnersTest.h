@@ -6,3 +6,8 @@
 struct LearnersTest : ElementsTest {
   LearnersTest() { PlainWorld::LetOnlyPlay(backend.service, ""); }
 };
+
+// The same, where the one who plays here makes the space.
+struct AmongLearnersTest : ElementsTest {
+  AmongLearnersTest() { PlainWorld::LetOnlyPlay(backend.service); }
+};
