@@ -30,6 +30,11 @@ struct Paper final : ReportPaper {
   void Rule(float fromX, float toX, float y) override { pdf.RuleAt(fromX, toX, y); }
 };
 
+bool IsSet(const char* name) {
+  const char* value = std::getenv(name);
+  return value && *value;
+}
+
 bool WritePaper(SessionReport report, const std::string& file) {
   report.Language = QueltLoc::Language();
   std::vector<std::string> words;
@@ -68,7 +73,7 @@ int HubProgram::Run() {
       *group, HubTerminal::Outside{
                   .show = [&](const VideoPicture& picture, const std::string& title) { window.Show(picture, title); },
                   .closed = [&] { return window.Closed(); },
-                  .display = [] { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); },
+                  .display = [] { return IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY"); },
                   .words = [](const std::string& key) { return QueltLoc::Get(key); },
                   .paper = &WritePaper,
                   .folder = folder});

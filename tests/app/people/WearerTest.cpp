@@ -8,7 +8,9 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/kit/KitScanner.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltRolePicker.h"
+#include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabTarget.h"
@@ -265,6 +267,47 @@ TEST_F(WearerTest, SeesHowLongToHoldAndWhatWasDone) {
   EXPECT_EQ(toasts.Get<Canvas>()->kind(), Canvas::Kind::World);
   const std::vector<Label*> words = toasts.AllBelow<Label>(false);
   EXPECT_TRUE(std::ranges::any_of(words, [](const Label* one) { return one->text() == "Hugo may change it now"; }));
+}
+
+// Nothing flat stays before the eyes longer than it is needed, and nothing holds its wearer unseen.
+TEST_F(WearerTest, StaysOrSeesTheOpeningScreen) {
+  Enter("Sunstroke");
+  if (HasFatalFailure()) return;
+  const auto away = [] { return !QueltVirtualScreen::Instance->IsShowing(); };
+  ASSERT_TRUE(mila.Until(away, 30));
+  QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+  mila.Run(0.5);
+  Press(QueltWristMenu::Instance->node().Find("leave")->Child("Button")->position());
+  mila.Run(1);
+  PressOnPanel("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  EXPECT_TRUE(mila.Until(away, 3));
+  EXPECT_FALSE(QueltMoveLock::Held() || QueltWristMenu::IsOpen());
+
+  ASSERT_TRUE(QueltOpeningScreen::Arrive({.on = true, .seconds = 3}));
+  mila.Run(1.5);
+  EXPECT_TRUE(QueltMoveLock::Held() && !away());
+  EXPECT_TRUE(mila.Until([&] { return away() && !QueltMoveLock::Held(); }, 10));
+}
+
+TEST_F(WearerTest, PushesABallByWalkingAgainstIt) {
+  ASSERT_TRUE(mila.EnterReadyMade("Studio"));
+  ASSERT_TRUE(mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return !QueltVirtualScreen::Instance->IsShowing(); }, 30));
+  QueltSceneProp* ball = nullptr;
+  for (QueltSceneProp* prop : Scenes::Active().top().AllBelow<QueltSceneProp>()) {
+    if (prop->pushable) ball = prop;
+  }
+  ASSERT_TRUE(ball);
+  const Vector3 feet = mila.Rig().Feet();
+  ball->PutAt(feet + Forward * 1.2f + Up * 0.2f, {});
+  mila.Rig().PutAt(feet, 0);
+  mila.Run(1);
+  const Vector3 before = ball->node().position();
+  mila.headset.hand(Hand::Left).stick = {0, 1};
+  mila.Run(1.5);
+  mila.headset.hand(Hand::Left).stick = {};
+  mila.Run(1);
+  EXPECT_GT(Distance(ball->node().position(), before), 0.5f);
 }
 
 }  // namespace
