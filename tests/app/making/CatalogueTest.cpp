@@ -206,13 +206,13 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   QueltModelBrowser::Open("QueltCatalogue");
   mila.Run(0.5);
   mila.stage.Click("SubMenu/Effects");
-  const auto card = [] { return Scenes::Kept().top().Below<PrefabSpawningObject>(false); };
+  const auto card = [] { return Scenes::Active().top().Below<PrefabSpawningObject>(false); };
   ASSERT_TRUE(mila.Until([&] { return card() && card()->LocalState() == PrefabSpawningObject::Here; }));
   mila.Run(0.5);
   mila.stage.Click(card()->node());
   ASSERT_TRUE(mila.Until([] { return bool(QueltModelPreview::live); }));
   mila.Run(0.5);
-  mila.stage.Click("menu.place");
+  mila.stage.Click(*QueltModelPreview::live->node().Find("Act"));
   EXPECT_TRUE(mila.Until([] {
     return std::ranges::any_of(*RuntimeMadeObject::All, [](const auto& one) { return one->mytype == "myeffect"; });
   }));
