@@ -82,6 +82,14 @@ TEST_F(DocsInPlay, ADocumentAppearsInTheKitOnceItsClueIsFound) {
   EXPECT_TRUE(Shows("NEW"));
   stage.Click("Doc");
   EXPECT_TRUE(Until([&] { return DocReader::Showing() == open; }, 5));
+
+  // The first of two sections is read, and the reader closed.
+  DocView half{.reference = open, .title = "House rules"};
+  half.sections = {{.id = "s1", .words = 20, .page = 1}, {.id = "s2", .words = 600, .page = 2}};
+  std::map<std::string, float> seen;
+  for (int i = 0; i < 6; ++i) QueltDocs::Tick(half, 1, 0.5f, seen);
+  DocReader::Close();
+  EXPECT_TRUE(Until([&] { return Shows(QueltLoc::Get("docs.reader.read", {50}).c_str()); }, 5));
 }
 
 TEST_F(DocsInPlay, SearchesFindOnlyWhatMayBeRead) {
