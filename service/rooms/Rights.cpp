@@ -268,6 +268,11 @@ const Rights& Rights::Standard() {
       {PlayerInfo, "dg", Own | Lasting},  // documents that they got, and those that they have read
       {PlayerInfo, "dr", Own | Lasting},
       {Notice, "session.ended", Hosts | Master},
+      {Notice, "session.again", Hosts | Master},  // to whoever begins anew
+      {Request, "session.*", All},                // who decides looks who may begin it anew for all
+      {RoomInfo, "anew", Master},                 // the number of the start, and to which one's values belong
+      {PlayerInfo, "anew", Own | Lasting},
+      {PlayerInfo, "scn", Master | Lasting},  // the same for their points
   };
   return rights;
 }

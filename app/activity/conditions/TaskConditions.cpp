@@ -16,7 +16,7 @@ constexpr float LabelWidth = 120;
 
 // What people do in a space comes first, then what other features add, then what needs other tasks or a script.
 int RankOf(const ITaskCondition& kind) {
-  constexpr std::array First{"reach", "talk", "use", "put", "carry", "hunt", "quiz", "dialogue"};
+  constexpr std::array First{"reach", "talk", "use", "look", "put", "carry", "hunt", "quiz", "dialogue"};
   constexpr int Others = 50, Tasks = 100, Script = 101;
   const auto found = std::ranges::find(First, kind.Id());
   if (found != First.end()) return static_cast<int>(found - First.begin());
@@ -76,6 +76,13 @@ void TaskConditions::Number(Node& page, std::string_view labelKey, float now, Ac
 std::string TaskConditions::NameOf(const Options& options, std::string_view id) {
   const auto found = std::ranges::find(options, id, &CreatorPick::Option::id);
   return found == options.end() ? QueltLoc::Get("objectives.field.notChosen") : found->words;
+}
+
+std::string TaskConditions::TitleFor(const TaskCondition& condition) {
+  const ITaskCondition& kind = Get(condition.kind);
+  if (kind.Id() == TaskCondition::Script || kind.Id() == "tasks") return {};
+  const std::string words = kind.Summary(condition);
+  return words.find(QueltLoc::Get("objectives.field.notChosen")) == words.npos ? words : std::string();
 }
 
 void TaskConditions::SortByName(Options& options) {

@@ -34,6 +34,14 @@ class ITaskCondition {
   virtual std::string TargetOf(const TaskCondition&) const { return {}; }  // where to go for it: see GuideTargets
   virtual std::string Summary(const TaskCondition& condition) const = 0;   // one line
   virtual void Defaults(TaskCondition&) const {}                           // when a task gets this kind
+  // The task begins for who plays here: hands them what it takes, as a camera. `isOnly`: no other task is open, so that
+  // a quiz may open by itself.
+  virtual void Begin(const TaskCondition&, bool /*isOnly*/) const {}
+  // A button with this name stands in the task, and opens what it takes. Empty: there is nothing to open.
+  virtual std::string OpenKey(const TaskCondition&) const { return {}; }
+  virtual void Open(const TaskCondition&) const {}
+  // Why nobody can do it, as the key of a text for its makers. Empty: they can, as far as one knows.
+  virtual std::string Problem(const TaskCondition&) const { return {}; }
 };
 
 // All ways in which tasks are done, and what their editors are made of.
@@ -59,6 +67,11 @@ class TaskConditions {
   static void SortByName(Options& options);
   // What `Defaults` mostly does: a target that isn't there becomes the first that is.
   static void Choose(std::optional<std::string>& target, const Options& options);
+  static constexpr const char* Gone = "check.task.gone";  // the usual problem: it isn't chosen what, or that is gone
+
+  // What learners read as long as nobody writes another title: "Take a photo of the warning sign". Empty while that
+  // isn't chosen, and where a script says when the task is done.
+  static std::string TitleFor(const TaskCondition& condition);
 
  private:
   static inline PerRun<std::vector<std::shared_ptr<const ITaskCondition>>> kinds_;

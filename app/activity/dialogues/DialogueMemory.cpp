@@ -70,6 +70,11 @@ void DialogueMemory::End(const std::string& dialogue, const std::string& outcome
   memory->endings[dialogue] = {outcome, points};
 }
 
+void DialogueMemory::Forget() {
+  memory->picked.clear();
+  memory->endings.clear();
+}
+
 std::optional<std::string> DialogueMemory::LastOutcome(const std::string& dialogue) {
   const auto found = memory->endings.find(dialogue);
   return found == memory->endings.end() ? std::nullopt : std::optional(found->second.outcome);

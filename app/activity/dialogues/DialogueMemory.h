@@ -17,6 +17,7 @@ class DialogueMemory {
   static void End(const std::string& dialogue, const std::string& outcome, float points);
   static std::optional<std::string> LastOutcome(const std::string& dialogue);  // none: it never ended
   static float Points(const std::string& dialogue);
+  static void Forget();  // picks and endings: whoever begins anew has none
 };
 
 }  // namespace Quelt::Creator

@@ -69,7 +69,10 @@ Task<bool> DialogueRun::Say(DialogueStop stop) {
     DialogueMemory::Hear(Def->id, stop.node->id);
     DialogueVoice::Speech speech = Begin(*stop.node, line, QueltViewer::Eye());
     if (!options.preview) LineHeard.Get()(*Def, *stop.node);
-    Record("step", {{"node", node_}, {"type", stop.node->type}, {"mode", DialogueModes::EachOwn}});
+    Record("step", {{"node", node_},
+                    {"type", stop.node->type},
+                    {"text", line.text.Get(Def->mainLanguage)},
+                    {"mode", DialogueModes::EachOwn}});
     const DialogueSettings& settings = Def->settings;
     canContinue_ = pressed_ = skipped_ = false;
     canSkip_ = options.preview || (settings.skippable && (again || settings.skipLines == DialogueSettings::SkipAll));
@@ -124,6 +127,7 @@ Task<const DialogueReply*> DialogueRun::Choose(DialogueStop stop) {
   Record("step", {{"node", node_},
                   {"type", stop.node->type},
                   {"reply", reply.id},
+                  {"text", reply.text.Get(Def->mainLanguage)},
                   {"points", counts ? reply.points : 0},
                   {"ms", Numbers::RoundToInt((Clock::RealTime() - since) * 1000)},
                   {"mode", DialogueModes::EachOwn}});

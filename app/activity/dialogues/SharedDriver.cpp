@@ -175,7 +175,8 @@ void SharedDriver::Go(const DialogueStop& stop) {
     state.variant = stop.variant;
     state.length = LengthOf(*stop.line, run_.def_->settings.pageLetters);
     state.waitContinue = false;
-    Record("step", {{"node", state.node}, {"type", stop.node->type}});
+    Record("step",
+           {{"node", state.node}, {"type", stop.node->type}, {"text", stop.line->text.Get(run_.def_->mainLanguage)}});
   } else {
     Step(SharedState::Choose);
     state.offered.clear();
@@ -242,6 +243,7 @@ void SharedDriver::Take(const std::string& id, int32_t by) {
   Record("step", {{"node", state.node},
                   {"type", DialogueNode::Choice},
                   {"reply", id},
+                  {"text", reply ? reply->text.Get(run_.def_->mainLanguage) : ""},
                   {"by", by},
                   {"points", points},
                   {"ms", Numbers::RoundToInt(SecondsSince(state.since) * 1000)}});

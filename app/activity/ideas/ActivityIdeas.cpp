@@ -11,7 +11,7 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
-#include "app/activity/scoring/ScoringSetup.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -309,6 +309,7 @@ Task<bool> ShopFloor(It activity) {
   tasks.Add("ideas.shop.task.customer", "dialogue", customer);
   tasks.Place(*activity, "ideas.shop");
   ChangeScoring(*activity, [&](ScoringSetup& scoring) {
+    scoring.rules = ScoreEvents::Rules(scoring);  // what counts by itself goes on beside the new one
     if (!scoring.Score("money")) {
       ScoreDef money;
       money.id = "money";

@@ -178,9 +178,23 @@ class ClueCondition final : public ITaskCondition {
   void Defaults(TaskCondition& condition) const override { TaskConditions::Choose(condition.target, All()); }
 };
 
-// Something of the space was photographed, or scanned.
+// Something of the space was photographed, or scanned. Whoever asks for that gives learners the tool: it joins those of
+// the space, and comes with the task.
 class SubjectCondition : public ITaskCondition {
  public:
+  virtual const char* Tool() const = 0;
+  void Begin(const TaskCondition&, bool) const override {
+    if (!QueltKit::HasTool(Tool())) QueltKit::SetToolHere(Tool(), true);
+  }
+  std::string OpenKey(const TaskCondition&) const override {
+    return QueltKit::HasTool(Tool()) ? "objectives.open." + std::string(Id()) : "";
+  }
+  void Open(const TaskCondition&) const override { (*QueltKit::OpenAsked)(Tool()); }
+  std::string Problem(const TaskCondition& condition) const override {
+    const KitSettings* kit = KitSettings::Now();
+    if (!std::ranges::count(Subjects(), condition.Target(), &CreatorPick::Option::id)) return TaskConditions::Gone;
+    return kit && kit->Has(Tool()) ? "" : "check.task.noTool";
+  }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     TaskConditions::Pick(page, "objectives.field.subject", Subjects(), condition.target.value_or(""),
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
@@ -193,10 +207,18 @@ class SubjectCondition : public ITaskCondition {
     return UI::QueltLoc::Get("objectives.sum." + std::string(Id()),
                              {TaskConditions::NameOf(Subjects(), condition.target.value_or(""))});
   }
-  void Defaults(TaskCondition& condition) const override { TaskConditions::Choose(condition.target, Subjects()); }
+  void Defaults(TaskCondition& condition) const override {
+    TaskConditions::Choose(condition.target, Subjects());
+    Draft<KitSettings> kit = KitSettings::Edit();
+    if (kit->Has(Tool())) return;
+    if (kit->tools.empty()) kit->available = KitSettings::ByScript;  // nobody wanted one before
+    kit->tools.emplace_back(Tool());
+    KitSettings::Save(kit);
+  }
 };
 
 class PhotoCondition final : public SubjectCondition {
+  const char* Tool() const override { return KitSettings::Camera; }
   std::string_view Id() const override { return "photo"; }
   std::string_view Icon() const override { return "photo_camera_lg"; }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -205,6 +227,7 @@ class PhotoCondition final : public SubjectCondition {
 };
 
 class ScanCondition final : public SubjectCondition {
+  const char* Tool() const override { return KitSettings::Scanner; }
   std::string_view Id() const override { return "scan"; }
   std::string_view Icon() const override { return "center_focus_strong"; }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {

@@ -1,19 +1,24 @@
 #include "app/activity/objectives/BuiltInConditions.h"
 
+#include "app/activity/cards/QueltInfo.h"
 #include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/hunts/QueltHunt.h"
+#include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
+#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -42,8 +47,69 @@ Options Places() {
     character.words = QueltLoc::Get("objectives.nearCharacter", {character.words});
     places.push_back(std::move(character));
   }
+  for (CreatorPick::Option& thing : GuideTargets::Everything()) {
+    if (thing.id.starts_with("object:")) places.push_back(std::move(thing));
+  }
   return places;
 }
+
+// The things that are this already, then those that could become it.
+template <class F>
+Options ThingsFor(std::string_view role, F isAlready) {
+  const ObjectRole* wanted = QueltObjectRoles::Find(role);
+  Options now, others;
+  for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+    if (!thing->node().shown() || thing->objectApiID.empty() || GuideTargets::IsRecord(*thing)) continue;
+    CreatorPick::Option option{.id = thing->objectApiID, .words = GuideTargets::Say("object:" + thing->objectApiID)};
+    if (isAlready(*thing))
+      now.push_back(std::move(option));
+    else if (wanted && QueltObjectRoles::Can(*wanted, *thing))
+      others.push_back(std::move(option));
+  }
+  Conditions::SortByName(now);
+  Conditions::SortByName(others);
+  now.insert(now.end(), others.begin(), others.end());
+  return now;
+}
+
+// Whoever chooses a thing for a task gets what the task needs of it.
+void Become(std::string_view role, const std::string& id) {
+  RuntimeMadeObject* thing = RuntimeMadeObject::WithId(id);
+  const ObjectRole* wanted = QueltObjectRoles::Find(role);
+  if (thing && wanted && QueltObjectRoles::Can(*wanted, *thing)) wanted->make(*thing, Action<bool>([](bool) {}));
+}
+
+bool IsControl(const RuntimeMadeObject& thing) { return thing.node().Get<QueltControl>(); }
+bool IsLookedAt(const RuntimeMadeObject& thing) {
+  return thing.node().Get<QueltInspect>() || thing.node().Get<QueltInfo>();
+}
+
+// One that its makers gave a name counts by that.
+Options Controls() {
+  Options all = ThingsFor(QueltControl::Kind, &IsControl);
+  for (CreatorPick::Option& one : all) {
+    if (const QueltControl* control = QueltControl::Find(one.id)) one.words = control->Name();
+  }
+  return all;
+}
+
+// Somebody here begins it, or a script.
+bool CanBegin(const std::string& dialogue) {
+  constexpr std::string_view Starts[]{"dialogues_start", "characters_set_dialogue"};
+  std::vector<std::string> names{dialogue};
+  if (const auto known = QueltDialogues::FindMine(dialogue)) {
+    names.push_back(known->title.Get());
+    names.push_back(known->scenarioName);
+  }
+  return std::ranges::any_of(QueltCharacter::Present(),
+                             [&](const QueltCharacter* one) {
+                               const std::string theirs = DialogueTalk::DialogueOf(*one);
+                               return theirs.substr(0, theirs.find('@')) == dialogue;
+                             }) ||
+         SceneBlocks::HasFor(Starts, names);
+}
+
+constexpr const char* NoTalk = "check.task.noTalk";
 
 Options ItemsAndTags() {
   Options options;
@@ -89,6 +155,16 @@ struct Rows {
                        changed();
                      }));
   }
+  // One that isn't such a thing yet becomes one.
+  void Thing(std::string_view key, const Options& options, const char* role) const {
+    Conditions::Pick(page, key, options, std::string(condition.Target()),
+                     Action<const std::string&>([*this, role](const std::string& id) {
+                       Become(role, id);
+                       condition.target = id;
+                       condition.extra.reset();
+                       changed();
+                     }));
+  }
   void Count(std::string_view key, int least, std::string_view unitKey = {}) const {
     Conditions::Number(page, key, static_cast<float>(condition.count), Action<float>([*this, least](float typed) {
                          condition.count = std::clamp(Numbers::RoundToInt(typed), least, 99);
@@ -106,6 +182,19 @@ std::string Of(std::string_view kind, std::string_view id) {
 }
 
 // ---- the kinds
+
+// How far somebody is from a place. Of a thing, its nearest side counts: nobody could get to the middle of a table.
+float AwayFrom(Vector3 feet, const GuideTargets::Place& place, bool isThing) {
+  Bounds all;
+  if (isThing && place.shape) {
+    for (const Renderer* shown : place.shape->AllBelow<Renderer>(false)) {
+      if (shown->enabled()) all.Add(shown->WorldBounds());
+    }
+  }
+  if (all.Empty()) return GuideTargets::Away(feet, place.position);
+  return GuideTargets::Away(
+      feet, {std::clamp(feet.x, all.min.x, all.max.x), place.position.y, std::clamp(feet.z, all.min.z, all.max.z)});
+}
 
 // Somebody who runs passes a place between two looks, and another floor is another place.
 struct Reach final : ITaskCondition {
@@ -137,7 +226,10 @@ struct Reach final : ITaskCondition {
     const float share = length > 0 ? std::clamp((way.x * there.x + way.z * there.z) / length, 0.0f, 1.0f) : 1;
     const Vector3 nearest = from + way * share;
     return GuideTargets::OnOneFloor(nearest, place->position) &&
-           GuideTargets::Away(nearest, place->position) <= std::max(condition.radius, Least);
+           AwayFrom(nearest, *place, target.starts_with("object:")) <= std::max(condition.radius, Least);
+  }
+  std::string Problem(const TaskCondition& condition) const override {
+    return GuideTargets::Resolve(condition.Target()) ? "" : Conditions::Gone;
   }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
@@ -145,7 +237,7 @@ struct Reach final : ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string_view now = condition.Target();
-    for (const char* kind : {"zone:", "point:", "char:"}) {
+    for (const char* kind : {"zone:", "point:", "char:", "object:"}) {
       if (now.starts_with(kind)) return;
     }
     Conditions::Choose(condition.target, Places());
@@ -164,6 +256,15 @@ struct Talk final : ITaskCondition {
     return !condition.Target().empty() && TaskMemory::Has("talk", condition.Target()) &&
            (condition.Extra().empty() || TaskMemory::Has("end", condition.Extra()));
   }
+  std::string Problem(const TaskCondition& condition) const override {
+    constexpr std::string_view Offers[]{"characters_set_dialogue", "trigger_character_talked_to"};
+    const QueltCharacter* character = QueltCharacter::Find(condition.Target());
+    if (!character) return Conditions::Gone;
+    const std::string names[]{character->Id(), character->Name()};
+    const bool talks =
+        !character->Def() || !DialogueTalk::DialogueOf(*character).empty() || SceneBlocks::HasFor(Offers, names);
+    return talks && (condition.Extra().empty() || CanBegin(std::string(condition.Extra()))) ? "" : NoTalk;
+  }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("char", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
     return Words("talk", {Conditions::NameOf(OptionsOf(QueltCharacter::Present()), condition.Target())});
@@ -179,7 +280,7 @@ struct Use final : ITaskCondition {
   std::string_view Icon() const override { return "touch_app"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Target("objectives.field.control", OptionsOf(QueltControl::Present()));
+    rows.Thing("objectives.field.control", Controls(), QueltControl::Kind);
     const QueltControl* control = QueltControl::Get(condition.Target());
     if (control && control->block().HasStates()) {
       Options states;
@@ -197,11 +298,45 @@ struct Use final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    const std::string name = Conditions::NameOf(OptionsOf(QueltControl::Present()), condition.Target());
+    const std::string name = Conditions::NameOf(Controls(), condition.Target());
     return condition.Extra().empty() ? Words("use", {name}) : Words("useState", {name, std::string(condition.Extra())});
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, OptionsOf(QueltControl::Present()));
+  }
+  std::string Problem(const TaskCondition& condition) const override {
+    return QueltControl::Get(condition.Target()) ? "" : Conditions::Gone;
+  }
+};
+
+// Its card was opened, or it was looked at closely.
+struct LookAt final : ITaskCondition {
+  static Options Things() { return ThingsFor(QueltInspect::Kind, &IsLookedAt); }
+  std::string_view Id() const override { return "look"; }
+  std::string_view Icon() const override { return "visibility"; }
+  void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
+    Rows{page, condition, changed}.Thing("objectives.field.control", Things(), QueltInspect::Kind);
+  }
+  bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
+    return TaskMemory::Has("look", condition.Target());
+  }
+  std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
+  std::string Summary(const TaskCondition& condition) const override {
+    return Words("look", {Conditions::NameOf(Things(), condition.Target())});
+  }
+  void Defaults(TaskCondition& condition) const override {
+    const RuntimeMadeObject* thing =
+        condition.Target().empty() ? nullptr : RuntimeMadeObject::WithId(std::string(condition.Target()));
+    if (thing && IsLookedAt(*thing)) return;
+    condition.target.reset();
+    for (const RuntimeMadeObject* one : *RuntimeMadeObject::All) {
+      if (!condition.target && one->node().shown() && IsLookedAt(*one)) condition.target = one->objectApiID;
+    }
+  }
+  std::string Problem(const TaskCondition& condition) const override {
+    const RuntimeMadeObject* thing =
+        condition.Target().empty() ? nullptr : RuntimeMadeObject::WithId(std::string(condition.Target()));
+    return thing && IsLookedAt(*thing) ? "" : Conditions::Gone;
   }
 };
 
@@ -237,6 +372,9 @@ struct Put final : ITaskCondition {
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, OptionsOf(QueltDropSpot::Present()));
   }
+  std::string Problem(const TaskCondition& condition) const override {
+    return QueltDropSpot::Find(condition.Target()) ? "" : Conditions::Gone;
+  }
 };
 
 struct Carry final : ITaskCondition {
@@ -256,6 +394,9 @@ struct Carry final : ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());
+  }
+  std::string Problem(const TaskCondition& condition) const override {
+    return condition.Item().empty() ? Conditions::Gone : "";
   }
 };
 
@@ -277,6 +418,9 @@ struct Hunt final : ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition.target, OptionsOf(QueltHunt::Present()));
+  }
+  std::string Problem(const TaskCondition& condition) const override {
+    return QueltHunt::Find(condition.Target()) ? "" : Conditions::Gone;
   }
 };
 
@@ -303,6 +447,10 @@ struct Dialogue final : ITaskCondition {
     return Words("dialogue", {Conditions::NameOf(DialoguesMine(), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, DialoguesMine()); }
+  std::string Problem(const TaskCondition& condition) const override {
+    if (condition.Target().empty()) return Conditions::Gone;
+    return CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
+  }
 };
 
 struct Tasks final : ITaskCondition {
@@ -331,6 +479,9 @@ struct Tasks final : ITaskCondition {
       return task && list->View().StateOf(*task) == ObjectiveView::State::Done;
     });
   }
+  std::string Problem(const TaskCondition& condition) const override {
+    return condition.tasks.empty() ? Conditions::Gone : "";
+  }
   std::string Summary(const TaskCondition& condition) const override {
     const int count = static_cast<int>(condition.tasks.size());
     return QueltLoc::Plural("objectives.sum.tasks", count, {count});
@@ -345,6 +496,10 @@ struct Script final : ITaskCondition {
   }
   bool Met(const TaskCondition&, const ObjectiveCheck&) const override { return false; }
   std::string Summary(const TaskCondition&) const override { return Words("script"); }
+  std::string Problem(const TaskCondition&) const override {
+    constexpr std::string_view Closes[]{"objectives_complete"};
+    return SceneBlocks::HasAny(Closes) ? "" : "check.task.noScript";
+  }
 };
 
 }  // namespace
@@ -353,6 +508,7 @@ void BuiltInConditions::Register() {
   Conditions::Register<Reach>();
   Conditions::Register<Talk>();
   Conditions::Register<Use>();
+  Conditions::Register<LookAt>();
   Conditions::Register<Put>();
   Conditions::Register<Carry>();
   Conditions::Register<Hunt>();
@@ -376,6 +532,12 @@ void BuiltInConditions::Listen() {
     }
     QueltObjectives::UpdateSoon();
   }));
+  const auto look = [](const std::string& id) {
+    TaskMemory::Note("look", id);
+    QueltObjectives::UpdateSoon();
+  };
+  QueltInfo::Looked->Listen(Action<QueltInfo&>([look](QueltInfo& card) { look(card.Id()); }));
+  QueltInspect::Inspected->Listen(Action<QueltInspect&>([look](QueltInspect& thing) { look(thing.Id()); }));
   QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
       [](const std::string& dialogue, const std::string& outcome, bool inGroup) {
         // Of a group's, everybody in the room hears: it counts for who takes part.

@@ -86,7 +86,22 @@ void QueltObjectives::Update() {
   ShowChanges();
   if (Progress().finished > 0) return StopGuide();
   CheckTasks();
+  BeginTasks();
   Guide();
+}
+
+// Once people have read what comes next, they get what it takes.
+void QueltObjectives::BeginTasks() {
+  constexpr int64_t ReadIn = 2500;  // milliseconds
+  if (ObjectivesNews::Holds(*this)) return;
+  const std::vector<const TaskDef*> open = View().open;
+  bool begins = false;
+  for (const TaskDef* task : open) {
+    if (Now() - Progress().Began(task->id) < ReadIn || !begun_.insert(task->id).second) continue;
+    TaskConditions::Get(task->done.kind).Begin(task->done, open.size() == 1);
+    begins = true;
+  }
+  if (begins) (*Progressed)();  // they may hold something now that the card offers
 }
 
 void QueltObjectives::CheckTasks() {

@@ -180,6 +180,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
         .SetOverflow(Overflow::Ellipsis);
   }
   AddHint(column, list, task);
+  AddOpen(column, task);
 
   Box& meta = CreatorUI::Row(column, "Meta", 10, 24);
   facts_ = meta.node();
@@ -201,6 +202,15 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
                     {&list, [&list, id = task.id] { list.Skip(id); }}, ControlSize::Small, "objectives.hud.skip.tip")
       .node()
       .name = "Skip";
+}
+
+void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {
+  const std::string key = TaskConditions::Get(task.done.kind).OpenKey(task.done);
+  if (key.empty()) return;
+  CreatorUI::Button(card, key, ButtonVariant::Primary, TaskConditions::Get(task.done.kind).Icon(),
+                    Action<>([done = task.done] { TaskConditions::Get(done.kind).Open(done); }), ControlSize::Small)
+      .node()
+      .name = "Open";
 }
 
 // It stays until the task is done: a notice is gone before it is read.
@@ -244,6 +254,7 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
       clocks_.emplace_back(task.id, clock);
     }
     AddHint(rows, list, task);
+    AddOpen(rows, task);
   }
   if (leaves.size() > MostRows) {
     CreatorUI::Label(rows, "objectives.hud.more", TextRole::Caption, ColorRole::TextMuted,

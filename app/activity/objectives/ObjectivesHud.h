@@ -29,6 +29,7 @@ class ObjectivesHud final : public Component {
   void AddHead(Node& card, const List& list);
   void AddTask(Node& card, List& list, const TaskDef& task);
   void AddRows(Node& card, const List& list);
+  static void AddOpen(Node& card, const TaskDef& task);  // what it takes, by a button
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
   void Tick(const List& list);  // what changes while one walks, in place

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltReorder.h"
+#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
@@ -86,6 +87,7 @@ void ObjectivesTab::AddTasks(Node& page) {
     for (const TaskDef& step : task.steps) AddRow(rows, step, &task);
   }
   FillRows();
+  FollowsDocuments::On(rows, {this, &ObjectivesTab::FillRows});  // tasks speak of quizzes and dialogues
   Factory::FillWidth(CreatorUI::Button(page, "objectives.addTask", ButtonVariant::Primary, "add",
                                        {this,
                                         [this] {
@@ -208,9 +210,10 @@ void ObjectivesTab::AddTask(QueltObjectives& list, const std::string& under) {
     TaskDef* parent = under.empty() ? nullptr : block.Edit(under);
     if (!under.empty() && !parent) return;  // somebody has deleted it meanwhile
     std::vector<TaskDef>& siblings = parent ? parent->steps : block.tasks;
+    const std::string asks = Language() == QueltLoc::Language() ? TaskConditions::TitleFor(task.done) : "";
+    const char* plain = parent ? "objectives.task.defaultStep" : "objectives.task.defaultTitle";
     task.title.Set(Language(),
-                   QueltLoc::GetIn(Language(), parent ? "objectives.task.defaultStep" : "objectives.task.defaultTitle",
-                                   {static_cast<int>(siblings.size()) + 1}));
+                   !asks.empty() ? asks : QueltLoc::GetIn(Language(), plain, {static_cast<int>(siblings.size()) + 1}));
     siblings.push_back(task);
   });
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
@@ -261,11 +264,11 @@ void ObjectivesTab::AddSettings(Node& page) {
       CreatorUI::Choice(more, title, keyViews, chosen, pick, {}, tipViews);
   };
   add("show", ObjectiveBlock::Shows, &ObjectiveBlock::show);
-  add("scope", ObjectiveBlock::Scopes, &ObjectiveBlock::scope);
+  add("scope", ObjectiveBlock::Scopes, &ObjectiveBlock::scope, true);
   add("starts", ObjectiveBlock::Starts, &ObjectiveBlock::starts);
   add("announce", ObjectiveBlock::Announces, &ObjectiveBlock::announce);
   add("busy", ObjectiveBlock::Busies, &ObjectiveBlock::busy, true);
-  add("ending", ObjectiveBlock::Endings, &ObjectiveBlock::ending);
+  add("ending", ObjectiveBlock::Endings, &ObjectiveBlock::ending, true);
 }
 
 // ---- all lists
@@ -286,7 +289,7 @@ std::vector<CreatorPanel::Entry> QueltObjectivesPanel::Entries() {
                        .about = QueltLoc::Plural("objectives.panel.tasks", tasks, {tasks}),
                        .colour = CreatorUI::C(ColorRole::Accent),
                        .chosen = QueltInspectorTabs::Selected() == &element,
-                       .press = {&element, [&element] { (*CreatorEdit::choose)(element, true); }}});
+                       .press = {&element, [&element] { (*CreatorEdit::choose)(element, false); }}});
   }
   return entries;
 }

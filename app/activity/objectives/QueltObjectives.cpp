@@ -89,6 +89,7 @@ void QueltObjectives::Reset() {
   if (std::exchange(myKey_, key) != key) {
     seen_ = nullptr;
     announced_.clear();
+    begun_.clear();
   }
   known_.clear();
   if (block().IsShared() && Net::Decides()) {
@@ -136,6 +137,7 @@ void QueltObjectives::ShowChanges() {
   const Shared now = mine_->progress;
   if (!now->Started()) {
     seen_ = nullptr;
+    begun_.clear();
     return;
   }
   const Shared before = std::exchange(seen_, now);

@@ -120,6 +120,7 @@ class QueltObjectives final : public PlacedMarker<QueltObjectives, ObjectiveBloc
   // ---- looking after it: ObjectiveUpdate.cpp
   void Update();
   void CheckTasks();
+  void BeginTasks();
   void CheckClocks(const TaskDef& task, int64_t now);
   void LogTold(const char* what, const TaskDef& task) const;
   void Guide();
@@ -135,9 +136,9 @@ class QueltObjectives final : public PlacedMarker<QueltObjectives, ObjectiveBloc
   std::string myKey_, sortsAs_;
   const Known* mine_ = &None();
   static const Known& None();
-  Shared seen_;            // none: it begins afresh
-  std::string announced_;  // a task, or ObjectivesNews::WholeList
-  std::set<std::string, std::less<>> overdue_;
+  Shared seen_;                                         // none: it begins afresh
+  std::string announced_;                               // a task, or ObjectivesNews::WholeList
+  std::set<std::string, std::less<>> overdue_, begun_;  // tasks that are late, and that were begun here
   std::map<std::string, double> asked_;
   double nextUpdate_ = 0;
   std::optional<Vector3> feet_;  // at the last look

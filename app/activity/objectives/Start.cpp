@@ -5,6 +5,7 @@
 #include "app/activity/objectives/ObjectiveBlocks.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
+#include "app/activity/quizzes/QuizDesk.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -19,6 +20,22 @@ std::vector<QueltSceneCheck::Unfinished> ListsWithoutTasks() {
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltObjectives* list : QueltObjectives::Present()) {
     if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
+  }
+  return found;
+}
+
+// "Take a photo of the sign (Tasks 1)". What has steps is done with them.
+std::vector<QueltSceneCheck::Unfinished> TasksThatNobodyCanDo() {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    for (const TaskDef* task : list->block().All()) {
+      if (!task->steps.empty()) continue;
+      std::string problem = TaskConditions::Get(task->done.kind).Problem(task->done);
+      if (problem.empty()) continue;
+      found.push_back({.name = task->Title() + " (" + list->Name() + ")",
+                       .element = Ref<RuntimeMadeObject>(list->element()),
+                       .lineKey = std::move(problem)});
+    }
   }
   return found;
 }
@@ -58,6 +75,14 @@ void AnswerForTasks() {
     return QueltObjectives::AnOpenTaskAsks(
         [&](const TaskCondition& done) { return done.kind == "clue" && done.Target() == clue; });
   });
+  QuizDesk::TaskAsks->Add([](const RoomPlayer* by, const std::string& quiz) {
+    return std::ranges::any_of(QueltObjectives::Present(), [&](const QueltObjectives* list) {
+      const ObjectiveProgress progress = list->ProgressOf(by);
+      const std::vector<const TaskDef*> open = ObjectiveView(list->block(), progress).open;
+      return std::ranges::any_of(
+          open, [&](const TaskDef* task) { return task->done.kind == "quiz" && task->done.Target() == quiz; });
+    });
+  });
   QueltItem::Asked->Add([](const ItemUnit& unit) {
     return QueltObjectives::AnOpenTaskAsks([&](const TaskCondition& done) { return unit.Is(done.Item()); });
   });
@@ -77,6 +102,7 @@ void StartActivityObjectives(Start& start) {
                                               .icon = "flag",
                                               .label = "objectives.panel.title"});
     QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
+    QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist); });
   start.AfterFirstScene([] {

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -30,6 +31,8 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
     window.modal_->Closing.Listen(instance_.Get(), &TaskWindow::Close);
     FollowsDocuments::On(*window.modal_->body, Action<>(&TaskWindow::Refresh));
   }
+  // Another task begins at its title, not where the last one was left.
+  if (auto* view = window.modal_->body->node().Above<ScrollView>()) view->content()->SetAnchoredPosition({});
   window.Fill();
   window.modal_->Show(true);
 }
@@ -119,6 +122,34 @@ void TaskWindow::AddWords(Node& page, const TaskDef& task) {
 
 // ---- when it is done
 
+namespace {
+
+// Nobody has written it: it is empty, "Task 3", or what the task asked for.
+bool IsOwnTitle(const std::string& title, const TaskCondition& done, const std::string& language) {
+  constexpr int Most = 60;
+  if (title.empty() || title == Conditions::TitleFor(done)) return true;
+  for (const char* key : {"objectives.task.defaultTitle", "objectives.task.defaultStep"}) {
+    for (int i = 1; i <= Most; ++i) {
+      if (title == QueltLoc::GetIn(language, key, {i})) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+// A title that nobody has written says what the task asks for.
+template <class F>
+void TaskWindow::ChangeDone(F change) {
+  Change([&](TaskDef& task) {
+    const std::string& language = QueltLoc::Language();
+    const bool follows = IsOwnTitle(task.title.In(language), task.done, language);
+    change(task.done);
+    const std::string title = Conditions::TitleFor(task.done);
+    if (follows && !title.empty()) task.title.Set(language, Text::Cut(title, LongestTitle));
+  });
+}
+
 void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   Heading(page, "objectives.window.done");
   const std::vector<const ITaskCondition*> kinds = Conditions::All();
@@ -130,10 +161,10 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                             CreatorLists::PlaceIn(kinds | std::views::transform(&ITaskCondition::Id), now.Id()), 2,
                             {this, [this, kinds](int chosen) {
                                const std::string id(kinds[static_cast<size_t>(chosen)]->Id());
-                               Change([&](TaskDef& changed) {
-                                 if (changed.done.kind != id) changed.done.extra.reset();
-                                 changed.done.kind = id;
-                                 Conditions::Get(id).Defaults(changed.done);
+                               ChangeDone([&](TaskCondition& done) {
+                                 if (done.kind != id) done.extra.reset();
+                                 done.kind = id;
+                                 Conditions::Get(id).Defaults(done);
                                });
                              }});
   for (size_t i = 0; i < buttons.size(); ++i) {
@@ -144,7 +175,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   }
   done_ = task.done;
   now.BuildFields(CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node(), done_,
-                  {this, [this] { Change([&](TaskDef& changed) { changed.done = done_; }); }});
+                  {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
 }
 
 // ---- the way there

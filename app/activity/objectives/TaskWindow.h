@@ -26,6 +26,8 @@ class TaskWindow final : public Component {
   void Build();
   void Heading(Node& page, std::string_view key);
   void AddWords(Node& page, const TaskDef& task);
+  template <class F>
+  void ChangeDone(F change);
   void AddCondition(Node& page, const TaskDef& task);
   void AddGuide(Node& page, const TaskDef& task);
   void AddHint(Node& page, const TaskDef& task);

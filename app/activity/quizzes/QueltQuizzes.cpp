@@ -40,7 +40,8 @@ QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
                    .speed = options.speed,
                    .percentages = options.percentages,
                    .sounds = options.sounds,
-                   .goesOn = options.goesOn};
+                   .goesOn = options.goesOn,
+                   .led = options.led};
   if (!run.live) return run;
   run.order = QuizAttempt::Plan(quiz, Random::Shared());
   for (const std::string& id : *run.order) {
@@ -77,14 +78,16 @@ Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, Lau
     QueltToasts::ShowKey("quiz.launch.notReady", ToastKind::Warning);
     co_return std::nullopt;
   }
+  const bool forTask = options.forTask;
   const QuizRunState wish = RunOf(*quiz, std::move(options));
-  Net::Request(QuizDesk::AskLaunch, wish);
+  Net::Request(forTask ? QuizDesk::AskForTask : QuizDesk::AskLaunch, wish);
   const bool online = Net::Online();
   for (const double end = Clock::RealTime() + AnswerTakes; !State(wish.run);) {
     if (Net::Online() != online || Clock::RealTime() > end) co_return std::nullopt;
     co_await NextFrame();
   }
   const QuizRunState run = *State(wish.run);
+  if (forTask) co_return run;
   QuizLog::Launched(run, *quiz);
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz->id);
   (*Launched)(run);

@@ -10,6 +10,8 @@ struct LaunchOptions {
   std::optional<std::string> role;         // or for this role
   bool live = false;                       // all answer the same question at the same time
   bool goesOn = false;                     // live: it moves on by itself until somebody leads it
+  bool led = false;                        // for everyone but who starts it
+  bool forTask = false;                    // for the player here alone, as one of their tasks asks for it
   std::optional<std::string> board;
   bool lateJoin = true, record = true, showScore = true, leaderboard = true, speed = false, percentages = true,
        sounds = true;

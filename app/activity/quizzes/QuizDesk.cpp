@@ -94,6 +94,7 @@ bool HasOtherHost(const RoomPlayer* player) {
 void QuizDesk::Boot() {
   Net::OnRequest(AskLaunch, &HearLaunch,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"quiz_start"}); });
+  Net::OnRequest(AskForTask, &HearForTask);
   Net::OnRequest(AskStep, &HearStep);
   Net::OnRequest(AskEnd, &HearEnd);
   Net::OnRequest(AskEndFor, &HearEndFor);
@@ -139,6 +140,13 @@ void QuizDesk::HearLaunch(RoomPlayer* by, const QuizRunState& wish) {
   run.startedAt = QuizRunState::ServerMs();
   run.durationMs = run.live ? run.times.empty() ? QuizRunState::UsualMs : run.times[0] : 0;
   QuizRuns::Write(run);
+}
+
+void QuizDesk::HearForTask(RoomPlayer* by, const QuizRunState& wish) {
+  if (by && !(*TaskAsks)(by, wish.quiz)) return HubRights::Refuse(by, AskForTask);
+  QuizRunState own{.run = wish.run, .quiz = wish.quiz, .version = wish.version};
+  if (by) own.to = {by->actor};
+  HearLaunch(by, own);
 }
 
 void QuizDesk::HearStep(RoomPlayer* by, const Step& step) {

@@ -3,6 +3,7 @@
 
 #include "app/activity/questions/QuestionType.h"
 #include "app/activity/quizzes/QuizRuns.h"
+#include "base/AnyOf.h"
 
 namespace Quelt::Creator {
 
@@ -11,9 +12,9 @@ namespace Quelt::Creator {
 // device goes on without a gap.
 class QuizDesk final : public Component {
  public:
-  static constexpr const char *AskLaunch = "quiz.launch", *AskStep = "quiz.step", *AskEnd = "quiz.end",
-                              *AskEndFor = "quiz.endFor", *SayAnswer = "quiz.live.answer", *SayCount = "quiz.count",
-                              *StopNotice = "quiz.stop";
+  static constexpr const char *AskLaunch = "quiz.launch", *AskForTask = "quiz.task", *AskStep = "quiz.step",
+                              *AskEnd = "quiz.end", *AskEndFor = "quiz.endFor", *SayAnswer = "quiz.live.answer",
+                              *SayCount = "quiz.count", *StopNotice = "quiz.stop";
   static constexpr const char *Next = "next", *Number = "_n", *Nobody = "_none";  // of counts; nobody: no answer
   static constexpr double LongestEnd = 2;  // seconds for which it waits to hear how all have ended
 
@@ -46,12 +47,16 @@ class QuizDesk final : public Component {
   // How many gave an answer. Whose time ran out is counted, too, but gave none.
   static int Answers(const Json& counts) { return IntOf(counts, Number) - IntOf(counts, Nobody); }
 
+  // Whether somebody's task asks for this quiz: then they may start it for themselves.
+  static inline PerRun<AnyOf<const RoomPlayer*, const std::string&>> TaskAsks;
+
   static void Boot();
   void OnCreate() override;
   void OnFrame() override;
 
  private:
   static void HearLaunch(RoomPlayer* by, const QuizRunState& wish);
+  static void HearForTask(RoomPlayer* by, const QuizRunState& wish);
   static void HearStep(RoomPlayer* by, const Step& step);
   static void HearEnd(RoomPlayer* by, const std::string& run);
   static void HearEndFor(RoomPlayer* by, const EndFor& wish);

@@ -158,6 +158,8 @@ void QuizLaunch::BuildHow(Node& body) {
 void QuizLaunch::Go() {
   if (options_.to && options_.to->empty()) return QueltToasts::ShowKey("quiz.launch.choosePeople", ToastKind::Warning);
   modal_ = nullptr;
+  // Whoever tries it out alone takes it, too.
+  options_.led = whom_ == Everyone && Net::EveryoneNow().size() > 1;
   Launch(chosen_, options_).Forget();
 }
 

@@ -79,6 +79,7 @@ QuizItem QuizLibrary::NewQuestion(const QuizDef& quiz, std::string_view type, st
   item.data = known->CreateDefault(quiz.mainLanguage);
   item.options.showRight = quiz.IsGraded();
   item.options.retryUntilRight = quiz.kind == QuizDef::Practice;
+  item.options.partial = true;  // only where an answer has parts
   if (!known->Graded()) item.points = 0;
   return item;
 }

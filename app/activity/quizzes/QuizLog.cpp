@@ -49,6 +49,7 @@ void QuizLog::Answered(const QuizAttempt& attempt, const QuizItem& item, const Q
   if (!Records(attempt)) return;
   const IQuestionType* type = QuestionTypes::Get(item.type);
   Json data{{"q", item.id}, {"name", OrNull(item.name)}, {"qtype", item.type}};
+  data["question"] = QuestionTypes::Say(item.text, attempt.def->mainLanguage);
   data["answer"] = type ? answer.answer : Json();
   data["text"] =
       type && !answer.answer.is_null() ? Json(type->Describe(item, answer.answer, attempt.def->mainLanguage)) : Json();

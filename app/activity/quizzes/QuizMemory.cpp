@@ -129,6 +129,12 @@ void QuizMemory::Credit(const QuizAttempt& attempt, float points) {
 
 const std::string& QuizMemory::KeepOf(const std::string& quiz) { return memory->keep[quiz]; }
 
+void QuizMemory::Forget() {
+  memory->runs.clear();  // their files stay
+  memory->results.clear();
+  memory->keep.clear();
+}
+
 void QuizMemory::BringBack(const std::string& run) {
   if (memory->runs.contains(run)) return;
   const Entry& entry = EntryOf(run);

@@ -11,19 +11,19 @@ std::string QuizRunState::Item() const {
   return index >= 0 && index < Questions() ? (*order)[static_cast<size_t>(index)] : std::string();
 }
 
+static bool Started(const QuizRunState& run, const RoomPlayer* player) {
+  return player->actor == run.runner || (!run.by.empty() && player->userId == run.by);
+}
+
 bool QuizRunState::IsFor(const RoomPlayer* player) const {
   if (!player) return !Net::Online();
   if (!role.value_or("").empty()) return QueltPlayers::RoleOf(player) == *role;
-  if (!to) return true;
+  if (!to) return !led || !Started(*this, player);
   if (std::ranges::count(*to, player->actor)) return true;
   return !player->userId.empty() && std::ranges::count(people, player->userId);  // back, under another number
 }
 
 static bool LeadsHere(const RoomPlayer* player) { return QueltPlayers::HostsHere(player); }
-
-static bool Started(const QuizRunState& run, const RoomPlayer* player) {
-  return player->actor == run.runner || (!run.by.empty() && player->userId == run.by);
-}
 
 const RoomPlayer* QuizRunState::Runner() const {
   const RoomPlayer* host = nullptr;

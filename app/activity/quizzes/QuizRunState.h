@@ -34,11 +34,12 @@ struct QuizRunState {
   std::string by;                   // the account of who started it; their number changes when they come back
   std::vector<std::string> people;  // the accounts of `to`
   bool allDone = false;             // everybody has finished; scripts have heard so
+  bool led = false;                 // whoever started it watches, and doesn't take part
   FIELDS(run, quiz, Named("ver", version), runner, UnlessNull(to), UnlessNull(role), live, UnlessNull(board),
          Named("late", lateJoin), Named("rec", record), Named("score", showScore), Named("lb", leaderboard), speed,
          Named("pct", percentages), Named("snd", sounds), Named("auto", goesOn), phase, Named("i", index),
          Named("at", startedAt), Named("ms", durationMs), UnlessNull(order), times, by, Named("who", people),
-         Named("all", allDone))
+         Named("all", allDone), led)
 
   bool Over() const { return phase == Ended; }
   std::string Reference() const { return quiz + "@" + std::to_string(version); }  // the quiz that is played

@@ -123,6 +123,7 @@ void QuizTaking::HearInRoom(bool in) {
   here_ = in;
   if (now_ && !now_->preview) QuizPlayer::Close();
   if (!in) return;
+  QuizMemory::Forget();  // those of another room, or of a session that is over
   for (const QuizRunState& run : QuizRuns::All()) {
     early_.insert(run.run);
     QuizMemory::BringBack(run.run);

@@ -1,17 +1,47 @@
 #include "app/activity/quizzes/QuizTask.h"
 
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizChecks.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
 namespace {
+
+constexpr const char* ByHost = "host";  // a task's `extra`: a host starts the quiz, for all at once
 
 TaskConditions::Options Mine() {
   TaskConditions::Options options;
   for (const QuizDef& quiz : QueltQuizzes::Mine()) options.push_back({quiz.id, quiz.Name()});
   TaskConditions::SortByName(options);
   return options;
+}
+
+// Its task opens it.
+bool OpensItself(const TaskCondition& condition) {
+  constexpr std::string_view Starts[]{"quiz_start"};
+  if (condition.Target().empty() || condition.Extra() == ByHost) return false;
+  std::vector<std::string> names{std::string(condition.Target())};
+  if (const auto quiz = QueltQuizzes::Known(names[0])) {
+    names.push_back(quiz->Name());
+    names.push_back(quiz->scenarioName.value_or(""));
+  }
+  return !SceneBlocks::HasFor(Starts, names);
+}
+
+bool IsPlaying() {
+  const QuizAttempt* now = QueltQuizzes::Playing();
+  return now && !now->preview && !now->Over();
+}
+
+// Somebody has started it for them, or they have it from before.
+bool HasRun(std::string_view quiz) {
+  return std::ranges::any_of(QueltQuizzes::Runs(), [&](const QuizRunState& run) {
+    return run.quiz == quiz && run.IsFor(QueltCreatorNet::Me());
+  });
 }
 
 }  // namespace
@@ -28,6 +58,11 @@ void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>&
                            changed();
                          }),
                          "objectives.field.minScore.unit");
+  CreatorUI::SwitchRow(page, "objectives.field.quizOpens", "objectives.field.quizOpens.hint",
+                       condition.Extra() != ByHost, Action<bool>([&condition, changed](bool on) {
+                         condition.extra = on ? std::nullopt : std::optional<std::string>(ByHost);
+                         changed();
+                       }));
 }
 
 bool QuizTask::Met(const TaskCondition& condition, const ObjectiveCheck&) const {
@@ -41,6 +76,30 @@ std::string QuizTask::Summary(const TaskCondition& condition) const {
   if (condition.min <= 0) return QueltLoc::Get("objectives.sum.quiz", {name});
   return QueltLoc::Get("objectives.sum.quizMin",
                        {name, Numbers::Format(condition.min, "0.#", UI::QueltNumbers::Shown())});
+}
+
+// Whoever leads the others isn't given it by itself.
+void QuizTask::Begin(const TaskCondition& condition, bool isOnly) const {
+  const bool leads = QueltPlayers::IsHost() && QueltCreatorNet::EveryoneNow().size() > 1;
+  if (isOnly && !leads && OpensItself(condition) && !HasRun(condition.Target())) Open(condition);
+}
+
+std::string QuizTask::OpenKey(const TaskCondition& condition) const {
+  return OpensItself(condition) ? "objectives.open.quiz" : "";
+}
+
+void QuizTask::Open(const TaskCondition& condition) const {
+  constexpr double Takes = 5;  // seconds until it is there
+  static PerRun<double> asked{-Takes};
+  if (IsPlaying() || Clock::RealTime() - *asked < Takes) return;
+  *asked = Clock::RealTime();
+  QueltQuizzes::Launch(std::string(condition.Target()), {.forTask = true}).Forget();
+}
+
+std::string QuizTask::Problem(const TaskCondition& condition) const {
+  if (condition.Target().empty()) return TaskConditions::Gone;
+  const auto quiz = QueltQuizzes::FindMine(condition.Target());
+  return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 
 void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Mine()); }

@@ -3,7 +3,8 @@
 
 namespace Quelt::Creator {
 
-// A task that is done by taking a quiz, perhaps with a certain score.
+// A task that is done by taking a quiz, perhaps with a certain score. The quiz opens with the task, unless a script of
+// the scene starts it, or its makers say that somebody leads it.
 class QuizTask final : public ITaskCondition {
  public:
   std::string_view Id() const override { return "quiz"; }
@@ -12,6 +13,10 @@ class QuizTask final : public ITaskCondition {
   bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override;
   std::string Summary(const TaskCondition& condition) const override;
   void Defaults(TaskCondition& condition) const override;
+  void Begin(const TaskCondition& condition, bool isOnly) const override;
+  std::string OpenKey(const TaskCondition& condition) const override;
+  void Open(const TaskCondition& condition) const override;
+  std::string Problem(const TaskCondition& condition) const override;
 };
 
 }  // namespace Quelt::Creator

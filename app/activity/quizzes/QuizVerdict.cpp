@@ -139,7 +139,8 @@ void DrawResult(Node& parent, const QuizAttempt& attempt, const QuizItem& item, 
     banner.title = QueltLoc::Get("quiz.play.right");
   } else if (share > LeastShare) {
     banner.look = Look::Partly;
-    banner.title = QueltLoc::Get("quiz.play.partlyShare", {QueltNumbers::Percent(share)});
+    banner.title = item.options.partial ? QueltLoc::Get("quiz.play.partlyShare", {QueltNumbers::Percent(share)})
+                                        : QueltLoc::Get("quiz.play.partlyOnly");
   } else {
     banner.title = QueltLoc::Get("quiz.play.wrong");
   }

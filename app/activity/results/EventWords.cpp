@@ -7,11 +7,13 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -47,6 +49,10 @@ std::string Clue(const std::string& ref) {
   return clue ? clue->def.title.Get() : "";
 }
 std::string Document(const std::string& ref) { return QueltDocs::NameOf(ref); }
+std::string Thing(const std::string& ref) {
+  const RuntimeMadeObject* thing = ref.empty() ? nullptr : RuntimeMadeObject::WithId(ref);
+  return thing ? thing->myName : "";
+}
 
 // ---- words
 
@@ -99,14 +105,44 @@ std::string NameIn(const Told& told) {
 }
 constexpr char ListDone[] = "score.past.list.done", ClueFound[] = "score.past.clue";
 constexpr char HuntFound[] = "score.why.huntFound", HuntDone[] = "score.why.huntDone", Opened[] = "score.past.opened",
-               ReadKey[] = "score.past.read", SpotComplete[] = "score.why.spotComplete",
-               ChoiceKey[] = "score.past.dialogue.choice";
+               ReadKey[] = "score.past.read", SpotComplete[] = "score.why.spotComplete", Looked[] = "score.past.looked",
+               Given[] = "score.past.given", Left[] = "score.past.quiz.leave", Launched[] = "score.past.quiz.launch",
+               Target[] = "score.past.lab.target";
+
+std::string Short(std::string_view words) { return ResultFigures::Short(words, 90, 87); }
 
 std::string Answer(const Told& told) {
   const Json& right = PartOf(told.data, "right");
-  const char* key = !right.is_boolean() ? "answered" : right.get<bool>() ? "right" : "wrong";
-  return QueltLoc::Get(std::string("score.past.quiz.") + key,
-                       {told.name, EventWords::Points(NumberOf(told.data, "points"))});
+  const std::string key = std::string("score.past.quiz.") + (!right.is_boolean() ? "answered"
+                                                             : right.get<bool>() ? "right"
+                                                                                 : "wrong");
+  const std::string question = TextOf(told.data, "question"), answer = TextOf(told.data, "text"),
+                    points = EventWords::Points(NumberOf(told.data, "points"));
+  if (question.empty()) return QueltLoc::Get(key, {told.name, points});  // from before they were kept
+  return QueltLoc::Get(key + ".full", {Short(question), answer.empty() ? "-" : Short(answer), points, told.name});
+}
+
+std::string Review(const Told& told) {
+  return QueltLoc::Get(FlagOf(told.data, "accepted") ? "score.past.quiz.accepted" : "score.past.quiz.rejected",
+                       {told.name});
+}
+
+std::string Step(const Told& told) {
+  const std::string text = TextOf(told.data, "text");
+  const bool picked = !TextOf(told.data, "reply").empty();
+  if (text.empty())
+    return QueltLoc::Get(picked ? "score.past.dialogue.choice" : "score.past.dialogue.line", {told.name});
+  return QueltLoc::Get(picked ? "score.past.dialogue.said" : "score.past.dialogue.heard", {Short(text), told.name});
+}
+
+std::string Tool(const Told& told) {
+  const std::string key = "kit.tool." + told.ref;
+  return QueltLoc::Get("score.past.opened", {QueltLoc::Exists(key) ? QueltLoc::Get(key) : EventWords::System("kit")});
+}
+
+std::string ResultsSeen(const Told& told) {
+  const std::string grade = TextOf(told.data, "grade");
+  return grade.empty() ? QueltLoc::Get("score.past.results") : QueltLoc::Get("score.past.resultsGrade", {grade});
 }
 
 std::string Finish(const Told& told) {
@@ -129,6 +165,12 @@ std::string Hint(const Told& told) {
   return QueltLoc::Get("score.past.task.hint", {task ? task->Title() : told.name});
 }
 
+std::string Overtime(const Told& told) {
+  const QueltObjectives* list = QueltObjectives::Find(told.ref);
+  const TaskDef* task = list ? list->block().Find(TextOf(told.data, "task")) : nullptr;
+  return QueltLoc::Get("objectives.toast.over", {task ? task->Title() : told.name});
+}
+
 std::string DialogueEnd(const Told& told) {
   const std::string outcome = TextOf(told.data, "outcome");
   return QueltLoc::Get("score.past.dialogue.end", {told.name, outcome.empty() ? "-" : outcome});
@@ -144,22 +186,49 @@ constexpr Row EventRows[]{
     {"score.badge", nullptr, &Badge},
     {"score.helped", nullptr, &Helped},
     {"score.end", nullptr, [](const Told&) { return QueltLoc::Get("score.past.ended"); }},
+    {"score.grade", nullptr, &ResultsSeen},
+    {"quiz.launch", &Quiz, &Named<Launched>},
     {"quiz.answer", &Quiz, &Answer},
+    {"quiz.leave", &Quiz, &Named<Left>},
+    {"quiz.review", &Quiz, &Review},
     {"quiz.finish", &Quiz, &Finish},
     {"objectives.task", &List, &TaskWords},
     {"objectives.hint", &List, &Hint},
+    {"objectives.overtime", &List, &Overtime},
     {"objectives.list", &List, &Named<ListDone>},
     {"kit.clue", &Clue, &Named<ClueFound>},
     {"kit.scan", nullptr, [](const Told& told) { return QueltLoc::Get("score.past.scan", {NameIn(told)}); }},
     {"kit.photo", nullptr, [](const Told&) { return QueltLoc::Get("score.past.photo"); }},
-    {"dialogue.step", &Dialogue, &Named<ChoiceKey>},
+    {"kit.open", nullptr, &Tool},
+    {"kit.pin", nullptr, [](const Told&) { return QueltLoc::Get("score.past.pin"); }},
+    {"kit.calc", nullptr,
+     [](const Told& told) {
+       return TextOf(told.data, "sum") + " = " + EventWords::Points(NumberOf(told.data, "value"));
+     }},
+    {"objects.info.look", &Thing, &Named<Looked>},
+    {"objects.inspect.look", &Thing, &Named<Looked>},
+    {"dialogue.step", &Dialogue, &Step},
     {"dialogue.end", &Dialogue, &DialogueEnd},
     {"items.spot.put", &Spot, &Put},
+    {"items.spot.take", &Spot,
+     [](const Told& told) { return QueltLoc::Get("score.past.spot.take", {Item(told.data), told.name}); }},
     {"items.spot.complete", &Spot, &Named<SpotComplete>},
     {"items.hunt.find", &Hunt, &Named<HuntFound>},
     {"items.hunt.done", &Hunt, &Named<HuntDone>},
     {"docs.open", &Document, &Named<Opened>},
     {"docs.read", &Document, &Named<ReadKey>},
+    {"docs.given", &Document, &Named<Given>},
+    {"docs.search", nullptr,
+     [](const Told& told) { return QueltLoc::Get("score.past.searched", {TextOf(told.data, "text")}); }},
+    {"lab.target", &Thing, &Named<Target>},
+    {"lab.reaction", &Thing,
+     [](const Told& told) {
+       return QueltLoc::Get("score.past.lab.reaction", {TextOf(told.data, "reaction"), told.name});
+     }},
+    {"lab.dice", nullptr,
+     [](const Told& told) {
+       return QueltLoc::Get("score.past.lab.dice", {static_cast<int>(NumberOf(told.data, "total"))});
+     }},
 };
 
 const Row* Find(const Json& event) {
@@ -168,17 +237,10 @@ const Row* Find(const Json& event) {
   return row == std::end(EventRows) ? nullptr : row;
 }
 
-// Of an event that nobody has words for.
+// Of an event that nobody has words for, what has a name: ids say nothing to people.
 std::string Plain(const Json& event) {
-  constexpr size_t Most = 4;
-  std::vector<std::string> all{TextOf(event, "type"), TextOf(event, "ref")};
-  const Json& data = PartOf(event, "data");
-  size_t count = 0;
-  for (const auto& [key, value] : data.items()) {
-    if (!data.is_object() || count++ >= Most) break;
-    if (!value.is_structured() && !value.is_null())
-      all.push_back(key + ": " + (value.is_string() ? value.get<std::string>() : WriteJson(value)));
-  }
+  std::vector<std::string> all{EventWords::System(TextOf(event, "sys")), TextOf(event, "name"),
+                               TextOf(PartOf(event, "data"), "name")};
   std::erase(all, "");
   return Text::Join(all, "  ·  ");
 }
@@ -203,11 +265,11 @@ std::string EventWords::System(const std::string& sys) {
 std::string EventWords::Say(const Json& event, const ScoringSetup& setup) {
   const Row* row = Find(event);
   const Json& data = PartOf(event, "data");
-  if (!row || (std::string_view(row->event) == "dialogue.step" && TextOf(data, "reply").empty())) return Plain(event);
+  if (!row) return Plain(event);
   const std::string ref = TextOf(event, "ref");
   std::string name = TextOf(event, "name");
   if (name.empty() && row->nameOf) name = row->nameOf(ref);
-  if (name.empty()) name = ref;
+  if (name.empty()) name = row->nameOf ? System(TextOf(event, "sys")) : ref;  // it is gone, and ids say nothing
   return row->say({data, name, ref, setup});
 }
 

@@ -6,12 +6,14 @@
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/HostPeople.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/results/ScoreHost.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -118,6 +120,10 @@ void HostHelp::Build(RoomPlayer& player) {
                     ControlSize::Medium, "score.host.help.goTo.tip")
       .node()
       .name = "GoTo";
+  CreatorUI::Button(foot, "score.host.help.again", ButtonVariant::Ghost, "replay",
+                    {this, [this] { BeginAgain().Forget(); }}, ControlSize::Medium, "score.host.help.again.tip")
+      .node()
+      .name = "BeginAgain";
   Refresh();
 }
 
@@ -214,6 +220,23 @@ void HostHelp::Send() {
   Net::Notice(Message, words, player);
   message_->SetText("");
   Told("score.host.help.messaged");
+}
+
+Task<> HostHelp::BeginAgain() {
+  const RoomPlayer* player = Player();
+  if (!player) co_return;
+  const int32_t actor = player->actor;
+  const auto answer =
+      co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("score.host.help.again.title", {Net::NameOf(player)}),
+                                    .message = QueltLoc::Get("score.host.help.again.body"),
+                                    .confirm = QueltLoc::Get("score.host.help.again"),
+                                    .cancel = QueltLoc::Get("common.cancel"),
+                                    .destructive = true});
+  RoomPlayer* still = Net::Find(actor);
+  if (answer != UI::Answer::Yes || !still) co_return;
+  LogHelp(*still, "again", {});
+  NewSession::For(*still);
+  if (actor_ == actor) Told("score.host.help.began");
 }
 
 void HostHelp::GoTo() {

@@ -23,6 +23,7 @@ class HostHelp final : public Object {
   void TickOff();
   void SendHint();
   void GoTo();
+  Task<> BeginAgain();
   void Told(const char* key, std::vector<std::string> more = {}) const;
 
   Studio& studio_;

@@ -21,7 +21,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float NumberWidth = 90;
+constexpr float NumberWidth = 76, GradeWidth = 96;
 
 double When(const Json& record, const char* name) {
   const auto moment = Dates::Parse(TextOf(record, name));
@@ -210,7 +210,7 @@ void PastSessions::Build() {
   Node& strip = studio_.strip();
   CreatorUI::Clear(strip);
   CreatorUI::Clear(studio_.stage());
-  constexpr float ListWidth = 300;
+  constexpr float ListWidth = 250;
   Box& both = CreatorUI::Row(studio_.stage(), "Both", 0, -1, Align::UpperLeft);
   Factory::Stretch(both);
   both.node().Get<RowLayout>()->SetExpand(false, true);
@@ -328,7 +328,7 @@ void PastSessions::UpdateSession() {
   if (!summary_) return DrawSession();
   DrawSummary();
   const auto& players = session_->players;
-  if (std::ranges::equal(rows_, players, {}, &Row::user, &PastSession::Player::user))
+  if (columns_ == Columns() && std::ranges::equal(rows_, players, {}, &Row::user, &PastSession::Player::user))
     UpdatePlayers();
   else
     DrawPlayers();
@@ -363,6 +363,13 @@ void PastSessions::DrawSummary() {
   }
 }
 
+// Columns that would be empty for everybody only take room from the others.
+std::array<bool, 4> PastSessions::Columns() const {
+  const auto any = [&](auto has) { return std::ranges::any_of(session_->players, has); };
+  return {any([](const PastSession::Player& one) { return !one.grade.empty(); }), session_->FirstScore() != nullptr,
+          !session_->setup.badges.empty(), any([](const PastSession::Player& one) { return one.tasks.has_value(); })};
+}
+
 void PastSessions::DrawPlayers() {
   Node& part = *players_;
   CreatorUI::Clear(part);
@@ -374,10 +381,14 @@ void PastSessions::DrawPlayers() {
     CreatorUI::Tone(Cell(head, Text::Upper(words), width, grow, TextRole::Overline), ColorRole::TextSecondary);
   };
   title(QueltLoc::Get("score.host.col.player"), 10, 1.2f);
-  title(QueltLoc::Get("score.past.col.grade"), 110, 0);
-  if (score) title(score->Name(), NumberWidth, 0);
-  title(QueltLoc::Get("score.past.col.badges"), NumberWidth, 0);
-  title(QueltLoc::Get("score.past.col.objectives"), NumberWidth, 0);
+  columns_ = Columns();
+  const std::array<std::string, 4> titles{QueltLoc::Get("score.past.col.grade"), score ? score->Name() : "",
+                                          QueltLoc::Get("score.past.col.badges"),
+                                          QueltLoc::Get("score.past.col.objectives")};
+  const auto widthOf = [](size_t column) { return column == 0 ? GradeWidth : NumberWidth; };
+  for (size_t i = 0; i < titles.size(); ++i) {
+    if (columns_[i]) title(titles[i], widthOf(i), 0);
+  }
   if (session_->players.empty()) CreatorUI::Hint(part, "score.past.noPlayers");
   for (const PastSession::Player& player : session_->players) {
     Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user),
@@ -390,9 +401,9 @@ void PastSessions::DrawPlayers() {
       CreatorUI::Pill(who, QueltLoc::Get("score.past.host"), CreatorUI::Alpha(accent, 0.18f), accent);
     }
     Row cells{.user = player.user};
-    cells.cells[0] = Cell(row, "", 110, 0);
-    if (score) cells.cells[1] = Cell(row, "", NumberWidth, 0);
-    for (size_t i : {2, 3}) cells.cells[i] = Cell(row, "", NumberWidth, 0);
+    for (size_t i = 0; i < titles.size(); ++i) {
+      if (columns_[i]) cells.cells[i] = Cell(row, "", widthOf(i), 0);
+    }
     row.node().Add<Button>().clicked.Listen(Action<>(this, [this, user = player.user] { OpenPlayer(user); }));
     rows_.push_back(std::move(cells));
   }

@@ -56,6 +56,7 @@ class PastSessions final : public Object {
   void DrawSession();
   void UpdateSession();
   void DrawSummary();
+  std::array<bool, 4> Columns() const;  // that say something
   void DrawPlayers();
   void UpdatePlayers();
   void DrawQuizzes();
@@ -72,6 +73,7 @@ class PastSessions final : public Object {
   Ref<Box> list_, page_;                  // side by side on the stage
   Ref<Box> summary_, players_, quizzes_;  // one below the other on the page
   std::vector<Row> rows_;
+  std::array<bool, 4> columns_{};
   std::optional<std::vector<Summary>> all_;
   std::string chosen_;
   std::optional<PastSession> session_;

@@ -125,7 +125,8 @@ void EachAnswer(F call) {
 void ScoreSources::AddQuizzes() {
   ScoreEvents::Register(
       {.id = "quiz.right", .targets = &Quizzes, .valueKey = "score.value.answerPoints", .check = &CheckAnswer});
-  ScoreEvents::Register({.id = "quiz.wrong", .targets = &Quizzes, .check = &CheckAnswer});
+  ScoreEvents::Register(
+      {.id = "quiz.wrong", .targets = &Quizzes, .valueKey = "score.value.partPoints", .check = &CheckAnswer});
   ScoreEvents::Register(
       {.id = "quiz.finished", .targets = &Quizzes, .valueKey = "score.value.quizScore", .check = &CheckFinish});
   using Answer = Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>;

@@ -1,7 +1,11 @@
 #include "app/activity/results/ScoreHud.h"
 
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -26,6 +30,21 @@ using UI::ScreenNews, UI::ScreenPlace, UI::ScreenPlaces;
 namespace {
 constexpr size_t MostPills = 3, MostTiles = 4;
 constexpr double ChangeSeconds = 1.6;
+
+bool HasPoints(const DialogueDef& dialogue) {
+  return dialogue.settings.points && std::ranges::any_of(dialogue.nodes, [](const DialogueNode& node) {
+           return std::ranges::any_of(node.replies, [](const DialogueReply& reply) { return reply.points != 0; });
+         });
+}
+
+// Something here counts by itself: tasks, a quiz that was started, a talk.
+bool CanEarn() {
+  if (ScoreEvents::Rules(Score::Setup()).empty()) return false;
+  const DialogueRun* talk = QueltDialogues::Current();
+  return std::ranges::any_of(QueltObjectives::Present(),
+                             [](const QueltObjectives* list) { return !list->block().tasks.empty(); }) ||
+         !QuizRuns::All().empty() || (talk && HasPoints(*talk->Def));
+}
 }  // namespace
 
 // ---- whether there is anything to see
@@ -40,7 +59,7 @@ std::vector<const ScoreDef*> ScoreHud::Shown() {
 
 bool ScoreHud::InUse() {
   const ScoringSetup& setup = Score::Setup();
-  if (setup.used || !setup.rules.empty() || !setup.badges.empty() || setup.scores.size() > 1) return true;
+  if (setup.used || !setup.rules.empty() || !setup.badges.empty() || setup.scores.size() > 1 || CanEarn()) return true;
   return std::ranges::any_of(setup.scores, [](const ScoreDef& score) { return Score::Get(score.id) != score.start; });
 }
 
@@ -65,6 +84,10 @@ void ScoreHud::OnCreate() {
     if (!*Net::Rejoined) Forget();
   }));
   QueltPlayers::SetupChanged->Listen(forget);
+  QueltObjectives::Changed->Listen(stale);
+  QueltDialogues::Started->Listen(Action<DialogueRun&>(this, [this](DialogueRun&) { stale_ = true; }));
+  QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(
+      this, [this](const QuizRunState&, const QuizRunState*) { stale_ = true; }));
   UI::QueltLoc::Changed().Listen(stale);
 }
 

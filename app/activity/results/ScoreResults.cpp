@@ -1,8 +1,8 @@
 #include "app/activity/results/ScoreResults.h"
 
-#include "app/activity/pdf/KitPdf.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/EventWords.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
@@ -79,6 +79,7 @@ void ScoreResults::OnCreate() {
         }
       }));
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
+  NewSession::Begins->Listen(this, &ScoreResults::Keep);
 }
 
 // Who reads their results takes no longer for it.
@@ -94,6 +95,8 @@ void ScoreResults::Show(const std::string& session) {
   if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
     return;
   // Over the end of a quiz, neither could be read.
+  instance_->kept_.reset();
+  instance_->wanted_ = true;
   ScreenTurns::Drop(ScreenTurns::Results);
   ScreenTurns::Ask({.kind = ScreenTurns::Results, .open = {&*instance_, &ScoreResults::Open}, .isOpen = &IsOpen});
   instance_->Record(session);
@@ -110,19 +113,19 @@ void ScoreResults::Record(const std::string& session) const {
 }
 
 void ScoreResults::OnFrame() {
-  if (std::exchange(stale_, false) && IsOpen()) Fill();
+  if (std::exchange(stale_, false) && IsOpen() && !kept_) Fill();
 }
 
 // ---- the card
 
-void ScoreResults::Open() {
+void ScoreResults::Make() {
   constexpr double Unwanted = 1;  // a click that was meant for the room
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
                                   CreatorUI::ModalOrder + 3);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(this, [this] {
-      if (Clock::RealTime() - openedAt_ >= Unwanted) modal_->Show(false);
+      if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
     }));
     Node& footer = *modal_->footer;
     CreatorUI::Spring(footer);
@@ -131,11 +134,20 @@ void ScoreResults::Open() {
         .node()
         .name = "SavePdf";
     CreatorUI::Button(footer, "score.results.back", ButtonVariant::Primary, "arrow_back",
-                      Action<>(this, [this] { modal_->Show(false); }));
+                      Action<>(this, &ScoreResults::Hide));
   }
+}
+
+void ScoreResults::Open() {
+  Make();
   openedAt_ = Clock::RealTime();
-  Fill();
+  if (!kept_) Fill();
   modal_->Show(true);
+}
+
+void ScoreResults::Hide() {
+  wanted_ = false;
+  modal_->Show(false);
 }
 
 void ScoreResults::Fill() {
@@ -302,10 +314,20 @@ KitPdf WritePdf() {
 
 }  // namespace
 
+// The values are about to go. Whoever has not read their results yet finds them as they are now.
+void ScoreResults::Keep() {
+  if (!wanted_ || kept_) return;
+  Make();
+  if (!IsOpen()) openedAt_ = Clock::RealTime();
+  Fill();
+  kept_ = WritePdf();
+}
+
 Task<> ScoreResults::SavePdf() {
   const std::string name = FileName();
-  UI::QueltFilePicker::SaveBytes(name, co_await KitPdf::Write(WritePdf()), "application/pdf",
-                                 Action<const std::string&>([](const std::string& path) {
+  UI::QueltFilePicker::SaveBytes(name,
+                                 co_await KitPdf::Write(instance_ && instance_->kept_ ? *instance_->kept_ : WritePdf()),
+                                 "application/pdf", Action<const std::string&>([](const std::string& path) {
                                    if (!path.empty())
                                      UI::QueltToasts::ShowKeyWith("score.results.saved", UI::ToastKind::Success,
                                                                   {path.substr(path.rfind('/') + 1)});

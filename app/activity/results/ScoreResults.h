@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/pdf/KitPdf.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "base/Only.h"
@@ -7,7 +8,7 @@
 namespace Quelt::Creator {
 
 // What a learner sees at the end: the grade, the scores, skills, badges, tasks, and what is worth another look. They
-// can keep it as a PDF. While it is open it follows the values, as points may still be on their way.
+// can keep it as a PDF. It follows the values, as points may still be on their way, until a new session begins.
 class ScoreResults final : public Component {
  public:
   static void Boot();
@@ -21,7 +22,10 @@ class ScoreResults final : public Component {
 
  private:
   void Open();
+  void Make();
   void Fill();
+  void Keep();
+  void Hide();
   void AddGrade(const GradeResult& grade);
   void FillFacts(Node& body) const;
   void FillReview(Node& column) const;
@@ -33,7 +37,8 @@ class ScoreResults final : public Component {
   Own<CreatorModal> modal_;
   Ref<Node> grade_;
   double openedAt_ = 0;
-  bool stale_ = false;
+  bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
+  std::optional<KitPdf> kept_;           // it shows how a session ended that is over
 };
 
 }  // namespace Quelt::Creator

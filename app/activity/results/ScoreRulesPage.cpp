@@ -53,10 +53,15 @@ void ScoreSetupPanel::BuildRules(Node& body) {
     label.SetWrap(false);
     Factory::Size(label, 10, 20, grow).SetMinWidth(0);
   }
-  if (draft_->rules.empty()) CreatorUI::EmptyState(body, "tune", "score.rules.empty", "score.rules.empty.line", 260);
-  for (const ScoreRule& rule : draft_->rules) {
+  const std::vector<ScoreRule> rules = ScoreEvents::Rules(*draft_);
+  if (rules.empty()) CreatorUI::EmptyState(body, "tune", "score.rules.empty", "score.rules.empty.line", 260);
+  if (draft_->rules.empty() && !rules.empty()) CreatorUI::Hint(body, "score.rules.own");
+  for (const ScoreRule& rule : rules) {
     const bool open = openRule_ == rule.id;
-    Box& row = Line(body, "Rule_" + rule.id, open, {this, [this, id = rule.id] { Unfold(openRule_, id); }});
+    Box& row = Line(body, "Rule_" + rule.id, open, {this, [this, id = rule.id] {
+                                                      OwnRules();
+                                                      Unfold(openRule_, id);
+                                                    }});
     Cell(row, WhenWords(rule), 10, 1.5f);
     const ScoreDef* score = draft_->Score(rule.score);
     const std::string name = score ? score->Name() : "";
@@ -137,7 +142,15 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   DeleteButton(card, "score.rules.delete", AllRules, rule.id);
 }
 
+// What counts by itself becomes rules like all others, so that the first one of the maker's takes nothing away.
+void ScoreSetupPanel::OwnRules() {
+  if (!draft_->rules.empty()) return;
+  draft_->rules = ScoreEvents::Rules(*draft_);
+  Changed();
+}
+
 void ScoreSetupPanel::AddRule() {
+  OwnRules();
   ScoreRule rule;
   rule.id = Merge::NewId("rule_");
   rule.when = ScoreEvents::Get("quiz.right") || ScoreEvents::All().empty() ? "quiz.right" : ScoreEvents::All()[0].id;

@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -234,7 +235,7 @@ void ScoreSetupPanel::BuildSetup(Node& body) {
     button.node().name = name;
     button.label->SetText(QueltLoc::Get(key, {static_cast<int>(count)}));
   };
-  link("Rules", "score.setup.rules", "tune", draft_->rules.size(), Page::Rules);
+  link("Rules", "score.setup.rules", "tune", ScoreEvents::Rules(*draft_).size(), Page::Rules);
   link("Badges", "score.setup.badges", "celebration", draft_->badges.size(), Page::Badges);
   Box& top = CreatorUI::Row(body, "Top", 18, -1, Align::UpperLeft);
   BuildScores(Section(top, "score.setup.scores"));

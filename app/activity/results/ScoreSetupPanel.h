@@ -47,6 +47,7 @@ class ScoreSetupPanel final : public Component {
   // ---- rules, in ScoreRulesPage.cpp
   void BuildRules(Node& body);
   void BuildRule(Node& body, const ScoreRule& rule);
+  void OwnRules();
   void AddRule();
 
   // ---- badges, in ScoreBadgesPage.cpp

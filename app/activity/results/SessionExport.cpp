@@ -1,6 +1,7 @@
 #include "app/activity/results/SessionExport.h"
 
 #include "app/activity/pdf/KitPdf.h"
+#include "app/activity/results/EventWords.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/files/CsvWriter.h"
@@ -52,6 +53,28 @@ void WritePlayers(CsvWriter& table, const PastSession& session) {
   }
 }
 
+// Each answer by itself, with its question: what a trainer sorts and counts.
+void WriteQuizzes(CsvWriter& table, const PastSession& session, const Json& events) {
+  table.Row("player", "user", "quiz", "question", "answer", "right", "points", "of attempt");
+  for (const Json& event : events) {
+    if (TextOf(event, "sys") != "quiz" || TextOf(event, "type") != "answer") continue;
+    const Json &data = PartOf(event, "data"), &right = PartOf(data, "right");
+    const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
+    const std::string quiz = TextOf(event, "name"), question = TextOf(data, "question");
+    table.Add(session.NameOf(user));
+    table.Add(user ? std::to_string(user) : "");
+    table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
+    table.Add(question.empty() ? TextOf(data, "q") : question);
+    table.Add(TextOf(data, "text"));
+    table.Add(!right.is_boolean() ? std::string()
+              : right.get<bool>() ? UI::QueltLoc::Get("score.csv.yes")
+                                  : UI::QueltLoc::Get("score.csv.no"));
+    table.Add(NumberOf(data, "points"));
+    table.Add(IntOf(data, "attempt"));
+    table.EndRow();
+  }
+}
+
 }  // namespace
 
 Task<> SessionExport::Csv(PastSession session) {
@@ -64,12 +87,15 @@ Task<CsvWriter> SessionExport::Table(PastSession session) {
   CsvWriter table;
   WritePlayers(table, session);
   table.EndRow();
-  table.Row("at", "user", "system", "type", "ref", "details");
+  WriteQuizzes(table, session, events ? *events : Json::array());
+  table.EndRow();
+  table.Row("at", "user", "system", "type", "ref", "details", "player", "what");
   for (const Json& event : events ? *events : Json::array()) {
     const std::string at = TextOf(event, "at");
     const Json& data = PartOf(event, "data");
     table.Row(at.size() > 19 ? at.substr(0, 19) + "Z" : at, event.contains("user") ? TextOf(event, "user") : "",
-              TextOf(event, "sys"), TextOf(event, "type"), TextOf(event, "ref"), data.is_null() ? "" : WriteJson(data));
+              TextOf(event, "sys"), TextOf(event, "type"), TextOf(event, "ref"), data.is_null() ? "" : WriteJson(data),
+              session.NameOf(AsWhole(PartOf(event, "user")).value_or(0)), EventWords::Say(event, session.setup));
   }
   if (!events) UI::QueltToasts::ShowKey("score.past.failed", UI::ToastKind::Warning);
   co_return table;

@@ -1,5 +1,6 @@
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/Leaderboard.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreBlocks.h"
 #include "app/activity/results/ScoreHost.h"
@@ -19,6 +20,7 @@ void StartActivityResults(Start& start) {
     ScoreHud::Boot();
     ScoreResults::Boot();
     ScoreHost::Boot();
+    NewSession::Boot();
     EventWords::Boot();
     QueltGauges::Boot();
     ScoreSetupPanel::Boot();

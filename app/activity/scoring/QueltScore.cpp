@@ -180,7 +180,9 @@ void QueltScore::RaiseChanged(const std::string& score, const std::string& who, 
 
 void QueltScore::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
   if (!changes.Find(BadgesKey) || (player && player != Net::Me())) return;
-  for (const std::string& badge : Badges()) {
+  const std::vector<std::string> now = Badges();
+  std::erase_if(*seenBadges_, [&](const std::string& badge) { return !std::ranges::count(now, badge); });
+  for (const std::string& badge : now) {
     if (!seenBadges_->insert(badge).second) continue;
     (*BadgeEarned)(badge);
     if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnBadge(badge, Net::Me());

@@ -244,7 +244,7 @@ bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* pla
 }
 
 void RunRules(const ScoreHappened& happened, const People& people) {
-  for (const ScoreRule& rule : Score::Setup().rules) {
+  for (const ScoreRule& rule : ScoreEvents::Rules(Score::Setup())) {
     if (!ScoreEvents::Matches(rule, happened)) continue;
     const float amount = rule.useValue ? happened.value : rule.amount;
     if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
@@ -262,6 +262,12 @@ std::optional<bool> Correct(const ScoreEventDef& event, const RoomPlayer* by, Sc
   return true;
 }
 
+// What somebody did in a session that is over counts there, as long as they still have their points of it.
+bool HasBegunAnew(const RoomPlayer* player) {
+  const std::string_view start = Net::RoomInfo(ScoreDesk::StartKey);
+  return !start.empty() && Net::Info(player, ScoreDesk::ScoresStartKey) == start;
+}
+
 void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
   const ScoreEventDef* event = ScoreEvents::Get(told.id);
   if (!event) return;
@@ -271,9 +277,10 @@ void OnHappened(RoomPlayer* by, const ScoreHappened& told) {
     if (!fits) return AskAgain();
     if (!*fits) return Refuse(by, told.id);
   }
-  const People people = Find(happened.actors);
-  if (people.empty()) return;
+  People people = Find(happened.actors);
   const SessionOf session(happened.session);
+  if (!earlier->empty()) std::erase_if(people, &HasBegunAnew);
+  if (people.empty()) return;
   if (!happened.forBadges) {
     RunRules(happened, people);
     CountSkill(happened.skill, happened.earned, happened.possible, people);
@@ -317,24 +324,14 @@ void HearEnd(RoomPlayer*, const EndNews& news) {
   if (me && me->actor == news.closer && runs && !QueltSessions::Ending()) {
     QueltSessions::Record({.sys = "score", .type = "end"});
     QueltSessions::End(Action<bool>([](bool ended) {
-      if (!ended) UI::QueltToasts::ShowKey("score.endFailed", UI::ToastKind::Error);
+      if (ended) return (*ScoreDesk::SessionEnded)();
+      UI::QueltToasts::ShowKey("score.endFailed", UI::ToastKind::Error);
     }));
   }
   if (news.show) (*Score::ResultsAsked)(news.session);
 }
 
 void HearResults(RoomPlayer*, const std::string&) { (*Score::ResultsAsked)(QueltSessions::Current()); }
-
-// In the next session, everybody can earn "no mistakes" again.
-PerRun<std::string> session;
-
-void HearSession() {
-  const std::string before = std::exchange(*session, QueltSessions::Current());
-  if (before.empty() || before == *session || !Net::Online() || !Net::Decides()) return;
-  for (RoomPlayer* player : Net::Everyone()) {
-    if (!Net::Info(player, Score::SlipsKey).empty()) Net::SetInfo(player, Score::SlipsKey, {});
-  }
-}
 
 }  // namespace
 
@@ -346,7 +343,6 @@ void ScoreDesk::Boot() {
   Net::OnNotice(Score::EndNotice, &HearEnd);
   Net::OnNotice(Score::ResultsNotice, &HearResults,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_results", "score_end"}); });
-  QueltSessions::Changed->Listen(Action<>(&HearSession));
   Net::KeepUntilHeard(Score::EndNotice);
   Net::KeepUntilHeard(Score::ResultsNotice);
 }

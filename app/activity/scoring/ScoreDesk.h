@@ -1,4 +1,6 @@
 #pragma once
+#include "base/Event.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -6,6 +8,9 @@ namespace Quelt::Creator {
 // next goes on from them.
 class ScoreDesk {
  public:
+  // The number of the room's start, and that of the start to which a person's points belong: see NewSession.
+  static constexpr const char *StartKey = "anew", *ScoresStartKey = "scn";
+  static inline PerRun<Event<>> SessionEnded;  // on the device that has told the service so
   static void Boot();
 };
 

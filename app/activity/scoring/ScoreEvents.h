@@ -63,6 +63,9 @@ class ScoreEvents {
   static void Raise(ScoreHappened happened);  // to the player here
   static void Raise(ScoreHappened happened, const People& people);
   static bool Matches(const ScoreRule& rule, const ScoreHappened& happened);
+  // The scene's own. As long as there are none, answers, replies and tasks count by themselves for its first score,
+  // unless a script gives the points for them.
+  static std::vector<ScoreRule> Rules(const ScoringSetup& setup);
 
   static inline PerRun<std::vector<BadgeCondition>> Conditions;
   static const BadgeCondition* Condition(std::string_view when);

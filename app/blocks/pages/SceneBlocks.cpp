@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/ProjectRepository.h"
+#include "base/Text.h"
 
 namespace {
 
@@ -20,7 +21,33 @@ void Note(const std::vector<UnifiedBlock>& blocks, std::set<std::string, std::le
   }
 }
 
+bool Names(const SocketValue& value, std::span<const std::string> names) {
+  if (value.block()) return true;
+  const std::string* word = value.literal.get_ptr<const std::string*>();
+  return word && std::ranges::any_of(names, [&](const std::string& name) {
+           return !name.empty() && Text::EqualIgnoringCase(name, *word);
+         });
+}
+
+bool AnyFor(const std::vector<UnifiedBlock>& blocks, std::span<const std::string_view> types,
+            std::span<const std::string> names) {
+  return std::ranges::any_of(blocks, [&](const UnifiedBlock& block) {
+    const bool fits = std::ranges::count(types, block.Type) && block.Arguments &&
+                      std::ranges::any_of(*block.Arguments, [&](const auto& one) { return Names(one.second, names); });
+    return fits || std::ranges::any_of(block.Body, [&](const UnifiedBranch& branch) {
+             return AnyFor(branch.Statements, types, names);
+           });
+  });
+}
+
 }  // namespace
+
+bool SceneBlocks::HasFor(std::span<const std::string_view> types, std::span<const std::string> names) {
+  return std::ranges::any_of(ProjectRepository::Instance().PageIds(), [&](const std::string& id) {
+    const ProjectRepository::Page page = ProjectRepository::Instance().TryGetPage(id);
+    return page && AnyFor(page->Roots, types, names);
+  });
+}
 
 bool SceneBlocks::Allow(const RoomPlayer* by, std::span<const std::string_view> types) {
   return (*mayDecide && (*mayDecide)(by)) || HasAny(types) || ScriptEffects::CausedBy(by, types);

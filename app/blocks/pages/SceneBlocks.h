@@ -11,6 +11,9 @@ namespace SceneBlocks {
 
 // Also in pages that don't run, and blocks that cause the same (see ScriptEffects::Causes).
 bool HasAny(std::span<const std::string_view> types);
+// The same for blocks that name a certain thing, by one of its names: "does a script start this quiz?" What a block
+// finds out only when it runs may be any thing.
+bool HasFor(std::span<const std::string_view> types, std::span<const std::string> names);
 // Whether somebody may do it without such a block. Said by whoever knows the people; until then, nobody.
 inline PerRun<bool (*)(const RoomPlayer* by)> mayDecide{nullptr};
 bool Allow(const RoomPlayer* by, std::span<const std::string_view> types);

@@ -92,7 +92,7 @@ Node& EntryFrame::Page(Node& column, std::string name, std::string_view titleKey
 
 Node& EntryFrame::List(Node& column) {
   ScrollView& list = Factory::ScrollView(column, "Pages");
-  list.node().Get<Box>()->Fill().SetOffsetMin({-Overhang, 90 - FootHeight}).SetOffsetMax({Overhang, -100});
+  list.node().Get<Box>()->Fill().SetOffsetMin({-Overhang, 12}).SetOffsetMax({Overhang, -100});
   Node& content = list.content()->node();
   Factory::Column(content, 0, {Overhang, Overhang, 0, 0});
   return content;

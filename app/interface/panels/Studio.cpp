@@ -27,8 +27,10 @@ using UI::QueltHoldsFocus;
 namespace {
 
 constexpr float BarHeight = 64, ListWidth = 300, PhoneSide = 37.5f, PhoneHeight = 675;
-constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they slide over the stage
-constexpr float LeastBesidePortrait = 640;                  // whoever makes a body has to see it
+constexpr float RoomForDetails = 1400, RoomForList = 1000;  // below, they come with what is chosen, or when asked for
+// What a small window leaves to each, so that none covers another.
+constexpr float ListLeast = 240, DetailsLeast = 300, StageUsual = 560, StageLeast = 360;
+constexpr float LeastBesidePortrait = 640;  // whoever makes a body has to see it
 
 // What a phone's rim and the fingers at it leave free.
 float SideMargin() { return DeviceManager::IsMobile() ? PhoneSide : 12; }
@@ -251,7 +253,7 @@ void Studio::OpenToDo() {
 
 void Studio::AddTab(std::string id, std::string_view icon, std::string_view key, Action<> open) {
   QueltButton& button = CreatorUI::Button(*tabs_, key, ButtonVariant::Ghost, icon, {this, [this, id] { OpenTab(id); }},
-                                          ControlSize::Small);
+                                          ControlSize::Small, key);
   button.node().name = "Tab_" + id;
   tabs_->node().SetActive(!allTabs_.empty());  // one alone needs no choice
   allTabs_.push_back({std::move(id), button, std::move(open)});
@@ -453,8 +455,15 @@ void Studio::Fit() {
     auto& details = *detailsPanel_->node().Get<ColumnLayout>();
     details.SetPadding({16, std::max(SideMargin(), 16.0f), chosen_ ? 0.0f : 16.0f, 14});
   }
-  const float left = listPanel_ && listFits && listShown_ ? ListWidth + side : side,
-              right = detailsPanel_ && roomy ? setup_.detailsWidth + side : side;
+  const bool hasList = listPanel_ && listFits && listShown_, hasDetails = detailsPanel_ && (roomy || chosen_);
+  float list = ListWidth, details = setup_.detailsWidth;
+  if (hasDetails && !roomy) {
+    if (hasList && width - list - details < StageUsual) list = ListLeast;
+    const float besideList = width - (hasList ? list : 0) - 2 * side;
+    details = std::clamp(besideList - StageUsual, std::min(DetailsLeast, details), details);
+  }
+  const float left = hasList ? list + side : side, taken = details + side;
+  const float right = hasDetails && (roomy || width - left - taken >= StageLeast) ? taken : side;
   const float top = BarHeight, below = strip_ ? 2 * BarHeight : BarHeight;
   stage_->Fill(left, 0, right, below);
   if (strip_)
@@ -465,10 +474,28 @@ void Studio::Fit() {
     panel->SetOffsetMin({edge > 0 ? -wide - side : 0, 0}).SetOffsetMax({edge > 0 ? 0 : wide + side, -from});
     panel->node().SetActive(shown);
   };
-  column(listPanel_, 0, ListWidth, below, listShown_ && (listFits || listOpen_));
-  column(detailsPanel_, 1, setup_.detailsWidth, top, roomy || chosen_);
+  column(listPanel_, 0, list, below, listShown_ && (listFits || listOpen_));
+  column(detailsPanel_, 1, details, top, roomy || chosen_);
   if (lists_) lists_->node().SetActive(!listFits);
   FitBar(roomy);
+}
+
+// Where the tabs would lie under what stands beside them, only the open one keeps its words.
+void Studio::FitTabs(float room) {
+  constexpr float IconGap = 8;
+  float all = tabs_->width();
+  for (const Tab& tab : allTabs_) {
+    const Label& words = *tab.button->label;
+    if (!words.node().active()) all += words.Preferred().x + IconGap;
+  }
+  bool changed = false;
+  for (const Tab& tab : allTabs_) {
+    Node& words = tab.button->label->node();
+    const bool shows = all <= room || tab.id == tab_;
+    changed = changed || words.active() != shows;
+    words.SetActive(shows);
+  }
+  if (changed) Layout::Update();
 }
 
 // In small windows what stands beside the tabs keeps only its icons, and the tabs make way for it.
@@ -481,6 +508,7 @@ void Studio::FitBar(bool roomy) {
   for (const Ref<StudioChip>& chip : {saved_, toDo_}) words(chip->words);
   Layout::Update();
   constexpr float Between = 16;
+  FitTabs(bar_->width() - 2 * (SideMargin() + Between) - left_->Get<Box>()->width() - right_->Get<Box>()->width());
   const float half = tabs_->width() / 2, middle = bar_->width() / 2;
   const float from = SideMargin() + left_->Get<Box>()->width() + Between,
               to = bar_->width() - SideMargin() - right_->Get<Box>()->width() - Between;

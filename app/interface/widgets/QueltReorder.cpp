@@ -189,12 +189,16 @@ void QueltReorder::Follow() {
   Vector3 place = node().localPosition();
   node().SetLocalPosition({drag.rowX, PointerHeight() + drag.grabOffset, place.z});
   Box& row = *node().Get<Box>();
-  float middle = MiddleOf(row);
   std::vector<Box*> others = Rows();
   std::erase(others, &row);
-  auto above = static_cast<size_t>(
-      std::count_if(others.begin(), others.end(), [&](Box* other) { return MiddleOf(*other) > middle; }));
   if (others.empty()) return;  // they were removed meanwhile
+  // A neighbour makes room once the row covers half of it: by its upper edge on the way up, by its lower one down.
+  // Where it makes room doesn't depend on which way it has moved before.
+  const float half = row.height() / 2, middle = MiddleOf(row);
+  const int gap = drag.gap->node().index();
+  const auto above = static_cast<size_t>(std::count_if(others.begin(), others.end(), [&](Box* other) {
+    return MiddleOf(*other) > (other->node().index() < gap ? middle + half : middle - half);
+  }));
   int target = above < others.size() ? others[above]->node().index() : others.back()->node().index() + 1;
   int now = drag.gap->node().index();
   if (now < target) --target;

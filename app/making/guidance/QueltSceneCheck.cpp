@@ -30,8 +30,10 @@ void AddCard(Node& body, const QueltSceneCheck::Problem& problem) {
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   CreatorUI::Words(words, problem.name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   CreatorUI::Label(words, problem.lineKey, TextRole::Caption, ColorRole::TextSecondary);
-  CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([element = problem.element] {
+  CreatorUI::Button(card, "check.go", ButtonVariant::Secondary, "arrow_forward",
+                    Action<>([element = problem.element, show = problem.show] {
                       Hide();
+                      show();
                       if (element && !element->beingDeleted) CreatorEdit::choose.Get()(*element, true);
                     }),
                     ControlSize::Small);
@@ -47,7 +49,10 @@ void QueltSceneCheck::Add(Rule rule) {
 std::vector<QueltSceneCheck::Problem> QueltSceneCheck::Find() {
   std::vector<Problem> problems;
   for (const Rule& rule : *rules) {
-    for (Unfinished& one : rule.find()) problems.push_back({std::move(one), rule.icon, rule.lineKey});
+    for (Unfinished& one : rule.find()) {
+      if (one.lineKey.empty()) one.lineKey = rule.lineKey;
+      problems.push_back({std::move(one), rule.icon});
+    }
   }
   return problems;
 }

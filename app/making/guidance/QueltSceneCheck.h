@@ -15,13 +15,15 @@ class QueltSceneCheck {
   struct Unfinished {
     std::string name;
     Ref<RuntimeMadeObject> element;  // that one goes to, to finish it
+    std::string lineKey = {};        // in place of the rule's
+    Action<> show = {};              // opens what is no element
   };
   struct Rule {
     std::string icon, lineKey;
     std::function<std::vector<Unfinished>()> find;
   };
   struct Problem : Unfinished {
-    std::string icon, lineKey;
+    std::string icon;
   };
   static void Add(Rule rule);          // one with the same line takes the place of the first
   static std::vector<Problem> Find();  // by rule

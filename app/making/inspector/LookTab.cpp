@@ -10,6 +10,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/ElementText.h"
 #include "app/space/elements/ObjectNetworkTagger.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/SceneLookPresets.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -81,8 +82,9 @@ bool LookTab::Applies(const RuntimeMadeObject& object) const {
     case Kind::Skybox:
     case Kind::Audio:
     case Kind::Light:
-    case Kind::Text:
     case Kind::Document: return true;
+    // A character or a list of tasks stands on words that nobody sees.
+    case Kind::Text: return !QueltRecords::HidesWords(object);
     default: return !ObjectRows::Said(object).empty();
   }
 }

@@ -174,6 +174,7 @@ MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
   Caption(block, "EnvLabel", "levels.form.environment");
   form.environementsInterface = block.node();
   form.environementsContent = CreatorUI::Grid(block, "Choice", {220, 170}, 12).node();
+  CreatorUI::Hint(block, "levels.form.ideas");
   form.who = QueltFormVisibility::Make(*fields, -1, false);
   Node& side = form.selectImgBtn->node();
   QueltButton& files =

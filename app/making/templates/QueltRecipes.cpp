@@ -5,10 +5,12 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/QueltFlowUses.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/IdeaCard.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {
@@ -56,6 +58,21 @@ void QueltRecipes::Open() {
   window.modal_->Hug(420, 940);
   window.modal_->Show(true);
   if (QueltSceneTemplates::CanSee()) window.ShowSaved().Forget();
+}
+
+void QueltRecipes::Boot() {
+  constexpr float Seconds = 14;
+  static PerRun<std::string> told;  // in which scene
+  QueltEditPresenter::Made->Listen([](QueltEditPresenter& editor) {
+    editor.Session().EditingChanged.Listen(&editor, [](bool editing) {
+      const SceneMaker* maker = SceneMaker::Instance.Get();
+      const std::string scene = maker && maker->myTP ? maker->myTP->Id.value_or("") : "";
+      if (!editing || scene.empty() || *told == scene || SomethingStandsHere()) return;
+      told = scene;
+      UI::QueltToasts::ShowAction(QueltLoc::Get("ideas.empty"), "lightbulb", QueltLoc::Get("ideas.empty.see"),
+                                  Action<>(&QueltRecipes::Open), Seconds);
+    });
+  });
 }
 
 void QueltRecipes::Close() {

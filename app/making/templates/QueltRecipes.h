@@ -27,6 +27,7 @@ class QueltRecipes final : public Object {
   static void Close();
   static bool IsOpen();
   static void AskToSave();  // the open scene as a template
+  static void Boot();       // tells whoever begins to edit an empty scene that there are ready-made activities
 
  private:
   static inline PerRun<std::vector<Idea>> ideas_;

@@ -16,5 +16,6 @@ void StartMakingTemplates(Start& start) {
                     .shown = &EditMode::IsOn,
                     .lit = &QueltRecipes::IsOpen,
                     .wrist = {.row = RoomTool::OnWrist::Row::None}});
+    QueltRecipes::Boot();
   });
 }

@@ -53,6 +53,9 @@ TEST_F(StudioTest, InASmallWindowDetailsComeWithTheirThingAndEscapeClosesThemAlo
   EXPECT_FALSE(details.shown());
   studio->Choose("check_circle", "Question", {});
   EXPECT_TRUE(details.shown());
+  stage.Run(0.1);
+  EXPECT_LE(studio->stage().Corners()[2].x, details.Get<Box>()->Corners()[0].x + 1) << "they cover nothing of the page";
+  EXPECT_GT(studio->stage().width(), 300);
   stage.Press(Key::Escape);
   EXPECT_FALSE(details.shown());
   EXPECT_EQ(done, "dropped ");

@@ -168,6 +168,10 @@ std::string PutInOrder::Describe(const QuizItem& item, const Json& answer, const
   return text;
 }
 
+std::string PutInOrder::RightWords(const QuizItem& item, const std::string& language) const {
+  return Describe(item, Json(RightOrder(Items(item))), language);
+}
+
 // The five orders that were given most often.
 std::vector<QuizBar> PutInOrder::Summary(const QuizItem& item, const std::vector<Json>& answers,
                                          const std::string& language) const {

@@ -4,7 +4,7 @@
 namespace Quelt::Creator {
 
 // Items that learners bring into their right order: they drag them, or press two that change places.
-class PutInOrder final : public QuestionTypeBase, public IKeepsRight {
+class PutInOrder final : public QuestionTypeBase, public IKeepsRight, public IShowsRight {
  public:
   using Order = std::vector<std::string>;  // ids of items
   // After an item was dragged to a place. Those that are pinned stay where they are.
@@ -20,6 +20,7 @@ class PutInOrder final : public QuestionTypeBase, public IKeepsRight {
   std::string Describe(const QuizItem& item, const Json& answer, const std::string& language) const override;
   std::vector<QuizBar> Summary(const QuizItem& item, const std::vector<Json>& answers,
                                const std::string& language) const override;
+  std::string RightWords(const QuizItem& item, const std::string& language) const override;
   void FromRow(QuizItem& item, const std::vector<std::string>& cells, const std::string& language) const override;
   void KeepRight(const QuizItem& item, const Json& tried, Json& state) const override;
 };

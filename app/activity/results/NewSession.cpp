@@ -1,0 +1,194 @@
+#include "app/activity/results/NewSession.h"
+
+#include "app/activity/dialogues/DialogueMemory.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/ScoreDesk.h"
+#include "app/backend/access/ScenePermissionService.h"
+#include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/language/events/RoomPlayerEvents.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/RoomEffects.h"
+#include "app/making/editing/QueltEditRecorder.h"
+#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/PerRoom.h"
+#include "base/Random.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
+
+namespace Quelt::Creator {
+
+using Net = QueltCreatorNet;
+
+namespace {
+
+constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *SayAgain = "session.again",
+                     *Once = "again";                  // of AskMine: though the room goes on
+constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
+constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
+
+// What play leaves in a room: tasks, scores, quizzes, talks, doors, things taken and put down, what screens show,
+// films, moves, what scripts note.
+constexpr std::string_view OfTheRoom[]{"ob.", "os.", "sct.", "qz.", "dl.", "chd.", "gt.",  "gp.",  "ts.", "zo.",
+                                       "it.", "st.", "ih.",  "ig.", "wi.", "ds.",  "hn.",  "hs.",  "ct.", "ca.",
+                                       "sc.", "dp.", "dd.",  "mv.", "kf.", "chp.", "chy.", "chf.", "had."};
+constexpr std::string_view AloneInTheRoom[]{"scr", "cs", "mu"};
+// And what a person has: first what their own device keeps, then what the deciding one does.
+constexpr std::string_view OfAPerson[]{"ob.", "os.", "qz.", "kt", "cl", "dg", "dr", "cp", "gz", "lw"};
+constexpr const char* Decided[]{
+    QueltScore::ScoresKey, QueltScore::SkillsKey, QueltScore::BadgesKey, QueltScore::SlipsKey, "nouse", "talk"};
+
+// ---- the space
+
+Task<> GoHome(Ref<RuntimeMadeObject> thing) {
+  const bool ours = co_await SceneTargets::TakeOwnership(Ref<Node>(thing->node()), {});
+  if (ours && thing) thing->node().Get<QueltNetworkTransform>()->GoHome();
+}
+
+// Things that people have carried away, and those that scripts have taken.
+void TidyUp() {
+  for (RuntimeMadeObject* thing : std::vector(*RuntimeMadeObject::All)) {
+    const auto* pose = thing->node().Get<QueltNetworkTransform>();
+    if (pose && pose->IsDisplaced() && !pose->IsHeld() && !thing->MadeByPlay() && !thing->beingDeleted)
+      GoHome(Ref(thing)).Forget();
+  }
+  if (!ScenePermissionService::Instance().CanEditScene()) return;
+  const QueltEditRecorder::Quietly noEntry;
+  for (const auto& record : QueltRemovedObjects::TakenByPlay()) QueltKeptObject::Restore({record->Copy()}).Forget();
+}
+
+// Scripts that begin by themselves begin again, and hear of everybody as if they had just come.
+Task<> RestartScripts() {
+  constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
+  if (!PageManager::Instance) co_return;
+  const auto runs = [] { return std::ranges::any_of(PageManager::Instance->Pages(), &PageData::IsExecuting); };
+  PageManager::Instance->StopAll();
+  for (const double end = Clock::RealTime() + Patience; PageManager::Instance && runs() && Clock::RealTime() < end;)
+    co_await NextFrame();
+  co_await RealSeconds(Settles);  // its last moves are heard
+  if (!PageManager::Instance || !Net::Online()) co_return;
+  if (RoomEffects::Instance) RoomEffects::Instance->ForgetKeptEffects();
+  VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
+  TidyUp();
+  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+    const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+    if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty())
+      PageManager::Instance->ExecutePage(*page);
+  }
+  co_await RealSeconds(Arrives);
+  if (!ScriptAuthority::RunsRoomScripts()) co_return;
+  for (const RoomPlayer* player : Net::Everyone()) (*RoomPlayerEvents::Arrived)(player->actor);
+}
+
+std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
+
+void ForgetDecided(RoomPlayer* player, const std::string& start) {
+  RoomTable changes{{ScoreDesk::ScoresStartKey, start}};
+  for (const char* key : Decided) {
+    if (!Net::Info(player, key).empty()) changes[RoomKey(std::string(key))] = RoomValue();
+  }
+  Net::SetInfo(player, changes);
+}
+
+}  // namespace
+
+// ---- for everybody
+
+void NewSession::ForAll() { Net::Request(AskAll); }
+
+void NewSession::HearAll(RoomPlayer*, const std::string&) {
+  const std::string start = Secure::HexId().substr(0, 8);
+  RoomTable changes{{StartKey, start}};
+  for (const std::string_view prefix : OfTheRoom) {
+    for (const auto& [key, text] : Net::RoomInfoStartingWith(prefix)) changes[RoomKey(key)] = RoomValue();
+  }
+  for (const std::string_view key : AloneInTheRoom) {
+    if (!Net::RoomInfo(key).empty()) changes[RoomKey(std::string(key))] = RoomValue();
+  }
+  Net::SetRoomInfo(changes);
+  // What those did whose line is down still counts for the session that is over. They ask for it later.
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (!Net::IsAway(player)) ForgetDecided(player, start);
+  }
+  RestartScripts().Forget();
+  // At once: what this device still keeps of the old start must not be written again.
+  if (instance_) instance_->Begin(false);
+}
+
+// ---- for one person
+
+void NewSession::For(RoomPlayer& player) { Net::Notice(SayAgain, std::string(), &player); }
+
+void NewSession::HearAgain(RoomPlayer*, const std::string&) {
+  if (instance_) instance_->Begin(true);
+}
+
+// What the deciding device keeps of them.
+void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
+  if (by && (why == Once || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow())) ForgetDecided(by, StartNow());
+}
+
+// ---- here
+
+void NewSession::Boot() {
+  Net::OnRequest(AskAll, &HearAll, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
+  Net::OnRequest(AskMine, &HearMine);
+  Net::OnNotice(SayAgain, &HearAgain, &QueltPlayers::IsHostOrMaster);
+  ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
+  Scenes::Kept().Add("QueltNewSession").Add<NewSession>();
+}
+
+void NewSession::OnCreate() {
+  instance_ = this;
+  Net::InRoomChanged->Listen(this, &NewSession::HearRoom);
+  Net::RoomChanged->Listen(this, &NewSession::HearChanges);
+}
+
+bool NewSession::IsOld() { return Net::Online() && StartNow() != Net::Info(Net::Me(), StartKey); }
+
+void NewSession::HearRoom(bool in) {
+  at_ = -1;
+  if (!in || !IsOld()) return;
+  at_ = Clock::RealTime() + (*Net::Rejoined ? LateNews : 0);
+  Wake();
+}
+
+void NewSession::HearChanges(const RoomTable& changes) {
+  if (!changes.Find(std::string_view(StartKey)) || !IsOld()) return;
+  at_ = Clock::RealTime();
+  Wake();
+}
+
+void NewSession::OnFrame() {
+  if (at_ < 0) return Rest();
+  if (Net::Reconnecting || Clock::RealTime() < at_) return;
+  at_ = -1;
+  if (IsOld()) Begin(false);
+}
+
+void NewSession::Begin(bool alone) {
+  RoomTable mine{{StartKey, StartNow()}};
+  for (const auto& [key, value] : Net::Me()->properties) {
+    const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
+    const auto fits = [&](std::string_view one) { return one.ends_with('.') ? name.starts_with(one) : name == one; };
+    if (!value.IsNull() && std::ranges::any_of(OfAPerson, fits)) mine[key] = RoomValue();
+  }
+  const bool had = mine.size() > 1 ||
+                   std::ranges::any_of(Decided, [](const char* key) { return !Net::Info(Net::Me(), key).empty(); });
+  if (!had) return Net::SetInfo(Net::Me(), mine);  // they have just come
+  (*Begins)();
+  Net::SetInfo(Net::Me(), mine);
+  Net::Request(AskMine, std::string(alone ? Once : ""));
+  DialogueMemory::Forget();
+  (*Net::InRoomChanged)(false);
+  PerRoomState::EndRoom();
+  (*Net::InRoomChanged)(true);
+  at_ = -1;
+  if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
+    (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
+}
+
+}  // namespace Quelt::Creator

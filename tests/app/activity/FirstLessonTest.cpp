@@ -1,0 +1,130 @@
+// A first lesson, made without a rule or a script: it opens what it asks for, counts what people do, and begins from
+// the start for the next group.
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/EventWords.h"
+#include "app/activity/results/NewSession.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/results/ScoreResults.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/hub/QueltSessions.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/LearnersTest.h"
+
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
+
+namespace {
+
+// The person here learns alone, and this device decides. The quiz has one question; "a" is right.
+struct FirstLessonTest : LearnersTest {
+  std::string quiz;
+
+  void Open() {
+    QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+    def.items[0].text.Set("en", "Which one?");
+    QuestionTypes::SetWords(def.items[0].data, "choices",
+                            {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
+    const auto made = QueltQuizzes::Create(std::move(def));
+    ASSERT_TRUE(Until([&] { return made.Done(); }));
+    quiz = made.Result().document->id;
+    Enter();
+    Furnish();
+    ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"quiz","target":")" + quiz + R"("}},
+                  {"id":"b","done":{"kind":"look","target":"12"}}]}})");
+    ASSERT_EQ(QueltObjectives::Present().size(), 1u);
+  }
+  static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
+  static const TaskDef* Task() { return QueltObjectives::Present()[0]->View().Current(); }
+  bool Asks() {
+    return Until([] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
+  }
+};
+
+TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
+  Open();
+  EXPECT_TRUE(Until(&ScoreHud::Live)) << "somebody can get points here";
+  ASSERT_TRUE(Asks()) << "its task opens the quiz";
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  ASSERT_TRUE(Until([] { return Task() && Task()->id == "b"; }));
+  ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 20; })) << "for the answer and for the task";
+
+  ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
+  const std::string first = QueltSessions::Current();
+  QueltScore::EndSession(true);
+  ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
+  ASSERT_TRUE(Until([&] { return !QueltSessions::Current().empty() && QueltSessions::Current() != first; }));
+  CatchUp();
+  EXPECT_EQ(QueltScore::Get("points"), 0);
+  ASSERT_TRUE(Until(&ScoreResults::IsOpen));
+  stage.Run(0.5);
+  const auto shows = [&](const char* words) {
+    for (const Label* label : stage.Find("QueltResults").AllBelow<Label>(false)) {
+      if (label->text() == words) return true;
+    }
+    return false;
+  };
+  EXPECT_TRUE(shows("20")) << "the results are those of the session that is over";
+  stage.Click("QueltResults/Card/Footer/score.results.back");
+  ASSERT_TRUE(Asks()) << "the next person finds the quiz anew";
+  EXPECT_TRUE(QueltQuizzes::Playing()->answers.empty());
+}
+
+TEST_F(FirstLessonTest, AHostLetsOnePersonBeginAgain) {
+  Open();
+  ASSERT_TRUE(Asks());
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  ASSERT_TRUE(Until([] { return Task() && Task()->id == "b"; }));
+  ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 20; }));
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  QueltScore::Add("points", 5, {Net::Find(lena.actor())});
+  NewSession::For(*Net::Me());
+  ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
+  ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 0; }));
+  EXPECT_EQ(QueltScore::Get("points", Net::Find(lena.actor())), 5);
+}
+
+TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
+  Open();
+  const auto problems = [] {
+    std::string all;
+    for (const QueltSceneCheck::Problem& problem : QueltSceneCheck::Find()) all += problem.lineKey + " ";
+    return all;
+  };
+  Give("12", R"({"inspect":{}})");
+  CatchUp();
+  EXPECT_EQ(problems(), "");
+  const struct {
+    const char *done, *problem;
+  } cases[]{
+      {R"({"kind":"photo","target":"object:12"})", "check.task.noTool "},
+      {R"({"kind":"use","target":"12"})", "check.task.gone "},
+      {R"({"kind":"reach","target":"object:12"})", ""},
+      {R"({"kind":"reach"})", "check.task.gone "},
+      {R"({"kind":"dialogue","target":"d_1"})", "check.task.noDialogue "},
+      {R"({"kind":"script"})", "check.task.noScript "},
+  };
+  for (const auto& [done, problem] : cases) {
+    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":)" + std::string(done) + "}]}}");
+    EXPECT_EQ(problems(), problem) << done;
+  }
+}
+
+TEST(EventWords, SayWhichQuestionAndWhichReply) {
+  Stage stage{StartQuelt};
+  const auto say = [](const char* event) { return EventWords::Say(Json::parse(event), ScoringSetup()); };
+  EXPECT_EQ(say(R"({"sys":"dialogue","type":"step","ref":"d_fm","name":"Olav","data":{"node":"n1","text":"Hello!"}})"),
+            "Heard “Hello!” in Olav");
+  EXPECT_EQ(say(R"({"sys":"quiz","type":"answer","ref":"q_1","name":"Safety","data":{"q":"q1","right":true,"points":10,
+                 "question":"What first?","text":"Stop"}})"),
+            "Right: What first? – “Stop” (10 points, Safety)");
+  EXPECT_EQ(say(R"({"sys":"unheard","type":"of","ref":"x_17","data":{"node":"n1"}})").find("x_17"), std::string::npos);
+}
+
+}  // namespace
