@@ -73,6 +73,8 @@ void QueltObjectives::Update() {
     return StopGuide();
   }
   if (!Progress().Started()) {
+    seen_ = nullptr;
+    begun_.clear();
     const std::string_view key = StartedKey;
     const auto told = [&] {
       const std::string started = std::string(key) + Id();

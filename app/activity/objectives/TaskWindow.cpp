@@ -27,7 +27,7 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   window.list_ = list;
   window.task_ = task;
   if (!window.modal_) {
-    window.modal_ = CreatorUI::MakeModal("QueltObjectiveTask", {}, 640, 720);
+    window.modal_ = CreatorUI::MakeModal("QueltObjectiveTask", {}, 640, 790);
     window.modal_->Closing.Listen(instance_.Get(), &TaskWindow::Close);
     FollowsDocuments::On(*window.modal_->body, Action<>(&TaskWindow::Refresh));
   }

@@ -100,6 +100,7 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
 void NewSession::ForAll() { Net::Request(AskAll); }
 
 void NewSession::HearAll(RoomPlayer*, const std::string&) {
+  (*Begins)();  // while the values are still there
   const std::string start = Secure::HexId().substr(0, 8);
   RoomTable changes{{StartKey, start}};
   for (const std::string_view prefix : OfTheRoom) {
@@ -158,6 +159,7 @@ void NewSession::HearRoom(bool in) {
 
 void NewSession::HearChanges(const RoomTable& changes) {
   if (!changes.Find(std::string_view(StartKey)) || !IsOld()) return;
+  (*Begins)();  // the next news may be that one's points are gone
   at_ = Clock::RealTime();
   Wake();
 }

@@ -96,7 +96,8 @@ void CreatorLauncher::Show(Box& from, Side side, Items items) {
 }
 
 void CreatorLauncher::Hide() {
-  if (!IsShown()) return;
+  // Asked again while it goes, it would begin to go anew, and never be gone.
+  if (!IsShown() || !node().Get<UI::QueltHoldsFocus>()->enabled()) return;
   node().Get<UI::QueltHoldsFocus>()->SetEnabled(false);
   QueltPointerMode::Drop(this);
   Canvas* canvas = node().Get<Canvas>();

@@ -350,7 +350,9 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   stage.Run(0.3);
   EXPECT_EQ(task().done.Target(), "12");
   // The title that is typed and the button that is pressed next both count.
-  stage.Click(*stage.Shown("QueltObjectiveTask/Card").Find("Page")->Below<TextField>()->viewport()->node().parent());
+  auto* title = stage.Shown("QueltObjectiveTask/Card").Find("Page")->Below<TextField>();
+  stage.Click(*title->viewport()->node().parent());
+  title->SelectAll();
   stage.Type("Ring the bell");
   stage.Click(*stage.Shown("Conditions").Find("Choice0"));
   stage.Run(0.3);

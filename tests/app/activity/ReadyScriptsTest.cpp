@@ -112,7 +112,7 @@ struct ReadyScriptsPlay : ElementsTest {
   void Open() {
     TP level = Level();
     level.Textes[0].properties = R"({"objectives":{"tasks":[{"id":"a"},{"id":"b"}]},
-      "players":{"scoring":{"scores":[{"id":"points"}]}}})";
+      "players":{"scoring":{"scores":[{"id":"points"}],"rules":[{"when":"hunt.done"}]}}})";
     level.Documents[0].properties = R"({"control":{"kind":"button"}})";
     TPTexte words = level.Textes[0];
     words.randomNumber = words.Id = "31";

@@ -259,7 +259,7 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
   ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));
   mila.Run(0.5);
   mila.stage.Click("Choice_fr");
-  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_02_spaces"; }, 10));
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_07_mine"; }, 10)) << "many come to make a space";
   EXPECT_EQ(QueltLoc::Language(), "fr");
 
   std::vector<std::string> missing;
@@ -336,7 +336,7 @@ TEST(HeadsetHomeTour, StandsOnTheScreenThatFloatsBeforeOne) {
   press("Choice_en");
   ASSERT_TRUE(comes("tut_home_vr_screen"));
   press("Footer/Primary");
-  EXPECT_TRUE(comes("tut_home_02_spaces"));
+  EXPECT_TRUE(comes("tut_home_07_mine"));
 }
 
 }  // namespace

@@ -106,7 +106,7 @@ TEST_F(WidgetsTest, RowsAreDraggedIntoAnotherOrder) {
   }
   stage.Run(0.2);
   Vector2 below = stage.Reach(stage.Find("Row2")) - stage.Reach(stage.Find("Row0"));
-  stage.Drag("Row0", below + Vector2{0, 15});  // over most of the second one
+  stage.Drag("Row0", below - Vector2{0, 12});  // a drag begins late: the row lags behind the pointer
   stage.Run(0.4);
   EXPECT_EQ(std::vector(hearer.rows.begin(), hearer.rows.begin() + 4), (std::vector{1, 2, 0, 3}));
   EXPECT_EQ(list.content()->node().children()[2]->name, "Row0");
