@@ -43,10 +43,8 @@ Options Places() {
   Options places = GuideTargets::Zones();
   const Options points = GuideTargets::Points();
   places.insert(places.end(), points.begin(), points.end());
-  for (CreatorPick::Option character : GuideTargets::Characters()) {
-    character.words = QueltLoc::Get("objectives.nearCharacter", {character.words});
-    places.push_back(std::move(character));
-  }
+  const Options characters = GuideTargets::Characters();
+  places.insert(places.end(), characters.begin(), characters.end());
   for (CreatorPick::Option& thing : GuideTargets::Everything()) {
     if (thing.id.starts_with("object:")) places.push_back(std::move(thing));
   }

@@ -131,15 +131,17 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
 
 std::string ObjectivesTab::About(const TaskDef& task) {
   std::string words = TaskConditions::Get(task.done.kind).Summary(task.done);
+  if (words == task.Title()) words.clear();
   const int steps = static_cast<int>(task.steps.size());
   if (steps > 0) words = QueltLoc::Plural("objectives.row.steps", steps, {steps});
   std::string aids;
   for (const std::string& aid : task.guide.aids)
     aids += (aids.empty() ? "" : ", ") + QueltLoc::Get("objectives.aid." + aid);
-  if (!aids.empty()) words.append(Between).append(aids);
+  const auto add = [&](const std::string& more) { words.append(words.empty() ? "" : Between).append(more); };
+  if (!aids.empty()) add(aids);
   if (task.time.limit > 0 && steps == 0)
-    words.append(Between).append(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
-  if (task.optional) words.append(Between).append(QueltLoc::Get("objectives.list.optional"));
+    add(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
+  if (task.optional) add(QueltLoc::Get("objectives.list.optional"));
   return words;
 }
 

@@ -138,15 +138,28 @@ bool IsOwnTitle(const std::string& title, const TaskCondition& done, const std::
 
 }  // namespace
 
+// "Task 3", as long as nothing is chosen that it could ask for.
+std::string TaskWindow::PlainTitle() const {
+  if (!list_) return {};
+  ObjectiveBlock block = list_->block();
+  const std::vector<TaskDef>* siblings = block.SiblingsOf(task_);
+  if (!siblings) return {};
+  const char* key = siblings == &block.tasks ? "objectives.task.defaultTitle" : "objectives.task.defaultStep";
+  const auto place = std::ranges::find(*siblings, task_, &TaskDef::id) - siblings->begin();
+  return QueltLoc::Get(key, {static_cast<int>(place) + 1});
+}
+
 // A title that nobody has written says what the task asks for.
 template <class F>
 void TaskWindow::ChangeDone(F change) {
+  const std::string plain = PlainTitle();
   Change([&](TaskDef& task) {
     const std::string& language = QueltLoc::Language();
     const bool follows = IsOwnTitle(task.title.In(language), task.done, language);
     change(task.done);
+    if (!follows) return;
     const std::string title = Conditions::TitleFor(task.done);
-    if (follows && !title.empty()) task.title.Set(language, Text::Cut(title, LongestTitle));
+    task.title.Set(language, title.empty() ? plain : Text::Cut(title, LongestTitle));
   });
 }
 

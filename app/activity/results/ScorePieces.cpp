@@ -124,7 +124,7 @@ int ScoreHud::Place(When when) {
 
 std::string ScoreHud::PlaceWords(When when) {
   const int place = Place(when);
-  if (!place) return {};
+  if (!place || QueltScore::Board().size() < 2) return {};  // nobody to compare with
   const ScoreDef* by = QueltScore::Setup().Score(QueltScore::Setup().leaderboard.by);
   return QueltLoc::Get("score.card.place",
                        {Ordinal(place), static_cast<int>(QueltScore::Board().size()), by ? by->Name() : ""});

@@ -173,6 +173,7 @@ void ScoreResults::Fill() {
     }
   }
   if (setup.details) FillReview(left);
+  if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width
   if (scores && !setup.badges.empty()) ScoreHud::Badges(right, setup.badges, Score::Badges(), 52);
   if (scores) ScoreHud::PlaceLine(right, ScoreHud::When::Results);
   FillTasks(right);
