@@ -162,6 +162,14 @@ std::optional<Order> ReadOrder(const Sentence& clause, const BotLanguage& langua
   return order;
 }
 
+// The thing with which an answer has ended.
+std::string SpokenOf(const std::string& answer) {
+  const auto actions = BotAnswer::Actions(answer);
+  if (!actions || actions->empty()) return "";
+  const InteractionObject& one = actions->back();
+  return one.Kind() == InteractionObject::rename ? one.param : one.objectToAffect;
+}
+
 }  // namespace
 
 std::string BotMind::Answer(const std::string& question) const {
@@ -178,7 +186,7 @@ std::string BotMind::Answer(const std::string& question) const {
 
   Json actions = Json::array();
   size_t orders = 0;
-  std::string last;  // what was spoken of
+  std::string last = SpokenOf(before);
   const auto act = [&](const std::string& action, const std::string& name, const std::string& param,
                        const std::string& saying) {
     actions.push_back({{"objectToAffect", name},

@@ -16,6 +16,7 @@ class BotMind {
   std::vector<Thing> things;         // what stands there, the newest last
   std::vector<std::string> offered;  // what can be placed, in English
   bool mayEdit = false;              // the asker
+  std::string before;                // what it has answered last: "it" may be of that
   std::string languages = "en";      // for a question that is in neither language
 
   // Words, or a list of things to do; see rooms/bot/BotAnswer.h.

@@ -72,6 +72,13 @@ HttpResponse Ask(Call& call) {
         " AND type = '3d'");
     while (offered.Next()) mind.offered.emplace_back(offered.Text(0));
   });
+  // The questions before this one: "it" may be what they were about.
+  constexpr size_t Earlier = 4;
+  for (size_t i = asked.size() - std::min(asked.size(), Earlier + 1); i + 1 < asked.size(); ++i) {
+    const std::string one = AsText(asked[i]).value_or("");
+    std::string said = Text::Length(one) <= BotAnswer::LongestQuestion ? mind.Answer(one) : "";
+    if (BotAnswer::Actions(said)) mind.before = std::move(said);
+  }
   std::string answer = mind.Answer(question);
   call.backend.given.Note(call.person.id, question, answer);
   return Reply::Whole({{"message", answer}});

@@ -98,6 +98,7 @@ const Rights& Rights::Standard() {
       {RoomInfo, "chy.*", All},
       {RoomInfo, "chf.*", All},
       {RoomInfo, "night", Lead | Edit},
+      {RoomInfo, "museum.listens", Lead},
       {RoomInfo, "quelt.placed", Master},
       {RoomInfo, "quelt.before.*", Edit},  // what isn't saved yet
       {RoomInfo, "quelt.removed.*", Edit},

@@ -1,6 +1,7 @@
 #include "app/activity/documents/DocPaper.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/Canvas.h"
 
 namespace Quelt::Creator {
@@ -11,7 +12,7 @@ DocPaper& DocPaper::Build(Node& parent) {
   ScrollView& scroll = Factory::ScrollView(parent, "PageScroll", true);
   Factory::Size(scroll, -1, -1, 1, 1).SetMinWidth(10);
   scroll.vertical = true;
-  scroll.sensitivity = 0;  // the wheel enlarges
+  scroll.sensitivity = 0;  // see OnPointerScroll
   Node& content = *scroll.content();
   if (auto* group = content.Get<LayoutGroup>()) DestroyNow(*group);
   if (auto* fitter = content.Get<ContentFitter>()) DestroyNow(*fitter);
@@ -72,7 +73,8 @@ void DocPaper::Fit(bool toTop) {
   // A page that can be read as a whole is; others are as wide as the window.
   const float across = (w - Edge) / DocPages::PageWidth, down = (h - Edge) / height;
   float base = std::min(across, 1.5f);
-  if (base * height < h - Edge) base = std::min(across, down);
+  goesOn_ = base * height >= h - Edge;
+  if (!goesOn_) base = std::min(across, down);
   const float scale = std::max(base * zoom_, 0.2f);
   host_->node().SetLocalScale({scale, scale, scale});
   scroll_->content()->SetSize({std::max(w, DocPages::PageWidth * scale + Edge), std::max(h, height * scale + Edge)});
@@ -118,8 +120,10 @@ void DocPaper::ZoomAt(float factor, std::optional<Vector2> focus) {
 }
 
 void DocPaper::OnPointerScroll(PointerEvent& event) {
-  constexpr float Step = 1.15f;
+  constexpr float Step = 1.15f, Notch = 90;  // the latter in units
   if (std::abs(event.scroll.y) < 0.01f) return;
+  if (goesOn_ && !Keyboard::Control() && !Keyboard::Meta())
+    return Clamp(scroll_->content()->anchoredPosition() - Vector2{0, event.scroll.y * Notch});
   const Box& viewport = *scroll_->viewport();
   std::optional<Vector2> at = event.PointOn(viewport);
   if (at) *at = {at->x - viewport.rect().x - viewport.width() / 2, at->y - viewport.rect().y - viewport.height()};

@@ -4,7 +4,8 @@
 
 namespace Quelt::Creator {
 
-// The page that one reads. The wheel and buttons enlarge it, a drag moves it, and a swipe turns it.
+// The page that one reads. Buttons enlarge it, a drag moves it, and a swipe turns it. The wheel moves a page that is
+// longer than the window, and enlarges one that is seen as a whole; with Ctrl it always enlarges.
 class DocPaper final : public Component,
                        public ScrollHandler,
                        public DragBeginHandler,
@@ -45,6 +46,7 @@ class DocPaper final : public Component,
   int number_ = 1, drawing_ = 0;
   float zoom_ = 1;
   float seenTo_ = 0;
+  bool goesOn_ = false;  // below the window, before anybody enlarges it
   Vector2 from_;
 };
 

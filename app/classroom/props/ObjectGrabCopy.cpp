@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr const char* Models[] = {"building block", "weight"};
+constexpr const char* Models[] = {"building block", "weight", "beaker", "flask", "cylinder", "tube rack"};
 
 const Json& Pieces() {
   static PerRun<Json> pieces;
@@ -63,12 +63,14 @@ void ObjectGrabCopy::AddTemplates() {
 }
 
 void ObjectGrabCopy::AddPieces(const Surroundings& ground, Node& parent) {
-  for (const FurnishedSpace::Place& place : ground.Plan()->Places("kit")) {
-    Node& piece = parent.AddHiddenChild(place.what);
-    piece.SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
-    Draw(piece, place.what);
-    piece.Add<ObjectGrabCopy>([&](ObjectGrabCopy& made) { made.objectPrefab = place.what; });
-    piece.SetActive(true);
+  for (const char* places : {"kit", "dispensers"}) {
+    for (const FurnishedSpace::Place& place : ground.Plan()->Places(places)) {
+      Node& piece = parent.AddHiddenChild(place.what);
+      piece.SetLocalPose(place.position, Quaternion::Around(Up, place.heading), One);
+      Draw(piece, place.what);
+      piece.Add<ObjectGrabCopy>([&](ObjectGrabCopy& made) { made.objectPrefab = place.what; });
+      piece.SetActive(true);
+    }
   }
 }
 
@@ -87,6 +89,7 @@ Task<Ref<RuntimeMadeObject>> ObjectGrabCopy::SpawnCopy(Vector3 at, Quaternion ro
   record->Titre = node().name + "(clone" + std::to_string(Random::Shared().Whole(10000, 99999999)) + ")";
   record->Description = CopyKey();
   record->gravity = useGravity;
+  record->grabbable = record->distanceGrabbable = true;  // whoever puts it down may take it again
   record->isTrigger = isTrigger;
   record->isActive = true;
   QueltObjectRecord::SetPose(*record, {at, rotation, node().localScale()});

@@ -221,8 +221,8 @@ Vector3 QueltSceneProp::AimedThrow(Vector3 from) const {
   return PropFlight::Solve(from, target, hoop ? hoopEntry : throwLift, maxThrowSpeed);
 }
 
-Vector3 QueltSceneProp::OnFloorAhead() const {
-  const Vector3 place = Me()->position() + Heading() * Forward * (radius_ + 0.6f) + Up * (radius_ + 0.03f);
+Vector3 QueltSceneProp::OnFloorAhead(Vector3 direction) const {
+  const Vector3 place = Me()->position() + direction * (radius_ + 0.6f) + Up * (radius_ + 0.03f);
   Physics::Hit hits[16];
   const size_t count = Physics::CastAll({place + Up * 0.5f, -Up}, hits, 2, Walls);
   const Physics::Hit* floor =
@@ -233,8 +233,11 @@ Vector3 QueltSceneProp::OnFloorAhead() const {
 void QueltSceneProp::Throw() {
   if (!Me()) return LetGo({}, true);
   if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
-  if (rollFromFloor) node().SetPosition(OnFloorAhead());
-  Vector3 direction = Heading() * Forward;
+  // Where one looks. The avatar may still be turned to where it last walked.
+  const Node* eye = QueltViewer::Eye();
+  Vector3 direction = eye ? Level(eye->forward()) : Vector3{};
+  direction = direction.Length() > 0.01f ? direction.Unit() : Heading() * Forward;
+  if (rollFromFloor) node().SetPosition(OnFloorAhead(direction));
   if (aim) direction = aim(node().position(), direction);
   LetGo(direction * throwForward + Up * throwUp, true);
 }

@@ -80,7 +80,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   void Adopt();
   void LookForHome();
   Vector3 HandSpeed() const;
-  Vector3 OnFloorAhead() const;
+  Vector3 OnFloorAhead(Vector3 direction) const;
   int32_t OwnActor() const;
 
   Ref<NetView> view_;

@@ -10,6 +10,7 @@
 #include "app/classroom/props/SpeakerSystem.h"
 #include "app/classroom/props/StatisticsManager.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
+#include "app/classroom/props/WhiteRoom.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
@@ -25,6 +26,7 @@
 void StartClassroomProps(Start& start) {
   start.Loaded(&QueltSpaceInteractions::AddOwn);
   start.Loaded(&ObjectGrabCopy::AddTemplates);
+  start.Loaded(&WhiteRoom::Register);
   start.BeforeFirstScene([] { QueltWorldClicks::covered->Add(&QueltWebWindow::IsOpen); });
   start.Loaded([] {
     ReadyMadePlaces::Built->Listen(Action<ReadyMadePlaces&>([](ReadyMadePlaces& places) {

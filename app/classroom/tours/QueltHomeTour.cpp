@@ -94,10 +94,14 @@ void QueltHomeTour::OnStart() {
   Run(Tour());
 }
 
-// Also when a link leads into a room before one has seen its first card.
+// The home screen goes before the next scene is the active one: nobody tells of that in time.
 void QueltHomeTour::OnDestroy() {
   if (running == this) running = nullptr;
-  if (!std::exchange(leaving_, true)) Quiet();
+  if (!std::exchange(leaving_, true)) Clear();
+}
+
+void QueltHomeTour::OnFrame() {
+  if (*QueltEntry::IsEntering) Finish(false);
 }
 
 void QueltHomeTour::SceneChanged(Scene& scene) {
@@ -107,11 +111,11 @@ void QueltHomeTour::SceneChanged(Scene& scene) {
 void QueltHomeTour::Finish(bool seen) {
   if (std::exchange(leaving_, true)) return;
   if (seen) QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
-  Quiet();
+  Clear();
   Destroy(node());
 }
 
-void QueltHomeTour::Quiet() {
+void QueltHomeTour::Clear() {
   QueltTutorialVoice::Hush();
   if (QueltCoach::Exists()) QueltCoach::Instance().Hide();
 }
@@ -130,10 +134,6 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
   std::vector<Step> steps;
   if (DeviceManager::IsHeadset()) steps.push_back({.line = "tut_home_vr_screen", .icon = "view_in_ar"});
   const std::vector<Step> all{
-      {.line = "tut_home_07_mine",  // first: many come to make one
-       .icon = "folder",
-       .target = Named("Tabs/PortalPanel"),
-       .then = Named("TopBar/home.createSpace")},
       {.line = "tut_home_02_spaces", .icon = "public", .target = Named("Tabs/SpacesPanel")},
       {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .skipIf = no(&SpacesShown)},
       {.line = "tut_home_04_card",
@@ -164,6 +164,10 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .done = no(&InScenes),
        .skipIf = no(&InScenes),
        .onSkip = &BackToSpaces},
+      {.line = "tut_home_07_mine",
+       .icon = "folder",
+       .target = Named("Tabs/PortalPanel"),
+       .then = Named("TopBar/home.createSpace")},
       {.line = "tut_home_09_quelt", .icon = "explore", .target = Named("Tabs/WorldsPanel")},
       {.line = "tut_home_11_online", .icon = "person", .target = Named("TopBar/Online")},
       {.line = "tut_home_12_language", .icon = "language", .target = Named("TopBar/Language")},
@@ -186,14 +190,17 @@ Routine QueltHomeTour::Tour() {
   for (double since = Clock::RealTime(); Clock::RealTime() - since <= Settled; co_await NextFrame()) {
     if (!IsHomeReady()) since = Clock::RealTime();
   }
+  if (leaving_) co_return;
   const std::vector<Step> steps = Steps();
   const int total = static_cast<int>(steps.size()) + 2;
   co_await Welcome(total);
   for (size_t i = 0; i < steps.size(); ++i) {
+    if (leaving_) co_return;
     if (steps[i].skipIf && steps[i].skipIf()) continue;
     if (i + 1 < steps.size()) QueltTutorialVoice::Prefetch(steps[i + 1].line);
     co_await Show(steps[i], static_cast<int>(i) + 2, total);
   }
+  if (leaving_) co_return;
   QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
   co_await Goodbye(total);
   const bool goes = toIsland_;

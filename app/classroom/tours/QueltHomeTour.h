@@ -30,6 +30,7 @@ class QueltHomeTour final : public Component {
   static std::vector<Step> Steps();
 
   void OnStart() override;
+  void OnFrame() override;
   void OnDestroy() override;
 
  private:
@@ -44,7 +45,7 @@ class QueltHomeTour final : public Component {
   void Remind(bool nudges);
   void Say(const std::string& line);
   void Finish(bool seen);
-  static void Quiet();
+  void Clear();  // nothing of it is seen or heard any more
   void SceneChanged(Scene& scene);
 
   static inline Only<QueltHomeTour> running;

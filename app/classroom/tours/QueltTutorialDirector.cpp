@@ -10,6 +10,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/room/MainSceneUI.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -66,17 +67,24 @@ void QueltTutorialDirector::RequestWorldTour() {
   QueltWorldTourEntry::Enter();
 }
 
+Task<> QueltTutorialDirector::AskToLeave(Action<> then) {
+  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("hud.leaveTitle"),
+                                                  .message = QueltLoc::Get("hud.leaveMessage"),
+                                                  .confirm = QueltLoc::Get("tutorial.ui.leaveConfirm"),
+                                                  .cancel = QueltLoc::Get("common.cancel")});
+  // Whoever makes the room may have to save it first.
+  if (answer != Answer::Yes || !co_await MainSceneUI::MayLeave() || !instance) co_return;
+  *instance->onHome_ = then;
+  if (VirtualWorldManager::Instance && Multiplayer::InRoom())
+    VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
+  else
+    BundleLoader::Instance->LoadScene(HomeScene);
+}
+
 void QueltTutorialDirector::LeaveRoomThen(Action<> then) {
   Boot();
   QueltSettingsPanel::Close();
-  QueltPopup::Ask(QueltLoc::Get("hud.leaveTitle"), QueltLoc::Get("hud.leaveMessage"),
-                  QueltLoc::Get("tutorial.ui.leaveConfirm"), QueltLoc::Get("common.cancel"), Action<>([then] {
-                    *instance->onHome_ = then;
-                    if (VirtualWorldManager::Instance && Multiplayer::InRoom())
-                      VirtualWorldManager::Instance->LeaveRoomAndLoadHomeScene();
-                    else
-                      BundleLoader::Instance->LoadScene(HomeScene);
-                  }));
+  AskToLeave(std::move(then)).Forget();
 }
 
 }  // namespace Quelt::Tutorial

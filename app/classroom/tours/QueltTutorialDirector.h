@@ -4,6 +4,7 @@
 
 #include "base/Action.h"
 #include "base/Only.h"
+#include "base/Task.h"
 #include "engine/scene/Component.h"
 
 class Scene;
@@ -26,6 +27,7 @@ class QueltTutorialDirector final : public Component {
  private:
   void OnLoaded(Scene& scene, SceneMode mode);
   Routine Home();
+  static Task<> AskToLeave(Action<> then);
   static inline Only<QueltTutorialDirector> instance;
   std::set<std::string> offered_;  // people, by their ids
   Live<Action<>> onHome_;

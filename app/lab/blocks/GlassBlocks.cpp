@@ -109,18 +109,13 @@ class VolumeReaches final : public GlassTrigger {
   explicit VolumeReaches(BlockParameters& inputs) : GlassTrigger(inputs), wanted_(inputs.GetFloat("n")) {}
 
  private:
-  void Hook() override {
-    const auto* glass = Lab::Peek<LabContainer>(container_);
-    last_ = glass ? std::optional(glass->Volume()) : std::nullopt;
-    Hear(*LabContainer::ContentChanged, &VolumeReaches::OnChanged);
-  }
+  void Hook() override { Hear(*LabContainer::ContentChanged, &VolumeReaches::OnChanged); }
   void OnChanged(LabContainer& glass, Player) {
-    if (glass.Lab().Id() != container_) return;
-    const double wanted = wanted_.GetValue(), before = std::exchange(last_, glass.Volume()).value_or(wanted);
-    if (before < wanted && *last_ >= wanted) Fire();
+    const double wanted = wanted_.GetValue();
+    const LabContainer::Step& step = glass.lastStep;
+    if (glass.Lab().Id() == container_ && step.mlBefore < wanted && step.ml >= wanted) Fire();
   }
   VariableParameter wanted_;
-  std::optional<double> last_;  // none: it wasn't there yet
 };
 
 // Reaching the value counts, as after the last drop of a titration, and so does passing it.
@@ -130,23 +125,14 @@ class PhReaches final : public GlassTrigger {
 
  private:
   static double Read(double ph) { return Numbers::Round(ph, 2); }
-  void Hook() override {
-    last_.clear();
-    if (const auto* glass = Lab::Peek<LabContainer>(container_)) last_[container_] = Read(glass->Ph());
-    Hear(*LabContainer::ContentChanged, &PhReaches::OnChanged);
-  }
+  void Hook() override { Hear(*LabContainer::ContentChanged, &PhReaches::OnChanged); }
   void OnChanged(LabContainer& glass, Player by) {
-    const std::string& id = glass.Lab().Id();
-    if (!IsAny() && id != container_) return;
-    const double wanted = Read(wanted_.GetValue()), now = Read(glass.Ph());
-    const auto known = last_.find(id);
-    const double before = known != last_.end() ? known->second : IsAny() ? 7 : now;
-    last_[id] = now;
+    const double wanted = Read(wanted_.GetValue()), before = Read(glass.lastStep.phBefore),
+                 now = Read(glass.lastStep.ph);
     const bool reached = (before < wanted && now >= wanted) || (before > wanted && now <= wanted);
     if (reached && Picked(glass.Lab(), by)) Fire();
   }
   VariableParameter wanted_;
-  std::map<std::string, double> last_;  // by glass
 };
 
 // ---- what they tell

@@ -3,6 +3,10 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabParts.h"
+#include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Interactables {
@@ -52,8 +56,19 @@ void LabInput::Area(Bounds& area) {
   area = last.area;
 }
 
+// While something can be taken, the key is for that, and no label of another thing lies over it. A click still opens
+// the card of each thing, and so does the key where one points at what can't be taken.
+bool LabInput::GivesWay() const {
+  if (!QueltFlatGrab::Offers()) return false;
+  const auto* hold = node().Get<ApiObjectGrabbable>();
+  if (hold && hold->MayCarry()) return true;
+  const Node* label = prompt_->IsShowing() ? prompt_->PromptTransform() : nullptr;
+  const Hit hit = label ? Hits::First(Mouse::Pointer()) : Hit();
+  return !QueltInteractable::PointedAt(node()) && !(hit && hit.node->IsBelow(*label));
+}
+
 void LabInput::Available(bool& may) {
-  may = !EditMode::IsOn() && !QueltWorldClicks::Blocked() && !LabCard::Showing();
+  may = !EditMode::IsOn() && !QueltWorldClicks::Blocked() && !LabCard::Showing() && !GivesWay();
   if (!may) return;
   Bounds area;
   Area(area);

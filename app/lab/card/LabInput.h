@@ -19,6 +19,7 @@ class LabInput final : public Component {
 
  private:
   void Available(bool& may);
+  bool GivesWay() const;
   void Area(Bounds& area);
 
   Ref<QueltInteractable> prompt_;

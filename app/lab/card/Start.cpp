@@ -1,18 +1,18 @@
+#include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabObject.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Interactables;
 
 void StartLabCard(Start& start) {
   start.Loaded(&LabCloseUp::Boot);
-  start.Loaded([] {
-    LabObject::Woken->Listen(Action<LabObject&>([](LabObject& lab) { lab.node().Need<LabInput>(); }));
-    ApiObjectGrabbable::Fixed->Add([](const Node& thing) {
-      const auto* lab = thing.Get<LabObject>();
-      return lab && !lab->PickUp();
-    });
+  start.Loaded(
+      [] { LabObject::Woken->Listen(Action<LabObject&>([](LabObject& lab) { lab.node().Need<LabInput>(); })); });
+  start.AfterFirstScene([] {
+    QueltFlatGrab::UsedByClick->Add([](const Node& thing) { return thing.Get<LabInput>() != nullptr; });
+    QueltFlatGrab::HandsBusy->Add([] { return LabCard::Showing() != nullptr; });
   });
 }

@@ -151,13 +151,9 @@ void AddGlass(Builder& to) {
   KindDef& bottle =
       to.Add("bottle", LabKinds::Chemistry, "glassware", "water_drop", "Chemistry/Glassware/DropperBottle");
   bottle.parameters = {
-      Substance("substance", "water"),
-      Flag("choose", false),
-      Substances("allowed"),
-      Flag("unlimited", true),
+      Substance("substance", "water"), Flag("unlimited", true),
       If([](const LabObject& lab) { return !lab.Bool("unlimited"); }, Number("amount", 30, {1, 30, 1, "mL"})),
-      Flag("receive", false),
-      Flag("pour", false)};
+      Flag("receive", false), Flag("pour", false)};
   bottle.actions = {{"pour", "water_full"}, {"drop", "water_drop"}};
 
   to.Add("rack", LabKinds::Chemistry, "glassware", "view_week", "Chemistry/Glassware/TubeRack");
@@ -169,15 +165,19 @@ void AddGlass(Builder& to) {
                        Choice("power", "medium", {"low", "medium", "high"})};
 }
 
+// One wears them, or holds them as a tool: then both hands are still free for a glass.
 void AddWear(Builder& to) {
-  to.Add("holder", LabKinds::Chemistry, "heat", "back_hand", "Chemistry/Heat/TestTubeHolder").actions = {
-      {"hold", "back_hand"}};
   const std::vector<ActionDef> wear{{"wear", "checkroom"}};
-  to.Add("goggles", LabKinds::General, "safety", "eyeglasses", "General/Safety/SafetyGoggles").actions = wear;
-  KindDef& coat = to.Add("coat", LabKinds::General, "safety", "checkroom", "General/Safety/LabCoat");
-  coat.actions = wear;
-  coat.pickUp = false;
-  to.Add("gloves", LabKinds::General, "safety", "back_hand", "General/Safety/NitrileGloves").actions = wear;
+  const auto add = [&](const char* id, const char* category, const char* sub, const char* icon, const char* path,
+                       const std::vector<ActionDef>& actions) {
+    KindDef& kind = to.Add(id, category, sub, icon, path);
+    kind.actions = actions;
+    kind.pickUp = false;
+  };
+  add("holder", LabKinds::Chemistry, "heat", "back_hand", "Chemistry/Heat/TestTubeHolder", {{"hold", "back_hand"}});
+  add("goggles", LabKinds::General, "safety", "eyeglasses", "General/Safety/SafetyGoggles", wear);
+  add("coat", LabKinds::General, "safety", "checkroom", "General/Safety/LabCoat", wear);
+  add("gloves", LabKinds::General, "safety", "back_hand", "General/Safety/NitrileGloves", wear);
 }
 
 // Things that one also finds outside of the lab.

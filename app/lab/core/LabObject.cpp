@@ -302,9 +302,11 @@ std::string LabObject::Movement() const {
   return def ? def->movement : Movements::Free;
 }
 
+// Who has set a mirror so that it only turns wants it to stay in its place.
 bool LabObject::PickUp() const {
   const KindDef* def = Def();
-  return block_.pickUp.value_or(!def || def->pickUp);
+  const bool stays = block_.movement == Movements::Fixed || block_.movement == Movements::Rotate;
+  return block_.pickUp.value_or(!stays && (!def || def->pickUp));
 }
 
 }  // namespace Quelt::Interactables

@@ -9,6 +9,7 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
+#include "app/room/MainSceneUI.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Dates.h"
 #include "base/Hash.h"
@@ -16,6 +17,7 @@
 #include "base/PerRoom.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Interactables {
 
@@ -81,6 +83,7 @@ struct Keeping {
   int room = ++rooms.Get();  // an answer that comes after one has left it says nothing about the next
   bool busy = false;
   double next = 0;
+  size_t version = 0;  // of what the keepers have
 };
 PerRoom<Keeping> keeping;
 
@@ -178,11 +181,25 @@ Task<> KeepNow(std::string scene, Marks marks, Json before, Json state) {
     Log::Warning("[Lab] What stands here could not be kept: " + reply.reason);
 }
 
-void OnSlowTick() {
+// What somebody has drawn is soon safe, and so is what they draw next.
+void LookSooner() {
   Keeping& now = keeping;
-  if (!Net::Online() || Net::Reconnecting || !Net::Decides() || now.busy || Clock::RealTime() < now.next) return;
+  size_t version = 0;
+  for (const auto& [name, keeper] : keepers.Get()) {
+    if (keeper.version) version = version * 31 + keeper.version();
+  }
+  if (std::exchange(now.version, version) != version)
+    now.next = std::min(now.next, Clock::RealTime() + LabState::KeepSoon);
+}
+
+bool MayKeep() {
+  return Net::Online() && !Net::Reconnecting && Net::Decides() && !keeping->busy && !SceneId().empty() &&
+         SceneMaker::Instance->IsSceneFullyLoaded && !(*Net::NotReady)();
+}
+
+void KeepChanges() {
+  Keeping& now = keeping;
   const std::string scene = SceneId();
-  if (scene.empty() || !SceneMaker::Instance->IsSceneFullyLoaded || (*Net::NotReady)()) return;
   Json others = Others();
   if (!LabScene::Settings().keepState && others.empty()) return;
   if (Net::RoomInfo(Kept).empty()) {
@@ -214,6 +231,24 @@ void OnSlowTick() {
   }
   now.busy = true;
   KeepNow(scene, marks, std::move(before), std::move(state)).Forget();
+}
+
+void OnSlowTick() {
+  LookSooner();
+  if (Clock::RealTime() >= keeping->next && MayKeep()) KeepChanges();
+}
+
+// The last changes may be younger than a look. Nobody waits long for that: it also arrives later, unless the program
+// ends.
+Task<bool> KeepBeforeLeaving() {
+  constexpr double Patience = 2;
+  const double until = Clock::RealTime() + Patience;
+  const int room = keeping->room;
+  const auto goesOn = [&] { return keeping->room == room && keeping->busy && Clock::RealTime() < until; };
+  while (goesOn()) co_await NextFrame();
+  if (MayKeep() && !Net::RoomInfo(Kept).empty()) KeepChanges();
+  while (goesOn()) co_await NextFrame();
+  co_return true;
 }
 
 // ---- by name: whoever wants it asks the device that decides, and hears what came of it
@@ -283,9 +318,9 @@ Task<> RestoreFor(int32_t actor, ValueWish wish) {
   Tell(actor, {wish.number, done});
 }
 
-Task<> ListFor(Action<const std::vector<LabState::Snap>&> done) {
+Task<> ListFor(Action<const std::vector<LabState::Snap>*> done) {
   const auto list = co_await ReadList(SceneId());
-  done(list ? *list : std::vector<LabState::Snap>());
+  done(list ? &*list : nullptr);
 }
 
 Task<> Delete(std::string id, LabState::Done done) {
@@ -302,7 +337,7 @@ void LabState::Keep(std::string name, Keeper keeper) { keepers.Get()[std::move(n
 void LabState::SaveSnapshot(const std::string& name, Done done) { Ask(Save, name, std::move(done)); }
 void LabState::RestoreSnapshot(const std::string& idOrName, Done done) { Ask(Restore, idOrName, std::move(done)); }
 void LabState::DeleteSnapshot(const std::string& id, Done done) { Delete(id, std::move(done)).Forget(); }
-void LabState::List(Action<const std::vector<Snap>&> done) { ListFor(std::move(done)).Forget(); }
+void LabState::List(Action<const std::vector<Snap>*> done) { ListFor(std::move(done)).Forget(); }
 
 void LabState::ClearKept() {
   if (!SceneId().empty()) Api::Post("Labs/clearState/" + SceneId(), Json::object()).Forget();
@@ -323,6 +358,7 @@ void LabState::Boot() {
     for (const auto& [number, done] : std::exchange(askedValues.Get(), {})) done(false);
   });
   LabRunner::SlowTicks->Listen(&OnSlowTick);
+  MainSceneUI::AskBeforeLeaving(&KeepBeforeLeaving);
 }
 
 }  // namespace Quelt::Interactables

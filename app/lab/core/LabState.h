@@ -8,7 +8,7 @@ namespace Quelt::Interactables {
 // makers give. The device that decides does it for the room.
 class LabState {
  public:
-  static constexpr double KeepEvery = 30;  // seconds
+  static constexpr double KeepEvery = 30, KeepSoon = 4;  // seconds; the latter after a keeper's own change
 
   // Times in a state are by the clock of the room, which the next room doesn't have. This moves them by some seconds:
   // `LabState::HasTimes("pulse", [](Json& value, double by) { value = value.get<double>() + by; })`.
@@ -20,6 +20,7 @@ class LabState {
   struct Keeper {
     Json (*capture)();
     void (*restore)(const Json& kept);
+    size_t (*version)() = nullptr;  // another one after each change that is worth being kept soon; looked at often
   };
   static void Keep(std::string name, Keeper keeper);
 
@@ -33,7 +34,7 @@ class LabState {
   static void SaveSnapshot(const std::string& name, Done done = {});  // without a name: the time
   static void RestoreSnapshot(const std::string& idOrName, Done done = {});
   static void DeleteSnapshot(const std::string& id, Done done = {});
-  static void List(Action<const std::vector<Snap>&> done);  // the newest first
+  static void List(Action<const std::vector<Snap>*> done);  // the newest first; none: it can't be read now
   static void ClearKept();
   static inline PerRun<Event<>> Changed;  // the snapshots are others now
 

@@ -38,6 +38,11 @@ void StartLabCore(Start& start) {
     LabWearOutfit::Boot();
   });
   start.AfterFirstScene([] {
+    // Elements of the lab say nothing of that themselves. Boards, counters and dice do: one also finds them elsewhere.
+    ApiObjectGrabbable::Free->Add([](const Node& thing) {
+      const auto* lab = thing.Get<LabObject>();
+      return lab && lab->PickUp() && (lab->Block().pickUp || (lab->Def() && lab->Def()->listed));
+    });
     ApiObjectGrabbable::Fixed->Add([](const Node& thing) {
       const auto* lab = thing.Get<LabObject>();
       return lab && !lab->PickUp();

@@ -6,6 +6,8 @@
 #include "app/lab/core/LabState.h"
 #include "app/lab/devices/LabDieShapes.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/NameRotationFixer.h"
+#include "app/space/elements/ElementText.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "engine/physics/Collider.h"
@@ -123,7 +125,10 @@ void LabDice::Begin(Thrown thrown) {
   thrown_ = std::move(thrown);
   tumbles_ = LabNet::Clock() - thrown_->at <= Late;
   Pose(tumbles_ ? 0 : 1);
-  if (!tumbles_) Show();
+  if (tumbles_)
+    ShowSum();  // none yet
+  else
+    Show();
 }
 
 void LabDice::OnFrame() {
@@ -206,6 +211,23 @@ std::string LabDice::Words(const char* between) const {
 
 void LabDice::Show() {
   if (counter_ && lab_) counter_->SetOwnWords(lab_->Bool("total") ? std::to_string(Total()) : Words(" "));
+  ShowSum();
+}
+
+void LabDice::ShowSum() {
+  constexpr float Letters = 0.9f;  // tenths of a metre, for dice of that size
+  const bool shown = lab_ && lab_->Bool("total") && dice_.size() > 1 && thrown_->faces.size() > 1 && !tumbles_;
+  if (shown && !sum_) {
+    Node& holder = node().AddChild("Sum");
+    holder.SetLocalPosition({modelAt_.x, 2 * size_, modelAt_.z});
+    holder.Add<NameRotationFixer>();
+    sum_ = ElementText::Build(holder);
+    sum_->SetSize(Letters * size_ * 10);
+    sum_->SetColor({0.98f, 0.8f, 0.35f, 1});
+  }
+  if (!sum_) return;
+  if (shown) sum_->SetText(std::to_string(Total()));
+  sum_->SetVisible(shown);
 }
 
 void LabDice::Readouts(std::vector<Reading>& into) {

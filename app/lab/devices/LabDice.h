@@ -3,6 +3,8 @@
 #include "app/activity/counters/DiceRoller.h"
 #include "app/lab/core/LabObject.h"
 
+class ElementText;
+
 namespace Quelt::Interactables {
 
 struct LabDeed;
@@ -49,6 +51,7 @@ class LabDice final : public Component, public Creator::Rollable, public ILabPar
   void Build();
   void Pose(float share);
   void Show();
+  void ShowSum();  // above several dice
   std::string Words(const char* between) const;
 
   Ref<LabObject> lab_;
@@ -57,6 +60,7 @@ class LabDice final : public Component, public Creator::Rollable, public ILabPar
   Vector3 modelAt_;
   float size_ = 0.1f;            // metres
   std::vector<Ref<Node>> dice_;  // as they were built
+  Ref<ElementText> sum_;
   int builtSides_ = 0;
   Live<Thrown> thrown_;
   Live<bool> tumbles_;

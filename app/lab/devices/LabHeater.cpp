@@ -91,6 +91,10 @@ void LabHeater::OnLab(LabObject&, const LabChange&) {
   Show();
 }
 
+void LabHeater::Readouts(std::vector<Reading>& into) {
+  into.push_back({"lab.read.plate", [this] { return Numbers::Format(std::nearbyint(PlateTemp())) + " °C"; }});
+}
+
 void LabHeater::Show() {
   constexpr float Glows = 60, Fully = 300;
   const float now = PlateTemp();

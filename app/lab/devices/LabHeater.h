@@ -8,7 +8,7 @@ class ElementText;
 namespace Quelt::Interactables {
 
 // A hot plate: it warms the glasses on it, and shows how hot it is. The device that decides works it out for all.
-class LabHeater final : public Listed<LabHeater>, public ILabPart {
+class LabHeater final : public Listed<LabHeater>, public ILabPart, public ILabReadout {
  public:
   static constexpr const char* Kind = "heater";
   static constexpr float RoomTemperature = 20;  // °C, as all others here
@@ -34,6 +34,7 @@ class LabHeater final : public Listed<LabHeater>, public ILabPart {
   static void Build(Node& root);
   void OnCreate() override;
   void OnLab(LabObject& lab, const LabChange& change) override;
+  void Readouts(std::vector<Reading>& into) override;
 
  private:
   void Show();

@@ -3,6 +3,7 @@
 #include "app/lab/devices/LabHeater.h"
 #include "app/lab/devices/LabHeating.h"
 #include "app/lab/devices/LabSafety.h"
+#include "app/lab/devices/LabSetDown.h"
 #include "app/lab/devices/LabSlots.h"
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
@@ -22,6 +23,7 @@ void StartInstruments() {
   LabThermometer::Boot();
   LabSafety::Boot();
   LabSlots::Boot();
+  LabSetDown::Boot();
 }
 
 }  // namespace Quelt::Interactables

@@ -7,6 +7,7 @@
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/InstrumentPlan.h"
 #include "app/lab/glass/LabContainer.h"
+#include "app/space/carrying/CarryRules.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
@@ -15,17 +16,28 @@ namespace Quelt::Interactables {
 
 namespace {
 
+bool BurnsMe(const LabContainer& glass) {
+  return glass.Temperature() > LabSafety::Hot && LabScene::Settings().safety && !LabEdit::Owner() &&
+         !LabWear::Wears(LabWear::Tongs);
+}
+
+void Warn() { UI::QueltToasts::ShowKey("lab.toast.hot", UI::ToastKind::Warning); }
+
+// What has become hot in somebody's hand.
 void Check() {
-  const bool anyHot = std::ranges::any_of(
-      LabContainer::Present(), [](const LabContainer* glass) { return glass->Temperature() > LabSafety::Hot; });
-  if (!anyHot || !LabScene::Settings().safety || LabEdit::Owner() || LabWear::Wears(LabWear::Tongs)) return;
   for (const LabContainer* glass : LabContainer::Present()) {
-    if (glass->Temperature() <= LabSafety::Hot) continue;
+    if (glass->Temperature() <= LabSafety::Hot || !BurnsMe(*glass)) continue;
     const bool carried = QueltFlatGrab::Held() == &glass->node();
     if (carried) QueltFlatGrab::Instance->Drop();
-    if (carried || HeadsetGrab::Release(glass->node()))
-      UI::QueltToasts::ShowKey("lab.toast.hot", UI::ToastKind::Warning);
+    if (carried || HeadsetGrab::Release(glass->node())) Warn();
   }
+}
+
+bool Refuses(const Node& thing) {
+  const auto* glass = thing.Get<LabContainer>();
+  if (!glass || !BurnsMe(*glass)) return false;
+  Warn();
+  return true;
 }
 
 struct Thing {
@@ -62,6 +74,9 @@ void LabSafety::Build() {
   LabKinds::Run("gloves", "wear", &Wear<LabWear::Gloves>);
 }
 
-void LabSafety::Boot() { LabRunner::Ticks->Listen(&Check); }
+void LabSafety::Boot() {
+  LabRunner::Ticks->Listen(&Check);
+  CarryRules::Refuses->Add(&Refuses);
+}
 
 }  // namespace Quelt::Interactables

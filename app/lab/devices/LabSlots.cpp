@@ -2,13 +2,20 @@
 
 #include <unordered_map>
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/glass/LabContainer.h"
+#include "app/lab/glass/LabStopper.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "engine/input/Cursor.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Interactables {
 
@@ -76,13 +83,26 @@ bool IsTaken(const Node& place, const LabContainer& except) {
   });
 }
 
-const Node* Nearest(const LabContainer& glass, const std::vector<Ref<Node>>& places) {
-  constexpr float Above = 0.08f;
+// How far away something may be from its place; in metres.
+struct Around {
+  float level, above, below;
+  bool Has(Vector3 place, Vector3 from) const {
+    return Level(place, from) <= level && from.y - place.y <= above && place.y - from.y <= below;
+  }
+};
+constexpr Around AtRest{LabSlots::Reach, 0.08f, 0.08f}, FromTheHand{LabSlots::Aim, 0.8f, 0.1f};
+
+const std::vector<Ref<Node>>* PlacesFor(const LabContainer& glass) {
+  const std::string& kind = glass.Lab().kind;
+  return kind == "tube" ? &slots.Get() : kind == "beaker" ? &spots.Get() : nullptr;
+}
+
+const Node* Nearest(const LabContainer& glass, const std::vector<Ref<Node>>& places, const Around& around) {
   const Node* best = nullptr;
-  float nearest = LabSlots::Reach;
+  float nearest = around.level;
   const Vector3 from = glass.node().position();
   for (const Ref<Node>& place : places) {
-    if (!place || !place->shown() || std::abs(place->position().y - from.y) > Above) continue;
+    if (!place || !place->shown() || !around.Has(place->position(), from)) continue;
     const float distance = Level(place->position(), from);
     if (distance > nearest || IsTaken(*place, glass)) continue;
     best = place.Get();
@@ -93,10 +113,9 @@ const Node* Nearest(const LabContainer& glass, const std::vector<Ref<Node>>& pla
 
 void SeatGlass(LabContainer& glass) {
   constexpr float Same = 0.001f, Tilted = 0.99985f;  // metres; the cosine of a degree
-  const std::string& kind = glass.Lab().kind;
-  const auto& places = kind == "tube" ? slots.Get() : spots.Get();
-  if ((kind != "tube" && kind != "beaker") || places.empty() || !HasSettled(glass.Lab())) return;
-  const Node* place = Nearest(glass, places);
+  const auto* places = PlacesFor(glass);
+  if (!places || places->empty() || !HasSettled(glass.Lab())) return;
+  const Node* place = Nearest(glass, *places, AtRest);
   if (!place) return;
   const bool upright = (glass.node().rotation() * Up).y > Tilted;
   if (!upright || Distance(place->position(), glass.node().position()) > Same) Seat(glass.Lab(), place->position());
@@ -115,6 +134,51 @@ void SeatStopper(LabObject& stopper) {
   if (best && Distance(*best, from) > Same) Seat(stopper, *best);
 }
 
+// How far the mouse is from something on the screen, in pixels; out of reach, where the arm doesn't go. Glass is thin,
+// and racks stand before it: nobody hits it exactly.
+class Pointing {
+ public:
+  static constexpr float Near = 45;  // pixels, on a screen 720 high
+
+  Pointing() : camera_(QueltViewer::Camera()), feet_(MyFeet()) {}
+  bool MeansOne(float away) const { return away < Near * Screen::Size().y / 720; }
+  float AwayFrom(Vector3 place) const {
+    constexpr float Arm = 1.7f, Never = 1e9f;  // metres
+    const Mouse* mouse = Mouse::Current();
+    if (!DeviceManager::IsDesktop() || !mouse || !camera_ || !feet_ || Level(place, *feet_) > Arm) return Never;
+    const Vector2 pointer = Cursor::Locked() ? Screen::Size() / 2 : mouse->position();
+    const Vector3 seen = camera_->ToScreen(place);
+    return seen.z > 0 ? (Vector2{seen.x, seen.y} - pointer).Length() : Never;
+  }
+
+ private:
+  const Camera* camera_;
+  std::optional<Vector3> feet_;
+};
+
+// The glass at which the person points, or else the nearest one below what they hold.
+const LabContainer* GlassUnder(const LabObject& thing, bool (*fits)(const LabContainer& glass)) {
+  const Pointing pointing;
+  const Vector3 from = thing.node().position();
+  const LabContainer *meant = nullptr, *best = nullptr;
+  const auto away = [&](const LabContainer& glass) {
+    return pointing.AwayFrom((glass.node().position() + glass.Mouth()) / 2);
+  };
+  for (const LabContainer* glass : LabContainer::Present()) {
+    if (!glass->node().shown() || !fits(*glass)) continue;
+    if (pointing.MeansOne(away(*glass)) && (!meant || away(*glass) < away(*meant))) meant = glass;
+    const Vector3 mouth = glass->Mouth();
+    if (FromTheHand.Has(mouth, from) && (!best || Level(mouth, from) < Level(best->Mouth(), from))) best = glass;
+  }
+  return meant ? meant : best;
+}
+
+bool CanBeClosed(const LabContainer& glass) {
+  return glass.Lab().kind != "bottle" && std::ranges::none_of(LabStopper::Present(), [&](const LabStopper* stopper) {
+           return stopper->Closes() == &glass;
+         });
+}
+
 void CheckSlots() {
   if (LabEdit::Owner()) return;  // makers put things where they want them
   CollectPlaces();
@@ -126,6 +190,34 @@ void CheckSlots() {
 }
 
 }  // namespace
+
+bool LabSlots::PutIn(LabObject& thing) {
+  CollectPlaces();
+  if (thing.kind == "stopper") {
+    const LabContainer* glass = GlassUnder(thing, &CanBeClosed);
+    if (glass) Seat(thing, glass->Mouth());
+    return glass;
+  }
+  if (thing.kind == "thermometer") {
+    const LabContainer* glass =
+        GlassUnder(thing, [](const LabContainer& one) { return one.Lab().kind != "bottle" && one.Volume() > 0.01; });
+    if (glass) Seat(thing, glass->node().world().Point(Up * glass->vessel().bottom));
+    return glass;
+  }
+  const auto* glass = thing.node().Get<LabContainer>();
+  const auto* places = glass ? PlacesFor(*glass) : nullptr;
+  if (!places) return false;
+  const Pointing pointing;
+  const Node* place = nullptr;
+  for (const Ref<Node>& one : *places) {
+    if (!one || !one->shown() || IsTaken(*one, *glass) || !pointing.MeansOne(pointing.AwayFrom(one->position())))
+      continue;
+    if (!place || pointing.AwayFrom(one->position()) < pointing.AwayFrom(place->position())) place = one.Get();
+  }
+  if (!place) place = Nearest(*glass, *places, FromTheHand);
+  if (place) Seat(thing, place->position());
+  return place;
+}
 
 void LabSlots::Boot() {
   LabRunner::SlowTicks->Listen(&CheckSlots);

@@ -97,6 +97,22 @@ std::string LabStopwatch::Words(double seconds) {
   return two(hundredths / 6000) + ":" + two(hundredths / 100 % 60) + "." + two(hundredths % 100);
 }
 
+// The last laps are those that one compares.
+void LabStopwatch::Readouts(std::vector<Reading>& into) {
+  constexpr size_t Shown = 3;
+  into.push_back({"lab.read.time", [this] { return Words(Elapsed()); }});
+  const Json& laps = lab().State("laps");
+  const size_t count = laps.is_array() ? laps.size() : 0;
+  for (size_t i = count - std::min(count, Shown); i < count; ++i) {
+    into.push_back({"lab.read.lap", [this, i] {
+                      const Json& now = lab().State("laps");
+                      const double end = now.is_array() && i < now.size() ? AsNumber(now[i]).value_or(0) : 0;
+                      const double begin = now.is_array() && i && i < now.size() ? AsNumber(now[i - 1]).value_or(0) : 0;
+                      return Words(end - begin);
+                    }});
+  }
+}
+
 void LabStopwatch::OnFrame() {
   if (display) display->SetText(Words(Elapsed()));
   if (!Running()) Rest();

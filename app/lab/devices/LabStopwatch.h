@@ -6,7 +6,7 @@ class ElementText;
 namespace Quelt::Interactables {
 
 // A stopwatch that shows everybody the same time, also those who come later.
-class LabStopwatch final : public Component, public ILabPart {
+class LabStopwatch final : public Component, public ILabPart, public ILabReadout {
  public:
   static constexpr const char* Kind = "stopwatch";
   static constexpr size_t MostLaps = 100;
@@ -29,6 +29,7 @@ class LabStopwatch final : public Component, public ILabPart {
   static void Boot();
   void OnFrame() override;
   void OnLab(LabObject&, const LabChange&) override { Wake(); }
+  void Readouts(std::vector<Reading>& into) override;
 
  private:
   void Press(const char* what, As who);

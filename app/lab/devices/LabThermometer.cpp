@@ -1,7 +1,9 @@
 #include "app/lab/devices/LabThermometer.h"
 
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/devices/InstrumentPlan.h"
+#include "app/space/elements/ElementText.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 
@@ -10,6 +12,21 @@ namespace Quelt::Interactables {
 namespace {
 constexpr float RoomTemperature = 20, Coldest = -10, Span = 120;  // °C: the scale is 0 to 110, and a little more
 constexpr float Bottom = 0.0384f, Height = 0.22f;                 // metres: of the column, when it is full
+
+// Beside each long line of the scale, on the side from which one reads it.
+void AddNumbers(Node& root) {
+  constexpr float Finer = 0.1f;
+  for (int degrees = 0; degrees <= 100; degrees += 20) {
+    Node& holder = root.AddChild("Number");
+    const float up = Bottom - 0.02f + (static_cast<float>(degrees) - Coldest) / Span * Height;
+    holder.SetLocalPose({0.0125f, up, -0.004f}, {}, One * Finer);
+    ElementText& words = ElementText::Build(holder);
+    words.SetSize(0.07f / Finer);
+    words.SetColor({0.12f, 0.16f, 0.22f, 1});
+    words.SetText(std::to_string(degrees));
+  }
+}
+
 }  // namespace
 
 void LabThermometer::Build(Node& root) {
@@ -18,6 +35,7 @@ void LabThermometer::Build(Node& root) {
   Node& column = plan.Hang(root, "thermometer column");
   column.name = "_Column";
   column.SetLocalPosition({0, Bottom - 0.02f, -0.0005f});
+  AddNumbers(root);
   Node& tip = root.AddChild("_Tip");
   tip.SetLocalPosition({0, 0.008f, 0});
   root.Add<Collider>([](Collider& box) { box.SetBox({0, 0.148f, 0}, {0.02f, 0.296f, 0.02f}); });
@@ -33,7 +51,12 @@ void LabThermometer::Boot() {
   });
 }
 
-float LabThermometer::Reading() const { return *inside_ ? (*inside_)->Temperature() : RoomTemperature; }
+float LabThermometer::Degrees() const { return *inside_ ? (*inside_)->Temperature() : RoomTemperature; }
+
+void LabThermometer::Readouts(std::vector<Reading>& into) {
+  into.push_back(
+      {"lab.read.temp", [this] { return Numbers::Format(Degrees(), "0.0", UI::QueltNumbers::Shown()) + " °C"; }});
+}
 
 void LabThermometer::OnHidden() { Enter(nullptr); }
 
@@ -49,15 +72,15 @@ void LabThermometer::Check() {
   const auto& glasses = LabContainer::Present();
   const auto found = std::ranges::find_if(glasses, [&](const LabContainer* one) { return one->Inside(point); });
   Enter(found == glasses.end() ? nullptr : *found);
-  if (Reading() != *shown_) Wake();
+  if (Degrees() != *shown_) Wake();
 }
 
 void LabThermometer::OnFrame() {
   constexpr float Speed = 8;  // degrees a second
   const float most = Speed * Clock::Delta();
-  shown_ = *shown_ + std::clamp(Reading() - *shown_, -most, most);
+  shown_ = *shown_ + std::clamp(Degrees() - *shown_, -most, most);
   if (column) column->SetLocalScale({1, std::max(Clamp01((*shown_ - Coldest) / Span), 0.001f) * Height, 1});
-  if (Reading() == *shown_) Rest();
+  if (Degrees() == *shown_) Rest();
 }
 
 }  // namespace Quelt::Interactables

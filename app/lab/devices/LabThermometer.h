@@ -5,17 +5,18 @@
 namespace Quelt::Interactables {
 
 // Shows how warm the glass is in which its tip stands.
-class LabThermometer final : public Listed<LabThermometer> {
+class LabThermometer final : public Listed<LabThermometer>, public ILabReadout {
  public:
   static constexpr const char* Kind = "thermometer";
   Ref<Node> column, tip;
   LabContainer* In() const { return inside_->Get(); }  // or none
-  float Reading() const;                               // °C
+  float Degrees() const;                               // °C
 
   static void Build(Node& root);
   static void Boot();
   void OnHidden() override;
   void OnFrame() override;
+  void Readouts(std::vector<Reading>& into) override;
 
  private:
   void Check();

@@ -60,7 +60,7 @@ void LabWhiteboard::Start() {
   QueltWhiteboard::Drawn->Listen(Action<QueltWhiteboard&>([](QueltWhiteboard& board) {
     if (LabWhiteboard* own = Of(board)) Drew.Get()(*own);
   }));
-  LabState::Keep("boards", {&Kept, &Restore});
+  LabState::Keep("boards", {&Kept, &Restore, &Version});
 }
 
 void LabWhiteboard::OnCreate() {
@@ -125,6 +125,18 @@ LabWhiteboard::Strokes LabWhiteboard::Background(const QueltWhiteboard& board) {
 }
 
 // ---- the next time
+
+size_t LabWhiteboard::Version() {
+  size_t version = 0;
+  for (const LabWhiteboard* own : Present()) {
+    if (!own->IsKept()) continue;
+    for (const auto* lines : {&own->board_->History().Posted(), &own->board_->History().Committed()}) {
+      const int64_t last = lines->empty() ? 0 : lines->back().stroke->Key();
+      version = version * 31 + lines->size() * 7 + static_cast<size_t>(last);
+    }
+  }
+  return version;
+}
 
 // By board: its strokes, the oldest first. One that was cleared stays empty.
 Json LabWhiteboard::Kept() {

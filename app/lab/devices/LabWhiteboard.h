@@ -30,6 +30,7 @@ class LabWhiteboard final : public Listed<LabWhiteboard>, public ILabPart {
   static bool MayClear(const Board& board);
   static Strokes Background(const Board& board);
   static Json Kept();
+  static size_t Version();
   static void Restore(const Json& kept);
   bool IsKept() const { return lab_ && board_ && !lab_->Id().empty() && lab_->Text("keep") == "scene"; }
 

@@ -29,7 +29,8 @@ struct Outcome {
   ByName<double> reactions;  // units
   float ph = 7, tempC = 20;
   bool overflowed = false;
-  FIELDS(glass, reactions, ph, tempC, overflowed)
+  LabContainer::Step step;
+  FIELDS(glass, reactions, ph, tempC, overflowed, step)
 };
 
 struct Outcomes {
@@ -76,7 +77,10 @@ void Commit(LabDeed& deed, size_t thing, LabMix mix, Outcomes& outcomes, bool re
   }
   outcome.overflowed = mix.Volume() > most + Least;
   if (outcome.overflowed) mix.Take(mix.Volume() - most, now);
-  outcome.ph = LabChem::Ph(mix);
+  const Json& known = lab.State("mix");
+  outcome.step =
+      LabContainer::StepBetween(known.is_object() ? LabMix::FromJson(known) : LabContainer::SetupMix(lab), mix);
+  outcome.ph = outcome.step.ph;
   outcome.tempC = mix.temp;
   LeadGas(deed, mix, thing, outcomes);
   lab.SetState("mix", mix.ToJson());
@@ -200,6 +204,7 @@ void Tell(const Asked& asked, const Json& result) {
       }
     }
     if (byGas) continue;
+    glass.lastStep = outcome.step;
     (*LabContainer::ContentChanged)(glass, by);
     if (!outcome.overflowed) continue;
     (*LabContainer::Overflowed)(glass, by);

@@ -82,6 +82,16 @@ void LabContainer::OnLab(LabObject& lab, const LabChange& change) {
     UI::QueltToasts::ShowKey("lab.toast.cracked", UI::ToastKind::Error);
 }
 
+void LabContainer::OnSubstancesChanged() {
+  for (LabContainer* glass : std::vector(Present())) {
+    if (glass->warming_->known) glass->OnLab(glass->Lab(), {});
+  }
+}
+
+LabContainer::Step LabContainer::StepBetween(const LabMix& before, const LabMix& after) {
+  return {before.Volume(), after.Volume(), LabChem::Ph(before), LabChem::Ph(after)};
+}
+
 // ---- readings
 
 float LabContainer::Ph() const { return LabChem::Ph(mix_); }
@@ -110,7 +120,8 @@ void LabContainer::Readouts(std::vector<Reading>& into) {
 
 std::string LabContainer::ContentsWords() const {
   std::string words;
-  if (LabReadings::Rule(Lab()) != Readings::Always && !LabEdit::Owner()) return words;
+  const bool isSecret = Lab().Block().labelMode != LabBlock::Real || LabReadings::Rule(Lab()) != Readings::Always;
+  if (isSecret && !LabEdit::Owner()) return words;
   for (const auto& [id, part] : mix_->parts) {
     const SubstanceDef* substance = LabSubstances::Get(id);
     const double ml = mix_->Amount(id);
@@ -167,7 +178,10 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
   }
   if (std::abs(mix.temp - warming_->told) <= Told && !fizzEnds) return boils;
   // Some reactions wait until it is warm enough.
+  const float phBefore = LabChem::Ph(mix);
+  const double mlBefore = mix.Volume();
   const auto happened = mix.temp > before ? LabChem::React(mix, now) : std::vector<LabChem::Happened>();
+  lastStep = {mlBefore, mix.Volume(), phBefore, LabChem::Ph(mix)};
   const ByName<double> released = std::exchange(mix.released, {});
   Store();
   if (LabContainer* end = released.empty() ? nullptr : LabStopper::ReceiverOf(*this)) {
@@ -179,6 +193,7 @@ bool LabContainer::Heat(float toward, float rate, float seconds) {
 }
 
 void LabContainer::Crack() {
+  lastStep = StepBetween(mix_, LabMix());
   mix_->Clear();
   mix_->cracked = true;
   Store();

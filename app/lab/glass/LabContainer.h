@@ -23,6 +23,14 @@ class LabContainer final : public Listed<LabContainer>, public ILabPart, public 
   const LabMix& Mix() const { return mix_; }
   const LabVessel& vessel() const { return vessel_; }
   Event<> MixChanged;  // here or elsewhere
+  // What the deed has changed of which `ContentChanged` tells. What others do meanwhile has no part in it.
+  struct Step {
+    double mlBefore = 0, ml = 0;
+    float phBefore = 7, ph = 7;
+    FIELDS(mlBefore, ml, phBefore, ph)
+  };
+  Step lastStep;
+  static Step StepBetween(const LabMix& before, const LabMix& after);
   double Volume() const { return mix_->Volume(); }
   float Ph() const;
   float Temperature() const { return mix_->temp; }
@@ -64,6 +72,7 @@ class LabContainer final : public Listed<LabContainer>, public ILabPart, public 
   static LabContainer* Below(Vector3 point, const LabContainer* except, float reach);
   Vector3 HoseEnd(Vector3 from) const;  // where a hose from there ends in it
 
+  static void OnSubstancesChanged();  // what stands for something else now, or for something at all
   void OnLab(LabObject& lab, const LabChange& change) override;
   void Readouts(std::vector<Reading>& into) override;
   std::string ContentsWords() const override;

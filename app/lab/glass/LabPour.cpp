@@ -13,6 +13,7 @@
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -26,6 +27,24 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 constexpr float WalkedAway = 5;       // metres
 constexpr double LeastPoured = 1e-6;  // mL
+
+// The lower half of a tube stands behind its rack: whoever clicks there means the tube.
+LabContainer* TubeInRack(const LabObject& rack) {
+  constexpr float Reach = 0.11f;  // metres: half of a rack
+  const Camera* camera = QueltViewer::Camera();
+  if (rack.kind != "rack" || !camera) return nullptr;
+  const auto away = [&](const LabContainer& glass) {
+    const Vector3 seen = camera->ToScreen((glass.node().position() + glass.Mouth()) / 2);
+    return (Vector2{seen.x, seen.y} - QueltSightGpu::ClickPoint()).Length();
+  };
+  LabContainer* best = nullptr;
+  for (LabContainer* glass : LabContainer::Present()) {
+    if (Distance(glass->node().position(), rack.node().position()) > Reach) continue;
+    if (!best || away(*glass) < away(*best)) best = glass;
+  }
+  return best;
+}
+
 }  // namespace
 
 LabPour& LabPour::Ensure() {
@@ -59,6 +78,7 @@ void LabPour::Begin(LabObject& source, bool drops) {
 
 bool LabPour::Pick(LabObject& target) {
   auto* into = target.node().Get<LabContainer>();
+  if (Picking() && !into) into = TubeInRack(target);
   if (!Picking() || !into) return false;
   const Chosen chosen = instance_->waiting_;
   if (into == chosen.from) {
@@ -67,6 +87,10 @@ bool LabPour::Pick(LabObject& target) {
   }
   if (!into->Receives()) {
     QueltToasts::ShowKey("lab.toast.noReceive", ToastKind::Warning);
+    return true;
+  }
+  if (!into->Lab().MayUse()) {
+    QueltToasts::ShowKey("lab.toast.notAllowed", ToastKind::Warning);
     return true;
   }
   Cancel();
@@ -125,7 +149,13 @@ void LabPour::Press() {
   held_ = true;
   buffer_ = 0;
   next_ = Clock::RealTime() + (pair_.drops ? DropEvery : ShareEvery);
-  if (pair_.drops) pair_.from->DropInto(*pair_.into, 1);
+  dropped_ = 0;
+  if (pair_.drops) Drop();
+}
+
+// Who may not is told once, however long they hold the button.
+void LabPour::Drop() {
+  if (pair_.from->DropInto(*pair_.into, ++dropped_ > SlowDrops ? QuickDrops : 1) <= 0) Release();
 }
 
 void LabPour::Release() {
@@ -141,8 +171,7 @@ void LabPour::Flow() {
   if (now < next_) return;
   if (pair_.drops) {
     next_ = now + DropEvery;
-    pair_.from->DropInto(*pair_.into, 1);
-    return;
+    return Drop();
   }
   next_ = now + ShareEvery;
   const bool flows = pair_.from->PourInto(*pair_.into, std::exchange(buffer_, 0)) > LeastPoured;

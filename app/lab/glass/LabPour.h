@@ -11,6 +11,7 @@ class LabPour final : public Component {
   static constexpr int Order = -10;          // hears Escape before the card, which would close
   static constexpr double ShareEvery = 0.2;  // seconds
   static constexpr double DropEvery = 0.45;
+  static constexpr int SlowDrops = 4, QuickDrops = 10;  // whoever holds on wants more: then so many come at once
 
   static bool Picking();
   static void Begin(LabObject& source, bool drops);
@@ -29,6 +30,7 @@ class LabPour final : public Component {
   void Press();
   void Release();
   void Flow();
+  void Drop();
   void Done();
 
   static inline Only<LabPour> instance_;
@@ -40,6 +42,7 @@ class LabPour final : public Component {
   Vector3 stood_;  // where whoever plays here began to choose
   bool held_ = false;
   double buffer_ = 0;  // mL that have left, and wait for the next share
+  int dropped_ = 0;    // times, since it is held
   double next_ = 0;
 };
 

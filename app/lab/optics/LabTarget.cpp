@@ -1,13 +1,18 @@
 #include "app/lab/optics/LabTarget.h"
 
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/sound/QueltUISound.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabParts.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/players/MyFeet.h"
+#include "app/space/effects/ReadyEffects.h"
 #include "app/space/elements/SceneMaker.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Interactables {
 
@@ -27,12 +32,31 @@ void LabTarget::ResetHits(LabObject& lab) { LabDeeds::Ask(lab, "target.reset"); 
 void LabTarget::OnCreate() {
   lab_ = node().Get<LabObject>();
   if (const Node* piece = glow ? nullptr : LabParts::Find(&node(), "_Glow")) glow = piece->Get<Renderer>();
+  if (const Node* piece = lamp ? nullptr : LabParts::Find(&node(), "_Lamp")) lamp = piece->Get<Renderer>();
 }
 
-void LabTarget::OnLab(LabObject& lab, const LabChange&) {
+void LabTarget::OnLab(LabObject& lab, const LabChange& change) {
   accepts_ = lab.Text("accept");
   hold_ = lab.Number("hold", 0.5f);
-  counted_ = lab.State("lit") == Json(true);
+  const bool isHit = lab.State("lit") == Json(true), before = std::exchange(*counted_, isHit);
+  if (isHit && !before && !change.Everything()) Run(Celebrate());
+}
+
+// For all who see it.
+Routine LabTarget::Celebrate() {
+  constexpr float Lasts = 5, Small = 0.35f, Near = 6;  // seconds; of a room full of confetti; metres
+  const std::optional<Vector3> me = MyFeet();
+  if (me && Distance(*me, node().position()) < Near) {
+    UI::QueltUISound::Play(UI::QueltUICue::Success);
+    UI::QueltToasts::ShowKey("lab.toast.hit", UI::ToastKind::Success);
+  }
+  const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");
+  if (!confetti) co_return;
+  const Ref<Node> cheer(node().AddChild("Cheer"));
+  cheer->SetLocalScale(One * Small);
+  confetti->build(*cheer);
+  co_await Seconds(Lasts);
+  if (cheer) Destroy(*cheer);
 }
 
 int LabTarget::Hits() const {
@@ -76,6 +100,7 @@ void LabTarget::Glow(float time) {
   if (!*own_) {
     own_ = glow->material() ? glow->material()->Copy() : nullptr;
     glow->SetMaterial(*own_);
+    if (lamp) lamp->SetMaterial(*own_);
   }
   if (!*own_) return;
   constexpr Color Rest{0.12f, 0.3f, 0.12f, 1}, Fading{0.15f, 0.4f, 0.15f, 1};

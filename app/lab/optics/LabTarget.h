@@ -13,7 +13,7 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   static inline PerRun<Event<LabTarget&, const std::string&>> Hit;
   static inline PerRun<Event<LabTarget&>> Lost;
 
-  Ref<Renderer> glow;  // by default the piece "_Glow"
+  Ref<Renderer> glow, lamp;  // by default the pieces "_Glow" and "_Lamp"; the latter is seen from all sides
 
   LabObject* Lab() const { return lab_.Get(); }
   bool IsLit() const { return lit_; }
@@ -35,6 +35,7 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   void Settle();
   void Glow(float time);
   void Judge();
+  Routine Celebrate();
   void Record(int hits) const;
 
   Ref<LabObject> lab_;

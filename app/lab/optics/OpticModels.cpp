@@ -118,6 +118,7 @@ void FillTarget(Node& root) {
   Node& glow = Piece(part, "Target_Glow", Mesh::Cylinder(), -Forward * 0.0015f, {0.055f, 0.0007f, 0.055f},
                      {0.12f, 0.3f, 0.12f, 1});
   glow.SetLocalRotation(Quaternion::Around(Right, 90));
+  Piece(part, "Target_Lamp", Mesh::Sphere(), {0, 0.072f, 0.006f}, One * 0.026f, {0.12f, 0.3f, 0.12f, 1});
   part.Add<LabTargetOptic>();
   AddBox(root, {0.12f, 0.17f, 0.12f});
   root.Add<LabTarget>();
@@ -188,19 +189,20 @@ Own<Mesh> DegreeLines() {
 void FillProtractor(Node& root) {
   static PerRun<Own<Mesh>> lines;
   if (!*lines) lines = DegreeLines();
-  Piece(root, "Protractor_Sheet", Mesh::Cylinder(), Up * 0.0007f, {0.25f, 0.0007f, 0.25f}, {0.97f, 0.96f, 0.9f, 1});
-  Piece(root, "Protractor_Lines", *lines, {}, One, {0.12f, 0.16f, 0.22f, 1});
+  Node& turning = root.AddChild("Turning");
+  Piece(turning, "Protractor_Sheet", Mesh::Cylinder(), Up * 0.0007f, {0.25f, 0.0007f, 0.25f}, {0.97f, 0.96f, 0.9f, 1});
+  Piece(turning, "Protractor_Lines", *lines, {}, One, {0.12f, 0.16f, 0.22f, 1});
   for (int degree = 0; degree < 360; degree += 30) {
     constexpr float Finer = 0.1f;
     const Quaternion turned = Quaternion::Around(Up, static_cast<float>(degree));
-    Node& holder = root.AddChild("Number");
+    Node& holder = turning.AddChild("Number");
     holder.SetLocalPose(turned * Forward * 0.092f + Up * 0.002f, turned * Quaternion::Around(Right, 90), One * Finer);
     ElementText& words = ElementText::Build(holder);
     words.SetSize(0.12f / Finer);
     words.SetColor({0.12f, 0.16f, 0.22f, 1});
     words.SetText(std::to_string(degree > 180 ? 360 - degree : degree));
   }
-  root.Add<LabTurn>([&](LabTurn&) {});
+  root.Add<LabTurn>([&](LabTurn& turn) { turn.part = turning; });
   AddBox(root, {0.25f, 0.004f, 0.25f});
 }
 

@@ -3,8 +3,10 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/lab/card/LabRows.h"
+#include "app/lab/core/LabTurn.h"
 #include "app/lab/core/Who.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/space/elements/ApiObjectGrabbable.h"
 
 namespace Quelt::Interactables {
 
@@ -94,15 +96,18 @@ void LabAccessTab::AddHandling(Node& page) {
       {this, [this](bool on) {
          Change([&](LabBlock& block) { block.locking = on ? LabBlock::OneAtATime : LabBlock::Together; });
        }});
-  CreatorUI::Label(page, "lab.access.move", TextRole::BodyStrong);
-  const std::vector<std::string> ways(Movements::All.begin(), Movements::All.end());
-  CreatorUI::ChoiceGrid(
-      page, "Move", {"lab.move.fixed", "lab.move.rotate", "lab.move.rail", "lab.move.free"},
-      CreatorLists::PlaceIn(ways, lab_->Movement()), 2,
-      {this, [this](int chosen) {
-         Change([&](LabBlock& block) { block.movement = Movements::All[static_cast<size_t>(chosen)]; });
-       }});
-  CreatorUI::SwitchRow(page, "lab.access.pick", "", lab_->PickUp(),
+  const auto* hands = lab_->node().Get<ApiObjectGrabbable>();
+  const bool taken = hands && hands->MayCarry();
+  if (lab_->node().Below<LabTurn>()) {
+    CreatorUI::SwitchRow(page, "lab.access.turn", "", lab_->MovementAllowsTurn(),
+                         {this, [this, taken](bool on) {
+                            Change([&](LabBlock& block) {
+                              block.movement = on ? Movements::Rotate : Movements::Fixed;
+                              block.pickUp = taken;
+                            });
+                          }});
+  }
+  CreatorUI::SwitchRow(page, "lab.access.pick", "", taken,
                        {this, [this](bool on) { Change([&](LabBlock& block) { block.pickUp = on; }); }});
 }
 

@@ -115,11 +115,13 @@ void LabSceneWindow::ListSnapshots() {
   if (modal_) LabState::List({this, &LabSceneWindow::ShowSnapshots});
 }
 
-void LabSceneWindow::ShowSnapshots(const std::vector<LabState::Snap>& snapshots) {
+void LabSceneWindow::ShowSnapshots(const std::vector<LabState::Snap>* snapshots) {
   if (!snapshots_) return;
   CreatorUI::Clear(*snapshots_);
-  if (snapshots.empty()) CreatorUI::Hint(*snapshots_, "lab.snap.none");
-  for (const LabState::Snap& snap : snapshots) {
+  if (!snapshots || snapshots->empty())
+    CreatorUI::Hint(*snapshots_, snapshots ? "lab.snap.none" : "lab.snap.unread").SetWrap(true);
+  if (!snapshots) return;
+  for (const LabState::Snap& snap : *snapshots) {
     Box& row = CreatorUI::Row(*snapshots_, "Snap", 8, 40);
     std::string words = snap.name;
     if (snap.at >= 1)

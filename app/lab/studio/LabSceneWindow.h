@@ -27,7 +27,7 @@ class LabSceneWindow final : public Component {
   void Toggle(const std::string& substance);
   void SaveSnapshot();
   void ListSnapshots();
-  void ShowSnapshots(const std::vector<LabState::Snap>& snapshots);
+  void ShowSnapshots(const std::vector<LabState::Snap>* snapshots);
 
   static inline Only<LabSceneWindow> instance_;
   Own<Creator::CreatorModal> modal_;

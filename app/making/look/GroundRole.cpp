@@ -4,6 +4,7 @@
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/look/QueltLookGallery.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/looks/QueltPaint.h"
@@ -53,7 +54,9 @@ void GroundRole::Register() {
 
 bool GroundRole::CanBeGround(const RuntimeMadeObject& object) {
   const auto* record = dynamic_cast<const TPDocument*>(object.objectData.get());
-  return record && !record->isUnityEnvironement && !PropsOf(object).IsSky();
+  const auto kind = KindOf(object);
+  const bool isSolid = kind == UI::QueltObjectKinds::Kind::Model || kind == UI::QueltObjectKinds::Kind::Other;
+  return record && isSolid && !record->isUnityEnvironement && !PropsOf(object).IsSky();
 }
 
 bool GroundRole::HasIt(const RuntimeMadeObject& object) { return PropsOf(object).surfaced; }

@@ -3,11 +3,11 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/people/moving/CameraWheel.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/moving/QueltTouchFingers.h"
-#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -130,7 +130,7 @@ void CameraManager::Show(bool fps) {
 
 void QueltZoomCameraMode::PullOut(CameraOrbit& orbit) const {
   PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
-  float pull = (Mouse::Wheel() + (controls ? controls->zoomValue : 0)) * firstPersonPullOut;
+  float pull = (CameraWheel::Turned() + (controls ? controls->zoomValue : 0)) * firstPersonPullOut;
   auto pinch = QueltTouchFingers::PinchNow();
   if (pinch && Screen::Size().y >= 1) pull += (pinch->apart - pinch->before) / Screen::Size().y * pinchPullOut;
   if (pull != 0) orbit.SetDesiredDistance(orbit.DesiredDistance() - pull);

@@ -6,6 +6,7 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/moving/CameraWheel.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
@@ -165,8 +166,8 @@ void CameraOrbit::Zoom() {
   float by = 0;
   if (DeviceManager::IsMobile()) {
     if (auto pinch = QueltTouchFingers::PinchNow()) by = (pinch->apart - pinch->before) * mobileZoomMultiplier;
-  } else if (!WheelBelongsToInterface()) {
-    by = Mouse::Wheel();
+  } else {
+    by = CameraWheel::Turned();
   }
   if (QueltMoveLock::Held()) by = 0;
   if (auto* controls = PCPlayerUiManager::Instance.Get()) by += std::exchange(controls->zoomValue, 0);

@@ -2,6 +2,7 @@
 
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/carrying/CarryRules.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
@@ -110,7 +111,8 @@ void HeadsetGrab::OnFrame() {
       LetGo(hand);
     } else if (went && pressed && !held.thing && !rig->Holds(hand) && rig->InRoom()) {
       const Node* from = rig->HandOf(hand);
-      if (RuntimeMadeObject* thing = from && from->shown() ? Reachable(hand) : nullptr) Take(hand, *thing);
+      RuntimeMadeObject* thing = from && from->shown() ? Reachable(hand) : nullptr;
+      if (thing && !(*CarryRules::Refuses)(thing->node())) Take(hand, *thing);
     }
   }
 }
@@ -179,6 +181,7 @@ void HeadsetGrab::LetGo(Hand hand) {
   if (!thing) return;
   if (auto* body = thing->node().Get<Body>()) body->SetLocks(held.locks);
   auto* pose = thing->node().Get<QueltNetworkTransform>();
+  if (!pose || pose->HasAuthority()) (*CarryRules::PutAway)(thing->node());
   if (pose && pose->HasAuthority()) pose->SetHeld(false);
 }
 

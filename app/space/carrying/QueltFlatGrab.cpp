@@ -12,6 +12,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
+#include "app/space/carrying/CarryRules.h"
 #include "app/space/carrying/CarryTurnButtons.h"
 #include "app/space/carrying/GrabPolicy.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
@@ -19,6 +20,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/media/QueltVideoGrow.h"
 #include "app/space/pictures/ViewImageOnClick.h"
+#include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/physics/Body.h"
@@ -81,6 +83,10 @@ void QueltFlatGrab::Ensure() {
 
 Node* QueltFlatGrab::Held() { return Instance && Instance->held_ ? &Instance->held_->node() : nullptr; }
 
+Node* QueltFlatGrab::Offers() {
+  return Instance && !Instance->held_ && Instance->aimed_ ? &Instance->aimed_->node() : nullptr;
+}
+
 void QueltFlatGrab::OnCreate() {
   Instance = this;
   spot_ = node().AddChild("GrabPromptSpot");
@@ -109,6 +115,10 @@ void QueltFlatGrab::Available(bool& may) {
   may = about;
   if (!may) return;
   prompt_->target = about->node();
+  const bool alsoUsed = !held_ && (*UsedByClick)(about->node());
+  prompt_->SetHint(!alsoUsed                   ? ""
+                   : DeviceManager::IsMobile() ? "interact.hint.takeOrUse.touch"
+                                               : "interact.hint.takeOrUse");
   if (!held_) PlacePrompt(DrawnBox(about->node()));
 }
 
@@ -129,10 +139,12 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
   }
   const Node& eye = *QueltViewer::Eye();
   const Vector3 chest = Me()->position() + Up * ChestHeight;
+  const Node* pointed = QueltInteractable::Pointed();
   RuntimeMadeObject* best = nullptr;
   float least = std::numeric_limits<float>::max();
   for (const Ref<RuntimeMadeObject>& one : candidates_) {
     if (!one || !one->node().shown()) continue;
+    if (pointed && pointed->IsBelow(one->node()) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
     const bool pointed = QueltInteractable::PointedAt(one->node());  // it is meant, whatever else is ahead
     const float angle = pointed ? 0 : ViewAngle::To(eye, box.center());
@@ -150,7 +162,9 @@ bool QueltFlatGrab::Allowed(const RuntimeMadeObject& element, Vector3 chest) con
   const auto* pose = node.Get<QueltNetworkTransform>();
   const QueltElementProps& props = element.Props();
   const Vector3 point = NearestPoint(node, chest);
-  const float away = Distance(point, chest), radius = std::max(props.grabRadius, ArmsLength);
+  // Benches are deep, and stools stand before them.
+  const float arm = (*ApiObjectGrabbable::Free)(node) ? OverBench : ArmsLength;
+  const float away = Distance(point, chest), radius = std::max(props.grabRadius, arm);
   const float reach = std::max(props.holdFrom, radius);
   const bool seen = away <= radius || away > reach || QueltSight::Line(QueltViewer::Eye()->position(), point, &node);
   return GrabPolicy::Decide({.grabbable = hold && hold->MayCarry(),
@@ -173,7 +187,7 @@ void QueltFlatGrab::Act() {
 
 void QueltFlatGrab::Carry(RuntimeMadeObject& element) {
   static PerRun<bool> hintShown{false};
-  if (held_) return;
+  if (held_ || (*CarryRules::Refuses)(element.node())) return;
   held_ = element;
   claimed_ = false;
   askedAt_ = Clock::RealTime();
@@ -255,13 +269,18 @@ void QueltFlatGrab::Turn(int steps) {
   if (held_ && claimed_ && steps) turned_ = Quaternion::Around(Up, static_cast<float>(steps) * TurnStep) * turned_;
 }
 
+bool QueltFlatGrab::WheelTurns() {
+  return !Quelt::UI::QueltPopup::IsOpen() && !QueltWorldClicks::Blocked() &&
+         (Cursor::Locked() || !Quelt::Editing::EditPointerOverUi::Chrome(Mouse::Pointer()));
+}
+
 void QueltFlatGrab::TurnFromKeys() {
   constexpr double WheelEvery = 0.09, HoldFor = 0.4, RepeatEvery = 0.12;
   if (Quelt::Editing::EditTypingFocus::Active() || Quelt::UI::QueltPopup::IsOpen() || QueltWorldClicks::Blocked())
     return;
   const double now = Clock::RealTime();
   if (const Mouse* mouse = Mouse::Current();
-      mouse && std::abs(mouse->scroll().y) > 0.01f && now - wheelAt_ > WheelEvery) {
+      mouse && std::abs(mouse->scroll().y) > 0.01f && now - wheelAt_ > WheelEvery && WheelTurns()) {
     wheelAt_ = now;
     Turn(mouse->scroll().y > 0 ? -1 : 1);
   }
@@ -304,9 +323,10 @@ void QueltFlatGrab::Release(bool setDown) {
       const Vector3 back = (chest - middle).Unit() * (std::max(half.x, half.z) + 0.05f);
       thing.SetPosition(thing.position() + *wall + back - middle);
     }
-    if (setDown) SetDown();
-    IgnoreMe(false);
     auto* pose = thing.Get<QueltNetworkTransform>();
+    const bool isAway = (!pose || pose->HasAuthority()) && (*CarryRules::PutAway)(thing);
+    if (setDown && !isAway) SetDown();
+    IgnoreMe(false);
     if (pose && pose->HasAuthority()) pose->SetHeld(false);
   }
   held_ = nullptr;

@@ -10,16 +10,18 @@ class QueltNetworkTransform;
 // can be turned where pieces of kit are arranged, and is let go again. Everybody sees it move.
 class QueltFlatGrab final : public Component {
  public:
-  static constexpr float ArmsLength = 1.2f, AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
+  static constexpr float ArmsLength = 1.2f, OverBench = 1.7f, AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
   static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given it to us
   static inline Only<QueltFlatGrab> Instance;
-  static inline PerRun<bool> Arranging{false};  // things are set down on what stands below, and can be turned
-  static inline PerRun<AnyOf<>> HandsBusy;      // the person can't pick anything up now: they sit, for example
+  static inline PerRun<bool> Arranging{false};           // things are set down on what stands below, and can be turned
+  static inline PerRun<AnyOf<>> HandsBusy;               // the person can't pick anything up now: they sit, for example
+  static inline PerRun<AnyOf<const Node&>> UsedByClick;  // the prompt says that a click does something else with it
 
-  static void Ensure();  // where nobody wears a headset
-  static Node* Held();   // none: nothing is carried
+  static void Ensure();   // where nobody wears a headset
+  static Node* Held();    // none: nothing is carried
+  static Node* Offers();  // what its prompt would take; or none
   static bool Turnable() { return *Arranging && Instance && Instance->claimed_; }
-  static bool WheelTaken() { return Turnable(); }
+  static bool WheelTaken() { return Turnable() && WheelTurns(); }
 
   void Carry(RuntimeMadeObject& element);  // unless something is carried
   void Drop() { Release(false); }
@@ -38,6 +40,7 @@ class QueltFlatGrab final : public Component {
   bool Allowed(const RuntimeMadeObject& element, Vector3 chest) const;
   void Claim();
   void Follow();
+  static bool WheelTurns();  // nothing else wants the wheel
   void TurnFromKeys();
   void Release(bool setDown);
   void SetDown();

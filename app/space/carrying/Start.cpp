@@ -1,6 +1,8 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/people/headset/QueltTeleportSurfaces.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRSession.h"
+#include "app/people/moving/CameraWheel.h"
 #include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -36,6 +38,10 @@ void GiveHands(QueltXRRig& rig) {
 
 void StartSpaceCarrying(Start& start) {
   start.AfterFirstScene(&QueltFlatGrab::Ensure);
+  start.AfterFirstScene([] {
+    QueltFlatGrab::HandsBusy->Add(&EditMode::IsOn);  // there, E flies upwards
+    CameraWheel::Taken->Add(&QueltFlatGrab::WheelTaken);
+  });
   start.BeforeFirstScene([] {
     QueltTeleportSurfaces::Refused->Add(&NoFloor);
     QueltXRPointerBridge::Takes->Add(&WouldTake);

@@ -2,4 +2,6 @@
 
 #include "engine/physics/Body.h"
 
-bool ApiObjectGrabbable::MayCarry() const { return isGrabbable && node().Get<Body>() && !(*Fixed)(node()); }
+bool ApiObjectGrabbable::MayCarry() const {
+  return (isGrabbable || (*Free)(node())) && node().Get<Body>() && !(*Fixed)(node());
+}

@@ -9,6 +9,8 @@ class ApiObjectGrabbable final : public Component {
  public:
   // What is taken in another way, or never, whatever its makers allow: those who know say so.
   static inline PerRun<AnyOf<const Node&>> Fixed;
+  // What is free to be taken by a rule of its own, though its element doesn't say so.
+  static inline PerRun<AnyOf<const Node&>> Free;
   bool isGrabbable = true, isDistanceGrabbable = true;
   bool MayCarry() const;  // its makers allow it, and it can move
   void OnStart() override { node().SetLayers(static_cast<uint8_t>(Layers::Number("Grabbable"))); }

@@ -31,12 +31,20 @@ QueltElementProps QueltPdfBoard::Props() const {
 void QueltPdfBoard::Show(const TPDocument& record) {
   int doc = QueltPdfLibrary::DocOf(record);
   QueltPdfLibrary::Remember(doc, record.pages);
+  if (doc_ > 0 && doc_ != doc) ForgetPage();
   if (!heard_) wanted_ = std::max(QueltElementProps::Read(record.properties).page, 1);
   if (std::exchange(doc_, doc) != doc) {
     pages_.clear();
     asked_ = unavailable_ = false;
   }
   Ask();
+}
+
+// Another document: where people were in the old one says nothing about it, also to those who come later.
+void QueltPdfBoard::ForgetPage() {
+  heard_ = false;
+  auto* net = node().Get<NetView>();
+  if (net && net->IsMine() && Multiplayer::InRoom()) net->view().ForgetCalls(PageMessage);
 }
 
 void QueltPdfBoard::Ask() {

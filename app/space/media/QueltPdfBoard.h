@@ -42,6 +42,7 @@ class QueltPdfBoard final : public Component {
 
  private:
   void RPC_Pdf_Page(int32_t target, const SentBy& by);
+  void ForgetPage();
   void Ask();
   void OnPages(int doc, const QueltPdfLibrary::PageList& pages);
   void Go(int target);

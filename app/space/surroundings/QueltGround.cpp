@@ -52,7 +52,9 @@ void QueltGround::OnCreate() {
 }
 
 void QueltGround::OnDestroy() {
-  if (Here == this) Here = nullptr;
+  if (Here != this) return;
+  Here = nullptr;
+  RoomLight::Forget(RoomLight::Look);
 }
 
 void QueltGround::Stand() {

@@ -181,7 +181,10 @@ void ChatBotManager::Ask(bool everybody) {
 }
 
 Task<> ChatBotManager::Ask(sentMessage asked, bool everybody) {
-  const auto reply = co_await QueltCreatorApi::Post<GPTMessageResult>("/chat/get", GPTMessagePost{{asked.message}});
+  constexpr size_t Remembered = 5;  // what "it" is may have been said before
+  asked_.push_back(asked.message);
+  if (asked_.size() > Remembered) asked_.erase(asked_.begin());
+  const auto reply = co_await QueltCreatorApi::Post<GPTMessageResult>("/chat/get", GPTMessagePost{asked_});
   if (Ended() || !window_) co_return;
   if (!reply) {
     Log::Error("[ChatBot] " + reply.why);

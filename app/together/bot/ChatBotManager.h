@@ -70,4 +70,5 @@ class ChatBotManager final : public ElementFeature<ChatBotBlock> {
   Ref<Node> plate_;
   RoomOpening::Wait cover_;
   int look_ = -1, ticket_ = 0;
+  std::vector<std::string> asked_;  // the latest questions
 };

@@ -76,7 +76,10 @@ void ChatBotWindow::BuildWriting(Node& card) {
   writing_ = writing.node();
   TextField& field = CreatorUI::Field(writing.node(), "chatbot.placeholder", "", {}, -1, false, 44);
   field.limit = static_cast<int>(BotAnswer::LongestQuestion);
-  field.submitted.Listen(this, [this](const std::string&) { send(); });
+  field.submitted.Listen(this, [this](const std::string&) {
+    send();
+    writesOn_ = DeviceManager::IsDesktop();
+  });
   messageField = field;
   Box& row = CreatorUI::Row(writing.node(), "Send", 8, 40);
   CreatorUI::Button(row.node(), "chatbot.askAll", ButtonVariant::Secondary, "campaign", {this, [this] { sendAll(); }},
@@ -128,6 +131,8 @@ void ChatBotWindow::Place() {
 
 void ChatBotWindow::OnLateFrame() {
   if (shown_ != Shown::Nothing) Place();
+  // Return has ended the typing, and one question follows another.
+  if (std::exchange(writesOn_, false) && shown_ == Shown::All && !messageField->typing()) messageField->StartTyping();
 }
 
 void ChatBotWindow::ShowLooks(int count, int chosen) {

@@ -62,4 +62,5 @@ class ChatBotWindow final : public Component {
   std::vector<Waiting> waiting_;
   Live<std::optional<Quiet>> quiet_;
   Shown shown_ = Shown::Nothing;
+  bool writesOn_ = false;
 };

@@ -1,6 +1,8 @@
 #include "app/worlds/museum/Museum.h"
 
-#include "app/space/surroundings/Surroundings.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/network/hub/RoomEntries.h"
+#include "app/room/RoomTool.h"
 #include "app/worlds/CarriedPiece.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/CartelClick.h"
@@ -15,6 +17,35 @@
 #include "app/worlds/museum/SDK_Poesie_SpeakerManager.h"
 #include "app/worlds/museum/Scissor.h"
 #include "base/Numbers.h"
+
+using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltPlayers, Quelt::Creator::RoomRecord;
+
+namespace {
+constexpr const char *Exercise = "museum.listens", *Times = "3";  // how often everybody may listen to poems
+PerRun<Own<RoomRecord<std::string>>> exercise;
+bool IsExercise() { return !QueltCreatorNet::RoomInfo(Exercise).empty(); }
+
+void FollowExercise() {
+  auto* players = Museum::Instance ? Museum::Instance->node().Below<SDK_Poesie_AudioPlayerManager>() : nullptr;
+  if (players) players->SetLimit(Numbers::ParseInt(QueltCreatorNet::RoomInfo(Exercise)));
+}
+}  // namespace
+
+void Museum::AddTools() {
+  exercise = Make<RoomRecord<std::string>>(Exercise);
+  (*exercise)->Changed.Listen(Action<>(&FollowExercise));
+  RoomTools::Add(
+      {.id = "listening",
+       .group = RoomTool::Group::Leading,
+       .order = 8,
+       .icon = "headphones",
+       .label = "museum.exercise",
+       .tip = "museum.exercise.line",
+       .press =
+           [] { QueltCreatorNet::SetRoomInfo(Exercise, IsExercise() ? RoomValue() : RoomValue(std::string(Times))); },
+       .shown = [] { return Instance && QueltCreatorNet::Online() && QueltPlayers::HostsHere(); },
+       .lit = &IsExercise});
+}
 
 void Museum::Find(Node& root, SpaceWalk& walk) {
   if (auto* museum = root.Get<Museum>(); museum && !museum->built_) museum->Build(walk);
@@ -44,15 +75,9 @@ void Museum::AddPoems() {
       made.speakerManager = speaker;
     });
   }
-  auto& players =
-      node().AddChild("Players").Add<SDK_Poesie_AudioPlayerManager>([&](SDK_Poesie_AudioPlayerManager& made) {
-        made.speakerManager = speaker;
-        // An exercise: the plan says how often one may listen.
-        const std::optional<int32_t> limit =
-            Numbers::ParseInt(Surroundings::Here->Plan()->Said("poem stones", "listens"));
-        made.isLimitedPlayCount = limit.has_value();
-        made.limitNumber = limit.value_or(0);
-      });
+  auto& players = node().AddChild("Players").Add<SDK_Poesie_AudioPlayerManager>(
+      [&](SDK_Poesie_AudioPlayerManager& made) { made.speakerManager = speaker; });
+  FollowExercise();
   number = 0;
   for (const FurnishedSpace::Place& stone : WorldPlan::Places("poem stones")) {
     WorldPlan::AddAt(node(), "Stone", stone).Add<PoemWindow>([&](PoemWindow& made) {

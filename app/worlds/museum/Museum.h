@@ -10,6 +10,7 @@ class Museum final : public Component {
   static constexpr const char* World = "museum";
   static inline Only<Museum> Instance;
   static void Find(Node& root, SpaceWalk& walk);  // once the world stands
+  static void AddTools();
 
  private:
   void Build(SpaceWalk& walk);

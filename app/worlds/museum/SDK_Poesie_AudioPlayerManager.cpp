@@ -44,6 +44,14 @@ void SDK_Poesie_AudioPlayerManager::Stop() {
   Set(AudioState::Stopped);
 }
 
+void SDK_Poesie_AudioPlayerManager::SetLimit(std::optional<int> times) {
+  if (times.has_value() == isLimitedPlayCount) return;
+  isLimitedPlayCount = times.has_value();
+  limitNumber = times.value_or(limitNumber);
+  playCounter_ = 0;
+  Changed();
+}
+
 float SDK_Poesie_AudioPlayerManager::Heard(int poem) const {
   if (State(poem) == AudioState::Stopped || source_->clip->Seconds() <= 0) return 1;
   return Clamp01(static_cast<float>(source_->time() / source_->clip->Seconds()));

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "engine/sound/SoundSource.h"
@@ -18,6 +19,7 @@ class SDK_Poesie_AudioPlayerManager final : public Component {
 
   void Play(int poem);  // or pauses it, or goes on after a pause: only a new beginning counts
   void Stop();
+  void SetLimit(std::optional<int> times);  // an exercise begins, or is over
   AudioState State(int poem) const { return poem == poem_ ? state_ : AudioState::Stopped; }
   bool MayPlay(int poem) const;
   bool MayStop(int poem) const { return !isLimitedPlayCount && State(poem) != AudioState::Stopped; }

@@ -6,6 +6,7 @@
 
 // Only in the ready-made world itself: a scene of somebody's own may have the same walls.
 void StartWorldsMuseum(Start& start) {
+  start.Loaded(&Museum::AddTools);
   start.Loaded([] {
     QueltSpaceInteractions::Add({Museum::World, 5, &Museum::Find});
     AddToRooms([](Scene& scene) {

@@ -104,7 +104,12 @@ void SDK_Chimie_Thermocycleur::melangeInThermo(const infoTp::Etape& etape) {
 // What is under the lid stays there until it opens.
 void SDK_Chimie_Thermocycleur::Shut(bool shut) {
   running_ = shut;
-  for (const Node* thing : DansLeThermo()) thing->Get<SDK_ObjectControl>()->locked = shut;
+  if (shut) {
+    for (const Node* thing : DansLeThermo()) thing->Get<SDK_ObjectControl>()->locked = true;
+  } else if (const SDK_Chimie_Protocol* bench = SDK_Chimie_Protocol::Current.Get()) {
+    // Everything may have been put back meanwhile: what was inside can be anywhere.
+    for (SDK_ObjectControl* thing : bench->node().AllBelow<SDK_ObjectControl>(false)) thing->locked = false;
+  }
   for (BenchPlace* hole : node().AllBelow<BenchPlace>(false)) hole->shut = shut;
 }
 

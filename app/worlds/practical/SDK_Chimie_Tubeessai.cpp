@@ -1,5 +1,6 @@
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 
+#include "app/interface/notices/QueltToasts.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
@@ -65,7 +66,11 @@ bool SDK_Chimie_Tubeessai::OverBin() const {
 void SDK_Chimie_Tubeessai::GestionEventJette() {
   constexpr double Between = 0.5;
   turns_ = 0;
-  if (Clock::Time() < throwAgain_ || Tilt() <= Pours || !Liquid().Hasliquide() || !OverBin()) return;
+  if (Clock::Time() < throwAgain_ || Tilt() <= Pours || !Liquid().Hasliquide()) return;
+  if (!OverBin()) {
+    Liquid().RemoveLiquide(Liquid().Getliquide());
+    return Quelt::UI::QueltToasts::ShowKey("practical.spilled", Quelt::UI::ToastKind::Warning, 6);
+  }
   throwAgain_ = Clock::Time() + Between;
   infoTp::Etape report;
   report.type_etape = infoTp::Jetter;

@@ -4,7 +4,7 @@
 class SDK_Chimie_Wobble;
 
 // A tube with a cap. Turned upside down twice while it is closed, its content is mixed; turned over the bin while it is
-// open, it is emptied.
+// open, it is emptied; anywhere else it spills.
 class SDK_Chimie_Tubeessai final : public Component {
  public:
   static constexpr float UpsideDown = 130, Upright = 50, Pours = 120;  // degrees

@@ -293,6 +293,18 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
   EXPECT_FALSE(QueltCoach::Instance().IsShowing());
 }
 
+// Whoever is quick has chosen a scene before the first window comes.
+TEST_F(HomeTourTest, ItEndsWithTheHomeScreen) {
+  RoomJoinPhoton& row = mila.Row(mila.FindScene("Morning in the studio"));
+  QueltHomeTour::Begin();
+  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));
+  row.startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  mila.Run(1);
+  EXPECT_FALSE(QueltCoach::Instance().IsShowing());
+  EXPECT_FALSE(QueltHomeTour::IsRunning());
+}
+
 TEST_F(HomeTourTest, OneMayLeaveAtAnyTime) {
   QueltHomeTour::Begin();
   ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));

@@ -182,6 +182,18 @@ TEST_F(LabBlocksTest, AValueThatIsReachedCounts) {
   EXPECT_EQ(half.Float(), 1);
   change("hcl", 10, false);
   EXPECT_EQ(neutral.Float(), 2) << "and passes it on the way back";
+
+  // What a reset or somebody else has done meanwhile is no part of the next drop.
+  LabObject& lab = *LabObject::Find(id);
+  change("naoh", 20, false);
+  ASSERT_EQ(neutral.Float(), 3);
+  lab.ResetToSetup();
+  CatchUp();
+  change("hcl", 1, false);
+  EXPECT_EQ(neutral.Float(), 3);
+  EXPECT_EQ(half.Float(), 1);
+  change("water", 60, false);
+  EXPECT_EQ(half.Float(), 2) << "in one go";
 }
 
 TEST_F(LabBlocksTest, ContentsAreOfferedForEachGlass) {

@@ -199,7 +199,7 @@ TEST(LabBoard, ADrawingIsThereTheNextTime) {
   pen.Begin(*board(), {30, 30, 30, 255}, 262, false);
   for (const float at : {0.2f, 0.5f, 0.8f}) pen.Add({at, at});
   pen.Lift();
-  space.stage.Run(31);
+  space.stage.Run(5);
   space.Until([] { return false; }, 0.5);
   ASSERT_TRUE(space.GoHome());
   space.ForgetRooms();

@@ -255,6 +255,30 @@ TEST_F(GlassTest, ANewSetUpFillsAUsedGlassAgain) {
   EXPECT_NEAR(beaker.Volume(), 72.05, 0.01);
 }
 
+// Its maker's own substance follows a moment after the glass.
+TEST_F(GlassTest, AGlassIsFilledOnceItsSubstanceIsKnown) {
+  Open();
+  LabContainer& beaker = Glass("beaker", 0);
+  beaker.Lab().SetSetup("start", "own-juice");
+  CatchUp();
+  EXPECT_EQ(beaker.Volume(), 0);
+  LabSubstances::Carry({{"subs", {{{"id", "own-juice"}, {"name", {{"en", "Juice"}}}}}}});
+  EXPECT_NEAR(beaker.Volume(), 100, 1e-6);
+}
+
+TEST_F(GlassTest, WhoMayNotUseTheOtherGlassIsTold) {
+  Open();
+  LabContainer &from = Glass("beaker", 0, "water", 100), &theirs = Glass("beaker", 0.3f);
+  LabBlock block = theirs.Lab().Block();
+  block.use = std::string(Who::Role) + "nurse";
+  theirs.Lab().Save(block);
+  CatchUp();
+  LabPour::Begin(from.Lab(), false);
+  EXPECT_TRUE(LabPour::Pick(theirs.Lab()));
+  EXPECT_TRUE(LabPour::Picking()) << "another one can still be chosen";
+  EXPECT_FALSE(LabCard::Showing());
+}
+
 TEST_F(GlassTest, ATiltedGlassPours) {
   Open();
   LabContainer& beaker = Glass("beaker", 0, "water", 250);

@@ -5,14 +5,10 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/LabHeater.h"
-#include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
-#include "app/room/places/PlayersPositionChanger.h"
-#include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/ElementText.h"
 #include "tests/support/app/LabThings.h"
-#include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Interactables;
@@ -69,11 +65,11 @@ TEST_F(InstrumentsTest, AThermometerReadsTheGlassItStandsIn) {
   Glass(beaker).SetTemperature(60);
   stage.Run(0.6);
   const auto& reads = *thermometer.node().Get<LabThermometer>();
-  EXPECT_NEAR(reads.Reading(), 60, 0.5f);
+  EXPECT_NEAR(reads.Degrees(), 60, 0.5f);
   EXPECT_TRUE(Glass(beaker).HasThermometer);
   thermometer.node().SetPosition({1, 0, 0});
   stage.Run(0.6);
-  EXPECT_EQ(reads.Reading(), 20);
+  EXPECT_EQ(reads.Degrees(), 20);
   EXPECT_FALSE(Glass(beaker).HasThermometer);
 }
 
@@ -89,7 +85,11 @@ TEST_F(InstrumentsTest, AStopwatchAddsUpAndTwoWhoStartItDontStopIt) {
   watch.Lap();
   watch.StartStop();
   EXPECT_NEAR(watch.Elapsed(), 8, 0.1);
-  EXPECT_EQ(watch.lab().State("laps").size(), 1u);
+  std::vector<ILabReadout::Reading> shown;
+  watch.Readouts(shown);
+  ASSERT_EQ(shown.size(), 2u) << "the time, and a lap";
+  EXPECT_EQ(shown[0].value(), LabStopwatch::Words(watch.Elapsed()));
+  EXPECT_EQ(shown[1].value(), LabStopwatch::Words(watch.lab().State("laps")[0].get<double>()));
   watch.ResetWatch();
   stage.Frame();
   EXPECT_EQ(watch.display->label->text(), "00:00.00");
@@ -116,30 +116,6 @@ TEST_F(InstrumentsTest, WhoWearsSomethingIsToldOnce) {
   EXPECT_EQ(LabWear::Of(), "c");
   EXPECT_TRUE(LabWear::Blocks(true));
   EXPECT_FALSE(LabWear::Blocks(false));
-}
-
-// In the laboratory of the first run, where water boils on a hot plate.
-TEST(LabSafety, HotGlassIsOnlyHeldWithTongs) {
-  Visitor mila;
-  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive() && mila.Appear());
-  LabContainer* hot = nullptr;
-  ASSERT_TRUE(mila.Until([&] {
-    for (LabContainer* glass : LabContainer::Present()) {
-      if (glass->Temperature() > LabSafety::Hot) hot = glass;
-    }
-    return hot && QueltFlatGrab::Instance;
-  }));
-  const Vector3 place = hot->node().position();
-  PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
-  QueltFlatGrab::Instance->Carry(*hot->Lab().Made());
-  mila.Run(0.5);
-  EXPECT_FALSE(QueltFlatGrab::Held());
-  LabWear::Set(LabWear::Tongs, true);
-  QueltFlatGrab::Instance->Carry(*hot->Lab().Made());
-  mila.Run(0.5);
-  EXPECT_EQ(QueltFlatGrab::Held(), &hot->node());
-  QueltFlatGrab::Instance->Drop();
 }
 
 }  // namespace

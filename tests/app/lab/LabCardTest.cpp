@@ -38,7 +38,7 @@ TEST_F(LabRowsTest, ValuesReadAsWords) {
             {fine, 1.5, "1.50"},
             {Param("laser", "colour"), "green", "Green · 532 nm"},
             {Param("laser", "colour"), "pink", "pink · 650 nm"},
-            {Param("bottle", "allowed"), Json::array(), QueltLoc::Get("lab.value.none")},
+            {Param("beaker", "allowed"), Json::array(), QueltLoc::Get("lab.value.none")},
             {Param("laser", "power"), nullptr, QueltLoc::Get("lab.value.none")}};
   for (const auto& [param, value, words] : cases) EXPECT_EQ(LabRows::ValueWords(lab, param, value), words);
 }

@@ -67,6 +67,15 @@ TEST_F(OpticsTest, AMirrorTurnedRightLightsTheTargetAndCountsOnce) {
   EXPECT_EQ(TargetOf(target).Hits(), 0);
 }
 
+// What play turns is a piece of it: the pose of the element is its maker's.
+TEST_F(OpticsTest, AProtractorStaysAsItsMakerHasTurnedIt) {
+  LabObject& protractor = PutLab("protractor", {}, 20, {{"angle", 30}});
+  protractor.Force("angle", 50);
+  stage.Run(1);
+  EXPECT_NEAR(protractor.node().rotation().ToEuler().y, 20, 0.01f);
+  EXPECT_GT(std::abs(protractor.node().Find("Turning")->localRotation().ToEuler().y), 1);
+}
+
 TEST_F(OpticsTest, OnlyLightOfTheRightColourCounts) {
   Laser();
   LabObject& target = PutLab("target", {1, 0, 0}, -90, {{"accept", "green"}, {"hold", 0}});

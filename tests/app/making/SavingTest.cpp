@@ -9,6 +9,7 @@
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/ElementText.h"
@@ -514,6 +515,24 @@ TEST(SceneChangesTest, EachChangeIsNamed) {
   EXPECT_EQ(Panel::Detail(entry), "what it stops") << "nothing is said twice";
   EXPECT_EQ(QueltSceneChanges::Tidy("Chair (Clone) "), "Chair");
   EXPECT_EQ(QueltSceneChanges::Tidy(std::string(50, 'a')).size(), 40u);
+}
+
+TEST_F(SavingTest, ATourThatLeadsAwayAsksWhetherToSave) {
+  constexpr const char* Yes = "QueltPopup/Blocker/Panel/Buttons/ConfirmButton";
+  ASSERT_TRUE(space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  Quelt::UI::QueltSettingsPanel::Open();
+  space.stage.Run(0.5);
+  space.stage.Click("Tours/HomeTour/Start");
+  space.stage.Run(0.5);
+  EXPECT_TRUE(Says(QueltLoc::Get("hud.leaveTitle")));
+  space.stage.Click(Yes);
+  ASSERT_TRUE(space.Until([&] { return Says(QueltLoc::Get("scene.leave.one")); }));
+  space.stage.Run(0.5);
+  space.stage.Click(Yes);
+  EXPECT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
 }
 
 TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {

@@ -107,6 +107,18 @@ TEST_F(BoardTest, TheLastWishCounts) {
   EXPECT_FALSE(board->Turn(2)) << "a learner";
 }
 
+TEST_F(BoardTest, AnotherDocumentBeginsOnItsOwnPage) {
+  Enter();
+  Furnish("");
+  EXPECT_TRUE(board->Turn(3));
+  ASSERT_TRUE(Shows(3));
+  TPDocument other = Record(R"({"doc":8,"page":1})");
+  other.Id = "8";
+  board->Show(other);
+  EXPECT_TRUE(Shows(1));
+  EXPECT_TRUE(Listen("lena")->pages.empty()) << "who comes later hears nothing of the old page";
+}
+
 TEST(DocumentBoard, SaysSoWhenThereIsNothingToShow) {
   Stage stage(StartQuelt);
   Node& element = stage.Add("Element");

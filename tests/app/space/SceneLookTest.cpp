@@ -63,6 +63,9 @@ TEST_F(SceneLookTest, IsKeptWithTheSceneAndComesBack) {
   EXPECT_EQ(QueltRecords::All("sceneLook").size(), 1);
   ASSERT_TRUE(space.KeepAll());
   ASSERT_TRUE(space.GoHome());
+  Environment::Now() = {};
+  RoomLight::SpaceStands(nullptr);
+  EXPECT_FALSE(Environment::Now().fog) << "the next space has a sky of its own";
   space.ForgetRooms();
   ASSERT_TRUE(space.Enter());
   EXPECT_EQ(QueltSceneLook::Current(), (SceneLookBlock{.sky = "mist", .ground = "water", .size = 200}));

@@ -2,6 +2,7 @@
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
@@ -49,7 +50,7 @@ struct MuseumTest : testing::Test {
     Stand(Lane().Ball().startPos + Vector3{0.4f, -0.1f, 0}, WorldPlan::Place("pins").position);
     mila.Run(0.2);
     ball.TakeInFront();
-    PlayerMovement::Instance()->node().SetRotation(Quaternion::Around(Up, -90 + beside));
+    CameraOrbit::Current()->xDeg = -90 + beside;  // it rolls where one looks, however the avatar stands
     mila.Run(0.6);
     ASSERT_TRUE(ball.HeldHere());
     ball.Pressed();

@@ -298,6 +298,18 @@ TEST_F(WithMouse, AWrongThrowIsRefusedAndEverythingCanBePutBack) {
   EXPECT_EQ(Pipette().ulAmount(), 100) << "as after the last step";
 }
 
+TEST_F(WithMouse, AnOpenTubeSpillsAndIsFilledAgain) {
+  Begin("Dilution");
+  Node& water = Vessel("Water");
+  Take(water);
+  TurnOver();
+  EXPECT_FALSE(water.Below<SDK_Chimie_Wobble>()->Hasliquide());
+  TurnOver();
+  PutBack();
+  main->ResetPos();
+  EXPECT_EQ(water.Below<SDK_Chimie_Wobble>()->Getliquide(), 1800);
+}
+
 TEST_F(WithMouse, AFullTipThatWasTakenOffComesBackAndTheBoxHasMore) {
   Begin("Dilution");
   Do(*Protocol().Expected());
@@ -385,6 +397,7 @@ TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
   Node& tube = Vessel("solution");
   ClickOn(tube);
   EXPECT_FALSE(Holds(tube)) << "the lid is shut";
+  main->ResetPos();  // it was the wrong programme
   stage_.Run(SDK_Chimie_Thermocycleur::Runs);
   Take(tube);
 

@@ -53,6 +53,20 @@ TEST(BotMind, UnderstandsWhatItIsAskedInTwoLanguages) {
   for (const auto& [question, answer] : cases) EXPECT_EQ(Short(Mind().Answer(question)), answer) << question;
 }
 
+TEST(BotMind, ItIsWhatWasSpokenOfBefore) {
+  BotMind mind = Mind();
+  const struct {
+    const char *before, *question, *answer;
+  } cases[] = {{"Add a chair and paint it red", "Make it blue", "color Chair #3F6FD8"},
+               {"rename the globe to Earth", "hide it", "hide Earth"},
+               {"Who is here?", "Make it blue", "What shall I do that with? Please name the thing."}};
+  for (const auto& [before, question, answer] : cases) {
+    mind.before = mind.Answer(before);
+    EXPECT_EQ(Short(mind.Answer(question)), answer) << before;
+    mind.before = "";
+  }
+}
+
 TEST(BotMind, ActsForThoseAloneWhoMayEdit) {
   BotMind mind = Mind();
   mind.mayEdit = false;

@@ -1,0 +1,14 @@
+#pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
+
+class Node;
+
+// What features know of things that people carry, whatever hands they have.
+struct CarryRules {
+  // It can't be taken at this moment, though it may be: who says so shows why.
+  static inline PerRun<AnyOf<const Node&>> Refuses;
+  // Somebody here lets go of it. Who knows where it belongs puts it there and says so; then it stays there. Nobody else
+  // can take it before that.
+  static inline PerRun<AnyOf<Node&>> PutAway;
+};
