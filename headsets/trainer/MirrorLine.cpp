@@ -10,8 +10,20 @@
 #include "base/Hash.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "headsets/HubNames.h"
 
 namespace Quelt::HeadsetHub {
+
+namespace {
+
+bool IsPlayed(const AdbServer& bridge, const std::string& serial) {
+  const auto devices = bridge.Devices();
+  return devices && std::ranges::any_of(*devices, [&](const AdbDeviceEntry& one) {
+           return one.Serial == serial && one.Product == PlayedProduct;
+         });
+}
+
+}  // namespace
 
 std::string MirrorLine::ServerFile() {
   std::string content = Assets::Read("headsets/quelt-scrcpy.jar").value_or("");
@@ -23,6 +35,9 @@ Reading<MirrorLine::Sockets> MirrorLine::Begin(const AdbServer& bridge, const st
   const auto failed = [](const std::string& why) { return Reading<Sockets>::Failed(why); };
   const std::string server = ServerFile();
   if (server.empty()) return failed("The mirroring server is missing");
+  // A note lies in its place: only played headsets do without it.
+  if (!server.starts_with("PK") && !IsPlayed(bridge, serial))
+    return failed("This build has no mirroring server: use cast");
   if (std::string why = bridge.Push(serial, server, std::string(ScrcpyProtocol::DevicePath)); !why.empty()) {
     return failed(why);
   }

@@ -88,7 +88,7 @@ class AdbDevice::Host final : NetLine::Owner, public std::enable_shared_from_thi
   void Take(const Head& head, std::string data) {
     if (head.command == Connect) {
       return Send(Connect, Version, MostData,
-                  "device::ro.product.name=quelt;ro.product.model=" + device_.answers_.name +
+                  "device::ro.product.name=" + device_.answers_.product + ";ro.product.model=" + device_.answers_.name +
                       ";ro.product.device=quelt;features=");
     }
     if (head.command == Open) return OpenStream(head.first, std::string(data.c_str()));

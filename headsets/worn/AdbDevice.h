@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "headsets/HubNames.h"
 #include "rooms/net/NetLine.h"
 
 namespace Quelt::HeadsetHub {
@@ -12,7 +13,8 @@ namespace Quelt::HeadsetHub {
 class AdbDevice {
  public:
   struct Answers {
-    std::string name;  // as the bridge lists it
+    std::string name;                                  // as the bridge lists it
+    std::string product = std::string(PlayedProduct);  // by which a trainer knows that it is played
     // Each answers the other end of what was asked for, or -1. All of them on the device's own thread.
     std::function<int(const std::string& command)> shell;
     std::function<int(const std::string& name)> socket;                             // a local one of the headset

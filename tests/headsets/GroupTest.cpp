@@ -24,6 +24,7 @@ struct Worn {
   int width = 0, height = 0;
   int64_t pictures = 0;
   std::string room;
+  bool stays = false;  // it was there already
 
   explicit Worn(const std::string& id, const std::string& name)
       : headset({.id = id, .name = name, .clock = [this] { return NetLoop::Now() + later; }}) {}
@@ -36,8 +37,10 @@ struct Worn {
       const std::string kind = TextOf(order, "t");
       if (kind == "quelt.pause") paused = true;
       if (kind == "quelt.resume") paused = false;
-      if (kind == "quelt.join" && !stuck && refuses.empty())
-        room = (full ? "another " : "room ") + TextOf(order, "scene");
+      if (kind == "quelt.join" && !stuck && refuses.empty()) {
+        const std::string before = std::exchange(room, (full ? "another " : "room ") + TextOf(order, "scene"));
+        stays = room == before;
+      }
       if (kind == "quelt.cast.stop") casts = false;
       if (kind != "quelt.cast.start") continue;
       casts = true;
@@ -46,6 +49,7 @@ struct Worn {
     }
     Json status = {{"fps", 72}, {"inRoom", !room.empty()}, {"paused", paused}, {"quality", 1}, {"worn", true}};
     if (!room.empty()) status["room"] = room;
+    if (stays) status["stays"] = true;
     if (loads) status["loading"] = true;
     if (!refuses.empty()) status["refused"] = refuses;
     service().reportStatus(WriteJson(status));
@@ -145,6 +149,12 @@ TEST(HeadsetGroupTest, PairsAndLeads) {
   for (std::string& line : late) line.erase(0, 2);  // its number
   std::ranges::sort(late);
   EXPECT_EQ(late, (std::vector<std::string>{"Hugo: It is in no room", "Lena: It is in another room than the others"}));
+
+  // Sent there once more for the sake of one: who is there already has arrived.
+  hugo.stuck = false;
+  late = room.Missing(room.Await(room.group->Join(room.group->headsets(), 42, true, 3)));
+  ASSERT_EQ(late.size(), 1u);
+  EXPECT_TRUE(late[0].ends_with("Lena: It is in another room than the others")) << late[0];
 }
 
 TEST(HeadsetGroupTest, SaysAtOnceWhoCantGoAndCountsNobodyWhoStillLoads) {
@@ -283,6 +293,21 @@ TEST(HeadsetWatchTest, LeavesNoMarkWhenTheDisplayCantBeMirrored) {
     EXPECT_TRUE(room.Until([&] { return ada.paused; }));
     EXPECT_EQ(ada.service().watchers(), 0);
   }
+}
+
+// What lies in the place of the mirroring server is a note, and a real headset would choke on it.
+TEST(MirrorLineTest, SaysAtOnceThatARealHeadsetCantBeMirrored) {
+  OwnBridge bridge;
+  AdbDevice real({.name = "Visor 7",
+                  .product = "visor",
+                  .shell = [](const std::string&) { return -1; },
+                  .socket = [](const std::string&) { return -1; },
+                  .push = [](const std::string&, std::string) { return std::string("pushed"); }});
+  const std::string serial = "127.0.0.1:" + std::to_string(real.Listen(false));
+  ASSERT_TRUE(bridge.server.Connect(serial));
+  const auto begun = MirrorLine::Begin(bridge.server, serial, StreamSettings::GridTile, {});
+  ASSERT_FALSE(begun);
+  EXPECT_EQ(begun.why, "This build has no mirroring server: use cast");
 }
 
 TEST(HubTerminalTest, PrintsNothingThatATerminalObeys) {

@@ -248,8 +248,12 @@ void QueltCharacter::Boot() {
   QueltMover::StopReached->Listen(&HearStop);
   QueltMover::Finished->Listen(&HearFinished);
   QueltNetworkTransform::Moving->Listen([](QueltNetworkTransform& moved) {  // by its makers
-    if (moved.node().Get<QueltCharacter>() && !known->faces->Read(moved.node()).empty())
-      known->faces->Write(moved.node(), "");
+    auto* character = moved.node().Get<QueltCharacter>();
+    if (!character) return;
+    if (!known->faces->Read(moved.node()).empty()) known->faces->Write(moved.node(), "");
+    // It begins where they have put it, and no longer at the point that they chose before.
+    if (!character->block().start.empty())
+      QueltRecords::Change(*character, [](CharacterPlacement& placed) { placed.start.clear(); });
   });
 }
 

@@ -6,11 +6,15 @@
 
 namespace Quelt::Creator {
 
-std::string_view CharacterPresets::UrlOf(std::string_view) { return QueltAvatarDefaults::AvatarUrl; }
+std::string CharacterPresets::UrlOf(std::string_view preset) {
+  const std::string usual(QueltAvatarDefaults::AvatarUrl);
+  const bool known = preset.starts_with(Person) && std::ranges::count(All, preset);
+  return known ? usual + "/" + std::string(preset.substr(std::string_view(Person).size())) : usual;
+}
 
 // While there is no model yet, it keeps a body that others can see.
 std::string CharacterBody::File() const {
-  return source == Platform || url.empty() ? std::string(CharacterPresets::UrlOf(preset)) : url;
+  return source == Platform || url.empty() ? CharacterPresets::UrlOf(preset) : url;
 }
 
 std::vector<std::string> Distinct::Of(const std::vector<std::string>& ids) {

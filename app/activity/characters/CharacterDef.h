@@ -23,10 +23,12 @@ struct CharacterBody {
   std::string File() const;  // the link of its model
 };
 
+// People who come with the program: "person_3" is the visitor of that number.
 struct CharacterPresets {
-  static constexpr const char* DefaultAvatar = "default_avatar";
-  static constexpr std::array<std::string_view, 1> All{DefaultAvatar};
-  static std::string_view UrlOf(std::string_view preset);
+  static constexpr const char *DefaultAvatar = "default_avatar", *Person = "person_";
+  static constexpr std::array<std::string_view, 8> All{DefaultAvatar, "person_3",  "person_6",  "person_8",
+                                                       "person_12",   "person_15", "person_19", "person_22"};
+  static std::string UrlOf(std::string_view preset);
   static std::string NameKey(std::string_view preset) { return "characters.preset." + std::string(preset); }
 };
 

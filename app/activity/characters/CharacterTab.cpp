@@ -38,13 +38,13 @@ std::string CharacterTab::Said(const RuntimeMadeObject& object) const {
   const auto* character = object.node().Get<QueltCharacter>();
   const QueltCharacter::Definition def = character ? character->Def() : nullptr;
   return FeatureTab::Said(object) + (def ? "|" + def->id + "@" + std::to_string(def->version) : "") +
-         std::to_string(QueltPoints::All().size());
+         (character && character->IsGone() ? "|gone" : "") + std::to_string(QueltPoints::All().size());
 }
 
 void CharacterTab::Show(Node& page, QueltCharacter& character) {
   AddHead(page);
   if (!character.Def()) {
-    CreatorUI::Hint(page, "characters.tab.loading");
+    CreatorUI::Hint(page, character.IsGone() ? "characters.tab.gone" : "characters.tab.loading");
     return;
   }
   AddEdit(page);
@@ -130,6 +130,15 @@ Task<> CharacterTab::MoveHere(Ref<RuntimeMadeObject> element) {
   co_await (*CreatorEdit::move)(element, spot.place, Quaternion::Around(Up, spot.heading + 180));
 }
 
+// It goes there first, so that undoing it brings the character back to where it is now. Being moved ends what was
+// chosen before.
+Task<> CharacterTab::StartAt(Ref<RuntimeMadeObject> element, std::string id) {
+  if (const QueltPoint* point = QueltPoints::Get(id))
+    co_await (*CreatorEdit::move)(element, point->Position(), point->Facing());
+  if (!Ended() && element && feature() && &feature()->element() == element.Get())
+    Change([&](CharacterPlacement& changed) { changed.start = id; });
+}
+
 void CharacterTab::AddPlace(Node& page) {
   RuntimeMadeObject& element = feature()->element();
   std::vector<std::string> names{QueltLoc::Get("characters.tab.whereItStands")}, ids{""};
@@ -140,18 +149,13 @@ void CharacterTab::AddPlace(Node& page) {
     ids.push_back(point->Id());
   }
   Box& row = CreatorUI::LabelledRow(page, "characters.tab.start", 110, "characters.tab.start.tip");
-  Factory::FillWidth(
-      CreatorUI::Dropdown(row, names, chosen,
-                          {this,
-                           [this, ids](int picked) {
-                             const std::string& id = ids[static_cast<size_t>(picked)];
-                             const QueltPoint* point = QueltPoints::Get(id);
-                             // First, so that undoing it brings the character back to where it is now.
-                             if (point && feature())
-                               (*CreatorEdit::move)(feature()->element(), point->Position(), point->Facing()).Forget();
-                             Change([&](CharacterPlacement& changed) { changed.start = id; });
-                           }})
-          .node());
+  Factory::FillWidth(CreatorUI::Dropdown(row, names, chosen,
+                                         {this,
+                                          [this, ids](int picked) {
+                                            if (feature())
+                                              StartAt(feature()->element(), ids[static_cast<size_t>(picked)]).Forget();
+                                          }})
+                         .node());
   Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", 110);
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
   Factory::Size(*facing_, -1, 22, 1);

@@ -30,8 +30,9 @@ class CharacterTab final : public FeatureTab<QueltCharacter> {
   void AddIdle(Node& page);
   void AddWander(Node& page);
   void AddTry(Node& page);
-  static Task<> MoveHere(Ref<RuntimeMadeObject> element);  // and it looks at who moved it
-  static std::vector<const QueltPoint*> Points();          // by name
+  Task<> StartAt(Ref<RuntimeMadeObject> element, std::string id);  // a point; empty: where it stands
+  static Task<> MoveHere(Ref<RuntimeMadeObject> element);          // and it looks at who moved it
+  static std::vector<const QueltPoint*> Points();                  // by name
   SelectionRows rows_;
   Ref<Label> facing_;
   std::string tryPoint_;  // where a walk is tried: an id

@@ -24,6 +24,9 @@ constexpr double FollowsEvery = 0.75, NoPointsFor = 5, ShortestCooldown = 10;
 constexpr double WaitsFor = 3, PassesFor = 2.5;  // seconds, for people in its way
 
 PerRun<Own<ThingInfo>> looks;
+PerRun<Own<ThingInfo>> meetings;  // whom it has greeted or talked with: ",1,7,"
+
+std::string Number(const QueltCharacterLife::Person& person) { return "," + std::to_string(person.actor) + ","; }
 
 float OverGround(Vector3 a, Vector3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
 float YawOf(Vector3 way) { return std::atan2(way.x, way.z) * ToDegrees; }
@@ -45,6 +48,7 @@ void QueltCharacterLife::Boot() {
     auto* life = thing.Get<QueltCharacterLife>();
     if (life) life->look_ = Numbers::ParseInt(text);
   });
+  meetings = Make<ThingInfo>("chg.", [](Node&, const std::string&) {});
 }
 
 void QueltCharacterLife::OnCreate() {
@@ -76,7 +80,11 @@ void QueltCharacterLife::Think() {
     const bool strolls = mover && mover->Current() && !mover->Current()->done && mover->Current()->stroll;
     if (strolls) QueltMoves::Stop(node());
     nextStroll_ = std::nullopt;
-    return;
+    std::vector<Person> talkers = people;
+    std::erase_if(talkers, [this](const Person& person) {
+      return QueltCreatorNet::Info(person.player, QueltCharacter::TalkingKey) != character_->Id();
+    });
+    return Meet(talkers);
   }
   if (!WaitsForPeople(people)) {
     if (following)
@@ -234,18 +242,39 @@ void QueltCharacterLife::NoteSaid(const std::string& phrase) {
     nextGreeting_ = Clock::Time() + std::max<double>(idle->barks.cooldown, ShortestCooldown);
 }
 
+bool QueltCharacterLife::HasMet(const Person& person) const {
+  return (character_->OwnCopy() ? met_ : (*meetings)->Read(node())).find(Number(person)) != std::string::npos;
+}
+
+void QueltCharacterLife::Meet(const std::vector<Person>& people) {
+  std::string met = character_->OwnCopy() ? met_ : (*meetings)->Read(node());
+  const size_t before = met.size();
+  for (const Person& person : people) {
+    if (met.find(Number(person)) == std::string::npos) met += Number(person).substr(met.empty() ? 0 : 1);
+  }
+  if (met.size() == before) return;
+  if (character_->OwnCopy())
+    met_ = std::move(met);
+  else
+    (*meetings)->Write(node(), met);
+}
+
+// Everybody once: who stays, comes back or has talked with it isn't greeted again.
 void QueltCharacterLife::Greet(const std::vector<Person>& people) {
   const IdleLife* idle = character_->Idle();
   const double now = Clock::Time();
   if (!character_->Shown() || !idle || !idle->barks.on || now < nextGreeting_ || now < character_->SpeakingUntil)
     return;
-  if (std::ranges::none_of(people, [&](const Person& person) { return Away(person) <= idle->barks.radius; })) return;
+  std::vector<Person> near = people;
+  std::erase_if(near, [&](const Person& person) { return Away(person) > idle->barks.radius; });
+  if (std::ranges::all_of(near, [this](const Person& person) { return HasMet(person); })) return;
   std::vector<const CharacterPhrase*> phrases;
   for (const CharacterPhrase& phrase : character_->Def()->phrases) {
     if (phrase.set == idle->barks.set && !phrase.variants.empty()) phrases.push_back(&phrase);
   }
   if (phrases.empty()) return;
   nextGreeting_ = now + std::max<double>(idle->barks.cooldown, ShortestCooldown);
+  Meet(near);
   const Hearers hearers(*character_);
   character_->Say(phrases[static_cast<size_t>(Random::Shared().Whole(0, static_cast<int>(phrases.size())))]->id,
                   hearers.audience, &hearers.run);

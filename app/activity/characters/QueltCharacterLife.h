@@ -32,6 +32,8 @@ class QueltCharacterLife final : public Component {
   void Stroll(const std::vector<Person>& people);
   bool WaitsForPeople(const std::vector<Person>& people);
   void Greet(const std::vector<Person>& people);
+  bool HasMet(const Person& person) const;
+  void Meet(const std::vector<Person>& people);
   void NoteSaid(const std::string& phrase);
   void FetchVoices();
   void NoteNear();
@@ -43,6 +45,7 @@ class QueltCharacterLife final : public Component {
   std::optional<double> nextStroll_;  // none: it has yet to be planned
   std::optional<Vector3> followedTo_;
   std::optional<int32_t> look_;    // at whom: a player's number
+  std::string met_;                // by a copy that only one player sees; else the room knows it
   const void* fetched_ = nullptr;  // for which definition the voices are here
   bool wasBusy_ = false, near_ = false;
   float bodyYaw_ = 0;  // to the right of where the element looks

@@ -2,15 +2,39 @@
 #include "app/activity/controls/ControlBlocks.h"
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlTab.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
+
+namespace {
+
+// Which controls a role may use. One that is gone stays in sight while it is chosen: else the role could use none.
+void BuildControlsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
+  CreatorUI::Label(section, "players.can.controls", TextRole::BodyStrong);
+  RoleRows::Things controls;
+  for (const QueltControl* control : QueltControl::Present()) {
+    if (!control->Id().empty()) controls.push_back({control->Id(), control->Name()});
+  }
+  for (const std::string& id : panel.Role()->can.controls) {
+    if (!std::ranges::count(controls, id, &CreatorLists::Option::id))
+      controls.push_back({id, QueltLoc::Get("players.can.controls.gone")});
+  }
+  if (controls.empty()) return (void)CreatorUI::Hint(section, "players.can.controls.none");
+  CreatorUI::Hint(section, "players.can.controls.hint");
+  RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(controls)),
+                  [](RoleDef& role) -> std::vector<std::string>& { return role.can.controls; });
+}
+
+}  // namespace
 
 void StartActivityControls(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltControl>(QueltControl::Kind);
     ControlTab::Register();
     RegisterControlBlocks();
+    QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildControlsOfRole);
   });
   start.AfterFirstScene(&ControlDesk::Boot);
   start.AfterFirstScene([] {

@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -13,7 +14,9 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/input/Keyboard.h"
@@ -40,6 +43,12 @@ constexpr float PanelUnit = 0.0012f;                                     // metr
 constexpr float CardPadding = 34, NarrowBelow = 1600;
 constexpr int OverEditing = 2560;
 
+// The camera that flies over the space holds its maker still all the time: then only a window counts.
+bool IsCovered() {
+  if (!EditMode::IsOn()) return QueltMoveLock::Held();
+  return UI::QueltHoldsFocus::Current() || QueltEditPresenter::IsCovered();
+}
+
 }  // namespace
 
 void DialogueHud::Boot() {
@@ -48,12 +57,16 @@ void DialogueHud::Boot() {
   ScreenBusy::With->Add(&DialogueHud::IsOpen);
   ScreenPlaces::TalkInRoom->Add([] { return DeviceManager::IsHeadset() && IsOpen(); });
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
+  InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);
 }
 
 bool DialogueHud::IsOpen() {
   const DialogueRun* run = instance_ ? instance_->run_.Get() : nullptr;
   return run && run->State() != Phase::Paused && run->State() != Phase::Ended;
 }
+
+// Who talks with a character doesn't open what stands beside it. A voice from nowhere leaves people at what they do.
+bool DialogueHud::HasUseKey() { return IsOpen() && instance_->run_->Anchor() && !EditMode::IsOn(); }
 
 void DialogueHud::Begin(DialogueRun& run) {
   if (instance_) instance_->Attach(run);
@@ -346,7 +359,7 @@ Task<> DialogueHud::AskToLeave() {
 }
 
 void DialogueHud::HearKeys() {
-  const bool free = Keyboard::Present() && !Editing::EditTypingFocus::Active() && !QueltMoveLock::Held() &&
+  const bool free = Keyboard::Present() && !Editing::EditTypingFocus::Active() && !IsCovered() &&
                     !UI::QueltPopup::IsOpen() && !UI::QueltPrompt::IsOpen() && !QueltContextMenu::IsOpen();
   const Phase state = run_->State();
   if (!free || state == Phase::Paused || state == Phase::Ended) return;
@@ -362,8 +375,9 @@ void DialogueHud::HearKeys() {
     }
   }
   QueltKeyClaims::ListenSpace();
-  for (const Key key : {Key::Space, Key::Enter, Key::PadEnter}) {
-    if (!Keyboard::WentDown(key) || (key != Key::Space && EventSystem::Selected())) continue;  // a button has it
+  for (const Key key : {Key::Space, Key::E, Key::Enter, Key::PadEnter}) {
+    if (!Keyboard::WentDown(key) || (key == Key::E && !HasUseKey())) continue;
+    if ((key == Key::Enter || key == Key::PadEnter) && EventSystem::Selected()) continue;  // a button has it
     if (key == Key::Space) QueltKeyClaims::UsedSpace();
     Keyboard::Take(key);
     return Next();

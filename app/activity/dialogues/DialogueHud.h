@@ -12,7 +12,8 @@ namespace Quelt::Creator {
 class DialogueHud final : public Component {
  public:
   static void Boot();
-  static bool IsOpen();  // somebody talks with the person here; not during a pause
+  static bool IsOpen();     // somebody talks with the person here; not during a pause
+  static bool HasUseKey();  // the key that uses things continues the conversation
 
   void OnCreate() override { instance_ = this; }
   void OnFrame() override;

@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/RoleDesk.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -20,7 +21,7 @@ using Phase = DialogueRun::Phase;
 
 namespace {
 
-constexpr double ScanEvery = 2, QuietAfterTalk = 2;  // seconds
+constexpr double ScanEvery = 2, QuietAfterTalk = 2, WordsStay = 0.6;  // seconds
 constexpr float SpeechReaches = 6, LeastRange = 1, LeastRadius = 2;
 
 float Apart(Vector3 a, Vector3 b) { return Distance({a.x, 0, a.z}, {b.x, 0, b.z}); }
@@ -67,6 +68,7 @@ void DialogueTalk::OnCreate() {
   QueltDialogues::Started->Listen(this, &DialogueTalk::HearStarted);
   offers_->Changed.Listen(this, [this](auto&&...) { ScanSoon(); });
   Net::PlayerChanged->Listen(this, &DialogueTalk::HearPlayer);
+  QueltPlayers::SetupChanged->Listen(this, &DialogueTalk::ScanSoon);
 }
 
 void DialogueTalk::HearStarted(DialogueRun& run) {
@@ -75,7 +77,7 @@ void DialogueTalk::HearStarted(DialogueRun& run) {
 }
 
 void DialogueTalk::HearPlayer(RoomPlayer*, const RoomTable& changes) {
-  if (changes.Find(std::string_view(PersonLists::OfferedTalks))) ScanSoon();
+  if (changes.Find(std::string_view(PersonLists::OfferedTalks)) || changes.Find(RoleDesk::Role)) ScanSoon();
 }
 
 void DialogueTalk::OnFrame() {
@@ -85,9 +87,11 @@ void DialogueTalk::OnFrame() {
 }
 
 void DialogueTalk::Scan() {
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  const bool may = !role || role->can.talk;
   for (QueltCharacter* character : QueltCharacter::Present()) {
     Node* prompt = character->node().Child("TalkPrompt");
-    if (IsOfferedToMe(*character) || !DialogueOf(*character).empty())
+    if (may && (IsOfferedToMe(*character) || !DialogueOf(*character).empty()))
       Prompt(*character);
     else if (prompt)
       Destroy(*prompt);
@@ -126,7 +130,7 @@ bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {
 bool DialogueTalk::SpeakingNear(const QueltCharacter& character) {
   const double now = Clock::Time();
   return std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
-    return one->SpeakingUntil > now &&
+    return one->SpeakingUntil + WordsStay > now &&
            (one == &character || Apart(one->node().position(), character.node().position()) <= SpeechReaches);
   });
 }

@@ -32,7 +32,9 @@ void DialogueSaying::Page(int page) {
   if (bubble) bubble->ShowPage(page);
 }
 
+// One can talk to the speaker again at once, unless they say something else by now.
 void DialogueSaying::Quiet() {
+  if (speaker && speaker->SpeakingUntil == speaksUntil) speaker->SpeakingUntil = std::min(speaksUntil, Clock::Time());
   if (body) QueltSpeech::Hush(*body);
   if (flat && clip && flat->clip == clip) flat->Stop();
 }
@@ -104,7 +106,9 @@ Task<Own<DialogueSaying>> DialogueVoice::Say(Speech speech) {
                                         .from = speech.from,
                                         .above = std::nullopt});
     if (!speaker || !speech.character) co_return saying;
-    speech.character->SpeakingUntil = Clock::Time() + std::max(saying->length - speech.from, 0.0f);
+    saying->speaker = speech.character;
+    saying->speaksUntil = Clock::Time() + std::max(saying->length - speech.from, 0.0f);
+    speech.character->SpeakingUntil = saying->speaksUntil;
   } else if (voiced) {
     SoundSource& flat = Flat();
     saying->flat = flat;

@@ -21,6 +21,8 @@ class DialogueSaying final : public Object {
   friend class DialogueVoice;
   std::vector<float> pageSeconds;  // empty: it has one page
   Ref<Node> body;
+  Ref<QueltCharacter> speaker;
+  double speaksUntil = 0;
   Ref<SoundSource> flat;
   Own<SoundClip> clip;
   Ref<DialogueBubble> bubble;

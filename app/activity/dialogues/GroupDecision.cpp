@@ -6,6 +6,11 @@ namespace Quelt::Creator {
 
 using Modes = DialogueModes;
 
+static std::string ByChance(const std::vector<std::string>& replies) {
+  return replies.empty() ? std::string()
+                         : replies[static_cast<size_t>(Random::Shared().Below(static_cast<int>(replies.size())))];
+}
+
 float GroupDecision::SecondsFor(std::string_view mode) {
   return mode == Modes::Vote ? VoteSeconds : mode == Modes::Agree ? AgreeSeconds : 0;
 }
@@ -41,7 +46,9 @@ std::optional<GroupDecision::Result> GroupDecision::Decide(const Picks& picks, b
   }
   if (state_.chooser) {
     const auto pick = counted.find(state_.chooser);
-    return pick == counted.end() ? std::nullopt : std::optional(Result{pick->second, state_.chooser});
+    if (pick != counted.end()) return Result{pick->second, state_.chooser};
+    const bool unbroken = timeIsUp && state_.phase == SharedState::Tie;
+    return unbroken ? std::optional(Result{ByChance(state_.offered)}) : std::nullopt;
   }
   const bool all = !here_.empty() && counted.size() >= here_.size();
   if (state_.mode == Modes::Agree && all) {
@@ -54,11 +61,7 @@ std::optional<GroupDecision::Result> GroupDecision::Decide(const Picks& picks, b
 
 // The most votes win. Of several, a host chooses, or chance.
 GroupDecision::Result GroupDecision::Settle(const Picks& counted) const {
-  const auto byChance = [](const std::vector<std::string>& replies) {
-    return replies.empty() ? std::string()
-                           : replies[static_cast<size_t>(Random::Shared().Below(static_cast<int>(replies.size())))];
-  };
-  if (counted.empty()) return {byChance(state_.offered)};
+  if (counted.empty()) return {ByChance(state_.offered)};
   const auto votes = [&](const std::string& reply) {
     return std::ranges::count_if(counted, [&](const auto& pick) { return pick.second == reply; });
   };
@@ -69,7 +72,7 @@ GroupDecision::Result GroupDecision::Settle(const Picks& counted) const {
     best.push_back(reply);
   }
   if (best.size() > 1 && FirstHost()) return {.tied = std::move(best)};
-  return {byChance(best)};
+  return {ByChance(best)};
 }
 
 }  // namespace Quelt::Creator

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 // nobody waits for the others.
 class GroupDecision {
  public:
-  static constexpr float VoteSeconds = 10, AgreeSeconds = 30;
+  static constexpr float VoteSeconds = 10, AgreeSeconds = 30, TieSeconds = 20;
   using Picks = std::map<int32_t, std::string>;  // replies by person
   GroupDecision(const SharedState& state, std::vector<int32_t> here, std::function<bool(int32_t)> isHost)
       : state_(state), here_(std::move(here)), isHost_(std::move(isHost)) {}

@@ -34,6 +34,7 @@ DialogueGroupCard SharedRun::Card() const {
   if (tie) {
     card.head = QueltLoc::Get(mine ? "dialogues.shared.tieYou" : "dialogues.shared.tieHost");
     card.live = mine;
+    card.deadline = state_.deadline;
   } else if (mode == Modes::Vote) {
     card.head = QueltLoc::Get("dialogues.shared.vote");
     card.deadline = state_.deadline;

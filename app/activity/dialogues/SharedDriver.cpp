@@ -222,7 +222,7 @@ void SharedDriver::TickChoice() {
   Step(SharedState::Tie);
   state.offered = result->tied;
   state.chooser = decision.FirstHost();
-  state.deadline = 0;
+  state.deadline = After(state.since, GroupDecision::TieSeconds);
   Publish();
 }
 

@@ -5,6 +5,9 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/people/moving/Passage.h"
 #include "engine/scene/Program.h"
 
@@ -30,6 +33,40 @@ std::vector<QueltSceneCheck::Unfinished> DoorsThatNobodyOpens() {
   return found;
 }
 
+// Which doors are open, or shut, for a role whatever they say themselves.
+void BuildGatesOfRole(Node& section, QueltPlayerSetupPanel& panel) {
+  constexpr std::array Rules{"players.can.gates.asGate", "players.can.gates.always", "players.can.gates.never"};
+  CreatorUI::Label(section, "players.can.gates", TextRole::BodyStrong);
+  RoleRows::Things gates;
+  for (const QueltGate* gate : QueltGate::Present()) {
+    if (!gate->Id().empty()) gates.push_back({gate->Id(), gate->Name()});
+  }
+  if (gates.empty()) {
+    CreatorLinks::ToTool(section, "players.can.gates.none", "zones", "zones.panel.title");
+    return;
+  }
+  CreatorUI::Hint(section, "players.can.gates.hint");
+  for (const auto& [id, words] : RoleRows::Sorted(std::move(gates))) {
+    Box& row = CreatorUI::Row(section, "Gate_" + id, 10, 38);
+    Label& name = CreatorUI::Words(row, words, TextRole::BodySmall);
+    name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Quelt::UI::QueltUIFactory::Size(name, 220, 38, 0);
+    const ByName<bool>& rules = panel.Role()->can.gates;
+    const auto rule = rules.find(id);
+    CreatorUI::Dropdown(row, {QueltLoc::Get(Rules[0]), QueltLoc::Get(Rules[1]), QueltLoc::Get(Rules[2])},
+                        rule == rules.end() ? 0
+                        : rule->second      ? 1
+                                            : 2,
+                        {&panel, [&panel, id](int chosen) {
+                           RoleDef* role = panel.Role();
+                           if (!role) return;
+                           role->can.gates.erase(id);
+                           if (chosen > 0) role->can.gates[id] = chosen == 1;
+                           panel.Changed();
+                         }});
+  }
+}
+
 }  // namespace
 
 void StartActivityGates(Start& start) {
@@ -38,6 +75,7 @@ void StartActivityGates(Start& start) {
     GateTab::Register();
     RegisterZoneBlocks();
     QueltSceneCheck::Add({"door_front", "check.gate.closed", &DoorsThatNobodyOpens});
+    QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildGatesOfRole);
     Passage::Barred->Add(&QueltGate::AnyBars);
     // What opens for characters is no wall to them.
     QueltNavMesh::PassesOver->Add([](const Collider& one) {

@@ -9,6 +9,8 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -25,6 +27,23 @@ void TakeSetup() {
 
 void GiveItemsOf(const RoleDef& role) {
   for (const std::string& type : role.does.items) ItemGifts::GiveHere(type, 1);
+}
+
+// With which things a role begins.
+void BuildItemsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
+  QueltItems::LoadMine().Forget();
+  CreatorUI::Label(section, "players.does.items", TextRole::BodyStrong);
+  RoleRows::Things kinds;
+  const auto add = [&](const std::string& type, const std::string& name) {
+    if (!type.empty() && !std::ranges::count(kinds, type, &CreatorLists::Option::id)) kinds.push_back({type, name});
+  };
+  for (const ItemDef& def : QueltItems::Mine()) add(def.id, def.Name());
+  for (const QueltItem* item : QueltItem::Present()) add(item->block().type, item->Name());
+  for (const std::string& type : panel.Role()->does.items) add(type, QueltItems::NameOf(type));
+  if (kinds.empty()) return (void)CreatorUI::Hint(section, "players.does.items.none");
+  CreatorUI::Hint(section, "players.does.items.hint");
+  RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(kinds)),
+                  [](RoleDef& role) -> std::vector<std::string>& { return role.does.items; });
 }
 
 std::vector<SceneClue> CluesOf(const ItemDef& def) {
@@ -56,5 +75,8 @@ void StartActivityItems(Start& start) {
   start.AfterFirstScene(&ItemLooks::Boot);
   start.AfterFirstScene(&QueltItemRoom::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltItemRoom").Add<QueltItemRoom>(); });
-  start.Loaded([] { RoleGifts::Add(&GiveItemsOf); });
+  start.Loaded([] {
+    RoleGifts::Add(&GiveItemsOf);
+    QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildItemsOfRole);
+  });
 }

@@ -10,6 +10,7 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -259,15 +260,15 @@ Task<> KitDocuments::Announce(std::string reference) {
 // ---- which bases a role may read
 
 static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
-  KitParts::Options bases;
+  RoleRows::Things bases;
   for (const DocDef& document : QueltDocs::Library().Mine()) {
     if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});
   }
-  std::ranges::stable_sort(bases, [](const auto& a, const auto& b) { return Text::Order(a.second, b.second) < 0; });
   CreatorUI::Label(section, "docs.role.kbs");
   if (bases.empty()) return (void)CreatorUI::Hint(section, "docs.role.kbs.none");
   CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents", "docs.panel.title");
-  KitParts::Chips(section, panel, bases, [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });
+  RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(bases)),
+                  [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });
 }
 
 void KitDocuments::Boot() { QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildRoleRow); }

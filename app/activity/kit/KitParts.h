@@ -5,18 +5,11 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
-class QueltPlayerSetupPanel;
-struct RoleDef;
-
 // What the windows and tools of the kit share.
 struct KitParts {
   static void ListenToSources();  // of clues
   static void AddHud();           // the ways to the window: a button, a key, a tile
   static void AddBlocks();
-  // Of several things, those that a role has: ids and their names.
-  using Options = std::vector<std::pair<std::string, std::string>>;
-  using ListOf = std::vector<std::string>& (*)(RoleDef&);
-  static void Chips(Node& section, QueltPlayerSetupPanel& panel, const Options& options, ListOf list);
   static constexpr const char* Between = "  ·  ";                       // stands between words in a line
   static std::string Joined(std::initializer_list<std::string> parts);  // those that aren't empty
   static Label& OneLine(Label& label);

@@ -10,6 +10,7 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -126,29 +127,12 @@ void BuildStart(Node& section, QueltPlayerSetupPanel& panel) {
     return;
   }
   CreatorUI::Hint(section, "kit.role.clues.hint");
-  KitParts::Options options;
-  for (const SceneClue& clue : clues) options.emplace_back(clue.def.id, clue.def.Title());
-  KitParts::Chips(section, panel, options, [](RoleDef& role) -> std::vector<std::string>& { return role.does.clues; });
+  RoleRows::Things found;
+  for (const SceneClue& clue : clues) found.push_back({clue.def.id, clue.def.Title()});
+  RoleRows::Chips(section, panel, found, [](RoleDef& role) -> std::vector<std::string>& { return role.does.clues; });
 }
 
 }  // namespace
-
-void KitParts::Chips(Node& section, QueltPlayerSetupPanel& panel, const Options& options, ListOf list) {
-  Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
-  for (const auto& [id, name] : options) {
-    QueltButton& chip = CreatorUI::Button(chips, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
-    chip.label->SetTags(false).SetText(name).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    chip.SetSelected(std::ranges::count(list(*panel.Role()), id) > 0);
-    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id] {
-      if (!panel.Role()) return;
-      std::vector<std::string>& chosen = list(*panel.Role());
-      const bool add = std::erase(chosen, id) == 0;
-      if (add) chosen.push_back(id);
-      chip.SetSelected(add);
-      panel.Changed();
-    }));
-  }
-}
 
 void KitParts::ListenToSources() {
   QueltInfo::Looked->Listen(Action<QueltInfo&>([](QueltInfo& card) { FoundCard(card, "kit.source.looked"); }));

@@ -82,7 +82,7 @@ const Posing& MotionMix::Stance(float delta) {
 void MotionMix::Go(HumanPose& pose, const Humanoid& body, float size, float delta) {
   const float walk = Clamp01(speed / (0.5f * std::max(walkPace, 0.1f))),
               run = Clamp01((speed - walkPace) / std::max(runPace - walkPace, 0.1f));
-  const auto recorded = [this](Slot slot) { return bases[slot] && bases[slot]->data; };
+  const auto recorded = [this](Slot slot) { return bases[slot] && bases[slot]->HasOwnSteps(); };
   const bool otherRun = bases[Running] && !recorded(Running);
   const auto lay = [&](Recorded& played, Slot slot, float share, float usual) {
     Approach(played.share, recorded(slot) ? share : 0, delta);

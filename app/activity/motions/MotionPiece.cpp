@@ -37,7 +37,7 @@ HumanPose MotionPiece::At(float time, const Humanoid& body, bool onTheSpot) cons
   else if (gesture)
     pose = gesture->At(time, body);
   else if (gait)
-    pose = Gait(1.35f * std::sqrt(body.size / 0.92f), body.size, *gait).At(time / length).Finish(body);
+    pose = Gait(entry->GaitPace() * std::sqrt(body.size / 0.92f), body.size, *gait).At(time / length).Finish(body);
   else
     pose = Idle(time).Finish(body);
   return entry->mirror ? pose.Mirrored() : pose;
@@ -45,6 +45,7 @@ HumanPose MotionPiece::At(float time, const Humanoid& body, bool onTheSpot) cons
 
 float MotionPiece::Pace(float size) const {
   constexpr float Goes = 0.3f;  // sizes: less is swaying about
+  if (gait) return entry->GaitPace();
   const float way = data ? data->Travel() : 0;
   return way > Goes ? way * size / std::max(length, 0.01f) : 0;
 }

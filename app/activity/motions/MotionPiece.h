@@ -19,7 +19,10 @@ struct MotionPiece {
 
   // For who stands: a body whose feet others may place.
   bool Stands() const { return gesture && !gesture->seated; }
-  bool Whole() const { return data || (gesture && gesture->seated); }  // nobody else has a say in its legs
+  // Nobody else has a say in its legs.
+  bool Whole() const { return data || gait || (gesture && gesture->seated); }
+  // It shows each step as it is, in place of a walk that follows the ground: recorded, or a walk that was adjusted.
+  bool HasOwnSteps() const { return data || (gait && (entry->mirror || start > 0 || end < length)); }
   bool Seated() const { return entry->seated; }
   Posing PosingAt(float time) const;  // of one that stands
   HumanPose At(float time, const Humanoid& body, bool onTheSpot) const;

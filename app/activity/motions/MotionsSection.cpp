@@ -4,6 +4,7 @@
 #include "app/activity/motions/MotionPictures.h"
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/files/MotionUpload.h"
+#include "app/making/library/QueltLibraryFiles.h"
 
 namespace Quelt::Creator {
 
@@ -152,6 +153,22 @@ Task<MotionsSection::Made> MotionsSection::Copy(MotionDef motion) {
   for (const auto& [language, name] : LocText(motion.name).ByLanguage)
     motion.name.Set(language, QueltLoc::GetIn(language, "motions.copyName", {name}));
   return store().Create(std::move(motion));
+}
+
+// An upload's files go with it, unless another motion has them too: a copy, or one from the same file.
+Task<bool> MotionsSection::Erase(std::string id) {
+  const auto files = [](const MotionSource& source) {
+    return std::array{source.motionId.value_or(0), source.thumbId.value_or(0), source.originalId.value_or(0)};
+  };
+  const QueltAnimations::Store::Typed motion = store().FindMine(id);
+  if (!co_await StudioSection::Erase(id)) co_return false;
+  for (const int file : motion ? files(motion->source) : files({})) {
+    const auto has = [&](const MotionDef& other) {
+      return other.id != id && std::ranges::count(files(other.source), file);
+    };
+    if (std::ranges::none_of(store().Mine(), has)) QueltLibraryFiles::Forget(file);
+  }
+  co_return true;
 }
 
 // ---- one that comes with the program

@@ -29,6 +29,7 @@ class MotionsSection final : public StudioSection<MotionsSection, MotionDef, Mot
   Box& Card(Node& place, const MotionDef& motion) const override;
   void Complete(LibraryBrowser::Setup& setup) override;
   void AskNew() override { StartUpload(); }
+  Task<bool> Erase(std::string id) override;
   bool ShowsList() const override { return !upload_ && shown_.empty(); }
 
   std::vector<LibraryBrowser::Item> Items() const;

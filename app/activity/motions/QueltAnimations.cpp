@@ -96,7 +96,7 @@ QueltAnimations::Entry EntryOf(const Row& row) {
     entry->seated = gesture->seated;
   } else if (GaitStyle::Named(entry->clip)) {
     entry->inPlace = true;
-    entry->length = 1 / Gait(1.35f, 0.92f).cyclesPerSecond;
+    entry->length = 1 / Gait(entry->GaitPace(), 0.92f).cyclesPerSecond;
   }
   return entry;
 }

@@ -21,6 +21,7 @@ struct AnimEntry {
 
   bool IsMotion() const { return motion || !motionUrl.empty(); }  // plays from recorded data
   bool IsMine() const { return id.starts_with("lib:"); }
+  float GaitPace() const { return clip == "jog" || clip == "run" ? 3 : 1.35f; }  // of one that goes; metres a second
   std::string Name() const;
   float End() const { return trimEnd > 0.01f && trimEnd < length ? trimEnd : length; }
   float Segment() const { return std::max(End() - trimStart, 0.01f); }

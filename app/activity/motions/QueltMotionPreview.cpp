@@ -81,10 +81,11 @@ void QueltMotionPreview::Restart() {
   handle_ = nullptr;
   if (playing_.empty()) return;
   const QueltAnimations::Entry entry = trying_ ? trying_ : QueltAnimations::Get(playing_);
-  if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion()) {
+  // An adjusted copy shows how it was adjusted.
+  if (entry && entry->category == "walking" && entry->loop && !entry->IsMotion() && !entry->IsMine()) {
     motion_->SetBase(CharacterMotion::Walking, playing_);
     motion_->SetBase(CharacterMotion::Running, playing_);
-    motion_->speed = (entry->clip == "jog" || entry->clip == "run" ? runSpeed : walkSpeed) * speed_;
+    motion_->speed = (entry->GaitPace() > walkSpeed ? runSpeed : walkSpeed) * speed_;
     return;
   }
   handle_ = trying_ ? motion_->Play(trying_, {}) : motion_->Play(playing_, {.speed = speed_});

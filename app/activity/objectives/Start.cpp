@@ -6,7 +6,10 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/activity/roles/RoleRows.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
@@ -69,6 +72,32 @@ bool HasReached(std::string_view listAndTask) {
          });
 }
 
+// The list with which a role begins.
+void BuildListOfRole(Node& section, QueltPlayerSetupPanel& panel) {
+  CreatorUI::Label(section, "players.does.objectives", TextRole::BodyStrong);
+  RoleRows::Things lists;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (!list->Id().empty()) lists.push_back({list->Id(), list->Name()});
+  }
+  if (lists.empty()) {
+    CreatorLinks::ToTool(section, "players.does.objectives.none", "objectives", "objectives.panel.title");
+    return;
+  }
+  CreatorUI::Hint(section, "players.does.objectives.hint");
+  lists = RoleRows::Sorted(std::move(lists));
+  lists.insert(lists.begin(), {"", QueltLoc::Get("players.does.objectives.nothing")});
+  CreatorLists::Dropdown(CreatorUI::LabelledRow(section, "players.does.objectives.list", 220),
+                         [lists] { return lists; },
+                         std::ranges::count(lists, panel.Role()->does.objectives, &CreatorLists::Option::id)
+                             ? panel.Role()->does.objectives
+                             : std::string(),
+                         {&panel, [&panel](const std::string& chosen) {
+                            if (!panel.Role()) return;
+                            panel.Role()->does.objectives = chosen;
+                            panel.Changed();
+                          }});
+}
+
 // Things that are only offered while somebody is asked for them.
 void AnswerForTasks() {
   QueltInfo::clueIsAsked->Add([](const std::string& clue) {
@@ -103,6 +132,7 @@ void StartActivityObjectives(Start& start) {
                                               .label = "objectives.panel.title"});
     QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
     QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
+    QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildListOfRole);
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist); });
   start.AfterFirstScene([] {

@@ -6,7 +6,7 @@
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/QueltNotices.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
@@ -236,6 +236,7 @@ void QueltPlayers::Boot() {
     if (kind == PlayersSetup::Block) ReadSetup();
   }));
   SceneBlocks::mayDecide = &IsHostOrMaster;
+  QueltNotices::WantsAll = [] { return Setup().notices == PlayersSetup::NoticesAll; };
   Audience::Membership = [](const Audience& group, int32_t actor) {
     const RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
     return (player || !Net::Online()) && In(group, nullptr, player);

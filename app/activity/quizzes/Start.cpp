@@ -1,6 +1,5 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QuizBlocks.h"
-#include "app/activity/quizzes/QuizCrowd.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizLibrary.h"
@@ -25,7 +24,6 @@ void StartActivityQuizzes(Start& start) {
     QueltQuizReview::Boot();
     QuizPlayer::Boot();
     QuizHost::Boot();
-    QuizCrowd::Boot();
     QuizOnScreen::Boot();
   });
 }

@@ -1,14 +1,20 @@
 #include "app/activity/results/ScoreHost.h"
 
+#include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/results/HostHelp.h"
+#include "app/activity/results/HostWork.h"
 #include "app/activity/results/PastSessions.h"
 #include "app/activity/results/ResultFigures.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/roles/QueltHostView.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
 #include "app/space/elements/SceneMaker.h"
+#include "base/Text.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -16,9 +22,30 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 using Net = QueltCreatorNet;
 
+namespace {
+
+// What stands below somebody's name on the board of roles: their task, their first score, and what waits to be checked.
+std::string Doing(const RoomPlayer& player) {
+  const HostWork work = HostWork::Of(player);
+  const QueltObjectives* list = QueltObjectives::Find(work.list);
+  std::vector<std::string> facts;
+  if (const std::vector<ScoreDef>& scores = QueltScore::Setup().scores; ScoreHud::InUse() && !scores.empty())
+    facts.push_back(ScoreHud::Words(scores[0], QueltScore::Get(scores[0].id, &player)) + " " + scores[0].Name());
+  // Nobody shall learn who has written what in an anonymous quiz: such answers name no attempt.
+  const auto unread = static_cast<int>(std::ranges::count_if(
+      QueltQuizReview::Pending(), [&](const auto& one) { return one.actor == player.actor && one.attempt; }));
+  if (unread) facts.push_back(QueltLoc::Plural("players.host.toCheck", unread, {unread}));
+  std::vector<std::string> lines{list ? list->Title() + " : " + work.task : "", Text::Join(facts, "  ·  ")};
+  std::erase(lines, "");
+  return Text::Join(lines, "\n");
+}
+
+}  // namespace
+
 void ScoreHost::Boot() {
   Scenes::Kept().Add("ScoreHost").Add<ScoreHost>();
   HostHelp::Boot();
+  QueltHostView::Lines->push_back(&Doing);
   RoomTools::Add({.id = "results",
                   .group = RoomTool::Group::Leading,
                   .order = 2,

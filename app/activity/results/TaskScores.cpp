@@ -118,6 +118,7 @@ HostWork HostWork::Of(const RoomPlayer& player) {
   HostWork work;
   const int64_t now = QueltObjectives::Now();
   bool started = false, unfinished = false;
+  int64_t latest = 0;  // of several lists, the one that began last
   for (const QueltObjectives* list : QueltObjectives::Present()) {
     const ObjectiveProgress progress = list->ProgressOf(&player);
     if (!progress.Started()) continue;
@@ -125,7 +126,8 @@ HostWork HostWork::Of(const RoomPlayer& player) {
     if (progress.finished > 0) continue;
     unfinished = true;
     const TaskDef* task = ObjectiveView(list->block(), progress).Current();
-    if (!task || !work.task.empty()) continue;
+    if (!task || progress.started <= latest) continue;
+    latest = progress.started;
     work.task = task->Title();
     work.list = list->Id();
     work.id = task->id;

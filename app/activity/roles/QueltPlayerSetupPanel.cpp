@@ -179,6 +179,7 @@ void QueltPlayerSetupPanel::Fill() {
   if (preview_) Destroy(preview_->node());
   preview_ = nullptr;
   if (Role()) {
+    modal_->card->SetSize(1, PanelHeight);  // at once: a page that is built while the window grows stays cut
     BuildRole(body, footer);
     modal_->Hug(PanelHeight, PanelHeight);
     return;

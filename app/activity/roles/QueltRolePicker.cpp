@@ -55,6 +55,12 @@ bool IsOpenRole(const std::string& role, std::string_view team) {
   return role == People::RoleOf() || People::FreeFor(role, team, Net::Me()) != 0;
 }
 
+// Somebody else may have given it meanwhile. Who leads needs no team.
+bool IsMissing(const PickNotice& notice) {
+  const RoleDef* role = People::RoleDefOf();
+  return (notice.roles && !role) || (notice.teams && People::TeamOf().empty() && !(role && role->host));
+}
+
 bool IsOpenTeam(const std::string& team) { return team == People::TeamOf() || People::TeamHasRoom(team, Net::Me()); }
 
 }  // namespace
@@ -106,7 +112,7 @@ void QueltRolePicker::Close() {
 void QueltRolePicker::Ask(const PickNotice& notice) {
   ScreenTurns::Drop(ScreenTurns::Roles);
   ScreenTurns::Ask({ScreenTurns::Roles, {this, [this, notice] { Show(notice); }}, &IsOpen, [notice] {
-                      return notice.change || People::RoleOf().empty();
+                      return notice.change || IsMissing(notice);
                     }});
 }
 

@@ -72,10 +72,10 @@ void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, con
 
 void QueltZoneHud::SetAmbient(const std::string& sound) { Show(ambientCard_, "ZoneAmbient", "music_note", sound); }
 
-void QueltZoneHud::SetVoice(const std::string& zone) {
-  if (*voice_ == zone && (zone.empty() || *voiceCard_)) return;
-  voice_ = zone;
-  Show(voiceCard_, "ZoneVoice", "mic", zone.empty() ? zone : QueltLoc::Get("zones.voice.here", {zone}));
+void QueltZoneHud::SetVoice(const std::string& words) {
+  if (*voice_ == words && (words.empty() || *voiceCard_)) return;
+  voice_ = words;
+  Show(voiceCard_, "ZoneVoice", "mic", words);
 }
 
 }  // namespace Quelt::Creator

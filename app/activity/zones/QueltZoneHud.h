@@ -17,8 +17,8 @@ class QueltZoneHud {
   static void PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line, const Action<>& shown);
   static void Blocked(const std::string& name, const std::string& message);  // an empty one: the usual words
   static void SetAmbient(const std::string& sound);                          // empty: none
-  static void SetVoice(const std::string& zone);
-  static const std::string& VoiceZone() { return voice_.Get(); }  // among whose people one talks; empty: the room
+  static void SetVoice(const std::string& words);
+  static const std::string& Voice() { return voice_.Get(); }  // among whom one talks; empty: the room
 
  private:
   static void Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words);

@@ -23,12 +23,7 @@ void StartActivityZones(Start& start) {
     ToolboxTiles::Add(
         {.id = "zone", .icon = "select_all", .key = "zones.kind.zone", .place = &QueltZonesPanel::PlaceZone});
   });
-  start.BeforeFirstScene([] {
-    QueltWristMenu::AddStatus("zones.voice", "mic", [] {
-      const std::string& zone = QueltZoneHud::VoiceZone();
-      return zone.empty() ? zone : Quelt::UI::QueltLoc::Get("zones.voice.here", {zone});
-    });
-  });
+  start.BeforeFirstScene([] { QueltWristMenu::AddStatus("zones.voice", "mic", [] { return QueltZoneHud::Voice(); }); });
   start.AfterFirstScene(&QueltZonePresence::Boot);
   start.AfterFirstScene(&QueltZoneEffects::Boot);
   start.AfterFirstScene(&ZoneHandles::Boot);

@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VoiceView.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -12,10 +13,13 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
+using UI::QueltLoc;
 
 namespace {
 
-constexpr const char* GroupKey = "vg";
+constexpr const char *GroupKey = "vg", *TeamPrefix = "team:";
+
+bool IsHeardByTeam(const RoleDef& role) { return role.does.voice == RoleDoes::VoiceTeam; }
 
 bool Talks(const QueltZone& zone) {
   return ZoneState::EffectOn(&zone, ZoneState::Voice) && ZoneVoices::GroupOf(zone) > 0;
@@ -35,7 +39,9 @@ const QueltZone* Smallest(const Zones& zones) {
 
 ZoneVoices::ZoneVoices() {
   const auto again = [this](auto&&...) { undecided_ = unchosen_ = true; };
-  QueltZone::Changed->Listen(Action<>(this, [this] { stale_ = undecided_ = unchosen_ = true; }));
+  const auto shareAnew = [this] { stale_ = undecided_ = unchosen_ = true; };
+  QueltZone::Changed->Listen(Action<>(this, shareAnew));
+  QueltPlayers::SetupChanged->Listen(Action<>(this, shareAnew));
   QueltZonePresence::LocalEntered->Listen(Action<QueltZone&>(this, again));
   QueltZonePresence::LocalLeft->Listen(Action<QueltZone&, bool>(this, again));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, again));
@@ -69,13 +75,29 @@ std::map<std::string, int, std::less<>> ZoneVoices::Share() {
     taken.insert(next);
     groups[zone->Id()] = next;
   }
+  // Teams take theirs from the other end.
+  const PlayersSetup& setup = QueltPlayers::Setup();
+  int last = VoiceEffect::Last;
+  for (const TeamDef& team : std::ranges::any_of(setup.roles, &IsHeardByTeam) ? setup.teams : std::vector<TeamDef>()) {
+    while (taken.contains(last)) --last;
+    if (last < VoiceEffect::First) break;
+    taken.insert(last);
+    groups[TeamPrefix + team.id] = last;
+  }
   return groups;
 }
 
-int ZoneVoices::GroupOf(const QueltZone& zone) {
+int ZoneVoices::Shared(std::string_view id) {
   if (std::exchange(stale_.Get(), false)) shared_ = Share();
-  const auto found = shared_->find(zone.Id());
+  const auto found = shared_->find(id);
   return found == shared_->end() ? 0 : found->second;
+}
+
+int ZoneVoices::GroupOf(const QueltZone& zone) { return Shared(zone.Id()); }
+
+int ZoneVoices::TeamGroupOf(const RoomPlayer* player) {
+  const std::string_view team = QueltPlayers::TeamOf(player);
+  return team.empty() ? 0 : Shared(TeamPrefix + std::string(team));
 }
 
 int ZoneVoices::Free() {
@@ -97,14 +119,28 @@ void ZoneVoices::Choose() {
   // As the zone greets people, in their own language, or by the name that its makers gave it.
   const MessageEffect greeting = mine ? mine->block().effects.message : MessageEffect();
   const std::string title = greeting.on ? greeting.title.Get() : "";
-  QueltZoneHud::SetVoice(mine && title.empty() ? mine->Name() : title);
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  const int team = TeamGroupOf(nullptr);
+  const bool amongTeam = !mine && team && role && IsHeardByTeam(*role);
+  QueltZoneHud::SetVoice(mine ? QueltLoc::Get("zones.voice.here", {title.empty() ? mine->Name() : title})
+                         : amongTeam
+                             ? QueltLoc::Get("players.voice.team", {QueltPlayers::TeamName(QueltPlayers::TeamOf())})
+                             : "");
   flat_ = mine && mine->block().effects.voice.falloff != VoiceEffect::Fade;
   if (!flat_) Flatten(false);
+  std::vector<int> teams;
+  for (const TeamDef& one : QueltPlayers::Setup().teams) {
+    if (const int group = Shared(TeamPrefix + one.id)) teams.push_back(group);
+  }
   Groups groups;
   if (mine) {
     groups = {static_cast<uint8_t>(GroupOf(*mine)), {static_cast<uint8_t>(GroupOf(*mine))}};
-  } else if (std::ranges::any_of(QueltZone::Present(), [](const QueltZone* one) { return Talks(*one); })) {
-    groups = {1, {1}};
+  } else if (!teams.empty() ||
+             std::ranges::any_of(QueltZone::Present(), [](const QueltZone* one) { return Talks(*one); })) {
+    groups = {amongTeam ? static_cast<uint8_t>(team) : uint8_t{1}, {1}};
+    for (const int one : teams) {
+      if (one == team || QueltPlayers::HostsHere()) groups.heard.push_back(static_cast<uint8_t>(one));
+    }
     for (const QueltZone* zone : QueltZone::Present()) {
       if (Talks(*zone) && zone->block().effects.voice.adminListen && QueltPlayers::HostsHere())
         groups.heard.push_back(static_cast<uint8_t>(GroupOf(*zone)));
@@ -142,7 +178,7 @@ void ZoneVoices::Decide() {
       if (QueltZonePresence::IsIn(player, zone)) in.push_back(zone);
     }
     const QueltZone* zone = Smallest(in);
-    const int group = zone ? GroupOf(*zone) : 0;
+    const int group = zone ? GroupOf(*zone) : TeamGroupOf(player);
     const int32_t* now = player->properties.Get<int32_t>(GroupKey);
     const auto [told, first] = told_.try_emplace(player->actor, now ? *now : 0);
     if (std::exchange(told->second, group) != group)

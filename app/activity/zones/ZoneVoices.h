@@ -8,8 +8,9 @@ class SoundSource;
 
 namespace Quelt::Creator {
 
-// Lets people in a voice zone talk among themselves. Each device speaks and listens to groups; the one that decides
-// writes who belongs to which, and the service lets nobody else in.
+// Lets people in a voice zone talk among themselves, and elsewhere those whose role is heard by their team alone. Each
+// device speaks and listens to groups; the one that decides writes who belongs to which, and the service lets nobody
+// else in.
 class ZoneVoices final : public Object {
  public:
   ZoneVoices();
@@ -19,6 +20,8 @@ class ZoneVoices final : public Object {
   // The group in which people of a zone talk: its own, or the next free one if another zone has that. 0: none.
   static int GroupOf(const QueltZone& zone);
   static int Free();  // the lowest that no zone has
+  // Of somebody's team, where there are roles that it alone hears. 0: none.
+  static int TeamGroupOf(const RoomPlayer* player);
 
  private:
   struct Groups {
@@ -29,6 +32,7 @@ class ZoneVoices final : public Object {
   void Choose();
   void Flatten(bool flat);
   static std::map<std::string, int, std::less<>> Share();
+  static int Shared(std::string_view id);
   static inline PerRun<std::map<std::string, int, std::less<>>> shared_;
   static inline PerRun<bool> stale_{true};
   std::optional<Groups> applied_;

@@ -140,7 +140,7 @@ bool HubHeadsetAgent::Join(const Json& order) {
                           : static_cast<DeepLinkRequest::Mode>(known - std::begin(DeepLinkRequest::ModeNames));
   auto request = DeepLinkRequest::Parse(DeepLinkRequest::Build(chosen, std::to_string(*scene)));
   if (!request) return true;
-  request->preConfirmed = true;  // the trainer has decided
+  request->preConfirmed = request->fromTrainer = true;
   request->solo = !together;
   DeepLinkRouter::Instance().Submit(std::move(*request));
   return true;

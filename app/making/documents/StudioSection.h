@@ -94,6 +94,9 @@ class StudioSection : public ILibrarySection {
   virtual std::string SortOf(const Def&) const { return {}; }
   virtual bool ShowsList() const { return true; }   // while no editor is open
   virtual void Complete(LibraryBrowser::Setup&) {}  // what this list has beyond the usual
+  virtual Task<bool> Erase(std::string id) {        // says why it can't
+    co_return NewDocument::Deleted(texts_, co_await store().Delete(std::move(id)));
+  }
 
   // The dialog for a new one: begins with its name, and ends by calling `create` with it.
   TextField& StartDialog(std::string name, float width) {
@@ -166,13 +169,12 @@ class StudioSection : public ILibrarySection {
     return setup;
   }
 
-  // Both say why they can't.
+  // Says why it can't.
   Task<typename Store::Typed> MakeCopy(Def document) {
     const Made made = co_await Copy(std::move(document));
     if (!made.document) UI::QueltToasts::ShowKey(Key("createFailed"), UI::ToastKind::Error);
     co_return made.document;
   }
-  Task<bool> Erase(std::string id) { co_return NewDocument::Deleted(texts_, co_await store().Delete(std::move(id))); }
 
   static inline PerRun<Own<Section>> current_;
   std::string texts_, title_;

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -26,8 +27,9 @@ EditShortcut Pressed() {
   constexpr std::pair<Key, EditShortcut> Others[] = {
       {Key::Digit1, Select}, {Key::Digit2, Move},     {Key::Digit3, Rotate}, {Key::Digit4, Scale},
       {Key::Digit5, All},    {Key::Escape, Deselect}, {Key::Delete, Delete}};
+  const bool talks = (*ScreenBusy::With)();  // then a number is a reply
   for (const auto& [key, shortcut] : Others) {
-    if (Keyboard::WentDown(key)) return shortcut;
+    if (Keyboard::WentDown(key) && !(talks && key >= Key::Digit1 && key <= Key::Digit5)) return shortcut;
   }
   return None;
 }

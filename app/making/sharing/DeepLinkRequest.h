@@ -16,6 +16,7 @@ struct DeepLinkRequest {
   std::string preferredRoom;  // an invitation's
   bool solo = false;
   bool preConfirmed = false;  // they agreed already: nothing is asked
+  bool fromTrainer = false;   // who is there already isn't told so
 
   // A text of what is wrong where it is no link that opens something.
   static Reading<DeepLinkRequest> Parse(std::string_view text);

@@ -88,6 +88,7 @@ Task<> DeepLinkRouter::Pump() {
 
 Task<> DeepLinkRouter::Handle(Request request) {
   if (!co_await Ready(request)) co_return;
+  if (request->fromTrainer && IsAlreadyThere(*request)) co_return (*NotLed)("");
   QueltPopup::Busy(QueltLoc::Get(request->preConfirmed ? "invites.busy.title" : "link.busy.title"),
                    QueltLoc::Get("link.busy.checking"));
   std::optional<Target> target =

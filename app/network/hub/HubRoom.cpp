@@ -45,12 +45,25 @@ JoinedRoom* HubRoom::Here() const {
   return client_.room() ? client_.room() : Net::Reconnecting.Get() ? client_.left() : nullptr;
 }
 
+// Nobody hides by calling themselves one: the person whose program brought them is here as well.
+bool HubRoom::IsExtra(const JoinedRoom& room, const RoomPlayer& player) {
+  const auto says = [](const RoomPlayer& one) {
+    const bool* extra = one.properties.Get<bool>(ExtraKey);
+    return extra && *extra;
+  };
+  return says(player) && std::ranges::any_of(room.players, [&](const auto& entry) {
+           return entry.second->userId == player.userId && !says(*entry.second);
+         });
+}
+
 const std::vector<RoomPlayer*>& HubRoom::Everyone() {
   if (everyoneAt_ == Clock::Frame()) return everyone_;
   everyoneAt_ = Clock::Frame();
   everyone_.clear();
   if (JoinedRoom* room = Here()) {
-    for (auto& [actor, player] : room->players) everyone_.push_back(player.Get());
+    for (auto& [actor, player] : room->players) {
+      if (!IsExtra(*room, *player)) everyone_.push_back(player.Get());
+    }
   }
   return everyone_;
 }
@@ -243,7 +256,8 @@ void HubRoom::OnPlayerChanged(RoomPlayer& player, const RoomTable& changes) {
 
 void HubRoom::OnPlayerCame(RoomPlayer& player) {
   everyoneAt_ = -1;
-  (*Net::PlayerArrived)(player);
+  const JoinedRoom* room = Here();
+  if (!room || !IsExtra(*room, player)) (*Net::PlayerArrived)(player);
 }
 
 void HubRoom::OnPlayerLeft(RoomPlayer& player) {

@@ -12,6 +12,8 @@ namespace Quelt::Creator {
 struct HubRoom final : Object {
   static constexpr uint8_t RequestCode = 70, NoticeCode = 71;
   static constexpr int32_t TheRoom = 0, Myself = -1;  // in place of an actor number
+  // Of a player: a guest for show, who came with somebody's program. Activities don't count them.
+  static constexpr const char* ExtraKey = "extra";
   static HubRoom& Now();
 
   HubRoom();
@@ -46,6 +48,7 @@ struct HubRoom final : Object {
   };
   using Values = std::unordered_map<Place, std::unique_ptr<Written>, HashOfPlace>;
 
+  static bool IsExtra(const JoinedRoom& room, const RoomPlayer& player);
   void Put(Values& values, int32_t whose, const std::string& key, const RoomValue& value);
   void Drop(Values& values, Values::iterator found);
   const RoomValue* Fresh(int32_t whose, std::string_view key) const;  // what was written here a moment ago

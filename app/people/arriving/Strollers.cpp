@@ -1,7 +1,7 @@
 #include "app/people/arriving/Strollers.h"
 
 #include "app/network/Multiplayer.h"
-#include "base/Only.h"
+#include "app/network/hub/HubRoom.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -12,18 +12,9 @@ constexpr std::array Sentences{"Hello everybody!",    "Has anybody seen the glob
                                "On commence quand ?", "I am over here, beside the window.",
                                "👍 شكرا جزيلا"};
 constexpr float FirstWords = 6, Pause = 14;  // seconds
-Only<Strollers> here;
 }  // namespace
 
-std::vector<RoomClient*> Strollers::Clients() {
-  std::vector<RoomClient*> clients;
-  if (!here) return clients;
-  for (const Own<Stroller>& person : *here->people_) clients.push_back(&person->client());
-  return clients;
-}
-
 void Strollers::OnStart() {
-  here = this;
   silence_ = FirstWords;
   if (walks.at.empty()) OpenRing();
   for (int i = 0; i < count; ++i) {
@@ -32,6 +23,8 @@ void Strollers::OnStart() {
     auto person = Make<Stroller>(Names[name] + (round ? " " + std::to_string(round + 1) : ""), i + 1);
     if (WithHeadsets) person->hands.emplace();
     person->Begin(walks, static_cast<size_t>(i) * 7);
+    RoomClient& client = person->client();
+    client.SetProperties(client.me(), {{Quelt::Creator::HubRoom::ExtraKey, true}});
     person->Follow(Multiplayer::Client());
     people_->push_back(person);
   }

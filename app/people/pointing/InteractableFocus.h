@@ -4,11 +4,12 @@
 // What all interactables share: who there is, who has the focus, and what the hands did in this frame.
 struct InteractableFocus {
   static PerRun<InteractableFocus> Now;
+  static inline PerRun<AnyOf<>> Elsewhere;  // the key for using things belongs to a conversation: no prompt shows
   std::vector<QueltInteractable*> awake;
   Ref<QueltInteractable> focused;
   int64_t frame = -1;  // of the last decision
   int showing = 0;
-  bool blocked = false, usePressed = false, handHeld = false;
+  bool blocked = false, elsewhere = false, usePressed = false, handHeld = false;
 
   // ---- the pointer
   Ref<Node> pointed, clicked;

@@ -176,6 +176,7 @@ void QueltInteractable::Decide() {
   now.focused = Ref<QueltInteractable>(stays ? last : best);
   if (now.focused && now.focused->state_->score >= 0) now.focused = WhatLiesOn(*now.focused);
   now.blocked = QueltWorldClicks::Blocked();
+  now.elsewhere = (*InteractableFocus::Elsewhere)();
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
@@ -185,7 +186,7 @@ void QueltInteractable::Decide() {
 void QueltInteractable::OnLateFrame() {
   Decide();
   const InteractableFocus& now = InteractableFocus::Now;
-  Show(now.focused == this && !now.blocked);
+  Show(now.focused == this && !now.blocked && !now.elsewhere);
   if (state_->showing) state_->prompt->Follow(Anchor(), height);
   bool byClick = state_->wanted && ByClick();
   Outline(highlight && (state_->showing || (byClick && PointedAt(Target()))) ? &Target() : nullptr);

@@ -266,6 +266,38 @@ TEST_F(Characters, FollowsAPersonAndStopsBehindThem) {
   EXPECT_FALSE(Ada().Follows());
 }
 
+// Who stays isn't greeted again, nor is whoever comes to decide the next to forget it.
+TEST_F(Characters, GreetsEverybodyOnce) {
+  CharacterDef ada = Quiet();
+  ada.phrases[0].set = "hello";
+  ada.phrases[0].variants[0].text = LocText("Hi!");
+  ada.behaviour.idle.barks = {.on = true, .set = "hello", .radius = 3, .cooldown = 0};
+  Furnish(ada);
+  Enter();
+  PlayerMovement::Instance()->changeMyPosition({0, 0, 2});
+  const std::string me = "," + std::to_string(QueltCreatorNet::Me()->actor) + ",";
+  ASSERT_TRUE(space.Until([&] { return QueltCreatorNet::RoomInfo("chg.24") == me; }, 20));
+  int more = 0;
+  Pass(0.5);
+  Ada().OnPhraseSaid.Listen([&more](const std::string&) { ++more; });
+  Pass(12);  // the shortest time between two
+  EXPECT_EQ(more, 0);
+}
+
+// It begins at a point, until its maker puts it elsewhere.
+TEST_F(Characters, StaysWhereItsMakerMovedIt) {
+  Furnish(Quiet(), R"(,"start":"25")");
+  Enter();
+  ASSERT_TRUE(space.Until([] { return std::abs(Ada().node().position().x + 4) < 0.1f; }, 5));
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  Ada().node().Get<QueltNetworkTransform>()->MoveTo({1, 0, 0}, Quaternion::Around(Up, 90), One);
+  space.Until([] { return false; }, 0.3);
+  Ada().Reload();
+  space.Until([] { return false; }, 0.5);
+  EXPECT_NEAR(Ada().node().position().x, 1, 0.01);
+  EXPECT_EQ(Ada().block().start, "");
+}
+
 // Somebody who makes the space alone wants it to stand still; who turns it has the last word.
 TEST_F(Characters, StandsStillForItsMaker) {
   Furnish(Definition());

@@ -282,6 +282,12 @@ TEST(GroupDecision, FollowsTheMode) {
     else
       EXPECT_NE(reply.find(result->reply), std::string::npos) << said;
   }
+  // Of a tie a host chooses, but not for ever.
+  SharedState tie{.mode = "vote", .phase = SharedState::Tie, .offered = {"a", "b"}, .chooser = 3};
+  const GroupDecision broken(tie, {1, 2, 3}, [](int32_t actor) { return actor == 3; });
+  EXPECT_FALSE(broken.Decide({{1, "a"}}, false));
+  EXPECT_EQ(broken.Decide({{3, "b"}}, false)->reply, "b");
+  EXPECT_FALSE(broken.Decide({{1, "a"}}, true)->reply.empty());
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/DialogueBubble.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/flow/PersonLists.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -22,9 +23,9 @@ struct DialogueTalkTest : testing::Test {
   OwnSpace space{TP()};
 
   bool Until(const std::function<bool()>& holds, double seconds = 20) { return space.Until(holds, seconds); }
-  void Enter() {
+  void Enter(const char* hello = "Hello, you!") {
     Talk talk("");
-    talk.Line("hi", "Hello, you!", "ask").Choice("ask", {{"a", "Yes", "end"}}).End("end", "done");
+    talk.Line("hi", hello, "ask").Choice("ask", {{"a", "Yes", "end"}}).End("end", "done");
     talk.def.speakers.front().kind = DialogueSpeaker::Character;
     const auto said = QueltDialogues::Library().Create(talk.def);
     ASSERT_TRUE(Until([&] { return said.Done(); }) && said.Result().document);
@@ -92,9 +93,43 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
 }
 
+// Her words would take long to read.
+TEST_F(DialogueTalkTest, WhoLeavesCanTalkAgainAtOnceAndUsesNothingElseMeanwhile) {
+  Enter(
+      "This is how it all began, a long time ago, when nobody knew yet what would become of it. Sit down and listen.");
+  int used = 0;
+  QueltInteractable& beside = Ada().node().AddChild("Lamp").Add<QueltInteractable>([](QueltInteractable& made) {
+    made.distance = 9;
+    made.comesLast = true;
+  });
+  beside.Interacted.Listen([&used] { ++used; });
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  space.stage.Press(Key::E);
+  ASSERT_TRUE(Reaches(Phase::Line));
+  Until([] { return false; }, 0.5);
+  EXPECT_FALSE(beside.IsShowing());
+  space.stage.Press(Key::E);
+  EXPECT_EQ(used, 0);
+  QueltDialogues::Current()->Stop();
+  EXPECT_TRUE(Until(&Prompts, 5));
+
+  // Somebody whose role doesn't talk is offered none.
+  Draft<PlayersSetup> draft = QueltPlayers::Edit();
+  draft->roles.push_back({.id = "mime", .can = {.talk = false}});
+  QueltPlayers::SaveSetup(draft);
+  ASSERT_TRUE(Until([] { return QueltPlayers::Setup().HasRoles(); }));
+  QueltPlayers::Assign(QueltCreatorNet::Me(), "mime", std::nullopt, false);
+  EXPECT_TRUE(Until([] { return !Ada().node().Child("TalkPrompt"); }, 5));
+}
+
+// While they edit, the keys of the replies are not those of the tools.
 TEST_F(DialogueTalkTest, ItsAuthorTriesItFromAfar) {
   Enter();
   Stand(12);
+  auto& editing = QueltEditPresenter::Ensure().Session();
+  editing.SetEditing(true);
+  const auto tool = editing.Tool();
   const auto read = QueltDialogues::Resolve(Ada().Def()->behaviour.dialogue);
   ASSERT_TRUE(Until([&] { return read.Done(); }) && read.Result());
   const auto run =
@@ -103,6 +138,9 @@ TEST_F(DialogueTalkTest, ItsAuthorTriesItFromAfar) {
   EXPECT_TRUE(Reaches(Phase::Choosing));
   Until([&] { return run->State() == Phase::Paused; }, 1);
   EXPECT_EQ(run->State(), Phase::Choosing);
+  space.stage.Press(Key::Digit1);
+  EXPECT_TRUE(Reaches(Phase::Ended));
+  EXPECT_EQ(editing.Tool(), tool);
 }
 
 TEST_F(DialogueTalkTest, AScriptBeginsItWaitsAndHears) {

@@ -126,6 +126,22 @@ TEST_F(MotionsTest, PlaysAMotionAsItsSettingsSay) {
   EXPECT_FALSE(motion.Play("anim:unheard_of", {})->Finished().Result());
 }
 
+// As one that somebody adjusted, or chose for a gesture.
+TEST_F(MotionsTest, AWalkOnTheSpotMovesTheLegs) {
+  Go(0.5);
+  const Vector3 stood = Local(LeftFoot);
+  AnimEntry copy = *QueltAnimations::Get("anim:walk_casual");
+  copy.id = "lib:mine";
+  copy.speed = 0.5f;
+  motion.Play(std::make_shared<const AnimEntry>(copy), {});
+  float most = 0;
+  for (int i = 0; i < 10; ++i) {
+    Go(0.2);
+    most = std::max(most, Distance(Local(LeftFoot), stood));
+  }
+  EXPECT_GT(most, 0.15f);
+}
+
 TEST_F(MotionsTest, MirrorsAndLeavesTheRestOfTheBodyAlone) {
   Go(0.1);
   const float hanging = Local(LeftHand).y;
@@ -216,6 +232,32 @@ TEST_F(MotionLibrary, OnesOwnIsAdjustedAndKept) {
   EXPECT_TRUE(entry->mirror && entry->IsMine() && !entry->loop);
   EXPECT_TRUE(Wait(QueltAnimations::Resolve("anim:lib:" + id + "@v1"))) << "as it was first";
   EXPECT_FALSE(Wait(QueltAnimations::Resolve("lib:nothing")));
+}
+
+// Two takes come from one file.
+TEST_F(MotionLibrary, AnUploadsFilesGoWithTheLastThatHasThem) {
+  QueltLibrary::Open("animations");
+  std::vector<std::string> takes;
+  for (const int file : {501, 502}) {
+    MotionDef take;
+    take.name = LocText("Take " + std::to_string(file));
+    take.category = "gestures";
+    take.source = {.kind = MotionSource::Upload, .motion = "x", .length = 1, .motionId = file, .originalId = 500};
+    takes.push_back(Wait(QueltAnimations::Library().Create(take)).document->id);
+  }
+  const auto erase = [&](const std::string& id) {
+    MotionsSection::Current().Open(id);
+    stage->Run(0.3);
+    MotionsSection::Current().DeleteOpen().Forget();
+    stage->Run(0.3);
+    stage->Click("ConfirmButton");
+    return Until([&] { return !QueltAnimations::Library().FindMine(id); });
+  };
+  ASSERT_TRUE(erase(takes[0]));
+  EXPECT_TRUE(Until([&] { return service.Asked("/libraries/501") == 1; }, 5));
+  EXPECT_EQ(service.Asked("/libraries/500"), 0);
+  ASSERT_TRUE(erase(takes[1]));
+  EXPECT_TRUE(Until([&] { return service.Asked("/libraries/500") == 1 && service.Asked("/libraries/502") == 1; }, 5));
 }
 
 TEST(MotionFiles, KeepAMotion) {

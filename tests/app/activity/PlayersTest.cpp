@@ -6,8 +6,12 @@
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/activity/roles/QueltOutfit.h"
+#include "app/activity/roles/QueltRolePicker.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/QueltNotices.h"
+#include "app/network/hub/HubRoom.h"
+#include "app/people/arriving/Strollers.h"
 #include "base/Workers.h"
 #include "content/people/PersonModel.h"
 #include "engine/animation/Animator.h"
@@ -206,6 +210,57 @@ TEST_F(PlayersTest, WhoMayTakeWhat) {
   // With nothing to choose, one waits instead.
   Ask(ben, "players.arrive");
   EXPECT_EQ(Told(ben), "players.wait ");
+}
+
+// "Student" is the only role for learners, so it is given at once: the team is still theirs to choose.
+TEST_F(PlayersTest, WhoHasTheirRoleIsStillAskedForTheirTeam) {
+  Open(R"({"roles":[{"id":"teacher","host":true},{"id":"student"}],"teams":[{"id":"red"},{"id":"blue"}],
+           "assign":{"teams":"choose"}})");
+  Net::Request(RoleDesk::AskArrive);
+  ASSERT_TRUE(Until(&QueltRolePicker::IsOpen, 5));
+  EXPECT_EQ(QueltPlayers::RoleOf(), "student");
+  stage.Click("Team_blue");
+  EXPECT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue" && !QueltRolePicker::IsOpen(); }, 5));
+}
+
+TEST_F(PlayersTest, MakersDecideWhetherSmallNewsAreShown) {
+  Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"host"}})");
+  const auto reads = [&] {
+    QueltNotices::Minor("You have found a spoon");
+    stage.Run(0.3);
+    return stage.Has("QueltToasts") && !stage.Find("QueltToasts").AllBelow<::Label>(false).empty();
+  };
+  EXPECT_FALSE(reads());
+  Change(R"({"roles":[{"id":"cook"}],"notices":"all"})");
+  EXPECT_TRUE(reads());
+}
+
+TEST_F(PlayersTest, TheBoardSaysWhatPeopleAreDoing) {
+  Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto"}})");
+  RuntimeMadeObject::WithId("12")->SetElementBlob(
+      R"({"objectives":{"name":"Tour","title":{"en":"Tour"},"tasks":[{"id":"a","title":{"en":"Find Mars"}}]}})");
+  Guest& lena = Come("lena");
+  Ask(lena, "players.arrive");
+  lena.client->SetProperties(lena.client->me(), {{"ob.12", R"({"s":1000})"}});
+  CatchUp();
+  QueltHostView::Open();
+  stage.Frame();
+  const Node& card = stage.Find("Person_" + std::to_string(lena.actor()));
+  EXPECT_TRUE(std::ranges::any_of(card.AllBelow<::Label>(),
+                                  [](const ::Label* label) { return label->text() == "Tour : Find Mars"; }));
+}
+
+// They came with this program, to be looked at.
+TEST_F(PlayersTest, StrollingGuestsCountForNothing) {
+  Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"auto"}})");
+  stage.Add("Guests").Add<Strollers>([](Strollers& guests) { guests.count = 2; });
+  ASSERT_TRUE(Until([&] { return People() == 3; }));
+  CatchUp();
+  EXPECT_EQ(Net::EveryoneNow().size(), 1u);
+  Guest& lena = Come("lena");
+  lena.client->SetProperties(lena.client->me(), {{HubRoom::ExtraKey, true}});
+  CatchUp();
+  EXPECT_EQ(Net::EveryoneNow().size(), 2u) << "nobody hides among them";
 }
 
 TEST_F(PlayersTest, WhomAHostTakesOutStaysOutUntilTheSessionStarts) {

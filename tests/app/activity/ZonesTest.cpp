@@ -1,4 +1,5 @@
 // Zones: who is in which, on every device, whatever comes late or drops.
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/Polygon.h"
 #include "app/activity/zones/QueltZoneEffects.h"
@@ -362,6 +363,19 @@ TEST_F(ZonesTest, PeopleOfAZoneTalkAmongThemselves) {
   })) << "the service lets her in";
   ZoneState::SetEffect(&Zone("22"), ZoneState::Voice, false);
   EXPECT_TRUE(Until([&] { return !lena.client->me().properties.Get<int32_t>("vg"); }));
+}
+
+TEST_F(ZonesTest, ARoleCanBeHeardByItsTeamAlone) {
+  Open("{}", "{}");
+  RuntimeMadeObject::WithId("11")->SetElementBlob(
+      R"({"players":{"roles":[{"id":"spy","does":{"voice":"team"}}],"teams":[{"id":"red"},{"id":"blue"}],
+          "assign":{"roles":"host","teams":"host"}}})");
+  Guest& lena = Come("lena", "");
+  QueltPlayers::Assign(Net::Find(lena.actor()), "spy", "blue", false);
+  EXPECT_TRUE(Until([&] {
+    const int32_t* group = lena.client->me().properties.Get<int32_t>("vg");
+    return group && *group == VoiceEffect::Last - 1;
+  })) << "the service lets her speak there";
 }
 
 TEST_F(ZonesTest, AGreetingIsSaidOnce) {

@@ -1,6 +1,7 @@
 #include "app/activity/characters/studio/BodyPage.h"
 
 #include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/characters/studio/PersonPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
@@ -27,6 +28,13 @@ bool IsOffered(std::string_view source) {
 }
 
 float Hundredths(float value) { return std::nearbyint(value * 100) / 100; }
+
+Task<> ShowPortrait(std::string look, Ref<Image> into) {
+  const Own<Sprite> portrait = co_await PersonPictures::Of(std::move(look));
+  if (!portrait || !into) co_return;
+  into->SetSprite(portrait).SetKeepsAspect(true);
+  into->SetColor({1, 1, 1, 1});
+}
 
 // "+4", but "-30".
 std::string Signed(float metres) {
@@ -90,11 +98,15 @@ void BodyPage::BuildModel() {
 }
 
 void BodyPage::BuildPresets() {
-  Box& grid = CreatorUI::Grid(*model_, "Presets", {100, 108}, 8);
+  Box& grid = CreatorUI::Grid(*model_, "Presets", {112, 132}, 8);
   for (const std::string_view preset : CharacterPresets::All) {
     Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::SurfaceSunken, 12, 10, 6);
     card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-    Factory::Size(CreatorUI::Icon(card, "person", 40), 40, 40, 0);
+    Image& portrait = Factory::Rect(card, "Portrait").node().Add<Image>();
+    portrait.SetColor({1, 1, 1, 0});
+    portrait.pointerTarget = false;
+    Factory::Size(portrait, 80, 80, 0);
+    ShowPortrait(CharacterPresets::UrlOf(preset), portrait).Forget();
     CreatorUI::Label(card, CharacterPresets::NameKey(preset), TextRole::Caption)
         .SetWrap(true)
         .SetAlign(AlignX::Center, AlignY::Middle);
@@ -143,7 +155,8 @@ Task<> BodyPage::Upload(std::string path) {
   if (size == 0 || size > LargestFile) co_return QueltToasts::ShowKey("characters.body.tooBig", ToastKind::Error);
   uploading_ = true;
   BuildModel();
-  const std::string id = studio->character().id, name = path.substr(path.rfind('/') + 1);
+  const CharacterStudio::Shared open = studio->document().shared();
+  const std::string name = path.substr(path.rfind('/') + 1);
   const std::string file = (co_await Workers::Run([path] { return Files::Read(path, LargestFile); })).value_or("");
   const char* problem = nullptr;
   std::string link;
@@ -171,10 +184,10 @@ Task<> BodyPage::Upload(std::string path) {
       character.body.fileId = number;
       character.body.fileName = name;
     };
-    if (studio && studio->character().id == id)
+    if (studio)
       studio->document().Do(put);  // a change of its own: taking back an earlier one doesn't take the model along
     else
-      co_await CharacterStudio::Change(nullptr, id, put);
+      co_await CharacterStudio::Change(nullptr, open, put);
   }
   if (!Ended() && model_) BuildModel();
 }

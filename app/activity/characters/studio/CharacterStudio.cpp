@@ -20,13 +20,13 @@ namespace {
 
 QueltCharacters::Store& Library() { return QueltCharacters::Library(); }
 
-Task<> StorePicture(Ref<CharacterStudio> studio, std::string id, std::string png) {
+Task<> StorePicture(Ref<CharacterStudio> studio, CharacterStudio::Shared open, std::string png) {
   const QueltLibraryFiles::Stored stored =
-      co_await QueltLibraryFiles::StorePicture("character_" + id + ".png", png, "quelt/characters");
+      co_await QueltLibraryFiles::StorePicture("character_" + open->id + ".png", png, "quelt/characters");
   if (!stored) co_return;
   const std::string link = TextOf(*stored, "fichier");
   CreatorPictures::Keep(link, png);
-  co_await CharacterStudio::Change(studio, id, [link, file = IntOf(*stored, "id")](CharacterDef& character) {
+  co_await CharacterStudio::Change(studio, open, [link, file = IntOf(*stored, "id")](CharacterDef& character) {
     character.thumb = link;
     character.thumbId = file;
   });
@@ -39,14 +39,14 @@ Own<VoiceHost> VoicesOf(CharacterStudio& studio) {
         return open ? PhrasePlace::Parse(place).Find(open->character()) : nullptr;
       },
       .change =
-          [open, id = studio.character().id](const std::string& place, const VoiceHost::Change& change) {
-            const auto put = [place, change](CharacterDef& character) {
-              if (PhraseVariant* said = PhrasePlace::Parse(place).Find(character)) change(*said);
+          [open, character = studio.document().shared()](const std::string& place, const VoiceHost::Change& change) {
+            const auto put = [place, change](CharacterDef& changed) {
+              if (PhraseVariant* said = PhrasePlace::Parse(place).Find(changed)) change(*said);
             };
-            if (open && open->character().id == id)
+            if (open)
               open->document().Do(put);
             else
-              CharacterStudio::Change(nullptr, id, put).Forget();
+              CharacterStudio::Change(nullptr, character, put).Forget();
           },
       .stem = [open] { return open ? open->character().Name() : std::string("voice"); }});
 }
@@ -71,11 +71,11 @@ CharacterStudio::~CharacterStudio() {
   if (voices_) voices_->Cancel();
 }
 
-Task<> CharacterStudio::Change(Ref<CharacterStudio> studio, std::string id, std::function<void(CharacterDef&)> change) {
-  if (studio && studio->character().id == id)
+Task<> CharacterStudio::Change(Ref<CharacterStudio> studio, Shared open, std::function<void(CharacterDef&)> change) {
+  if (studio)
     studio->document().Amend(change);
   else
-    co_await Document::ChangeKept(Library(), id, std::move(change));
+    co_await Document::ChangeKept(Library(), open->id, std::move(change));
 }
 
 void CharacterStudio::BuildWindow() {
@@ -224,7 +224,7 @@ void CharacterStudio::KeepPicture() {
   std::string png = stage_->Photograph();
   if (png.empty()) return;
   look_ = Look();
-  StorePicture(this, character().id, std::move(png)).Forget();
+  StorePicture(this, document_->shared(), std::move(png)).Forget();
 }
 
 // ---- the rest of the bar

@@ -24,8 +24,10 @@ class CharacterStudio final : public Object {
   static constexpr size_t LongestName = 80;
 
   static Own<CharacterStudio> Open(CharacterDef character);
-  // Changes a character wherever it is by now: in this studio, or in the library. For what was on its way.
-  static Task<> Change(Ref<CharacterStudio> studio, std::string id, std::function<void(CharacterDef&)> change);
+  // Changes the character that a studio has, or had, open: there or in the library. For what was on its way. Its id may
+  // have become another one meanwhile, that of a copy.
+  using Shared = std::shared_ptr<const CharacterDef>;
+  static Task<> Change(Ref<CharacterStudio> studio, Shared open, std::function<void(CharacterDef&)> change);
   ~CharacterStudio() override;
   Event<> Closed;
   void Close();

@@ -8,6 +8,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/motions/QueltAnimations.h"
+#include "app/activity/scoring/SkillPicker.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -146,7 +147,8 @@ void DialogueInspector::ShowChecks() {
   }
 }
 
-std::string DialogueInspector::HintOf(const DialogueSpeaker& speaker) {
+std::string DialogueInspector::HintOf(const DialogueSpeaker& speaker) const {
+  if (speaker.id == FirstCharacter()) return QueltLoc::Get("dialogues.speaker.first.hint");
   if (speaker.kind == DialogueSpeaker::Character) {
     if (const auto character = QueltCharacters::Library().FindMine(speaker.defaultCharacter))
       return QueltLoc::Get("dialogues.speaker.default", {character->Name()});
@@ -189,6 +191,10 @@ void DialogueInspector::Keys(Node& page) {
 void DialogueInspector::Line(Node& page, const DialogueNode& node) {
   const DialoguePlace place{node.id};
   DialogueFields::Speaker(page, *studio_, place);
+  // Until it has a name of its own, nobody knows who that is.
+  const DialogueSpeaker* speaker = studio_->dialogue().Speaker(node.speaker);
+  if (speaker && speaker->id == FirstCharacter() && speaker->Name() == QueltLoc::Get("dialogues.speaker.defaultSlot"))
+    CreatorUI::Hint(page, "dialogues.speaker.first.hint");
   DialogueFields::Words(page, *studio_, place, studio_->language(), 84);
   DialogueFields::Moods(page, *studio_, place);
   studio_->voices().Pills(page, node.id, studio_->dialogue().languages);
@@ -281,6 +287,10 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
                       reply.percent, Action<int>(this, [change](int picked) {
                         change([&](DialogueReply& edited) { edited.percent = picked == 1; });
                       }));
+  SkillPicker::Row(more, "dialogues.reply.skill", "dialogues.reply.skill.tip", 70, reply.skill,
+                   Action<const std::string&>(this, [change](const std::string& picked) {
+                     change([&](DialogueReply& edited) { edited.skill = picked; });
+                   }));
   DialogueFields::Choice(CreatorUI::LabelledRow(more, "dialogues.reply.when", 70), "dialogues.reply.when.", Offered(),
                          reply.when, Action<const std::string&>(this, [change](const std::string& picked) {
                            change([&](DialogueReply& edited) { edited.when = picked; });

@@ -21,7 +21,7 @@ class DialogueInspector final : public Object {
   void Overview(Node& page);
   void Speakers(Node& page);
   void Keys(Node& page);
-  static std::string HintOf(const DialogueSpeaker& speaker);
+  std::string HintOf(const DialogueSpeaker& speaker) const;
 
   void Line(Node& page, const DialogueNode& node);
   void Choice(Node& page, const DialogueNode& node);

@@ -63,7 +63,8 @@ std::string DialogueWording::Describe(const DialogueDef& dialogue, const std::op
   if (condition->kind == DialogueCondition::Outcome) {
     const auto other = DialogueLibrary::FindMine(condition->dialogue);
     const std::string name = condition->dialogue.empty() ? dialogue.Name() : other ? other->Name() : "?";
-    return QueltLoc::Get(key, {name, OrUnknown(condition->outcome)});
+    return condition->outcome.empty() ? QueltLoc::Get("dialogues.condition.says.anyOutcome", {name})
+                                      : QueltLoc::Get(key, {name, condition->outcome});
   }
   if (condition->kind == DialogueCondition::Reply)
     return QueltLoc::Get(key, {OrUnknown(condition->reply), OrUnknown(condition->choice)});

@@ -1,0 +1,40 @@
+#include "app/activity/characters/studio/PersonPictures.h"
+
+#include "app/activity/motions/MotionStage.h"
+#include "base/PerRun.h"
+#include "content/motions/Standing.h"
+#include "engine/animation/Animator.h"
+#include "engine/device/Texture.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+using Picture = Task<Own<Sprite>>;
+PerRun<std::map<std::string, Picture>> pictures;
+PerRun<Picture> latest;
+
+Picture Take(std::string look, Picture before) {
+  constexpr float AboveNeck = 0.08f, Away = 1.15f;  // metres
+  if (before) co_await std::move(before);
+  const auto stage = ::Make<MotionStage>();
+  if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return nullptr;
+  Node& body = *stage->Body();
+  const Own<Humanoid>& person = body.Get<Animator>()->body();
+  PoseHandler(person, body).Write(Idle(0).Finish(*person));
+  const float face = body.Get<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y + AboveNeck;
+  Pixels picture = stage->Photograph(PersonPictures::Size, PersonPictures::Size, 20, face, Away);
+  if (picture.rgba.empty()) co_return nullptr;
+  co_return ::Make<Sprite>(::Make<Texture>(std::move(picture)));
+}
+
+}  // namespace
+
+Task<Own<Sprite>> PersonPictures::Of(std::string look) {
+  if (const auto known = pictures->find(look); known != pictures->end()) return known->second;
+  const Picture picture = Take(look, latest);
+  latest = picture;
+  return pictures.Get()[std::move(look)] = picture;
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,40 @@
+#include "app/activity/roles/RoleRows.h"
+
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "base/Text.h"
+
+namespace Quelt::Creator {
+
+RoleRows::Things RoleRows::Sorted(Things things) {
+  for (CreatorLists::Option& thing : things) {
+    thing.words = Text::Trim(thing.words);
+    if (thing.words.empty()) thing.words = "?";
+  }
+  std::ranges::stable_sort(things, [](const auto& a, const auto& b) { return Text::Order(a.words, b.words) < 0; });
+  std::map<std::string, int> called;
+  for (CreatorLists::Option& thing : things) {
+    const int count = ++called[Text::Lower(thing.words)];
+    if (count > 1) thing.words += " (" + std::to_string(count) + ")";
+  }
+  return things;
+}
+
+void RoleRows::Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& things, ListOf list) {
+  Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
+  for (const auto& [id, words] : things) {
+    QueltButton& chip = CreatorUI::Button(chips, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
+    chip.node().name = "Chip_" + id;
+    chip.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    chip.SetSelected(std::ranges::count(list(*panel.Role()), id) > 0);
+    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id] {
+      if (!panel.Role()) return;
+      std::vector<std::string>& chosen = list(*panel.Role());
+      const bool add = std::erase(chosen, id) == 0;
+      if (add) chosen.push_back(id);
+      chip.SetSelected(add);
+      panel.Changed();
+    }));
+  }
+}
+
+}  // namespace Quelt::Creator
