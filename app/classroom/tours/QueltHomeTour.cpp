@@ -134,6 +134,10 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
   std::vector<Step> steps;
   if (DeviceManager::IsHeadset()) steps.push_back({.line = "tut_home_vr_screen", .icon = "view_in_ar"});
   const std::vector<Step> all{
+      {.line = "tut_home_07_mine",  // first: many come to make one
+       .icon = "folder",
+       .target = Named("Tabs/PortalPanel"),
+       .then = Named("TopBar/home.createSpace")},
       {.line = "tut_home_02_spaces", .icon = "public", .target = Named("Tabs/SpacesPanel")},
       {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .skipIf = no(&SpacesShown)},
       {.line = "tut_home_04_card",
@@ -164,10 +168,6 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .done = no(&InScenes),
        .skipIf = no(&InScenes),
        .onSkip = &BackToSpaces},
-      {.line = "tut_home_07_mine",
-       .icon = "folder",
-       .target = Named("Tabs/PortalPanel"),
-       .then = Named("TopBar/home.createSpace")},
       {.line = "tut_home_09_quelt", .icon = "explore", .target = Named("Tabs/WorldsPanel")},
       {.line = "tut_home_11_online", .icon = "person", .target = Named("TopBar/Online")},
       {.line = "tut_home_12_language", .icon = "language", .target = Named("TopBar/Language")},
