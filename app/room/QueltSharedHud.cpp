@@ -99,7 +99,17 @@ void QueltSharedHud::ShowTools(Bar bar, bool anew) {
   for (const KeptTool& tool : std::views::reverse(ToolsOf(bar))) {
     if (Node* old = anew ? panel.Child(tool->id) : nullptr) DestroyNow(*old);
     Node* node = ShowTool(panel, tool, next);
-    if (node && tool->order >= 0) next = node;
+    if (!node) continue;
+    if (tool->order >= 0) {
+      next = node;
+      continue;
+    }
+    int place = 0;  // among those that come before what the bar has by itself
+    for (const KeptTool& other : ToolsOf(bar)) {
+      if (other == tool) break;
+      place += panel.Child(other->id) != nullptr;
+    }
+    if (node->index() != place) node->SetIndex(place);
   }
 }
 

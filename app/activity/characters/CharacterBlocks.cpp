@@ -7,6 +7,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/LinkedWords.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -162,12 +163,12 @@ std::vector<std::string> AllTargets() {
   ByName(QueltCharacter::Present(), [&](const std::string& id) { targets.push_back("char:" + id); });
   const DropdownList* things = DynamicDropdownRegistry::Get("scene_objects");
   for (const std::string& thing : things && things->options ? things->options() : std::vector<std::string>()) {
-    if (!thing.empty()) targets.push_back("obj:" + thing);
+    if (!thing.empty()) targets.push_back("obj:" + ObjectSelectorRegistry::KeyOf(thing));
   }
   return targets;
 }
 
-std::string SayTarget(const std::string& target, const std::string& block) {
+std::string SayTarget(const std::string& target, const std::string&) {
   if (target == "@player") return QueltLoc::Get("flow.characters.target.player");
   if (target.starts_with("point:")) {
     const QueltPoint* point = QueltPoints::Get(target.substr(6));
@@ -176,8 +177,8 @@ std::string SayTarget(const std::string& target, const std::string& block) {
   }
   if (target.starts_with("char:")) return NameOf(target.substr(5));
   if (!target.starts_with("obj:")) return target;
-  const DropdownList* things = DynamicDropdownRegistry::Get("scene_objects");
-  return things && things->say ? things->say(target.substr(4), block) : target.substr(4);
+  const Node* thing = ObjectSelectorRegistry::GetObject(target.substr(4));
+  return thing ? ObjectSelectorRegistry::LabelOf(thing) : QueltLoc::Get("flow.missingObject");
 }
 
 void RegisterLists() {
@@ -206,6 +207,13 @@ void RegisterLists() {
          }
          return ids;
        }});
+  LinkedWords::Add("creator.character_phrases", [definition](const std::string& id, const std::string& character) {
+    const QueltCharacter::Definition def = definition(character);
+    const CharacterPhrase* phrase = def ? def->Phrase(id) : nullptr;
+    if (!phrase) return QueltLoc::Get("flow.missingName", {id});
+    const std::string words = phrase->variants.empty() ? "" : phrase->variants.front().text.Get();
+    return words.empty() ? id : Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words;
+  });
   DynamicDropdownRegistry::Register("creator.character_gestures",
                                     {.options = none,
                                      .optionsFor =

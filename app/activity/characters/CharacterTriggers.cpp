@@ -103,7 +103,11 @@ class CharacterArrivesTrigger final : public EventCommand {
 
  private:
   void Hear(QueltPoint& point) {
-    if (point.Id() == point_) FireAsync(watched_->OwnHere() ? TriggerScope::Local : TriggerScope::Room).Forget();
+    if (point.Id() != point_) return;
+    if (watched_->OwnHere())
+      FireAsync(TriggerScope::Local).Forget();
+    else
+      FireForRoom(character_ + point_);
   }
   std::string character_, point_;
   Ref<QueltCharacter> watched_;

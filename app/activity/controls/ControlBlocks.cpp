@@ -3,11 +3,13 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/items/ItemUnit.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -19,6 +21,7 @@ using UI::QueltLoc;
 namespace {
 
 constexpr char Between = '|';  // a control and one of its states
+constexpr const char* Uses = "uses";
 
 struct Wanted {
   QueltControl* control;
@@ -61,6 +64,12 @@ void Allow(ScriptRun run, std::optional<Choice> action, Choice control, std::opt
   if (whom.Kind == Audience::Kinds::Everyone || !QueltCreatorNet::Online()) return found->Allow(allow, nullptr);
   const std::vector<RoomPlayer*> people = CreatorFlowBlocks::PlayersOf(audience, run);
   found->Allow(allow, &people);
+}
+
+// Of a control, or of one of its states.
+HeldBy HolderOf(const std::string& value) {
+  const QueltControl* control = Split(value).control;
+  return control && control->block().IsPersonal() ? HeldBy::Person : HeldBy::Room;
 }
 
 // ---- what they hear of
@@ -196,20 +205,25 @@ void RegisterControlBlocks() {
         return wanted.control && Text::EqualIgnoringCase(wanted.control->StateFor(who), wanted.state);
       },
       "creator.control_states");
+  for (const char* block : {"reporter_control_is", "reporter_dial_value"}) SharedValues::Add(block, &HolderOf);
   ValueReporters::Register(
       "reporter_dial_value",
-      [](ExecutableContext*, const std::string& id) {
+      [](const RoomPlayer* who, const std::string& id) {
         const QueltControl* control = QueltControl::Find(id);
-        return control ? control->Value() : 0;
+        return control ? Numbers::ParseFloat(control->StateFor(who)).value_or(control->block().dial.start) : 0;
       },
       "creator.dials");
   ValueReporters::Register(
       "reporter_control_uses",
-      [](ExecutableContext*, const std::string& id) {
+      [](const RoomPlayer* who, const std::string& id) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Uses, id).value_or(0);
         const QueltControl* control = QueltControl::Find(id);
         return control ? static_cast<float>(control->TimesUsed()) : 0;
       },
       "creator.controls");
+  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([](QueltControl& control, const ItemUnit*) {
+    PersonValues::Show(Uses, control.Id(), static_cast<float>(control.TimesUsed()));
+  }));
 }
 
 }  // namespace Quelt::Creator

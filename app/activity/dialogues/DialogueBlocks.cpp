@@ -10,6 +10,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -28,7 +29,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr const char *AnyOutcome = "*", *UsualMode = "default";
+constexpr const char *AnyOutcome = "*", *UsualMode = "default", *Had = "dialogue";  // the last: with its points
 constexpr const char* Lists[] = {"creator.dialogues", "creator.dialogue_outcomes", "creator.dialogue_replies",
                                  "creator.dialogue_events"};
 
@@ -285,13 +286,23 @@ void RegisterDialogueBlocks() {
   Blocks::Register<ReplyTrigger>("trigger_dialogue_reply");
   Blocks::Register<DialogueEventTrigger>("trigger_dialogue_event");
   Blocks::Register<TalkedToTrigger>("trigger_character_talked_to");
+  QueltDialogues::Ended->Listen(
+      Action<const std::string&, const std::string&, bool>([](const std::string& dialogue, const std::string&, bool) {
+        PersonValues::Show(Had, dialogue, DialogueMemory::Points(dialogue), true);
+      }));
   ValueReporters::Register(
       "reporter_dialogue_points",
-      [](ExecutableContext*, const std::string& dialogue) { return DialogueMemory::Points(dialogue); },
+      [](const RoomPlayer* who, const std::string& dialogue) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Had, dialogue).value_or(0);
+        return DialogueMemory::Points(dialogue);
+      },
       "creator.dialogues");
   BoolReporters::Register(
       "reporter_dialogue_finished",
-      [](ExecutableContext*, const std::string& dialogue) { return DialogueMemory::LastOutcome(dialogue).has_value(); },
+      [](const RoomPlayer* who, const std::string& dialogue) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Had, dialogue).has_value();
+        return DialogueMemory::LastOutcome(dialogue).has_value();
+      },
       "creator.dialogues");
 }
 

@@ -3,8 +3,10 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Numbers.h"
+#include "base/PerRoom.h"
 
 namespace Quelt::Creator {
 
@@ -14,6 +16,7 @@ namespace {
 
 constexpr const char *SayStart = "dialogue.startOwn", *SayStop = "dialogue.stopOwn", *SayDone = "dialogue.done";
 PerRun<std::map<std::string, Own<DialogueHandle>>> waiting;
+PerRoom<std::set<std::string>> waitsFor;  // dialogues that begin here once the screen is free
 
 std::vector<RoomPlayer*> Players(const std::vector<int32_t>& people) {
   std::vector<RoomPlayer*> players;
@@ -67,6 +70,11 @@ Task<> DialogueOwnRuns::Play(Begin begin) {
   QueltDialogues::Dialogue dialogue = co_await QueltDialogues::Resolve(begin.d + "@" + std::to_string(begin.v));
   if (!dialogue) dialogue = co_await QueltDialogues::Resolve(begin.d);
   if (!dialogue) co_return Tell(begin.k, DialogueRun::Left);
+  if (ScreenBusy::Now()) {  // a quiz, say, which a script that runs elsewhere knows nothing of
+    waitsFor->insert(begin.d);
+    co_await ScreenBusy::UntilFree();
+    if (!waitsFor->erase(begin.d)) co_return Tell(begin.k, DialogueRun::Left);  // it was stopped meanwhile
+  }
   QueltOrganizer::UsedHere(DialogueDef::Kind, begin.d);
   const Own<DialogueRun> run =
       QueltDialogues::Start(dialogue, DialogueCast(begin.c.begin(), begin.c.end()), {.record = begin.rec});
@@ -81,6 +89,7 @@ void DialogueOwnRuns::Tell(const std::string& key, const std::string& outcome) {
 }
 
 void DialogueOwnRuns::HearStop(RoomPlayer*, const std::string& dialogue) {
+  waitsFor->erase(dialogue);
   DialogueRun* run = QueltDialogues::Current();
   if (run && !run->InGroup() && run->Def->id == dialogue && run->State() != DialogueRun::Phase::Ended) run->Stop();
 }

@@ -8,6 +8,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -198,13 +199,17 @@ void RegisterDocScripts() {
   BlockCommandRegistry::Register<DocSearched>("trigger_doc_search");
   ValueReporters::Register(
       "reporter_doc_share",
-      [](ExecutableContext*, const std::string& document) {
+      [](const RoomPlayer* who, const std::string& document) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, PersonValues::ReadShare, document).value_or(0);
         return static_cast<float>(QueltDocs::ReadShare(document));
       },
       "creator.docs");
   ValueReporters::Register(
       "reporter_doc_time",
-      [](ExecutableContext*, const std::string& document) { return std::nearbyint(QueltDocs::SecondsOn(document)); },
+      [](const RoomPlayer* who, const std::string& document) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, PersonValues::ReadSeconds, document).value_or(0);
+        return std::nearbyint(QueltDocs::SecondsOn(document));
+      },
       "creator.docs");
   ValueReporters::Register(
       "reporter_board_page",

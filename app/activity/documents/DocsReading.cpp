@@ -1,6 +1,7 @@
 // How far people read: what counts, who hears it, and where it is kept.
 #include "app/activity/documents/DocPages.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/backend/client/Outbox.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/making/hub/QueltSessions.h"
@@ -57,6 +58,10 @@ class ReadingKeeper final : public Component {
     route_ = session.empty() || user.empty() ? "" : "Sessions/reading/" + session + "/" + user;
   }
   void Flush() {
+    for (const auto& [reference, reading] : (*readings)[scene]) {
+      PersonValues::Show(PersonValues::ReadShare, reference, static_cast<float>(reading.percent));
+      PersonValues::Show(PersonValues::ReadSeconds, reference, std::nearbyint(reading.seconds));
+    }
     if (!std::exchange(dirty_, false) || route_.empty() || visit_ != PersonMemory::Visit()) return;
     Outbox::Post(route_, {{"docs", (*readings)[scene].Write()}});
   }

@@ -14,6 +14,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -233,6 +234,11 @@ void RegisterItemBlocks() {
         return hunt ? static_cast<float>(hunt->FoundCount(who)) : 0;
       },
       "creator.hunts");
+  SharedValues::Add("reporter_hunt_progress", [](const std::string& id) {
+    const QueltHunt* hunt = QueltHunt::Find(id);
+    if (!hunt || hunt->block().scope == HuntBlock::Room) return HeldBy::Room;
+    return hunt->block().scope == HuntBlock::Team ? HeldBy::Team : HeldBy::Person;
+  });
 }
 
 }  // namespace Quelt::Creator

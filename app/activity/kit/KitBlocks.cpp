@@ -4,6 +4,7 @@
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
@@ -17,7 +18,7 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr const char* AnyCategory = "any";
+constexpr const char *AnyCategory = "any", *Photos = "photos";
 
 std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const ScriptRun& run) {
   return CreatorFlowBlocks::PlayersOf(audience, run);
@@ -52,7 +53,8 @@ void RemoveClue(ScriptRun run, Choice clue, std::optional<Choice> audience) {
 }
 void GiveTool(ScriptRun run, std::optional<Choice> action, Choice tool, std::optional<Choice> audience) {
   if (tool.empty() || tool == KitWindow::Documents) return;
-  QueltKit::Enable(tool, PlayersOf(audience, run), !Text::EqualIgnoringCase(action.value_or(Choice()), "Take"));
+  QueltKit::Enable(tool, PlayersOf(audience, run),
+                   !Text::Lower(Text::Trim(action.value_or(Choice()))).starts_with("take"));
 }
 void OpenKit(ScriptRun run, std::optional<Choice> tool, std::optional<Choice> audience) {
   QueltKit::Open(tool.value_or(Choice(KitSettings::Notebook)), PlayersOf(audience, run));
@@ -261,11 +263,19 @@ void KitParts::AddBlocks() {
       "creator.clue_categories");
   ValueReporters::Register(
       "reporter_kit_photos",
-      [](ExecutableContext*, const std::string& subject) { return static_cast<float>(QueltKit::PhotosOf(subject)); },
+      [](const RoomPlayer* who, const std::string& subject) {
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, Photos, subject).value_or(0);
+        return static_cast<float>(QueltKit::PhotosOf(subject));
+      },
       "creator.kit_subjects");
-  ValueReporters::Register("reporter_kit_calc", [](ExecutableContext*, const std::string&) {
+  ValueReporters::Register("reporter_kit_calc", [](const RoomPlayer* who, const std::string&) {
+    if (PersonValues::IsOther(who)) return PersonValues::Of(who, PersonValues::LastSum, "").value_or(0);
     return static_cast<float>(QueltKit::LastResult().value_or(0));
   });
+  QueltKit::PhotoTaken->Listen(Action<const NotePhoto&>([](const NotePhoto& photo) {
+    for (const std::string& subject : photo.subjects)
+      PersonValues::Show(Photos, subject, static_cast<float>(QueltKit::PhotosOf(subject)));
+  }));
   TaskConditions::Register<ClueCondition>();
   TaskConditions::Register<PhotoCondition>();
   TaskConditions::Register<ScanCondition>();

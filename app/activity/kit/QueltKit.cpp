@@ -2,6 +2,7 @@
 
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/clues/KitTools.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/kit/KitNotebook.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -346,7 +347,10 @@ void QueltKit::RaiseScanned(const std::string& subject, const std::string& name)
 }
 
 bool QueltKit::HasScanned(std::string_view subject) { return std::ranges::count(*scans, subject) > 0; }
-void QueltKit::SetResult(double value) { *KitTools::result = value; }
+void QueltKit::SetResult(double value) {
+  *KitTools::result = value;
+  PersonValues::Show(PersonValues::LastSum, "", static_cast<float>(value));
+}
 std::optional<double> QueltKit::LastResult() { return *KitTools::result; }
 
 // ---- helpers

@@ -5,6 +5,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "base/Text.h"
 
@@ -95,6 +96,13 @@ class ListDoneTrigger final : public TaskTrigger {
 
 // ---- what scripts ask. Of one's own list it is one's own progress, else that of the team or of everybody.
 
+// Of a list, or of one of its tasks.
+HeldBy HolderOf(const std::string& id) {
+  const QueltObjectives* list = QueltObjectives::Find(std::string_view(id).substr(0, id.find('/')));
+  if (!list || list->block().scope == ObjectiveBlock::Room) return HeldBy::Room;
+  return list->block().IsShared() ? HeldBy::Team : HeldBy::Person;
+}
+
 template <class F>
 float OfList(const RoomPlayer* who, const std::string& id, F value) {
   const QueltObjectives* list = QueltObjectives::Find(id);
@@ -181,6 +189,9 @@ void RegisterObjectiveBlocks() {
   ValueReporters::Register("reporter_objectives_done", &TasksDone, Lists);
   ValueReporters::Register("reporter_task_time_left", &TimeLeft, Tasks);
   BoolReporters::Register("reporter_task_is_done", &TaskIsDone, Tasks);
+  for (const char* block :
+       {"reporter_objectives_current", "reporter_objectives_done", "reporter_task_time_left", "reporter_task_is_done"})
+    SharedValues::Add(block, &HolderOf);
 }
 
 }  // namespace Quelt::Creator

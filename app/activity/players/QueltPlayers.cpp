@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
 #include "base/Log.h"
@@ -188,6 +189,7 @@ bool QueltPlayers::Ready() { return !Net::Online() || (SceneMaker::Instance && !
 // As everybody has it in the scene; while its things are still on their way, as the scene was saved.
 void QueltPlayers::ReadSetup() {
   const RuntimeMadeObject* record = QueltRecords::OfScene(PlayersSetup::Block);
+  if (record) QueltHiddenRecord::On(*record);
   std::optional<Json> block = record ? QueltRecords::Read(*record, PlayersSetup::Block) : std::nullopt;
   const SceneMaker* maker = SceneMaker::Instance.Get();
   if (!record && maker && maker->myTP && !maker->IsSceneFullyLoaded) {

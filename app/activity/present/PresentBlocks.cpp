@@ -94,7 +94,7 @@ void Music(ScriptRun, std::optional<Choice> action, std::optional<Choice> track)
   QueltPresent::Music(cue);
 }
 
-bool MusicIs(const RoomPlayer*, const std::string& track) {
+bool MusicIs(ExecutableContext*, const std::string& track) {
   const std::string now = QueltPresent::MusicNow();
   return !now.empty() && now == track;
 }

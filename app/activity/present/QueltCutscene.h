@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/present/CutsceneBlock.h"
 #include "app/space/elements/PlacedFeature.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 
@@ -22,6 +23,7 @@ class QueltCutscene final : public PlacedMarker<QueltCutscene, CutsceneBlock> {
   Event<RoomPlayer*> OnSkipped;   // by who plays here
 
   static void Boot();
+  void OnCreate() override { QueltHiddenRecord::On(*this); }
 };
 
 }  // namespace Quelt::Creator

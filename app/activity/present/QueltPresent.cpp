@@ -12,8 +12,10 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/world/TeleportPlayer.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/network/Multiplayer.h"
+#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -36,7 +38,8 @@ struct CardNews {
   std::optional<std::string> card;  // none: it goes
   std::optional<int64_t> sentAt;
   std::optional<std::string> run;  // who sent it waits for the click
-  FIELDS(Named("c", card), Named("t0", sentAt), run)
+  std::optional<bool> own;         // for some alone: it waits until nothing else has their screen
+  FIELDS(Named("c", card), Named("t0", sentAt), run, own)
 };
 struct FadeNews {
   std::string colour = "#000000";
@@ -73,15 +76,23 @@ struct Awaited {
 };
 PerRun<Awaited> awaited;
 
+PerRoom<int> cleared;  // how often all cards were taken away
+
+Task<> ShowOnceFree(int32_t sender, CardNews news);
+
 void ArriveCard(RoomPlayer* by, const CardNews& news) {
   PresentStage& stage = PresentStage::Get();
   if (news.card.value_or("").empty()) {
-    if (!news.run) return stage.HideCard();
+    if (!news.run) {
+      ++*cleared;
+      return stage.HideCard();
+    }
     if (news.run == awaited->run) stage.HideCard(awaited->number);
     return;
   }
   const CardDef* card = QueltPresent::Pieces().Card(*news.card);
   if (!card) return;
+  if (news.own.value_or(false) && ScreenBusy::Now()) return ShowOnceFree(by ? by->actor : 0, news).Forget();
   const float left = card->seconds - Age(news.sentAt);
   if (!card->untilClicked && left < 0) return;
   const int32_t sender = by ? by->actor : 0;
@@ -92,6 +103,15 @@ void ArriveCard(RoomPlayer* by, const CardNews& news) {
   }));
   if (!run.empty()) awaited = Awaited{run, number};
   (*QueltPresent::Happened)("card", card->id);
+}
+
+Task<> ShowOnceFree(int32_t sender, CardNews news) {
+  const int before = *cleared;
+  co_await ScreenBusy::UntilFree();
+  if (*cleared != before) co_return;
+  news.sentAt = QueltPresent::Now();
+  news.own.reset();
+  ArriveCard(Net::Find(sender), news);
 }
 
 void ArriveClick(RoomPlayer* by, const std::string& run) {
@@ -217,7 +237,8 @@ void OnRoom(bool) {
 float QueltPresent::Card(const std::string& id, const People& people, const std::string& run) {
   const CardDef* card = Pieces().Card(id);
   if (!card) return 0;
-  Send(SayCard, CardNews{id, Now(), run.empty() ? std::nullopt : std::optional(run)}, people);
+  const std::optional<bool> own = people ? std::optional(true) : std::nullopt;
+  Send(SayCard, CardNews{id, Now(), run.empty() ? std::nullopt : std::optional(run), own}, people);
   return card->untilClicked ? 0 : card->seconds;
 }
 

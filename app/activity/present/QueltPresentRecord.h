@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/stage/PresentBlock.h"
 #include "app/space/elements/ElementFeature.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 
 namespace Quelt::Creator {
 
@@ -8,6 +9,7 @@ namespace Quelt::Creator {
 class QueltPresentRecord final : public ElementFeature<PresentBlock> {
  public:
   bool HidesWords() const override { return true; }
+  void OnCreate() override { QueltHiddenRecord::On(*this); }
   static void Boot();
 };
 

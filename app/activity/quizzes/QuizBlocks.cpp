@@ -3,6 +3,7 @@
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
@@ -164,7 +165,10 @@ class AllFinishedTrigger final : public FeatureTrigger {
   const std::string quiz_;
 };
 
-bool AnsweredRight(const std::string& question) {
+constexpr const char* RightAnswers = "right";  // questions that somebody has answered so
+
+bool AnsweredRight(const RoomPlayer* who, const std::string& question) {
+  if (PersonValues::IsOther(who)) return PersonValues::Of(who, RightAnswers, question).value_or(0) > 0;
   const Place place = Split(question);
   if (place.item.empty()) return false;
   QuizAttempt* playing = QueltQuizzes::Playing();
@@ -177,6 +181,11 @@ bool AnsweredRight(const std::string& question) {
     if (answer.q == place.item) right = answer.right;
   }
   return right;
+}
+
+void ShowAnswer(QuizAttempt& attempt, const QuizItem& item, const QuizAnswer& answer) {
+  if (!attempt.preview && !attempt.def->Anonymous())
+    PersonValues::Show(RightAnswers, attempt.def->id + "/" + item.id, answer.right, true);
 }
 
 }  // namespace
@@ -194,8 +203,8 @@ void RegisterQuizBlocks() {
   Blocks::Register<AllFinishedTrigger>("trigger_quiz_all_finished");
   ValueReporters::Register(
       "reporter_quiz_score",
-      [](ExecutableContext*, const std::string& quiz) {
-        const auto result = QueltQuizzes::ResultOf(quiz);
+      [](const RoomPlayer* who, const std::string& quiz) {
+        const auto result = QueltQuizzes::ResultOf(quiz, who);
         return result ? static_cast<float>(result->score) : 0.0f;
       },
       QuizList);
@@ -205,14 +214,13 @@ void RegisterQuizBlocks() {
       QuizList);
   BoolReporters::Register(
       "reporter_quiz_passed",
-      [](ExecutableContext*, const std::string& quiz) {
-        const auto result = QueltQuizzes::ResultOf(quiz);
+      [](const RoomPlayer* who, const std::string& quiz) {
+        const auto result = QueltQuizzes::ResultOf(quiz, who);
         return result && result->passed;
       },
       QuizList);
-  BoolReporters::Register(
-      "reporter_quiz_right", [](ExecutableContext*, const std::string& question) { return AnsweredRight(question); },
-      QuestionList);
+  BoolReporters::Register("reporter_quiz_right", &AnsweredRight, QuestionList);
+  QueltQuizzes::Answered->Listen(Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>(&ShowAnswer));
 }
 
 }  // namespace Quelt::Creator

@@ -6,6 +6,7 @@
 #include "app/activity/results/QueltGauges.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -122,6 +123,16 @@ float Sum(const std::string& score, const std::vector<RoomPlayer*>& people) {
 
 float MyScore(const RoomPlayer* who, const std::string& score) { return Score::Get(score, who); }
 
+HeldBy HolderOf(const std::string& score) {
+  const ScoreDef* def = Score::Setup().Score(score);
+  if (!def || def->scope == ScoreDef::Room) return HeldBy::Room;
+  return def->scope == ScoreDef::Team ? HeldBy::Team : HeldBy::Person;
+}
+HeldBy HolderInTeam(const std::string& score) {
+  const HeldBy holder = HolderOf(score);
+  return holder == HeldBy::Person && !QueltPlayers::Setup().teams.empty() ? HeldBy::Team : holder;
+}
+
 float TeamScore(const RoomPlayer* who, const std::string& score) {
   const ScoreDef* def = Score::Setup().Score(score);
   const std::string_view team = QueltPlayers::TeamOf(who);
@@ -192,6 +203,8 @@ void RegisterScoreBlocks() {
   ValueReporters::Register("reporter_score_skill", &SkillLevel, "creator.skills");
   ValueReporters::Register("reporter_score_grade", &Grade);
   ValueReporters::Register("reporter_score_rank", &Rank);
+  SharedValues::Add("reporter_score_mine", &HolderOf);
+  SharedValues::Add("reporter_score_team", &HolderInTeam);
   BoolReporters::Register("reporter_score_has_badge", &HasBadge, "creator.badges");
 }
 

@@ -48,8 +48,8 @@ Task<> ShowBadge(ScriptRun run, std::string title, Choice audience, std::optiona
     co_await NextFrame(run.Token);
 }
 
-// When the person who plays here gets a role, or joins a team. Who has it already as the page starts counts as well;
-// who comes back with it doesn't count again.
+// Each time that the person who plays here gets a role, or joins a team. Who has it already as the page starts counts
+// as well; who comes back with it doesn't count again.
 class RoleTrigger : public FeatureTrigger {
  public:
   RoleTrigger(BlockParameters& inputs, bool team) : team_(team), chosen_(inputs.GetDropdown(team ? "team" : "role")) {}
@@ -57,17 +57,22 @@ class RoleTrigger : public FeatureTrigger {
  private:
   void Hook() override {
     Hear(team_ ? *People::TeamChanged : *People::RoleChanged, &RoleTrigger::OnChange);
+    last_.clear();
+    hadOne_ = false;
     OnChange(Net::Me(), std::string(team_ ? People::TeamOf() : People::RoleOf()));
   }
   void OnChange(RoomPlayer* who, const std::string& now) {
-    if ((!who || who == Net::Me()) && !now.empty() && now == chosen_ && FirstTime({})) Tell().Forget();
+    if ((who && who != Net::Me()) || std::exchange(last_, now) == now || now.empty()) return;
+    const bool changes = std::exchange(hadOne_, true);  // else they may have come back with it
+    if (now == chosen_ && (FirstTime({}) || changes)) Tell().Forget();
   }
   Task<> Tell() {
     if (QueltOpeningScreen::Showing()) co_await QueltOpeningScreen::WhenGone(run().Token);
     Fire();
   }
   const bool team_;
-  std::string chosen_;
+  std::string chosen_, last_;
+  bool hadOne_ = false;  // since the page started
 };
 struct GetsRole final : RoleTrigger {
   explicit GetsRole(BlockParameters& inputs) : RoleTrigger(inputs, false) {}

@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/ZoneKeepOut.h"
+#include "app/blocks/world/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/people/moving/Passage.h"
@@ -65,6 +66,9 @@ void QueltZonePresence::OnCreate() {
   QueltPlayers::SetupChanged->Listen(players);
   QueltZone::Changed->Listen(this, &QueltZonePresence::HearZones);
   Passage::BeforeMove->Listen(this, &QueltZonePresence::ForgetWay);
+  LocalPlayerProbe::inside->Listen(Action<const Node&, std::optional<bool>&>([](const Node& thing, auto& in) {
+    if (const auto* zone = thing.Get<QueltZone>()) in = AmIn(zone);
+  }));
 }
 
 // Who comes back after a drop has never been away.

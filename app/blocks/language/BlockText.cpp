@@ -44,6 +44,11 @@ std::string BlockText::Option(std::string_view choice, std::string_view blockId)
   return blockId.empty() ? general : GetOr("blockopt." + std::string(blockId) + "." + slug, general);
 }
 
+std::string BlockText::Nothing(std::string_view blockId, std::string_view input) {
+  const std::string key = "blockopt." + std::string(blockId) + ".no_" + std::string(input);
+  return QueltLoc::Get(QueltLoc::Exists(key) ? key : "flow.none");
+}
+
 std::string BlockText::Word(std::string_view label) {
   if (label.empty() || Text::Length(label) > 40) return std::string(label);
   return GetOr("blockword." + Slug(label), label);

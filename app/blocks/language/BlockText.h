@@ -14,6 +14,7 @@ class BlockText {
   static std::string Category(std::string_view name);
   static std::string CategoryKey(std::string_view name);  // of the table; none if it isn't there
   static std::string Option(std::string_view choice, std::string_view blockId = {});
+  static std::string Nothing(std::string_view blockId, std::string_view input);  // where nothing is chosen: "anybody"
   static std::string Word(std::string_view label);
   static std::string Slug(std::string_view words);
 };

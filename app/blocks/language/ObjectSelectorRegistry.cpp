@@ -5,6 +5,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -135,7 +136,17 @@ void ObjectSelectorRegistry::RegisterDropdowns() {
   QueltHiddenRecord::Hidden->Listen([](Node& record) {
     if (auto* item = record.Get<ObjectSelectorItem>()) item->SetEnabled(false);
   });
-  DynamicDropdownRegistry::Register("scene_objects", {.options = [] { return GetDisplayNames(); }, .ofObjects = true});
+  // Points, paths and zones come after what people see.
+  const auto marks = [](Node& thing) {
+    const auto* element = thing.Get<RuntimeMadeObject>();
+    return element && QueltRecords::HidesWords(*element);
+  };
+  const auto all = [marks] {
+    std::vector<std::string> labels = GetDisplayNames([marks](Node& thing) { return !marks(thing); });
+    std::ranges::move(GetDisplayNames(marks), std::back_inserter(labels));
+    return labels;
+  };
+  DynamicDropdownRegistry::Register("scene_objects", {.options = all, .ofObjects = true});
   for (const auto& [list, kind] : ElementLists) {
     DynamicDropdownRegistry::Register(list, ListOf([kind](Node& thing) {
                                         auto* element = thing.Get<RuntimeMadeObject>();

@@ -4,6 +4,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "base/Text.h"
 
 const Audience Audience::Everyone, Audience::TriggeringPlayer{Kinds::TriggeringPlayer, {}};
@@ -35,6 +36,8 @@ bool ScriptAuthority::RunsHere(TriggerScope scope, const Node* target) {
   if (Away.Get()) return false;
   if (!Online()) return true;
   if (scope == TriggerScope::Owner && target) {
+    const auto* pose = target->Above<QueltNetworkTransform>();
+    if (pose && pose->KeepsOwnCopy()) return true;  // nobody else sees what this one does
     if (const NetView* view = target->Above<NetView>()) {
       const RoomPlayer* owner = Multiplayer::Client().room()->Find(view->view().owner());
       if (owner && !owner->inactive) return view->IsMine();

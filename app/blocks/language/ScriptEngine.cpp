@@ -146,6 +146,9 @@ void ScriptEngine::Frame() {
   VariableNews::Flush();
 }
 
+ScriptEngine::Asking::Asking(const ScriptRun& run) : before_(std::exchange(state->asking, &run)) {}
+ScriptEngine::Asking::~Asking() { state->asking = before_; }
+
 void ScriptEngine::DropCancelled() {
   std::vector<Own<RunningScript>> dropped;
   for (auto* list : {&state->frame, &state->time}) {
@@ -189,15 +192,14 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
   VariableNews::Flush();
   size_t others = state->ready.size();
   Task<> work;
-  state->asking = &script.run_;
   try {
+    const Asking asking(script.run_);
     work = command.OnEnterAsync(script.run_);
   } catch (...) {
     TaskSource<> failed;
     failed.Fail(std::current_exception());
     work = failed.task();
   }
-  state->asking = nullptr;
   if (work && (!work.Done() || work.Failed())) {
     script.GoOnAfter(std::move(work)).Forget();
     return Pause::Waits;

@@ -34,6 +34,16 @@ class ScriptEngine {
   static void Frame();          // goes on with whoever waited for it
   static void DropCancelled();  // those that wait, and whose run was cancelled
   static float Read(BlockProgram& program, int32_t input);
+  // Inputs that are read meanwhile mean by "I" whom this run is about.
+  class Asking {
+   public:
+    explicit Asking(const ScriptRun& run);
+    Asking(const Asking&) = delete;
+    ~Asking();
+
+   private:
+    const ScriptRun* before_;
+  };
 
  private:
   friend class RunningScript;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BlockText.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -22,9 +23,20 @@ constexpr std::string_view TakesTime[]{"control_wait_seconds",
                                        "action_transform_add_scale",
                                        "action_transform_scale",
                                        "action_transform_multiply_scale",
-                                       "action_animation_control_animation",
-                                       "players_show_message",
-                                       "action_roll_dice"};
+                                       "present_fade",
+                                       "present_fade_in",
+                                       "present_teleport_fade"};
+
+// Other blocks say themselves whether the script waits for them.
+bool TakesItsTime(const UnifiedBlock& block) {
+  constexpr std::string_view Wait = "wait";
+  if (std::ranges::find(TakesTime, block.Type) != std::end(TakesTime)) return true;
+  const BlockDefinition* known = BlockCatalog::Find(block.Type);
+  if (!known || std::ranges::find(known->parameters, Wait, &ParameterDefinition::paramName) == known->parameters.end())
+    return false;
+  const SocketValue* chosen = block.Find(Wait);
+  return WaitChosen(chosen ? std::optional(Choice(BlockValues::ToText(chosen->literal))) : std::nullopt);
+}
 
 // Whether anything in it takes time. Loops in which nothing does are noted, the outer ones first.
 bool IsWait(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) {
@@ -34,7 +46,7 @@ bool IsWait(const UnifiedBlock& block, std::vector<const UnifiedBlock*>& loops) 
     for (const UnifiedBlock& inner : branch.Statements) waits = IsWait(inner, loops) || waits;
   }
   if (block.Type == "control_forever" && !waits) loops.insert(loops.begin() + static_cast<ptrdiff_t>(place), &block);
-  return waits || std::ranges::find(TakesTime, block.Type) != std::end(TakesTime);
+  return waits || TakesItsTime(block);
 }
 
 }  // namespace

@@ -126,38 +126,51 @@ void BlockPalette::OnLateFrame() {
 }
 
 std::vector<const BlockDefinition*> BlockPalette::BlocksOf(const BlockCategoryDefinition& category) const {
-  std::vector<const BlockDefinition*> all;
+  using Place = std::tuple<int, int, int>;
+  std::vector<std::pair<Place, const BlockDefinition*>> found;
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
-    if (block->isActive && block->category == &category && Runs(*block) && Finds(*block)) all.push_back(block.Get());
+    if (!block->isActive || block->category != &category || !Runs(*block)) continue;
+    if (const std::optional<int> far = Farness(*block))
+      found.emplace_back(Place(*far, block->subcategory ? block->subcategory->order : -1, block->sortOrder),
+                         block.Get());
   }
-  std::ranges::stable_sort(all, {}, [](const BlockDefinition* block) {
-    return std::pair(block->subcategory ? block->subcategory->order : -1, block->sortOrder);
-  });
+  std::ranges::stable_sort(found, {}, &std::pair<Place, const BlockDefinition*>::first);
+  std::vector<const BlockDefinition*> all;
+  for (const auto& [place, block] : found) all.push_back(block);
   return all;
 }
 
-bool BlockPalette::Finds(const BlockDefinition& block) const {
-  if (typed_.empty()) return true;
-  std::string all = BlockText::Title(&block) + " " + block.blockId + " " + block.displayTemplate;
+// How far a block is from what was typed: 0 where it begins words of the block itself, then what is within them, then
+// what one can choose on it. None: it has nothing of it.
+std::optional<int> BlockPalette::Farness(const BlockDefinition& block) const {
+  if (typed_.empty()) return 0;
+  std::string own = BlockText::Title(&block), more;
   const std::string also = "block." + block.blockId + ".find";  // other words for it
-  if (QueltLoc::Has(also)) all += " " + QueltLoc::Get(also);
-  if (block.category) all += " " + BlockText::Category(block.category->categoryName);
+  if (QueltLoc::Has(also)) own += " " + QueltLoc::Get(also);
+  if (block.category) more = BlockText::Category(block.category->categoryName);
   for (const ParameterDefinition& parameter : block.parameters) {
-    for (const std::string& option : parameter.staticOptions) all += " " + BlockText::Option(option, block.blockId);
+    for (const std::string& option : parameter.staticOptions) more += " " + BlockText::Option(option, block.blockId);
   }
-  all = Text::Replace(Text::Folded(all), "_", " ");
+  own = " " + Text::Folded(own);
+  more = " " + Text::Folded(more);
+  int farthest = 0;
   for (const std::string& word : Text::Split(typed_, " ")) {
-    if (all.find(word) == std::string::npos) return false;
+    const auto has = [](const std::string& words, const std::string& part) {
+      return words.find(part) != std::string::npos;
+    };
+    const int far = has(own, " " + word) ? 0 : has(own, word) ? 1 : has(more, " " + word) ? 2 : has(more, word) ? 3 : 4;
+    if (far == 4) return std::nullopt;
+    farthest = std::max(farthest, far);
   }
-  return true;
+  return farthest;
 }
 
-// While one searches those that fit come first; the others stay, since one may not know how they are written.
 std::vector<const Variable*> BlockPalette::Variables(const VariableTable& table) const {
   std::vector<const Variable*> all;
-  for (const Own<Variable>& variable : table.GetAllVariables()) all.push_back(variable.Get());
-  std::ranges::stable_partition(
-      all, [&](const Variable* variable) { return CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_); });
+  for (const Own<Variable>& variable : table.GetAllVariables()) {
+    if (typed_.empty() || CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_))
+      all.push_back(variable.Get());
+  }
   return all;
 }
 
@@ -179,17 +192,21 @@ void BlockPalette::Fill() {
   sections_.clear();
   std::vector<Own<BlockCategoryDefinition>> categories = BlockCatalog::Categories();
   std::ranges::stable_sort(categories, {}, [](const auto& category) { return category->order; });
-  bool anyVariables = !VariablesManager::Instance().GetAllVariables().empty() ||
-                      !SceneVariablesManager::Instance().GetAllVariables().empty();
+  const bool anyVariables =
+      !Variables(VariablesManager::Instance()).empty() || !Variables(SceneVariablesManager::Instance()).empty();
+  std::map<const BlockCategoryDefinition*, int> far;
   for (const Own<BlockCategoryDefinition>& category : categories) {
-    if (BlocksOf(*category).empty() && !(anyVariables && HasVariables(*category))) continue;
+    const std::vector<const BlockDefinition*> blocks = BlocksOf(*category);
+    if (blocks.empty() && !(anyVariables && HasVariables(*category))) continue;
+    far[category.Get()] = blocks.empty() ? 0 : Farness(*blocks.front()).value_or(0);
     bool wanted = !wanted_.empty() && HasVariables(*category);
     const auto before = open.find(category->categoryName);
     sections_.push_back({.category = category, .open = wanted || before != open.end()});
     if (before != open.end()) sections_.back().parts = before->second;
   }
-  if (!typed_.empty())  // what was looked for stands above all the variables
-    std::ranges::stable_partition(sections_, [](const Section& section) { return !HasVariables(*section.category); });
+  if (!typed_.empty()) {  // what is nearest to the words comes first
+    std::ranges::stable_sort(sections_, {}, [&](const Section& section) { return far[section.category.Get()]; });
+  }
   for (Section& section : sections_) {
     AddHeading(section);
     if (section.open || !typed_.empty()) AddBody(section);
@@ -279,7 +296,8 @@ void BlockPalette::AddBody(Section& section) {
   };
   const BlockSubcategoryDefinition* part = nullptr;
   for (const BlockDefinition* block : BlocksOf(*section.category)) {
-    if (block->subcategory && std::exchange(part, block->subcategory.Get()) != block->subcategory.Get())
+    if (typed_.empty() && block->subcategory &&
+        std::exchange(part, block->subcategory.Get()) != block->subcategory.Get())
       top += AddPart(section, *part, top);
     if (!block->subcategory || !typed_.empty() || section.parts.contains(part->subcategoryName))
       add(Make<BlockView>(*block));

@@ -57,7 +57,7 @@ class BlockPalette final : public Component {
   void TogglePart(const BlockCategoryDefinition& category, const std::string& name);
   float AddPill(Node& body, const Button& button, const Color& color, float top);
   void Search(const std::string& typed);
-  bool Finds(const BlockDefinition& block) const;
+  std::optional<int> Farness(const BlockDefinition& block) const;
   std::vector<const BlockDefinition*> BlocksOf(const BlockCategoryDefinition& category) const;
   std::vector<const Variable*> Variables(const VariableTable& table) const;
 

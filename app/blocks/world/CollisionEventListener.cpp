@@ -120,8 +120,11 @@ class OnObjectCollisionCommand : public EventCommand {
         },
         true);
   }
+  // Whoever has the thing is the one who caused it.
   void Hear(Node* other) {
-    if (Counts(other)) Signal();
+    if (!Counts(other)) return;
+    const ScriptRun cause = ScriptRun::About(nullptr);
+    Signal(&cause);
   }
   std::string target_;
   TriggerEdge edge_;

@@ -138,6 +138,9 @@ bool LocalPlayerProbe::IsTouching(const Node& thing) {
 }
 
 bool LocalPlayerProbe::IsInside(const Node& thing) {
+  std::optional<bool> known;
+  (*inside)(thing, known);
+  if (known) return *known;
   auto body = TryGetBody();
   return body && (Contains(thing, body->feet + Up * 0.25f) || Contains(thing, body->Centre()));
 }
@@ -165,6 +168,5 @@ bool LocalPlayerProbe::IsLookingAt(Node& thing, float furthest) {
 
 bool LocalPlayerProbe::IsHolding(const Node& thing) {
   const auto* pose = thing.Above<QueltNetworkTransform>();
-  const NetView* view = pose ? pose->node().Get<NetView>() : nullptr;
-  return pose && pose->IsHeld() && (!view || view->IsMine());
+  return pose && pose->IsHeld() && pose->HasAuthority();
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include "base/Event.h"
+#include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
 class RoomPlayer;
@@ -19,6 +21,9 @@ class LocalPlayerProbe {
   static float DistanceTo(const Node* thing, const RoomPlayer* who);  // by where their avatar stands here
   static bool IsTouching(const Node& thing);
   static bool IsInside(const Node& thing);
+  // Things that know themselves who is in them, as zones do: `LocalPlayerProbe::inside->Listen(&Zones::Answer)` fills
+  // in whether the player is.
+  static inline PerRun<Event<const Node&, std::optional<bool>&>> inside;
   static bool IsLookingAt(Node& thing, float furthest);
   static bool IsHolding(const Node& thing);
   static Bounds AreaOf(const Node& thing);  // of what can be touched, else of what is seen; empty without either

@@ -18,6 +18,8 @@
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -130,6 +132,12 @@ Task<> MakeCopy(Ref<Node> source, Vector3 place, Own<ExecutableContext> context,
   const Quaternion rotation = source->rotation();
   const Vector3 scale = source->localScale();
   if (element) {
+    // A copy is told what it is a moment after its scripts begin.
+    constexpr double Patience = 5;
+    for (const double until = Clock::RealTime() + Patience;
+         element && !element->objectData && !run.Requested() && Clock::RealTime() < until;)
+      co_await NextFrame();
+    if (!element) co_return context->ReleaseClone();
     copy = co_await element->CloneObjectAt(place, true);
     if (copy) copy->SetRotation(rotation);
     if (copy) copy->SetLocalScale(scale);
@@ -144,8 +152,11 @@ Task<> MakeCopy(Ref<Node> source, Vector3 place, Own<ExecutableContext> context,
   }
   ExecutableContext& page = context->Page();
   if (run.Requested() || !page.Running()) co_return co_await SceneTargets::DeleteAsync(copy, {});
-  ScriptCopies::Remember(page.pageId, *copy, source.Get());
-  page.AdoptCopy(*copy, source.Get());
+  // What a script names by the original stands for the copy, also for the copy of a copy.
+  const bool ofItself = context->IsClone && context->SceneObject == source && context->CloneSource;
+  Node* original = ofItself ? context->CloneSource.Get() : source.Get();
+  ScriptCopies::Remember(page.pageId, *copy, original);
+  page.AdoptCopy(*copy, original);
 }
 
 void CreateClone(ScriptRun run, Choice target, std::optional<Choice> mode, float x, float y, float z) {

@@ -45,7 +45,7 @@ Task<> Change(Ref<Node> thing, float seconds, Cancel cancel, std::function<Tween
     co_await tween->task().Until(cancel);
   } catch (const Cancelled&) {
     tween->Stop();
-    throw;
+    if (cancel.Requested()) throw;  // else the thing is gone, and the script goes on
   }
 }
 

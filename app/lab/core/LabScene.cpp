@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabSubstances.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/elements/SceneRecord.h"
 #include "base/Log.h"
@@ -17,6 +18,7 @@ PerRun<Json> known;  // what they were read from
 class LabSceneRecord final : public ElementFeature<LabSceneSettings> {
  public:
   bool HidesWords() const override { return true; }
+  void OnCreate() override { QueltHiddenRecord::On(*this); }
 };
 
 // As everybody has them in the scene; while its things are still on their way, as the scene was saved.

@@ -2,6 +2,7 @@
 
 #include "app/making/editing/EditLog.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 
 namespace Quelt::Editing {
 
@@ -110,8 +111,13 @@ bool EditTransformCommand::IsWorthRecording(std::span<const EditTransformStep> s
   return std::ranges::any_of(steps, [](const auto& step) { return !Matches(step.Before, step.After); });
 }
 
+// What play has done to a thing since, as when it fell, takes nothing back. Where it was put is noted anew as it begins
+// to fall: a few centimetres count for nothing then.
 bool EditTransformStep::StandsAt(const IEditTarget& target, const EditPose& pose) {
-  return EditTransformCommand::Matches(target.Pose(), pose);
+  constexpr TransformSyncPolicy Fallen{0.05f, 5, 0.001f};
+  const auto* thing = target.node().Get<QueltNetworkTransform>();
+  if (!thing || !thing->IsDisplaced()) return EditTransformCommand::Matches(target.Pose(), pose);
+  return !Fallen.HasMoved(thing->AuthoredPose(), pose);
 }
 
 template class EditSteps<EditTransformStep>;

@@ -54,7 +54,12 @@ void EditSession::Announce() {
 }
 
 void EditSession::Select(IEditTarget* target, double now) {
-  if (target && (!MaySelect(*target) || (selections_.size() == 1 && Selection() == target))) return;
+  if (target && !MaySelect(*target)) return;
+  if (target && selections_.size() == 1 && Selection() == target) {
+    if (authority_->State() != EditAuthorityState::Refused && authority_->State() != EditAuthorityState::Lost) return;
+    authority_->Watch(nullptr, now);  // whoever had it may have let go: it is asked for anew
+    return authority_->Watch(target, now);
+  }
   for (const Ref<IEditTarget>& one : selections_) {
     if (one) one->Despawned.Stop(this);
   }

@@ -117,6 +117,7 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
   }
   const EditStateBlocks changed = MultiEditPolicy::Changed(before, next);
   if (changed == EditStateBlocks::None) return;
+  (*RuntimeMadeObject::Changing)(element());
   state_ = next;
   toldUntil_ = Clock::RealTime() + 1;
   auto* net = node().Get<NetView>();

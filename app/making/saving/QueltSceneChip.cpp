@@ -53,7 +53,9 @@ void QueltSceneChip::OnFrame() {
   if (!QueltEditPresenter::IsEditing()) return;
   EverEdited = true;
   if (QueltEditPresenter::IsCovered()) return;
-  if (!(Keyboard::Control() || Keyboard::Meta()) || Quelt::Editing::EditTypingFocus::Active()) return;
+  if (!Keyboard::Control() && !Keyboard::Meta()) return;
   const Key key = Keyboard::Printing("s");
-  if (Keyboard::WentDown(key == Key::None ? Key::S : key)) QueltSceneChangesPanel::SaveShortcut();
+  if (!Keyboard::WentDown(key == Key::None ? Key::S : key)) return;
+  Quelt::Editing::EditTypingFocus::Release();  // what is being typed counts
+  QueltSceneChangesPanel::SaveShortcut();
 }

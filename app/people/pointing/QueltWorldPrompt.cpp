@@ -87,9 +87,15 @@ void QueltWorldPrompt::SetShown(bool shown) {
   if (group_) group_->SetBlocksHits(shown);
 }
 
-float QueltWorldPrompt::WidthAt(float distance) {
-  return Card.x * MetresPerUnit * std::max(1.0f, distance / ReadingDistance);
+namespace {
+// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing.
+float GrowthAt(float distance) {
+  constexpr float Least = 0.25f;
+  return std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
 }
+}  // namespace
+
+float QueltWorldPrompt::WidthAt(float distance) { return Card.x * MetresPerUnit * GrowthAt(distance); }
 
 void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
   if (event.button == PointerEvent::Left) Pressed();
@@ -114,7 +120,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   bool headset = DeviceManager::IsHeadset();
   Vector3 away = node().position() - eye.position();
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
-  node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, away.Length() / ReadingDistance)));
+  node().SetLocalScale(One * (MetresPerUnit * GrowthAt(away.Length())));
   if (headset) return;
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());

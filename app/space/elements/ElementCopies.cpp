@@ -26,7 +26,11 @@ Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place, bool byPlay) {
 }
 
 void RuntimeMadeObject::OnClickDelete(bool byPlay) {
-  if (!byPlay) Deleting.Get()(*this);
+  if (!byPlay) {  // what play has hung under it goes too
+    for (RuntimeMadeObject* element : node().AllBelow<RuntimeMadeObject>()) {
+      if (element == this || !element->MadeByPlay()) Deleting.Get()(*element);
+    }
+  }
   beingDeleted = true;
   goesByPlay_ = byPlay;
   if (!pv || !pv->id() || !BundleSpawner::Instance.Get()) return Destroy(node());

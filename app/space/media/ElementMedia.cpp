@@ -129,7 +129,13 @@ void ElementMedia::KeepInStep() {
   if (shared_->said < 0 || *late_ || !Ready()) return;
   const bool together = Multiplayer::InRoom() && Props.audience != "me";
   if (!Running() || !together) return Leave();
-  if (!step_->Keep(Media(), *shared_, RoomTime())) Run(false);
+  if (step_->Keep(Media(), *shared_, RoomTime())) return;
+  // For the room it is over. What has almost ended here runs out by itself, so that its end is told as one.
+  constexpr double AlmostOver = 0.5;
+  if (Ready()->seconds - Position() < AlmostOver)
+    Leave();
+  else
+    Run(false);
 }
 
 void ElementMedia::Leave() {

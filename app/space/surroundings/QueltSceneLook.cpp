@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/SceneRecord.h"
 #include "app/space/looks/SceneLookPresets.h"
 #include "app/space/surroundings/DayNightManager.h"
@@ -33,6 +34,7 @@ void QueltSceneLook::Read() {
   std::optional<Json> block;
   if (const RuntimeMadeObject* record = QueltRecords::OfScene(SceneLookBlock::Block)) {
     arrived = true;
+    QueltHiddenRecord::On(*record);
     block = QueltRecords::Read(*record, SceneLookBlock::Block);
   } else if (const auto saved = QueltRecords::Saved(SceneLookBlock::Block); !*arrived && !saved.empty()) {
     block = saved.front().block;

@@ -3,12 +3,14 @@
 #include "app/activity/controls/ControlPanels.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/engine/PressDigits.h"
 
@@ -139,6 +141,16 @@ TEST_F(ControlsTest, OneTypesACodeOfLettersAtOnceAndAgain) {
     stage.Run(0.1);
   }
   EXPECT_TRUE(It().IsOpen());
+}
+
+// One that all share starts a script once in the room; one of each person's own, once for each of them.
+TEST_F(ControlsTest, ALeverIsAMatterOfThoseWhoseItIs) {
+  Open(R"({"kind":"switch","states":[{"name":"Down"},{"name":"Up"}]})");
+  const SocketValue up(Block("reporter_control_is", {{"target", "13|Up"}}));
+  const auto holder = SharedValues::HolderOf(&up);
+  EXPECT_EQ(holder(), HeldBy::Room);
+  QueltRecords::Change(It(), [](ControlBlock& block) { block.scope = ControlBlock::Personal; });
+  EXPECT_EQ(holder(), HeldBy::Person);
 }
 
 TEST_F(ControlsTest, TheAnswerForSomebodyWhoHasLeftOpensNothingForOthers) {

@@ -3,7 +3,11 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -38,9 +42,9 @@ struct FlowTest : LearnersTest {
   void Wait(double seconds) {
     for (double past = 0; past < seconds; past += 0.05) stage.Frame(0.05);
   }
-  void Open() {
+  void Open(const std::string& players = R"({"roles":[{"id":"cook"},{"id":"pilot"}],"assign":{"roles":"host"}})") {
     TP level = Level();
-    level.Textes[0].properties = R"({"players":{"roles":[{"id":"cook"},{"id":"pilot"}],"assign":{"roles":"host"}}})";
+    level.Textes[0].properties = R"({"players":)" + players + "}";
     Enter();
     Furnish(level);
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
@@ -122,6 +126,68 @@ TEST_F(FlowTest, WhoComesBackHasHadTheirRole) {
   ++page.context->StartNumber;
   page.Run(roots);
   EXPECT_TRUE(Until([&] { return counted.Int() == 4; }));
+}
+
+TEST_F(FlowTest, WhoChangesRolesInRoundsStartsTheirScriptEachTime) {
+  Open();
+  page.Run({Script("trigger_player_gets_role", {{"role", "cook"}}, {CountUp("counted")})});
+  int times = 0;
+  for (const char* role : {"cook", "pilot", "cook", "", "cook"}) {
+    QueltPlayers::Assign(Net::Me(), role, std::nullopt, true);
+    CatchUp();
+    times += role == std::string("cook");
+    EXPECT_TRUE(Until([&] { return QueltPlayers::RoleOf() == role && counted.Int() == times; }, 5)) << times;
+  }
+}
+
+// What a team shares starts a script once for the team, also if the device that decides isn't in it.
+TEST_F(FlowTest, AConditionOfATeamIsForTheTeam) {
+  static std::string holds;
+  holds.clear();
+  BoolReporters::Register("test_team_holds",
+                          [](const RoomPlayer* who, const std::string&) { return QueltPlayers::TeamOf(who) == holds; });
+  SharedValues::Add("test_team_holds", [](const std::string&) { return HeldBy::Team; });
+  Open(R"({"roles":[{"id":"cook"}],"teams":[{"id":"red"},{"id":"blue"}],"assign":{"roles":"host","teams":"host"}})");
+  RoomPlayer &lena = *Net::Find(Come("lena").actor()), &ben = *Net::Find(Come("ben").actor());
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", true);
+  for (const RoomPlayer* player : {&lena, &ben}) QueltPlayers::Assign(player, std::nullopt, "red", true);
+  CatchUp();
+  page.Run({Script(
+      "events_when_condition", {{"condition", Block("test_team_holds")}},
+      {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}}), CountUp("counted")})});
+  Wait(0.5);
+  EXPECT_EQ(counted.Int(), 0);
+  holds = "red";
+  Wait(0.5);
+  CatchUp();
+  EXPECT_EQ(counted.Int(), 1);
+  EXPECT_EQ(QueltPlayers::RoleOf(), "");
+  EXPECT_EQ(QueltPlayers::RoleOf(&lena), "cook");
+  EXPECT_EQ(QueltPlayers::RoleOf(&ben), "cook");
+}
+
+TEST_F(FlowTest, WhoeverPutsTheKeyToTheChestCausedIt) {
+  Open();
+  const RoomPlayer& lena = *Net::Find(Come("lena").actor());
+  const auto put = [&](const char* name, float x) -> Node& {
+    Node& thing = stage.Add(name);
+    thing.SetPosition({x, 50, 0});
+    thing.Add<ObjectSelectorItem>();
+    thing.Add<Collider>().SetBox({}, One);
+    thing.Add<Body>([](Body& body) { body.SetKinematic(true); });
+    return thing;
+  };
+  put("Chest", 0).Get<Collider>()->SetTrigger(true);
+  Node& key = put("Key", 9);
+  page.Run(
+      {Script("trigger_collision_on_pair_collision", {{"target1", "Key"}, {"target2", "Chest"}, {"action", "Enter"}},
+              {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}})})});
+  Wait(1.5);
+  key.SetPosition({0.5f, 50, 0});
+  Wait(0.5);
+  CatchUp();
+  EXPECT_EQ(QueltPlayers::RoleOf(), "cook");
+  EXPECT_EQ(QueltPlayers::RoleOf(&lena), "") << "she only looked on";
 }
 
 TEST_F(FlowTest, TwoScriptsForbidTwoThings) {

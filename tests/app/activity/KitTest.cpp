@@ -202,6 +202,14 @@ TEST_F(InvestigationKit, ToolsFollowTheSceneTheRoleAndScripts) {
   ASSERT_TRUE(Until([&] { return QueltPlayers::RoleOf() == "r"; }));
   using Tools = std::vector<std::string>;
   EXPECT_EQ(QueltKit::Tools(), (Tools{"notebook", "calculator"}));
+  TestPage page;
+  const auto tell = [&](const char* what) {
+    page.Run({AtStart({Block("kit_tool", {{"action", what}, {"tool", "calculator"}})})});
+    CatchUp();
+    return QueltKit::HasTool("calculator");
+  };
+  EXPECT_FALSE(tell("Take away"));
+  EXPECT_TRUE(tell("Give"));
   QueltKit::SetToolHere("camera", true);  // the scene has none
   QueltKit::SetToolHere("notebook", false);
   QueltKit::SetToolHere("calculator", false);

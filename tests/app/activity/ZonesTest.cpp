@@ -15,6 +15,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
@@ -221,6 +222,19 @@ TEST_F(ZonesTest, OneLeavesWithPatienceAndIsSeenWhereverOneRuns) {
   (*Passage::BeforeMove)();
   me->SetPosition({10, 0, -8});
   EXPECT_EQ(After(1), "") << "who is put elsewhere doesn't pass what lies between";
+}
+
+TEST_F(ZonesTest, ScriptsThatNameAnyThingHearOfThemToo) {
+  Open();
+  TestPage page;
+  const Variable& visits = page.Add("visits", VariableType::Int);
+  page.Run({Script("trigger_player_area", {{"action", "Enters"}, {"target", "21"}}, {CountUp("visits")})});
+  Appear({9, 0, 0});
+  After(1);
+  EXPECT_EQ(visits.Int(), 0);
+  me->SetPosition({0, 0, 0});
+  After(1);
+  EXPECT_EQ(visits.Int(), 1);
 }
 
 TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {

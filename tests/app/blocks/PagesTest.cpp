@@ -114,6 +114,8 @@ TEST_F(Program, FindsLoopsThatNeverWait) {
                           {forever({add}), 1},
                           {forever({Block("control_if", {}, {{wait}})}), 0},
                           {forever({forever({wait})}), 0},
+                          {forever({Block("characters_go_to", {{"wait", "Wait"}})}), 0},
+                          {forever({Block("characters_go_to", {{"wait", "Skip"}})}), 1},
                           {forever({forever({add})}), 2}}) {
     UnifiedPageDocument page;
     page.Roots = {AtStart({add, one.loop})};

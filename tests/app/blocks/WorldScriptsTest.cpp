@@ -363,6 +363,18 @@ TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
   EXPECT_EQ(box.localScale(), (Vector3{4, 3, 2}));
 }
 
+TEST_F(WorldScripts, GoOnWhenWhatTheyMoveIsDeleted) {
+  Node& target = stage.Add("Target");
+  target.Add<ObjectSelectorItem>();
+  TestPage page;
+  const Variable& after = page.Add("after", VariableType::Int);
+  page.Run({AtStart({Block("motion_move_by", {{"x", 2}, {"dur", 2}, {"target", "Target"}}), CountUp("after")})});
+  stage.Run(0.5);
+  Destroy(target);
+  stage.Run(0.2);
+  EXPECT_EQ(after.Int(), 1);
+}
+
 TEST_F(WorldScripts, NameThingsApart) {
   for (const char* name : {"Cube", "Cube", "Cube 2", "Cube"}) stage.Add(name).Add<ObjectSelectorItem>();
   auto labels = ObjectSelectorRegistry::GetDisplayNames();
@@ -515,6 +527,22 @@ TEST_F(WorldScripts, CopyThings) {
   pages.StopPage(page);
   EXPECT_TRUE(Until([&] { return copies() == 0; })) << copies();
   EXPECT_TRUE(RuntimeMadeObject::WithId("11"));
+}
+
+// The scripts of a copy mean the copy by the name of what was copied, however many copies lie between.
+TEST_F(WorldScripts, MoveTheCopyOfACopy) {
+  Enter();
+  const UnifiedBlock few = Block("operators_smaller_than", {{"left", VariableBlock("turns")}, {"right", 3}});
+  const UnifiedBlock copy = Block("control_create_clone", {{"target", "11"}, {"mode", "Same as target"}});
+  Open({Script("events_when_start_as_clone", {},
+               {CountUp("turns"), Block("motion_move_by", {{"y", 5}, {"dur", 0}, {"target", "11"}}),
+                Block("control_if", {{"condition", few}}, {{copy}})}),
+        AtStart({copy})});
+  const Vector3 place = Thing("11").position();
+  const Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
+  ASSERT_TRUE(Until([&] { return turns.Int() == 3; }));
+  stage.Run(0.5);
+  EXPECT_LT(Distance(Thing("11").position(), place), 0.01f);
 }
 
 TEST_F(WorldScripts, LeaveNoTraceOfCopiesThatAreGone) {

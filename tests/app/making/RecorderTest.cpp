@@ -7,6 +7,7 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/QueltSelectionLabel.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ElementText.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -103,6 +104,53 @@ TEST_F(RecorderTest, WhatCameBackCanBeUndoneFurther) {
   EXPECT_TRUE(stands(before.Position));
   QueltEditPresenter::Ensure().RedoOnce();
   EXPECT_TRUE(stands(after.Position));
+}
+
+// What play does to a thing after it was moved, as when it falls, is no change of somebody else's.
+TEST_F(RecorderTest, WhatFellAfterItWasMovedGoesBack) {
+  Open();
+  QueltEditTarget& words = *QueltEditTarget::Find("11");
+  const EditPose before = words.Pose(), after{{3, 9, 2}, before.Rotation, before.Scale};
+  words.MoveTo(after);
+  history->Push(Make<EditTransformCommand>(std::vector{EditTransformStep{Ref<IEditTarget>(&words), before, after}}));
+  auto& pose = *words.node().Get<QueltNetworkTransform>();
+  pose.MarkDisplaced();
+  words.node().SetPosition({3, 0, 2});
+  stage.Run(0.1);
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_LT(Distance(words.Pose().Position, before.Position), 0.01f);
+}
+
+TEST_F(RecorderTest, SwitchingItsPropertiesLeavesAPlacedThingOnesOwn) {
+  Open();
+  Element("12").CloneObjectAt({5, 0, 5}).Forget();
+  ASSERT_TRUE(Entries(1));
+  RuntimeMadeObject* copy = nullptr;
+  for (RuntimeMadeObject* one : RuntimeMadeObject::All.Get()) {
+    if (!std::ranges::count(std::array{"11", "12", "13"}, one->objectApiID)) copy = one;
+  }
+  ASSERT_TRUE(copy);
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Select(copy->node().Get<QueltEditTarget>(), Clock::RealTime());
+  stage.Run(6);  // its placing is no longer on its way
+  session.EditEach([](EditObjectState& state) { state.Physics.IsTrigger = !state.Physics.IsTrigger; });
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  CatchUp();
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_TRUE(Until([&] { return Ids().size() == 3; }));
+}
+
+TEST_F(RecorderTest, WhatAScriptHungUnderAThingComesBackWithIt) {
+  Open();
+  Element("12").Play("RPC_Set_Object_Parent", Element("11").node().Get<NetView>()->id());
+  ASSERT_TRUE(Until([&] { return Element("12").HangsUnder() == &Element("11"); }));
+  Element("11").OnClickDelete();
+  ASSERT_TRUE(Entries(1));
+  ASSERT_TRUE(Until([&] { return Ids().size() == 1; }));
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_TRUE(Until([&] { return Ids().size() == 3; }));
 }
 
 TEST_F(RecorderTest, CopiesAreOneEntry) {

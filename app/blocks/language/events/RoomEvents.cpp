@@ -1,43 +1,84 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/blocks/language/ScriptEngine.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/blocks/language/events/Events.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 
 namespace {
 
-// Once each time that a condition becomes true, also if it is when the page starts. One about "I" counts for each
-// person on their own device.
+// "team:" with its id; none without a team.
+std::string TeamOf(int32_t actor) {
+  if (!*AudienceDropdownProvider::Groups) return {};
+  for (const std::string& group : (*AudienceDropdownProvider::Groups)()) {
+    const Audience audience = ScriptAuthority::ParseAudience(group);
+    if (audience.Kind == Audience::Kinds::Team && audience.Contains(actor)) return group;
+  }
+  return {};
+}
+
+// Once each time that a condition becomes true, also if it is when the page starts: for each person on their own
+// device, for a team, or for the room, by whose matter it is.
 class WhenConditionEventCommand final : public EventCommand {
  public:
   explicit WhenConditionEventCommand(BlockParameters& inputs)
-      : condition_(inputs.GetBool("condition")), mine_(inputs.AsksOfPerson("condition")) {}
-  Task<> OnEnterAsync(ScriptRun run) override {
-    last_ = false;
-    begins_ = mine_;
-    if (!mine_ && run.Context->Joined) last_.reset();  // what is true by then was true before
+      : condition_(inputs.GetBool("condition")),
+        ofPeople_(inputs.AsksOfPerson("condition")),
+        holder_(SharedValues::HolderOf(BlockValues::Find(inputs.block(), "condition"))) {}
+  Task<> OnEnterAsync(ScriptRun) override {
+    last_.clear();
+    begins_ = true;
     FrameMethods::UpdateEvent->Listen(this, &WhenConditionEventCommand::Look);
-    co_await ListenAsync(mine_ ? TriggerScope::Local : TriggerScope::Room);
+    co_await ListenAsync(TriggerScope::Local);
     FrameMethods::UpdateEvent->Stop(this);
   }
 
  private:
+  static constexpr std::string_view Mine = "me", Everybodys = "room";
   void Look() {
-    if (ScriptAuthority::Away.Get()) return;
-    const bool now = condition_.GetValue(), before = std::exchange(last_, now).value_or(now);
-    if (!now || before) return;
-    if (!mine_)
+    const bool joined = run().Context && run().Context->Joined;
+    if (ScriptAuthority::Away.Get() || (joined && (*Quelt::Creator::QueltCreatorNet::NotReady)())) return;
+    const HeldBy holder = ofPeople_ && ScriptAuthority::Online() ? holder_() : HeldBy::Room;
+    if (holder == HeldBy::Team) return LookAtTeams();
+    const bool mine = holder == HeldBy::Person;
+    if (!Rises(mine ? Mine : Everybodys, condition_.GetValue(), joined && !mine)) return;
+    if (!mine)
       SignalForRoom();
     else if (!std::exchange(begins_, false) || FirstTime({}))  // who comes back has heard of it
       Signal();
   }
+  // The device that decides needn't be in any of them.
+  void LookAtTeams() {
+    std::map<std::string, std::vector<RoomPlayer*>> teams;
+    for (const auto& [actor, player] : Multiplayer::Client().room()->players)
+      teams[TeamOf(actor)].push_back(player.Get());
+    for (const auto& [team, people] : teams) {
+      const ScriptRun cause = ScriptRun::About(people);
+      if (Rises(team, HoldsFor(cause), run().Context->Joined)) FireForRoom(team, cause);
+    }
+  }
+  bool HoldsFor(const ScriptRun& people) const {
+    const ScriptEngine::Asking asking(people);
+    return condition_.GetValue();
+  }
+  // What is true when somebody joins was true before.
+  bool Rises(std::string_view whose, bool now, bool joined) {
+    auto known = last_.find(whose);
+    if (known == last_.end()) known = last_.emplace(whose, joined && now).first;
+    return !std::exchange(known->second, now) && now;
+  }
   ConditionalParameter condition_;
-  const bool mine_;
+  const bool ofPeople_;
+  std::function<HeldBy()> holder_;
+  std::map<std::string, bool, std::less<>> last_;  // by whose it is
   bool begins_ = false;
-  std::optional<bool> last_;
 };
 
 class EverySecondsCommand final : public EventCommand {

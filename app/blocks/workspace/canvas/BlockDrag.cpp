@@ -71,8 +71,9 @@ void BlockDrag::Follow(PointerEvent& event) {
   if (!point) return;
   Vector2 at = *point - grab_;
   held_->node().SetLocalPosition({at.x, at.y, 0});
-  trash_->SetHot(trash_->Contains(event));
   auto inside = event.PointOn(board_->viewport());
+  const bool overList = from_ && inside && inside->x < board_->viewport().rect().x;  // back to where blocks come from
+  trash_->SetHot(overList || trash_->Contains(event));
   bool over = inside && board_->viewport().rect().Contains(*inside);
   target_ = trash_->hot() || (!over && !from_)
                 ? SnapTarget{}

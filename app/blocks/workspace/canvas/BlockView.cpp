@@ -62,10 +62,10 @@ bool IsNumber(ParameterType type) { return type == ParameterType::Float || type 
 // As documents hold it.
 Json Stored(const BlockSlot& input) {
   if (!IsNumber(input.parameter->type)) return input.value;
-  double number = Quelt::UI::QueltNumbers::Parse(input.value);
-  if (number == std::floor(number) && std::abs(number) < 2147483648.0) return static_cast<int64_t>(number);
   // The digits that were typed, not those of the nearest float.
-  if (auto exact = Numbers::ParseDouble(Text::Replace(Text::Trim(input.value), ",", "."))) return *exact;
+  const std::optional<double> exact = Numbers::ParseDouble(Text::Replace(Text::Trim(input.value), ",", "."));
+  const double number = exact ? *exact : Quelt::UI::QueltNumbers::Parse(input.value);
+  if (number == std::floor(number) && std::abs(number) < 2147483648.0) return static_cast<int64_t>(number);
   return number;
 }
 
@@ -253,7 +253,7 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
   if (!from.Guid.empty()) view->Guid = from.Guid;
   view->comment = from.Comment;
   view->locked = from.Locked;
-  if (from.Arguments) view->Read(*from.Arguments);
+  view->Read(from.Arguments.value_or(BlockArguments()));
   for (size_t i = 0; i < std::min(from.Body.size(), view->mouths.size()); ++i) {
     for (const UnifiedBlock& below : from.Body[i].Statements) {
       Own<BlockView> block = ReadOne(below);
@@ -267,6 +267,10 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
 }
 
 void BlockView::Read(const BlockArguments& arguments) {
+  for (BlockSlot& input : inputs) {
+    if (BlockCatalog::NothingIn(definition->blockId, input.parameter->paramName) != BlockCatalog::Nothing::Never)
+      input.value.clear();  // it isn't stored
+  }
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);
     if (!input && socket == "conditionalsocket") input = Input("condition");

@@ -1,7 +1,9 @@
 #include "app/blocks/workspace/canvas/StandardFields.h"
 
+#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/LinkedWords.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
@@ -61,8 +63,7 @@ std::vector<ChoiceField::Option> ChoiceField::Options() const {
   const DropdownList* list = ListOf(asked);
   std::vector<std::string> values = asked.staticOptions;
   if (list && list->optionsFor) {
-    const BlockSlot* other = block().Input(asked.linkedDropdownName.empty() ? "target" : asked.linkedDropdownName);
-    values = list->optionsFor(other ? other->value : "");
+    values = list->optionsFor(Linked());
   } else if (list && list->options) {
     values = list->options();
   }
@@ -72,19 +73,34 @@ std::vector<ChoiceField::Option> ChoiceField::Options() const {
     else
       options.push_back({value, Say(value)});
   }
+  using enum BlockCatalog::Nothing;
+  const BlockCatalog::Nothing nothing = BlockCatalog::NothingIn(block().definition->blockId, asked.paramName);
+  if (nothing != Never) options.insert(nothing == First ? options.begin() : options.end(), {"", Nothing()});
   return options;
+}
+
+std::string ChoiceField::Linked() const {
+  const std::string& name = input().parameter->linkedDropdownName;
+  const BlockSlot* other = block().Input(name.empty() ? "target" : name);
+  return other ? other->value : "";
+}
+
+std::string ChoiceField::Nothing() const {
+  return BlockText::Nothing(block().definition->blockId, input().parameter->paramName);
 }
 
 std::string ChoiceField::First() const {
   std::vector<Option> options = Options();
-  if (options.empty()) return "";
+  if (options.empty() || options.front().value.empty()) return "";
   // Who tells one thing what to do often has more to tell it.
-  return std::ranges::find(options, Lately(), &Option::value) != options.end() ? Lately() : options.front().value;
+  const bool there = !Lately().empty() && std::ranges::find(options, Lately(), &Option::value) != options.end();
+  return there ? Lately() : options.front().value;
 }
 
 std::string ChoiceField::Say(const std::string& value) const {
   const DropdownList* list = ListOf(*input().parameter);
   const std::string& id = block().definition->blockId;
+  if (const auto* say = LinkedWords::Of(input().parameter->dynamicProviderKey)) return (*say)(value, Linked());
   if (list && list->say) return list->say(value, id);
   return list && input().parameter->dynamicProviderKey != "valid_keys" ? value : BlockText::Option(value, id);
 }
@@ -92,12 +108,12 @@ std::string ChoiceField::Say(const std::string& value) const {
 // The list has names that people gave, and this one is no longer among them. It stays: there may be one again.
 bool ChoiceField::IsGone(const DropdownList* list) const {
   if (!list || !list->options || list->say || input().parameter->dynamicProviderKey == "valid_keys") return false;
-  std::vector<std::string> names = list->options();
-  return std::ranges::find(names, value()) == names.end();
+  const std::vector<Option> options = Options();
+  return std::ranges::find(options, value(), &Option::value) == options.end();
 }
 
 std::string ChoiceField::Shown() const {
-  if (value().empty()) return QueltLoc::Get("flow.none");
+  if (value().empty()) return Nothing();
   const DropdownList* list = ListOf(*input().parameter);
   if (!list || !list->ofObjects) return IsGone(list) ? QueltLoc::Get("flow.missingName", {value()}) : Say(value());
   const Node* thing = ObjectSelectorRegistry::GetObject(value());
@@ -125,8 +141,16 @@ void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
   pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
 }
 
+// Where what is missing is made.
+std::string ChoiceField::Missing() const {
+  const std::string& list = input().parameter->dynamicProviderKey;
+  const std::string key = "flow.empty." + list;
+  return QueltLoc::Get(QueltLoc::Exists(key) ? key : list.starts_with("creator.") ? "flow.empty.tools" : "flow.empty");
+}
+
 void ChoiceField::Press() {
   std::vector<Option> options = Options();
+  if (options.empty()) return CobbleDropdownPopup::Open(Cover(), {Missing()}, -1, block().color(), this, {});
   std::vector<std::string> words;
   int chosen = -1;
   for (size_t i = 0; i < options.size(); ++i) {

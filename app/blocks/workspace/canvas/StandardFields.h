@@ -42,6 +42,9 @@ class ChoiceField : public BlockField {
 
  private:
   std::string Say(const std::string& value) const;
+  std::string Linked() const;  // what is chosen in the input on which this one depends
+  std::string Missing() const;
+  std::string Nothing() const;  // how it reads when nothing is chosen
   bool IsGone(const DropdownList* list) const;
   mutable BlockWord::Shared word_;
 };

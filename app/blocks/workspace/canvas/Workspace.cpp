@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 
+#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -82,7 +83,10 @@ std::vector<BlockEdit> Workspace::Choices() {
     for (const Own<BlockView>& head : stack->blocks) {
       head->Each([&](const BlockView& block) {
         for (const BlockSlot& input : block.inputs) {
-          if (input.parameter->type != ParameterType::DynamicDropdown || !input.value.empty() || !input.field) continue;
+          const ParameterDefinition& asked = *input.parameter;
+          if (asked.type != ParameterType::DynamicDropdown || !input.value.empty() || !input.field) continue;
+          if (BlockCatalog::NothingIn(block.definition->blockId, asked.paramName) != BlockCatalog::Nothing::Never)
+            continue;
           const std::string first = input.field->First();
           if (!first.empty())
             edits.push_back({.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = first});

@@ -23,7 +23,7 @@ void NameDialog::Open(const Own<NameDialog>& dialog, std::string name, std::stri
   if (auto hold = PageHolds::Now()) return QueltToasts::Warning(hold->text);
   Close();
   open = dialog;
-  dialog->modal_ = CreatorUI::MakeModal(std::move(name), titleKey, Width);
+  dialog->modal_ = CreatorUI::MakeModal(std::move(name), titleKey, Width, 0, false);  // a click beside it loses nothing
   Quelt::Creator::CreatorModal& modal = *dialog->modal_;
   modal.Closing.Listen(Action<>(&NameDialog::Close));
   CreatorUI::Label(*modal.body, lineKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);

@@ -13,9 +13,9 @@ class NameDialog : public Object {
                    std::string_view lineKey);
   virtual void Fill(Node& body) = 0;  // below the name
   virtual void Create(const std::string& key) = 0;
+  void Submit();
 
  private:
-  void Submit();
   Own<Quelt::Creator::CreatorModal> modal_;
   Ref<Quelt::UI::QueltField> name_;
 };

@@ -14,8 +14,9 @@ namespace {
 void AddToMenu(BlockView* block, BlockMenu::Items& items) {
   Variable* variable = block ? VariableLabel::Resolve(block->VariableKey, nullptr) : nullptr;
   if (!variable) return;
+  if (!items.empty()) items.push_back(Item::Line());  // not to be taken for deleting the block
   items.push_back(Item::Keyed("flow.deleteVariable", "delete_forever",
-                              {variable, [variable] { VariableCreatorPanel::Delete(*variable); }}, true));
+                              {variable, [variable] { VariableCreatorPanel::AskToDelete(variable).Forget(); }}, true));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/questions/QueltPopup.h"
 
 using Quelt::Creator::CreatorUI;
 using namespace Quelt::UI;
@@ -56,6 +57,7 @@ void VariableCreatorPanel::Fill(Node& body) {
   choice("Kind", "flow.variable.kind", kinds, {this, &VariableCreatorPanel::ChooseKind});
   QueltFieldRefs value = Factory::Field(body, "Value", "flow.variable.value");
   value_ = value.field;
+  value.input.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
   truth_ =
       choice("Truth", "flow.variable.value", {QueltLoc::Get("flow.bool.false"), QueltLoc::Get("flow.bool.true")}, {});
   ChooseKind(0);
@@ -86,9 +88,15 @@ void VariableCreatorPanel::Create(const std::string& key) {
         .DefaultValue = value});
 }
 
-void VariableCreatorPanel::Delete(const Variable& variable) {
-  bool ofScene = variable.IsSceneScope;
-  std::string key = variable.Key;
+Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
+  const bool ofScene = variable->IsSceneScope;
+  const std::string key = variable->Key;
+  const std::string title = QueltLoc::Get("flow.deleteVariable.title", {key}),
+                    message = QueltLoc::Get(ofScene ? "flow.deleteVariable.scene" : "flow.deleteVariable.page"),
+                    yes = QueltLoc::Get("common.delete"), no = QueltLoc::Get("common.cancel");
+  const Answer answer =
+      co_await QueltPopup::Ask({.title = title, .message = message, .confirm = yes, .cancel = no, .destructive = true});
+  if (answer != Answer::Yes || !variable) co_return;
   TableOf(ofScene).RemoveVariable(key);
   Tell({.PageId = PageOf(ofScene), .Op = "delete", .Key = key});
 }

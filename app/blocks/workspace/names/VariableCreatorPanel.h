@@ -8,7 +8,7 @@ class VariableCreatorPanel final : public NameDialog {
  public:
   static void OpenForPage() { Open(false); }
   static void OpenForScene() { Open(true); }
-  static void Delete(const Variable& variable);  // for everybody; blocks that name it stay
+  static Task<> AskToDelete(Ref<Variable> variable);  // for everybody; blocks that name it stay
 
  private:
   static void Open(bool ofScene);

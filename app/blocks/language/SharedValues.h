@@ -1,0 +1,20 @@
+#pragma once
+#include <functional>
+#include <string>
+
+class SocketValue;
+
+enum class HeldBy : uint8_t { Person, Team, Room };
+
+// Blocks that say "I" speak of each person, but some of them may name what a team or all people share: the state of a
+// lever, the tasks of a list. Whoever registers such a block says so here, and "when [condition]" runs once for those
+// whose matter it is:
+//
+//   SharedValues::Add("reporter_control_is", [](const std::string& state) { return HeldBy::Room; });
+class SharedValues {
+ public:
+  using Whose = HeldBy (*)(const std::string& target);
+  static void Add(std::string_view blockId, Whose whose);
+  // Whose a condition is now: the smallest circle of all that stands in it.
+  static std::function<HeldBy()> HolderOf(const SocketValue* condition);
+};

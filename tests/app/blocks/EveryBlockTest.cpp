@@ -1,0 +1,71 @@
+// Every block that comes with the program, as an author meets it: what is chosen on it is stored, shown and run.
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BlockText.h"
+#include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/interface/kit/QueltLoc.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+TEST(EveryBlock, RunsAndHasAFieldForEachOfItsInputs) {
+  Stage stage(StartQuelt);
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    EXPECT_TRUE(BlockCommandRegistry::Runs(*block)) << block->blockId;
+    const auto view = Make<BlockView>(*block);
+    for (const ParameterDefinition& asked : block->parameters) {
+      if (asked.type != ParameterType::ExecutableBody)
+        EXPECT_TRUE(view->Input(asked.paramName)) << block->blockId << " has nowhere to say " << asked.paramName;
+    }
+  }
+  for (const auto& [list, options] : BlockCatalog::Dropdowns()) {
+    for (const BlockCatalog::Option& option : options) EXPECT_EQ(option.Label, option.Value) << list;
+  }
+}
+
+// In a space with characters, dialogues, quizzes and tasks.
+TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
+  Visitor mila;
+  Screen::Set({1920, 1080});
+  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  CommandsManager::Toggle();
+  PageManager::Instance->SwitchToPage(PageManager::Instance->CreatePage("Try"));
+  mila.Run(1);  // its characters and documents come
+  ASSERT_TRUE(Workspace::MayEdit());
+  Workspace& workspace = *Workspace::Instance;
+  constexpr size_t Enough = 4;
+  size_t chosen = 0;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    workspace.Do({{.kind = BlockEdit::Create, .script = Make<BlockView>(*block)->Write()}});
+    ASSERT_EQ(workspace.stacks().size(), 1u) << block->blockId;
+    BlockView& view = *workspace.stacks()[0]->blocks[0];
+    for (BlockSlot& input : view.inputs) {
+      const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
+      if (!field) continue;
+      SCOPED_TRACE(block->blockId + " " + input.Socket());
+      const std::vector<ChoiceField::Option> options = field->Options();
+      for (size_t i = 0; i < std::min(options.size(), Enough); ++i) {
+        workspace.SetValue(view, input, options[i].value);
+        const UnifiedBlock stored = view.Write();
+        const SocketValue* kept = stored.Find(input.Socket());
+        EXPECT_EQ(kept ? BlockValues::ToText(kept->literal) : "", options[i].value);
+        EXPECT_EQ(field->Shown(), options[i].words);
+        const BlockView::Chain again = BlockView::Read(stored);
+        ASSERT_EQ(again.size(), 1u);
+        EXPECT_EQ(again[0]->Input(input.Socket())->value, options[i].value) << "opened again";
+        ++chosen;
+      }
+    }
+    workspace.Delete(view);
+  }
+  EXPECT_GT(chosen, 400u);
+  CommandsManager::Toggle();
+  mila.GoHome();
+}
+
+}  // namespace
