@@ -48,6 +48,7 @@ Own<DialogueStudio> DialogueStudio::Open(DialogueDef dialogue) {
 }
 
 DialogueStudio::~DialogueStudio() {
+  if (window_) window_->Show(false);  // ends the typing while there still is a document
   if (voices_) voices_->Cancel();
 }
 
