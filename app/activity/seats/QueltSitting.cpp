@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRRig.h"
+#include "app/people/moving/CameraManager.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -319,6 +320,7 @@ void QueltSitting::OnLateFrame() {
   if (!editing) trying_ = false;
   if (editing && !trying_ && phase_ < Phase::Rise) GetUp();
   Follow(Clock::Delta());
+  if (phase_ >= Phase::Lower && mover_) KeepView(body().position().y - standSpot_.y);
 }
 
 void QueltSitting::Follow(float time) {
@@ -466,6 +468,7 @@ void QueltSitting::Finish(bool abruptly) {
     SetBody(true);
     mover_->ClearFall();
     mover_->canStopAnimation = false;
+    KeepView(0);
   }
   phase_ = Phase::None;
   trying_ = false;
@@ -498,6 +501,15 @@ void QueltSitting::Show(int status, float speed) {
   animator_->SetBool(Grounded, true);
   animator_->SetBool(FreeFall, false);
   animator_->SetBool(Jumping, false);
+}
+
+// The seat lifts the body, and with it what the camera circles: it would end up among the lamps. So the view stays as
+// high as that of who stands.
+void QueltSitting::KeepView(float lifted) {
+  const CameraManager* cameras = CameraManager::Instance.Get();
+  const Ref<Node> look = cameras ? cameras->OriginalTPSObject : nullptr;
+  if (std::exchange(look_, look) != look) lifted_ = 0;  // they have changed their clothes
+  if (look) look->SetPosition(look->position() + Up * (std::exchange(lifted_, lifted) - lifted));
 }
 
 void QueltSitting::SetBody(bool on) {

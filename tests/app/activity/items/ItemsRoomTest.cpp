@@ -17,6 +17,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -265,6 +266,25 @@ TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
   stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
   ASSERT_TRUE(Until([] { return QueltItemInput::HasKey(); }, 5));
+  stage.Run(0.5);
+  const auto edges = [](const Node& node, const Bounds& box) {  // on the screen
+    float left = 1e9f, right = -1e9f;
+    for (int corner = 0; corner < 8; ++corner) {
+      const Vector3 point{corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                          corner & 4 ? box.max.z : box.min.z};
+      const float x = Camera::Main()->ToScreen(node.world().Point(point)).x;
+      left = std::min(left, x);
+      right = std::max(right, x);
+    }
+    return std::pair(left, right);
+  };
+  const Node& words = *QueltInteractable::Focused()->PromptTransform()->Child("Pill");
+  const Rect plate = words.Get<Box>()->rect();
+  const auto [from, to] = edges(words, {{plate.x, plate.y, 0}, {plate.right(), plate.top(), 0}});
+  const auto [left, right] = edges(body, Mesh::Box()->bounds);
+  const float gap = std::max(from - right, left - to);
+  EXPECT_GT(gap, 0) << "the words hide nothing of it";
+  EXPECT_LT(gap, Screen::Size().x * 0.03f) << "and stand right beside it";
   stage.Press(Key::E);
   ASSERT_TRUE(Until([] { return QueltBag::Hand(); }, 5));
   EXPECT_EQ(clicks, 0);
