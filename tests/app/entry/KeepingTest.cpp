@@ -2,6 +2,7 @@
 #include "app/files/downloads/BundleLoader.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/RoomManager.h"
@@ -45,6 +46,7 @@ TEST_F(KeepingTest, TheReasonDecidesWhereADropLeads) {
                                                      {Cause::ClientLogic, 42, ""}}) {
     SCOPED_TRACE(std::string(NameOf(one.cause)) + " in " + std::to_string(one.scene));
     TPSaver::Instance->sceneID = one.scene;
+    Quelt::UI::QueltToasts::DismissAll();  // what is said again within seconds is counted
     Enter();
     Multiplayer::Client().Disconnect(one.cause);
     ASSERT_TRUE(Until([] { return !Multiplayer::InRoom(); }));

@@ -117,7 +117,7 @@ TEST_F(CardsTest, AFingerHoldsForTheMenuAMouseCarriesAtOnce) {
   ScrollView& list = List();
   auto& page = root.Add<Page>();
   QueltCardView& card = Card(*list.content());
-  Factory::Size(card, 232, 600);
+  Factory::Size(card, 232, 520);
   card.node().Add<QueltAssetCard>([&](QueltAssetCard& asset) {
     static_cast<QueltCardParts&>(asset) = card;
     asset.page = page;
