@@ -107,7 +107,10 @@ void QueltFlatGrab::OnCreate() {
 
 // ---- choosing
 
-bool QueltFlatGrab::CanPickUp() { return Multiplayer::InRoom() && Me() && QueltViewer::Eye() && !(*HandsBusy)(); }
+// Who wears a headset takes things with their hands.
+bool QueltFlatGrab::CanPickUp() {
+  return !DeviceManager::IsHeadset() && Multiplayer::InRoom() && Me() && QueltViewer::Eye() && !(*HandsBusy)();
+}
 
 void QueltFlatGrab::Available(bool& may) {
   if (!held_) aimed_ = CanPickUp() ? Best() : nullptr;

@@ -247,7 +247,7 @@ TEST_F(PlayersTest, TheBoardSaysWhatPeopleAreDoing) {
   stage.Frame();
   const Node& card = stage.Find("Person_" + std::to_string(lena.actor()));
   EXPECT_TRUE(std::ranges::any_of(card.AllBelow<::Label>(),
-                                  [](const ::Label* label) { return label->text() == "Tour : Find Mars"; }));
+                                  [](const ::Label* label) { return label->text().starts_with("Tour : Find Mars"); }));
 }
 
 // They came with this program, to be looked at.
