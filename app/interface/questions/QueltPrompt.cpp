@@ -47,7 +47,17 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
   Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0}, &Lift);
   QueltBackdropDismiss& dismiss =
       dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });
-  dismiss.dismissed.Listen(this, &QueltPrompt::Cancel);
+  std::vector<std::string> given;
+  for (const Field& field : fields) given.emplace_back(field.value);
+  // A click beside it throws away nothing that somebody has typed.
+  dismiss.dismissed.Listen(Action<>(this, [this, given] {
+    for (size_t i = 0; i < boxes_.size(); ++i) {
+      if (!boxes_[i] || boxes_[i]->Value() == given[i]) continue;
+      QueltMotion::Nudge(node().Child("Card")->Get<Box>());
+      return;
+    }
+    Cancel();
+  }));
 
   Factory::Column(card.node(), 16, {28, 28, 26, 24});
 
