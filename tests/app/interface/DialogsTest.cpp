@@ -65,6 +65,17 @@ TEST_F(DialogsTest, AnAnswerToSomebodyGoneIsNoAnswer) {
   EXPECT_FALSE(QueltPopup::IsOpen());
 }
 
+TEST_F(DialogsTest, AClickBesideThrowsNothingAwayThatIsTyped) {
+  for (const char* typed : {"Lab", ""}) {
+    QueltPrompt::Ask("Name", "", {{"common.confirm", ""}}, "common.confirm", {}, {&owner, &Owner::Take});
+    stage.Run(0.5);
+    stage.Type(typed);
+    stage.ClickAt({5, 5});
+    stage.Run(0.5);
+    EXPECT_EQ(stage.Has("QueltPrompt"), *typed != 0) << typed;
+  }
+}
+
 // Who came by pointer still answers by key, but never deletes by it, nor with the press that brought the question.
 TEST_F(DialogsTest, KeysAnswerAPopup) {
   auto ask = [&](bool harmful) {
