@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorShapes.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/EditBounds.h"
 #include "engine/scene/Scene.h"
 
@@ -44,7 +45,7 @@ void InfoBadge::Use() {
 }
 
 void InfoBadge::OnPointerClick(PointerEvent& event) {
-  if (event.button == PointerEvent::Left) Use();
+  if (event.button == PointerEvent::Left && !QueltWorldClicks::Blocked()) Use();
 }
 
 }  // namespace Quelt::Creator

@@ -155,7 +155,10 @@ void ControlPanels::Press(const std::string& key) {
   } else if (key == Back) {
     if (!typed_.empty()) typed_.pop_back();
   } else if (key == Ok) {
-    if (Text::Trim(typed_).empty()) return;
+    if (Text::Trim(typed_).empty()) {
+      typesAgain_ = bool(letters_);
+      return;
+    }
     Say(QueltLoc::Get("objects.keypad.checking"), ColorRole::TextSecondary);
     return control_->EnterCode(typed_);
   } else if (typed_.size() < places) {

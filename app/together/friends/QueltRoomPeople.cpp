@@ -36,8 +36,9 @@ bool QueltRoomPeople::IsHere(int userId) {
 void QueltRoomPeople::OnCreate() {
   Instance = this;
   RoomClient& client = Multiplayer::Client();
-  client.PlayerEntered.Listen(this, [this](RoomPlayer&) { MarkDirty(); });
-  client.PlayerLeft.Listen(this, [this](RoomPlayer&) { MarkDirty(); });
+  // After the service has started anew, people come back to places that were kept for them.
+  for (Event<RoomPlayer&>* event : {&client.PlayerEntered, &client.PlayerBack, &client.PlayerAway, &client.PlayerLeft})
+    event->Listen(this, [this](RoomPlayer&) { MarkDirty(); });
   client.PropertiesChanged.Listen(this, &QueltRoomPeople::OnProperties);
 }
 

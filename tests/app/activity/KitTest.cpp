@@ -182,16 +182,21 @@ TEST_F(InvestigationKit, WhatComesLateGoesWhereItBelongs) {
   CatchUp();
   EXPECT_EQ(complete.Int(), 1);
 
+  const auto ofRed = [&] {
+    Task<std::optional<Notebook>> book = KitNotebook::Read("team-red");
+    Until([&] { return book.Done(); });
+    return book.Result();
+  };
+  ASSERT_TRUE(Until([&] { return ofRed().has_value(); })) << "the service doesn't know yet who was in that team";
   const KitNotebook::Place red = KitNotebook::PlaceNow();
   const NotePhoto photo = QueltKit::NewPhoto();
   QueltPlayers::Assign(Net::Me(), std::nullopt, "blue", false);
   ASSERT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue"; }));
-  QueltKit::AddPhoto(red, photo, "a picture");
+  QueltKit::AddPhoto(red, photo, "\xFF\xD8\xFF\xE0 a picture");
   EXPECT_TRUE(QueltKit::Book().photos.empty());
   EXPECT_TRUE(Until([&] {
-    Task<std::optional<Notebook>> book = KitNotebook::Read("team-red");
-    Until([&] { return book.Done(); });
-    return book.Result() && std::ranges::count(book.Result()->photos, photo.id, &NotePhoto::id) == 1;
+    const std::optional<Notebook> book = ofRed();
+    return book && std::ranges::count(book->photos, photo.id, &NotePhoto::id) == 1;
   }));
 }
 
