@@ -37,7 +37,7 @@ constexpr std::string_view OfTheRoom[]{"ob.", "os.", "sct.", "qz.", "dl.", "chd.
                                        "sc.", "dp.", "dd.",  "mv.", "kf.", "chp.", "chy.", "chf.", "had."};
 constexpr std::string_view AloneInTheRoom[]{"scr", "cs", "mu"};
 // And what a person has: first what their own device keeps, then what the deciding one does.
-constexpr std::string_view OfAPerson[]{"ob.", "os.", "qz.", "kt", "cl", "dg", "dr", "cp", "gz", "lw"};
+constexpr std::string_view OfAPerson[]{"ob.", "os.", "qz.", "hn.", "hs.", "kt", "cl", "dg", "dr", "cp", "gz", "lw"};
 constexpr const char* Decided[]{
     QueltScore::ScoresKey, QueltScore::SkillsKey, QueltScore::BadgesKey, QueltScore::SlipsKey, "nouse", "talk"};
 

@@ -86,7 +86,7 @@ Choices Endings(const std::string& id) {
 
 void SetWorth(ScoreHappened& happened, const DialogueDef& dialogue, const DialogueNode& node,
               const DialogueReply& reply) {
-  happened.value = dialogue.settings.points ? reply.points : 0;
+  happened.value = dialogue.settings.points && !reply.percent ? reply.points : 0;
   happened.skill = reply.skill;
   happened.earned = reply.points;
   happened.possible = 0;

@@ -54,6 +54,16 @@ void HearTask(const char* event, const char* why, const News& news) {
   }
 }
 
+// Of what the learners' devices say, only tasks that the space has.
+std::optional<bool> CheckTask(const RoomPlayer&, ScoreHappened& happened) {
+  const size_t slash = happened.target.find('/');  // a task with steps stands in the target
+  const std::string id = slash == std::string::npos ? happened.detail : happened.target.substr(slash + 1);
+  const QueltObjectives* list = QueltObjectives::Find(happened.target.substr(0, slash));
+  happened.value = 0;
+  happened.skill.clear();
+  return list && std::ranges::any_of(list->block().All(), [&](const TaskDef* task) { return task->id == id; });
+}
+
 bool WasQuick(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* player) {
   const QueltObjectives* list = QueltObjectives::Find(badge.target);
   if (!list || badge.target != happened.target) return false;
@@ -85,8 +95,8 @@ void Describe(RoomPlayer* player, Json& state) {
 }  // namespace
 
 void ScoreSources::AddTasks() {
-  ScoreEvents::Register({.id = "task.done", .targets = &Tasks});
-  ScoreEvents::Register({.id = "task.missed", .targets = &Tasks});
+  ScoreEvents::Register({.id = "task.done", .targets = &Tasks, .check = &CheckTask});
+  ScoreEvents::Register({.id = "task.missed", .targets = &Tasks, .check = &CheckTask});
   ScoreEvents::Register({.id = "list.done", .targets = &Lists});
   ScoreEvents::Register({.id = "hint.shown", .targets = &Lists});
   ScoreEvents::Conditions->push_back({.when = BadgeDef::ListUnder,

@@ -243,10 +243,21 @@ bool Earns(const BadgeDef& badge, const ScoreHappened& happened, RoomPlayer* pla
          !std::ranges::count(Text::Split(Net::Info(player, Score::SlipsKey), ","), SlipFor(badge.when, badge.target));
 }
 
-void RunRules(const ScoreHappened& happened, const People& people) {
+// What counts without a rule does so once for each person: the same quiz, talk or task earns nothing a second time.
+People Newcomers(const ScoreHappened& happened, People people) {
+  const std::string what = happened.id.substr(0, happened.id.find('.')) + ":" + happened.target + "/" +
+                           happened.detail.substr(0, happened.detail.find('/'));
+  std::erase_if(people, [&](RoomPlayer* player) { return !Note(player, Score::SlipsKey, what); });
+  return people;
+}
+
+void RunRules(const ScoreHappened& happened, const People& all) {
+  const bool byItself = Score::Setup().rules.empty();
   for (const ScoreRule& rule : ScoreEvents::Rules(Score::Setup())) {
     if (!ScoreEvents::Matches(rule, happened)) continue;
     const float amount = rule.useValue ? happened.value : rule.amount;
+    const People people = byItself && !Same(amount, 0) ? Newcomers(happened, all) : all;
+    if (people.empty()) continue;
     if (!Same(amount, 0)) ChangeScore(rule.score, {amount, false, happened.why}, people, rule.forWho);
     CountSkill(rule.skill, std::max(amount, 0.0f), rule.possible > 0 ? rule.possible : std::abs(amount), people);
     if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnRule(rule.id);

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ClickPlate.h"
@@ -142,7 +143,7 @@ void WorldPointerListener::UpAsButton() {
 }
 
 void WorldPointerListener::Fire() {
-  if (state_->onInterface || !CanUseNow()) return;
+  if (state_->onInterface || !CanUseNow() || (*QueltSight::hidden)(node())) return;
   if (!DeviceManager::IsHeadset() && !QueltSightGpu::ClickLandsOn(this)) return;
   if (WithinReach())
     Count();

@@ -1,3 +1,4 @@
+#include "app/interface/notices/QueltToasts.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabNet.h"
@@ -5,6 +6,7 @@
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/core/LabWearOutfit.h"
+#include "app/space/carrying/CarryRules.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Program.h"
@@ -46,6 +48,12 @@ void StartLabCore(Start& start) {
     ApiObjectGrabbable::Fixed->Add([](const Node& thing) {
       const auto* lab = thing.Get<LabObject>();
       return lab && !lab->PickUp();
+    });
+    CarryRules::Refuses->Add([](const Node& thing) {
+      const auto* lab = thing.Get<LabObject>();
+      if (!lab || lab->MayUse()) return false;
+      Quelt::UI::QueltToasts::ShowKey("lab.toast.notAllowed", Quelt::UI::ToastKind::Warning);
+      return true;
     });
     LabDeeds::Boot();
     LabNet::Boot();

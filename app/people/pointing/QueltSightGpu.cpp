@@ -212,7 +212,9 @@ bool QueltSightGpu::PressLandsOn(const Component* pressed) {
 
 bool QueltSightGpu::ClickLandsOn(const Component* clicked) {
   if (QueltWorldClicks::Blocked()) return false;
-  if (!clicked || ByHand) return true;
+  if (!clicked) return true;
+  if ((*QueltSight::hidden)(clicked->node())) return false;  // what hits it is still there
+  if (ByHand) return true;
   Node* thing = &clicked->node();
   while (thing && !thing->Get<WorldThing>()) thing = thing->parent();
   return FrontAtNow(thing ? thing : &clicked->node(), ClickPoint());

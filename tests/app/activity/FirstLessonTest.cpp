@@ -8,6 +8,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/scoring/ScoreEvents.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -52,6 +53,9 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   QueltQuizzes::Playing()->Next();
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "b"; }));
   ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 20; })) << "for the answer and for the task";
+  ScoreEvents::Raise({.id = "task.done", .target = QueltObjectives::Present()[0]->Id(), .detail = "a"});
+  CatchUp();
+  EXPECT_EQ(QueltScore::Get("points"), 20) << "nothing counts twice";
 
   ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
   const std::string first = QueltSessions::Current();

@@ -183,9 +183,9 @@ TEST_F(LoungeTest, WhatIsThrownOutOfTheHallComesBack) {
   auto* ball = Hall().Child("ball")->Get<QueltLoungeGrabbable>();
   const Vector3 home = ball->node().position();
   ball->node().SetPosition(home + Vector3{30, 0, 0});
-  stage.Run(1);
+  stage.Run(0.5);
   EXPECT_GT(Distance(ball->node().position(), home), 10);
-  stage.Run(1);
+  stage.Run(1.5);
   EXPECT_LT(Distance(ball->node().position(), home), 0.5f);
   // A hand that closes on it takes it along.
   See({-2, 0, 3}, 0);

@@ -104,6 +104,9 @@ TEST(Order, WhoIsInASceneThatIsDeletedIsToldSoAndItsOwnerToo) {
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   const std::string deleted = QueltLoc::Get("room.shownOut.deleted");
   std::string said;
-  for (int i = 0; i < 100 && said != deleted; ++i) said = ask("said");
+  for (int i = 0; i < 100 && said != deleted; ++i) {
+    mila.Run(0.1);
+    said = ask("said");
+  }
   EXPECT_EQ(said, deleted);
 }
