@@ -6,6 +6,7 @@
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementText.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
@@ -159,6 +160,17 @@ TEST_F(Sight, ClicksLandOnlyWhereNothingCoversTheWorld) {
   EXPECT_TRUE(QueltSightGpu::ClickLandsOn(&part));
   covered = true;
   EXPECT_FALSE(QueltSightGpu::ClickLandsOn(&part));
+}
+
+// The ray of a hand still meets what makers have hidden.
+TEST_F(Sight, NoHandUsesWhatIsHidden) {
+  auto& element = thing.Add<RuntimeMadeObject>();
+  QueltSightGpu::ByHand = true;
+  for (const bool shown : {true, false}) {
+    element.SetMeshRenderer(shown);
+    EXPECT_EQ(QueltSightGpu::ClickLandsOn(thing.Get<Collider>()), shown);
+  }
+  QueltSightGpu::ByHand = false;
 }
 
 }  // namespace
