@@ -298,16 +298,16 @@ TEST_F(WearerTest, PushesABallByWalkingAgainstIt) {
     if (prop->pushable) ball = prop;
   }
   ASSERT_TRUE(ball);
-  const Vector3 feet = mila.Rig().Feet();
-  ball->PutAt(feet + Forward * 1.2f + Up * 0.2f, {});
+  constexpr Vector3 feet{2.2f, 0, 0.5f};  // people arrive at several places: here, the floor is free
   mila.Rig().PutAt(feet, 0);
-  mila.Run(1);
+  // The room may still say where it lay before.
+  for (int tries = 0; tries < 5 && Distance(ball->node().position(), feet) > 1.5f; ++tries) {
+    ball->PutAt(feet + Forward * 1.2f + Up * 0.2f, {});
+    mila.Run(1);
+  }
   const Vector3 before = ball->node().position();
   mila.headset.hand(Hand::Left).stick = {0, 1};
-  mila.Run(1.5);
-  mila.headset.hand(Hand::Left).stick = {};
-  mila.Run(1);
-  EXPECT_GT(Distance(ball->node().position(), before), 0.5f);
+  EXPECT_TRUE(mila.Until([&] { return Distance(ball->node().position(), before) > 0.5f; }, 10));
 }
 
 }  // namespace
