@@ -182,7 +182,10 @@ TEST_F(LoungeTest, NobodySeesOrHearsWhoHasNotComeYet) {
 TEST_F(LoungeTest, WhatIsThrownOutOfTheHallComesBack) {
   auto* ball = Hall().Child("ball")->Get<QueltLoungeGrabbable>();
   const Vector3 home = ball->node().position();
-  ball->node().SetPosition(home + Vector3{30, 0, 0});
+  for (int tries = 0; tries < 10 && Distance(ball->node().position(), home) < 10; ++tries) {
+    ball->node().SetPosition(home + Vector3{30, 0, 0});  // a body on its way may still say where it was
+    stage.Run(0.05);
+  }
   stage.Run(0.5);
   EXPECT_GT(Distance(ball->node().position(), home), 10);
   stage.Run(1.5);
