@@ -103,13 +103,11 @@ void VirtualWorldManager::ComeBack(bool here) {
   if (here && Lost() && !rejoining_ && Rejoinable(cause)) StartRejoin(cause);
 }
 
-namespace {
-// Said at home, once the service has shown the person out.
-PerRun<std::string> shownOut;
-}  // namespace
-
 void VirtualWorldManager::OnProperties(const RoomTable& changes) {
-  if (const auto* why = changes.Get<std::string>(Protocol::ShownOut::Key)) shownOut = *why;
+  const auto* why = changes.Get<std::string>(Protocol::ShownOut::Key);
+  if (why && !leaveWanted_)  // said at home
+    AlertSaver::setAlertForMainMenu(
+        true, QueltLoc::Get(*why == Protocol::ShownOut::Deleted ? "room.shownOut.deleted" : "room.shownOut.closed"));
   if (changes.Get<bool>(Protocol::Unsaved)) QueltToasts::Show(QueltLoc::Get("room.unsaved"), ToastKind::Warning, 20);
 }
 
@@ -190,10 +188,6 @@ Routine VirtualWorldManager::LeaveUnheard(Own<JoinedRoom> room) {
 }
 
 void VirtualWorldManager::OnLeft() {
-  const std::string why = std::exchange(*shownOut, "");
-  if (!leaveWanted_ && !why.empty())
-    AlertSaver::setAlertForMainMenu(
-        true, QueltLoc::Get(why == Protocol::ShownOut::Deleted ? "room.shownOut.deleted" : "room.shownOut.closed"));
   RoomClient& client = Multiplayer::Client();
   if (!RoomManager::Switching()) return client.Disconnect();
   if (client.ready())

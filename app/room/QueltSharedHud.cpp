@@ -122,7 +122,7 @@ Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* ne
     made.ShowPicture(tool->icon);
     made.clicked.Listen(Action<>([tool] { RoomTools::Press(tool); }));
     node = &made.node();
-    if (tool->order < 0 || next) node->SetIndex(tool->order < 0 ? 0 : next->index());
+    if (next) node->SetIndex(next->index());
   }
   node->SetActive(shown);
   auto& button = *node->Get<QueltButton>();

@@ -3,11 +3,11 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 #include <X11/Xlib.h>
-#include <X11/Xutil.h>
 
 #include <algorithm>
-#include <chrono>
 #include <memory>
+
+#include "engine/scene/Clock.h"
 
 namespace {
 
@@ -37,15 +37,6 @@ struct Family {
   }
 };
 
-// One sees through windows with an alpha channel, and through those that aren't rectangles one can't know.
-bool Solid(Display* display, const XWindowAttributes& window) {
-  const XVisualInfo wanted{.visualid = XVisualIDFromVisual(window.visual)};
-  int found = 0;
-  const std::unique_ptr<XVisualInfo, Freed> visual(
-      XGetVisualInfo(display, VisualIDMask, const_cast<XVisualInfo*>(&wanted), &found));
-  return found && visual->depth <= 24;
-}
-
 }  // namespace
 
 WindowCover::WindowCover(SDL_Window* window) {
@@ -62,7 +53,7 @@ WindowCover::~WindowCover() {
 
 bool WindowCover::Hidden() {
   constexpr double Every = 0.5;
-  const double now = std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+  const double now = Clock::SinceStart();
   if (!display_ || now < lookAt_) return hidden_;
   lookAt_ = now + Every;
   return hidden_ = Look();
@@ -87,7 +78,7 @@ bool WindowCover::Look() const {
     if (!XGetWindowAttributes(display, *at, &other) || other.map_state != IsViewable || other.c_class != InputOutput)
       continue;
     if (other.x <= left && other.y <= top && other.x + other.width >= right && other.y + other.height >= bottom &&
-        Solid(display, other))
+        other.depth <= 24)  // one sees through those with an alpha channel
       return true;
   }
   return false;

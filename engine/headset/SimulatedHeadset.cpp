@@ -57,9 +57,7 @@ float FarIn(const Ray& ray) {
   const size_t count = Physics::CastAll(ray, hits, Farthest, {things, Physics::Filter::Count});
   float first = Farthest;
   for (const Physics::Hit& hit : std::span(hits, count)) {
-    const bool hears =
-        WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node()));
-    if (hit.collider->kind() != Collider::Kind::Mover && (hears || !hit.collider->trigger()))
+    if (hit.collider->kind() != Collider::Kind::Mover && (!hit.collider->trigger() || WorldPointer::Answers(hit)))
       first = std::min(first, hit.distance);
   }
   return first < Farthest ? first / ray.direction.Length() : Nothing;

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -33,6 +35,16 @@ bool SweepBox(Vector3 center, Vector3 size, Quaternion turned, Vector3 direction
 // memory; beyond that any hits may be missing.
 size_t CastAll(const Ray& ray, std::span<Hit> into, float length = Far, Filter filter = {});
 std::vector<Hit> CastAll(const Ray& ray, float length = Far, Filter filter = {});
+// The nearest hit whose collider counts, among the first 16.
+template <class F>
+std::optional<Hit> Nearest(const Ray& ray, float length, Filter filter, F counts) {
+  std::array<Hit, 16> hits;
+  std::optional<Hit> nearest;
+  for (const Hit& hit : std::span(hits).first(CastAll(ray, hits, length, filter))) {
+    if ((!nearest || hit.distance < nearest->distance) && counts(*hit.collider)) nearest = hit;
+  }
+  return nearest;
+}
 size_t SweepBallAll(Vector3 center, float radius, Vector3 direction, std::span<Hit> into, float length = Far,
                     Filter filter = {});
 

@@ -60,6 +60,10 @@ bool WorldPointer::Send(Node& node, PointerTarget::Message message) {
   return heard;
 }
 
+bool WorldPointer::Answers(const Physics::Hit& hit) {
+  return Answers(hit.collider->node()) || (hit.body && Answers(hit.body->node()));
+}
+
 bool WorldPointer::Answers(const Node& node) {
   for (const Own<Component>& component : node.components()) {
     PointerTarget* target = As<PointerTarget>(*component);

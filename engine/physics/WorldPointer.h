@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 
+#include "engine/physics/Physics.h"
 #include "engine/scene/Node.h"
 
 // The base of components that can be pointed at, clicked and dragged in the world.
@@ -26,6 +27,7 @@ class WorldPointer {
   static bool Send(Node& node, PointerTarget::Message message);
   // Whether the node wants to be pointed at at all; to be told when a pointer leaves doesn't count.
   static bool Answers(const Node& node);
+  static bool Answers(const Physics::Hit& hit);  // what was hit, or its body
 
  private:
   static void Update();

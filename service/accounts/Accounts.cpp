@@ -29,7 +29,10 @@ constexpr const char* Tables[] = {
     "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''"};  // in which they last signed in
 
 // The record of an account as clients read it, with new keys.
-Json Record(Database& database, int64_t person, Keys::Maker key) {
+Json Record(Call& call, Database& database, int64_t person, Keys::Maker key) {
+  if (key == &Keys::Give)  // letters that others cause are written in their language
+    database.Run("UPDATE people SET language = ?1 WHERE id = ?2 AND language <> ?1",
+                 Words(call.request.Header("accept-language")).language(), person);
   Rows rows =
       database.Ask("SELECT first, last, admin, image, username, avatar, email, tours FROM people WHERE id = ?", person);
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such account."};
@@ -62,17 +65,9 @@ auto WithKeys(Storage& storage, F work) {
   }
 }
 
-// Letters that others cause are written in it.
-void NoteLanguage(Call& call, Database& database, int64_t person) {
-  database.Run("UPDATE people SET language = ?1 WHERE id = ?2 AND language <> ?1",
-               Words(call.request.Header("accept-language")).language(), person);
-}
-
 HttpResponse SignedIn(Call& call, int64_t person) {
-  return Reply::Whole(WithKeys(call.backend.storage, [&](Database& database, Keys::Maker key) {
-    if (key == &Keys::Give) NoteLanguage(call, database, person);
-    return Record(database, person, key);
-  }));
+  return Reply::Whole(WithKeys(
+      call.backend.storage, [&](Database& database, Keys::Maker key) { return Record(call, database, person, key); }));
 }
 
 HttpResponse RefusedFields(const std::string& error, const std::map<std::string, std::string>& byField) {
@@ -152,8 +147,7 @@ HttpResponse Register(Call& call) {
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
     int64_t person = database.Add("INSERT INTO people (username, email, first, last, password) VALUES (?, ?, ?, ?, ?)",
                                   username, email, first, last, locked);
-    NoteLanguage(call, database, person);
-    return Reply::Whole(Record(database, person, &Keys::Give));
+    return Reply::Whole(Record(call, database, person, &Keys::Give));
   });
   if (answer.status == 200) return answer;
   // Who asks again because the answer was lost on its way has this account already, and knows its password.
@@ -173,11 +167,8 @@ HttpResponse SignInAgain(Call& call) {
       return {{"Result", false}, {"error", "Please sign in again."}};
     }
     // The old one still helps for an hour: the answer with the new one may be lost on its way.
-    if (maker == &Keys::Give) {
-      Keys::End(database, Keys::Kind::Refresh, key, Hour);
-      NoteLanguage(call, database, person);
-    }
-    return Record(database, person, maker);
+    if (maker == &Keys::Give) Keys::End(database, Keys::Kind::Refresh, key, Hour);
+    return Record(call, database, person, maker);
   }));
 }
 

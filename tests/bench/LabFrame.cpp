@@ -1,6 +1,6 @@
 #include "app/Start.h"
 #include "tests/bench/Furnished.h"
-#include "tests/support/app/LabThings.h"
+#include "tests/support/app/PutLab.h"
 
 // A calm frame with 500 lab objects, 200 of them glasses with something in them.
 MEASURE("lab.frame", "ms") {

@@ -7,7 +7,6 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/LinkedWords.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -199,21 +198,24 @@ void RegisterLists() {
                                      .say = [](const std::string& id, const std::string&) { return NameOf(id); }});
   DynamicDropdownRegistry::Register(
       "creator.character_phrases",
-      {.options = none, .optionsFor = [definition](const std::string& character) {
-         Options ids;
-         const QueltCharacter::Definition def = definition(character);
-         for (const CharacterPhrase& phrase : def ? def->phrases : std::vector<CharacterPhrase>()) {
-           if (!phrase.id.empty()) ids.push_back(phrase.id);
-         }
-         return ids;
-       }});
-  LinkedWords::Add("creator.character_phrases", [definition](const std::string& id, const std::string& character) {
-    const QueltCharacter::Definition def = definition(character);
-    const CharacterPhrase* phrase = def ? def->Phrase(id) : nullptr;
-    if (!phrase) return QueltLoc::Get("flow.missingName", {id});
-    const std::string words = phrase->variants.empty() ? "" : phrase->variants.front().text.Get();
-    return words.empty() ? id : Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words;
-  });
+      {.options = none,
+       .optionsFor =
+           [definition](const std::string& character) {
+             Options ids;
+             const QueltCharacter::Definition def = definition(character);
+             for (const CharacterPhrase& phrase : def ? def->phrases : std::vector<CharacterPhrase>()) {
+               if (!phrase.id.empty()) ids.push_back(phrase.id);
+             }
+             return ids;
+           },
+       .sayFor =
+           [definition](const std::string& id, const std::string& character) {
+             const QueltCharacter::Definition def = definition(character);
+             const CharacterPhrase* phrase = def ? def->Phrase(id) : nullptr;
+             if (!phrase) return QueltLoc::Get("flow.missingName", {id});
+             const std::string words = phrase->variants.empty() ? "" : phrase->variants.front().text.Get();
+             return words.empty() ? id : Text::Length(words) > 32 ? Text::Cut(words, 30) + "..." : words;
+           }});
   DynamicDropdownRegistry::Register("creator.character_gestures",
                                     {.options = none,
                                      .optionsFor =

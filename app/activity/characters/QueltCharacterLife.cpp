@@ -24,7 +24,7 @@ constexpr double FollowsEvery = 0.75, NoPointsFor = 5, ShortestCooldown = 10;
 constexpr double WaitsFor = 3, PassesFor = 2.5;  // seconds, for people in its way
 
 PerRun<Own<ThingInfo>> looks;
-PerRun<Own<ThingInfo>> meetings;  // whom it has greeted or talked with: ",1,7,"
+PerRun<Own<ThingInfo>> meetings;  // whom it has greeted or talked with: ",1,,7,"
 
 std::string Number(const QueltCharacterLife::Person& person) { return "," + std::to_string(person.actor) + ","; }
 
@@ -242,15 +242,15 @@ void QueltCharacterLife::NoteSaid(const std::string& phrase) {
     nextGreeting_ = Clock::Time() + std::max<double>(idle->barks.cooldown, ShortestCooldown);
 }
 
-bool QueltCharacterLife::HasMet(const Person& person) const {
-  return (character_->OwnCopy() ? met_ : (*meetings)->Read(node())).find(Number(person)) != std::string::npos;
-}
+std::string QueltCharacterLife::Met() const { return character_->OwnCopy() ? met_ : (*meetings)->Read(node()); }
+
+bool QueltCharacterLife::HasMet(const Person& person) const { return Met().find(Number(person)) != std::string::npos; }
 
 void QueltCharacterLife::Meet(const std::vector<Person>& people) {
-  std::string met = character_->OwnCopy() ? met_ : (*meetings)->Read(node());
+  std::string met = Met();
   const size_t before = met.size();
   for (const Person& person : people) {
-    if (met.find(Number(person)) == std::string::npos) met += Number(person).substr(met.empty() ? 0 : 1);
+    if (met.find(Number(person)) == std::string::npos) met += Number(person);
   }
   if (met.size() == before) return;
   if (character_->OwnCopy())

@@ -32,6 +32,7 @@ class QueltCharacterLife final : public Component {
   void Stroll(const std::vector<Person>& people);
   bool WaitsForPeople(const std::vector<Person>& people);
   void Greet(const std::vector<Person>& people);
+  std::string Met() const;
   bool HasMet(const Person& person) const;
   void Meet(const std::vector<Person>& people);
   void NoteSaid(const std::string& phrase);

@@ -156,7 +156,7 @@ void ControlPanels::Press(const std::string& key) {
     if (!typed_.empty()) typed_.pop_back();
   } else if (key == Ok) {
     if (Text::Trim(typed_).empty()) {
-      typesAgain_ = bool(letters_);
+      typesAgain_ = true;
       return;
     }
     Say(QueltLoc::Get("objects.keypad.checking"), ColorRole::TextSecondary);

@@ -42,6 +42,7 @@ void ControlTab::Register() {
        .tabId = "use",
        .order = 10,
        .chipKey = "parts.chip.control",
+       .used = true,
        .can =
            [](const RuntimeMadeObject& object) {
              return dynamic_cast<const TPDocument*>(object.objectData.get()) && QueltRecords::CanBecomeFixed(object);

@@ -4,14 +4,17 @@
 #include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/DialogueTalk.h"
+#include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/space/media/ListenPrompt.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
 
 void StartActivityDialogues(Start& start) {
+  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {SharedRun::Prefix, DialogueTalk::RoomKey}); });
   start.Loaded(&RegisterDialogueBlocks);
   start.Loaded([] { ScriptEffects::Causes(&SharedRuns::IsDrivenBy, {"characters_do"}); });
   start.AfterFirstScene([] {

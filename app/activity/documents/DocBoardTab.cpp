@@ -55,6 +55,7 @@ void DocBoardTab::Register() {
                               .order = 55,
                               .category = "look",
                               .block = DocBoardBlock::Block,
+                              .used = true,
                               .can = &CanBe,
                               .make = &MakeBoard});
 }

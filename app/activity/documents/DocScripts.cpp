@@ -200,14 +200,14 @@ void RegisterDocScripts() {
   ValueReporters::Register(
       "reporter_doc_share",
       [](const RoomPlayer* who, const std::string& document) {
-        if (PersonValues::IsOther(who)) return PersonValues::Of(who, PersonValues::ReadShare, document).value_or(0);
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, QueltDocs::ShareKey, document).value_or(0);
         return static_cast<float>(QueltDocs::ReadShare(document));
       },
       "creator.docs");
   ValueReporters::Register(
       "reporter_doc_time",
       [](const RoomPlayer* who, const std::string& document) {
-        if (PersonValues::IsOther(who)) return PersonValues::Of(who, PersonValues::ReadSeconds, document).value_or(0);
+        if (PersonValues::IsOther(who)) return PersonValues::Of(who, QueltDocs::SecondsKey, document).value_or(0);
         return std::nearbyint(QueltDocs::SecondsOn(document));
       },
       "creator.docs");

@@ -59,8 +59,8 @@ class ReadingKeeper final : public Component {
   }
   void Flush() {
     for (const auto& [reference, reading] : (*readings)[scene]) {
-      PersonValues::Show(PersonValues::ReadShare, reference, static_cast<float>(reading.percent));
-      PersonValues::Show(PersonValues::ReadSeconds, reference, std::nearbyint(reading.seconds));
+      PersonValues::Show(QueltDocs::ShareKey, reference, static_cast<float>(reading.percent));
+      PersonValues::Show(QueltDocs::SecondsKey, reference, std::nearbyint(reading.seconds));
     }
     if (!std::exchange(dirty_, false) || route_.empty() || visit_ != PersonMemory::Visit()) return;
     Outbox::Post(route_, {{"docs", (*readings)[scene].Write()}});

@@ -21,7 +21,8 @@ struct DocView;
 class QueltDocs {
  public:
   using Store = QueltLibraryStore<DocDef>;
-  static constexpr const char *GivenKey = "dg", *ReadKey = "dr";  // of what players show of themselves
+  static constexpr const char *ShareKey = "read", *SecondsKey = "readFor";  // see PersonValues
+  static constexpr const char *GivenKey = "dg", *ReadKey = "dr";            // of what players show of themselves
   static constexpr const char *OpenNotice = "docs.open", *GiveNotice = "docs.give", *CloseNotice = "docs.close";
 
   static Store& Library();

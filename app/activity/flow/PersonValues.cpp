@@ -14,7 +14,7 @@ namespace {
 
 PerPerson<std::map<std::string, std::string>> lasts;  // by key
 
-std::string KeyOf(const std::string& what, const std::string& id) { return "pv." + what + "." + id; }
+std::string KeyOf(const std::string& what, const std::string& id) { return PersonValues::Prefix + what + "." + id; }
 
 void ShowAgain(bool in) {
   if (!in || *Net::Rejoined || lasts->empty()) return;
@@ -26,6 +26,8 @@ void ShowAgain(bool in) {
 }  // namespace
 
 void PersonValues::Boot() { Net::InRoomChanged->Listen(Action<bool>(&ShowAgain)); }
+
+void PersonValues::Forget() { lasts->clear(); }
 
 bool PersonValues::IsOther(const RoomPlayer* who) { return who && who != Net::Me(); }
 

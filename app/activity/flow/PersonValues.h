@@ -13,10 +13,11 @@ namespace Quelt::Creator {
 //   PersonValues::Of(who, "photos", subject);          // none where nothing was shown
 class PersonValues {
  public:
-  static constexpr const char *ReadShare = "read", *ReadSeconds = "readFor", *LastSum = "sum";
+  static constexpr const char* Prefix = "pv.";
   static void Show(const std::string& what, const std::string& id, float value, bool lasting = false);
   static std::optional<float> Of(const RoomPlayer* who, const std::string& what, const std::string& id);
   static bool IsOther(const RoomPlayer* who);  // not who plays here
+  static void Forget();                        // whoever begins anew has none
   static void Boot();
 };
 

@@ -1,13 +1,16 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/gates/GateDesk.h"
 #include "app/activity/gates/GateTab.h"
+#include "app/activity/gates/TurnstileState.h"
 #include "app/activity/gates/ZoneBlocks.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
+#include "app/activity/zones/GateState.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/people/moving/Passage.h"
 #include "engine/scene/Program.h"
 
@@ -70,6 +73,8 @@ void BuildGatesOfRole(Node& section, QueltPlayerSetupPanel& panel) {
 }  // namespace
 
 void StartActivityGates(Start& start) {
+  start.Loaded(
+      [] { PlayValues::Add(PlayValues::OfRoom, {GateState::OpenKey, GateState::PersonalKey, TurnstileState::Key}); });
   start.Loaded([] {
     QueltRecords::Add<QueltGate>(QueltGate::Kind);
     GateTab::Register();

@@ -42,15 +42,13 @@ const Node* LooseThingPointedAt() {
   if (!DeviceManager::IsDesktop() || !camera || !Mouse::Current()) return nullptr;
   const Vector2 at = Mouse::Pointer();
   if (!Cursor::Locked() && Hits::First(at)) return nullptr;
-  std::array<Physics::Hit, 16> hits;
-  const size_t count = Physics::CastAll(camera->Through(at), hits, QueltInteractable::PickReach,
-                                        {Physics::Filter::Usual, Physics::Filter::Count});
-  const Physics::Hit* nearest = nullptr;
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    const Node& node = hit.collider->node();
-    const bool counts = !hit.collider->trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>();
-    if (counts && (!nearest || hit.distance < nearest->distance) && !node.Above<PlayerNetworkSetup>()) nearest = &hit;
-  }
+  const auto nearest =
+      Physics::Nearest(camera->Through(at), QueltInteractable::PickReach,
+                       {Physics::Filter::Usual, Physics::Filter::Count}, [](const Collider& one) {
+                         const Node& node = one.node();
+                         return (!one.trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>()) &&
+                                !node.Above<PlayerNetworkSetup>();
+                       });
   return nearest ? &nearest->collider->node() : nullptr;
 }
 

@@ -3,7 +3,6 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/LinkedWords.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Text.h"
@@ -163,11 +162,10 @@ void AddOptions(CreatorPick::Options& options, std::string_view list, const std:
     if (known->ofObjects) {  // labels differ between devices
       options.push_back({.id = ObjectSelectorRegistry::KeyOf(value), .words = value});
     } else {
-      const LinkedWords::Say* say = linked ? LinkedWords::Of(list) : nullptr;
       options.push_back({.id = value,
-                         .words = say          ? (*say)(value, *linked)
-                                  : known->say ? known->say(value, "")
-                                               : value});
+                         .words = linked && known->sayFor ? known->sayFor(value, *linked)
+                                  : known->say            ? known->say(value, "")
+                                                          : value});
     }
   }
 }

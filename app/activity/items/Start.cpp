@@ -1,10 +1,12 @@
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/items/ItemDecision.h"
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemGifts.h"
 #include "app/activity/items/ItemLooks.h"
 #include "app/activity/items/ItemTab.h"
 #include "app/activity/items/ItemsSection.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -12,6 +14,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -63,6 +66,10 @@ std::vector<std::string> PlacedKinds() {
 }  // namespace
 
 void StartActivityItems(Start& start) {
+  start.Loaded([] {
+    PlayValues::Add(PlayValues::OfRoom,
+                    {QueltItem::TakenKey, QueltItem::StockKey, QueltItem::ShownKey, ItemOnWay::Key, ItemOnFloor::Key});
+  });
   start.Loaded([] { QueltRecords::Add<QueltItem>(QueltItem::Kind); });
   start.Loaded(&ItemTab::Register);
   start.AfterFirstScene(&ItemsSection::Boot);

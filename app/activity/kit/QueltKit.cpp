@@ -349,7 +349,7 @@ void QueltKit::RaiseScanned(const std::string& subject, const std::string& name)
 bool QueltKit::HasScanned(std::string_view subject) { return std::ranges::count(*scans, subject) > 0; }
 void QueltKit::SetResult(double value) {
   *KitTools::result = value;
-  PersonValues::Show(PersonValues::LastSum, "", static_cast<float>(value));
+  PersonValues::Show(LastSum, "", static_cast<float>(value));
 }
 std::optional<double> QueltKit::LastResult() { return *KitTools::result; }
 

@@ -19,6 +19,7 @@ class QueltKit {
  public:
   using Players = std::vector<RoomPlayer*>;
   static constexpr const char *CluesKey = "cl", *ToolsKey = "kt";  // values of a player
+  static constexpr const char* LastSum = "sum";                    // see PersonValues
   static constexpr float ToastSeconds = 3.5f;
 
   // ---- tools

@@ -39,18 +39,6 @@ Options OptionsOf(const std::vector<T*>& all) {
   return options;
 }
 
-Options Places() {
-  Options places = GuideTargets::Zones();
-  const Options points = GuideTargets::Points();
-  places.insert(places.end(), points.begin(), points.end());
-  const Options characters = GuideTargets::Characters();
-  places.insert(places.end(), characters.begin(), characters.end());
-  for (CreatorPick::Option& thing : GuideTargets::Everything()) {
-    if (thing.id.starts_with("object:")) places.push_back(std::move(thing));
-  }
-  return places;
-}
-
 // The things that are this already, then those that could become it.
 template <class F>
 Options ThingsFor(std::string_view role, F isAlready) {
@@ -200,7 +188,7 @@ struct Reach final : ITaskCondition {
   std::string_view Id() const override { return "reach"; }
   std::string_view Icon() const override { return "location_on"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
-    Rows{page, condition, changed}.Pick("objectives.field.place", Places(), &TaskCondition::target);
+    Rows{page, condition, changed}.Pick("objectives.field.place", GuideTargets::Everything(), &TaskCondition::target);
     if (condition.Target().starts_with("zone:") || condition.Target().empty()) return;
     Conditions::Number(page, "objectives.field.radius", condition.radius,
                        Action<float>([&condition, changed](float typed) {
@@ -231,14 +219,14 @@ struct Reach final : ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
-    return Words("reach", {Conditions::NameOf(Places(), condition.Target())});
+    return Words("reach", {Conditions::NameOf(GuideTargets::Everything(), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string_view now = condition.Target();
     for (const char* kind : {"zone:", "point:", "char:", "object:"}) {
       if (now.starts_with(kind)) return;
     }
-    Conditions::Choose(condition.target, Places());
+    Conditions::Choose(condition.target, GuideTargets::Everything());
   }
 };
 
@@ -322,19 +310,19 @@ struct LookAt final : ITaskCondition {
   std::string Summary(const TaskCondition& condition) const override {
     return Words("look", {Conditions::NameOf(Things(), condition.Target())});
   }
+  static bool IsThere(const TaskCondition& condition) {
+    const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(condition.Target());
+    return thing && IsLookedAt(*thing);
+  }
   void Defaults(TaskCondition& condition) const override {
-    const RuntimeMadeObject* thing =
-        condition.Target().empty() ? nullptr : RuntimeMadeObject::WithId(std::string(condition.Target()));
-    if (thing && IsLookedAt(*thing)) return;
+    if (IsThere(condition)) return;
     condition.target.reset();
     for (const RuntimeMadeObject* one : *RuntimeMadeObject::All) {
       if (!condition.target && one->node().shown() && IsLookedAt(*one)) condition.target = one->objectApiID;
     }
   }
   std::string Problem(const TaskCondition& condition) const override {
-    const RuntimeMadeObject* thing =
-        condition.Target().empty() ? nullptr : RuntimeMadeObject::WithId(std::string(condition.Target()));
-    return thing && IsLookedAt(*thing) ? "" : Conditions::Gone;
+    return IsThere(condition) ? "" : Conditions::Gone;
   }
 };
 

@@ -72,9 +72,8 @@ void QueltObjectives::Update() {
     feet_.reset();
     return StopGuide();
   }
+  ShowChanges();
   if (!Progress().Started()) {
-    seen_ = nullptr;
-    begun_.clear();
     const std::string_view key = StartedKey;
     const auto told = [&] {
       const std::string started = std::string(key) + Id();
@@ -85,7 +84,6 @@ void QueltObjectives::Update() {
     if (starts && !waits && !View().leaves.empty() && MayAsk("start")) Start();
     return StopGuide();
   }
-  ShowChanges();
   if (Progress().finished > 0) return StopGuide();
   CheckTasks();
   BeginTasks();

@@ -10,6 +10,7 @@
 #include "app/activity/roles/RoleRows.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
@@ -120,6 +121,10 @@ void AnswerForTasks() {
 }  // namespace
 
 void StartActivityObjectives(Start& start) {
+  start.Loaded([] {
+    PlayValues::Add(PlayValues::OfRoom, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey});
+    PlayValues::Add(PlayValues::OfPerson, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey});
+  });
   start.Loaded([] {
     QueltRecords::Add<QueltObjectives>(QueltObjectives::Kind);
     BuiltInConditions::Register();

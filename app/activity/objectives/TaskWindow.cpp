@@ -138,29 +138,26 @@ bool IsOwnTitle(const std::string& title, const TaskCondition& done, const std::
 
 }  // namespace
 
-// "Task 3", as long as nothing is chosen that it could ask for.
-std::string TaskWindow::PlainTitle() const {
-  if (!list_) return {};
-  ObjectiveBlock block = list_->block();
-  const std::vector<TaskDef>* siblings = block.SiblingsOf(task_);
-  if (!siblings) return {};
-  const char* key = siblings == &block.tasks ? "objectives.task.defaultTitle" : "objectives.task.defaultStep";
-  const auto place = std::ranges::find(*siblings, task_, &TaskDef::id) - siblings->begin();
-  return QueltLoc::Get(key, {static_cast<int>(place) + 1});
-}
-
-// A title that nobody has written says what the task asks for.
+// A title that nobody has written says what the task asks for, or "Task 3" while nothing is chosen.
 template <class F>
 void TaskWindow::ChangeDone(F change) {
-  const std::string plain = PlainTitle();
-  Change([&](TaskDef& task) {
+  if (!list_) return Close();
+  QueltRecords::Change(*list_, [&](ObjectiveBlock& block) {
+    TaskDef* task = block.Edit(task_);
+    if (!task) return;
     const std::string& language = QueltLoc::Language();
-    const bool follows = IsOwnTitle(task.title.In(language), task.done, language);
-    change(task.done);
+    const bool follows = IsOwnTitle(task->title.In(language), task->done, language);
+    change(task->done);
     if (!follows) return;
-    const std::string title = Conditions::TitleFor(task.done);
-    task.title.Set(language, title.empty() ? plain : Text::Cut(title, LongestTitle));
+    std::string title = Text::Cut(Conditions::TitleFor(task->done), LongestTitle);
+    if (title.empty()) {
+      const std::vector<TaskDef>& siblings = *block.SiblingsOf(task_);
+      const char* key = &siblings == &block.tasks ? "objectives.task.defaultTitle" : "objectives.task.defaultStep";
+      title = QueltLoc::Get(key, {static_cast<int>(task - siblings.data()) + 1});
+    }
+    task->title.Set(language, title);
   });
+  Refresh();
 }
 
 void TaskWindow::AddCondition(Node& page, const TaskDef& task) {

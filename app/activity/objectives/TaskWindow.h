@@ -26,7 +26,6 @@ class TaskWindow final : public Component {
   void Build();
   void Heading(Node& page, std::string_view key);
   void AddWords(Node& page, const TaskDef& task);
-  std::string PlainTitle() const;
   template <class F>
   void ChangeDone(F change);
   void AddCondition(Node& page, const TaskDef& task);

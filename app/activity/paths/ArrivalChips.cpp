@@ -2,7 +2,7 @@
 
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/CreatorLists.h"
 
 namespace Quelt::Creator {
 
@@ -10,22 +10,17 @@ namespace {
 
 using Chosen = std::vector<std::string> PointBlock::*;
 
-void AddChip(Node& row, QueltPoint& point, const std::string& id, const std::string& name, Chosen chosen) {
-  QueltButton& chip = CreatorUI::Button(row, "", ButtonVariant::Secondary, "",
-                                        {&point,
-                                         [&point, id, chosen] {
-                                           PointBlock changed = point.block();
-                                           if (!std::erase(changed.*chosen, id)) (changed.*chosen).push_back(id);
-                                           point.Save(changed);
-                                         }},
-                                        ControlSize::Small);
-  chip.node().name = "Chip_" + id;
-  chip.label->SetTags(false).SetText(name).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  const auto show = [&chip, here = Ref<QueltPoint>(point), id, chosen] {
-    if (here) chip.SetSelected(std::ranges::count(here->block().*chosen, id) > 0);
+void AddChip(Node& row, QueltPoint& point, const CreatorLists::Option& who, Chosen chosen) {
+  const auto isChosen = [here = Ref<QueltPoint>(point), id = who.id, chosen] {
+    return here && std::ranges::count(here->block().*chosen, id) > 0;
   };
-  show();
-  point.element().PropsChanged.Listen(&chip, show);  // by whomever
+  QueltButton& chip = CreatorLists::Chip(row, who, isChosen(), {&point, [&point, id = who.id, chosen] {
+                                                                  PointBlock changed = point.block();
+                                                                  if (!std::erase(changed.*chosen, id))
+                                                                    (changed.*chosen).push_back(id);
+                                                                  point.Save(changed);
+                                                                }});
+  point.element().PropsChanged.Listen(&chip, [&chip, isChosen] { chip.SetSelected(isChosen()); });  // by whomever
 }
 
 template <class Group>
@@ -33,7 +28,7 @@ void AddGroups(Node& page, QueltPoint& point, const char* key, const std::vector
   if (groups.empty()) return;
   CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
   Box& chips = CreatorUI::Grid(page, "Chips", {150, 34}, 8);
-  for (const Group& group : groups) AddChip(chips, point, group.id, group.Name(), chosen);
+  for (const Group& group : groups) AddChip(chips, point, {group.id, group.Name()}, chosen);
 }
 
 }  // namespace

@@ -130,22 +130,15 @@ class ClickRun {
   ClickRun(const ClickRun&) = delete;
   const std::string id;
 
-  bool Over() const {
-    return WaitsFor([](const RoomPlayer&) { return true; }) == 0;
-  }
-  bool OnlyForAway() const {
-    return WaitsFor([](const RoomPlayer& player) { return !player.inactive; }) == 0;
+  bool Waits(bool alsoForAway = true) const {
+    const std::set<int32_t>& clicked = (*clicks)[id];
+    return std::ranges::any_of(asked_, [&](int32_t actor) {
+      const RoomPlayer* player = Net::Find(actor);  // none: they have left
+      return !clicked.contains(actor) && (!Net::Online() || (player && (alsoForAway || !player->inactive)));
+    });
   }
 
  private:
-  template <class F>
-  int64_t WaitsFor(F counts) const {
-    const std::set<int32_t>& clicked = (*clicks)[id];
-    return std::ranges::count_if(asked_, [&](int32_t actor) {
-      const RoomPlayer* player = Net::Find(actor);  // none: they have left
-      return !clicked.contains(actor) && (!Net::Online() || (player && counts(*player)));
-    });
-  }
   std::vector<int32_t> asked_;
 };
 
@@ -254,11 +247,11 @@ Task<> QueltPresent::CardAndWait(std::string id, People people, Cancel cancel) {
   Card(id, people, run.id);
   const double deadline = Clock::RealTime() + Longest;
   double here = Clock::RealTime();  // somebody for whom it waits was
-  while (!run.Over() && Clock::RealTime() < std::min(deadline, here + ForAway)) {
+  while (run.Waits() && Clock::RealTime() < std::min(deadline, here + ForAway)) {
     co_await RealSeconds(Look, cancel);
-    if (!run.OnlyForAway()) here = Clock::RealTime();
+    if (run.Waits(false)) here = Clock::RealTime();
   }
-  if (!run.Over()) Send(SayCard, CardNews{.run = run.id}, people);
+  if (run.Waits()) Send(SayCard, CardNews{.run = run.id}, people);
 }
 
 void QueltPresent::Fade(Color colour, float seconds, bool towards, const People& people, const std::string& page) {

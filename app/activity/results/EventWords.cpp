@@ -50,7 +50,7 @@ std::string Clue(const std::string& ref) {
 }
 std::string Document(const std::string& ref) { return QueltDocs::NameOf(ref); }
 std::string Thing(const std::string& ref) {
-  const RuntimeMadeObject* thing = ref.empty() ? nullptr : RuntimeMadeObject::WithId(ref);
+  const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(ref);
   return thing ? thing->myName : "";
 }
 

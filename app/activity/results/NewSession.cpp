@@ -1,6 +1,7 @@
 #include "app/activity/results/NewSession.h"
 
 #include "app/activity/dialogues/DialogueMemory.h"
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
@@ -10,6 +11,7 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -29,17 +31,6 @@ constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *SayAg
                      *Once = "again";                  // of AskMine: though the room goes on
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
-
-// What play leaves in a room: tasks, scores, quizzes, talks, doors, things taken and put down, what screens show,
-// films, moves, what scripts note.
-constexpr std::string_view OfTheRoom[]{"ob.", "os.", "sct.", "qz.", "dl.", "chd.", "gt.",  "gp.",  "ts.", "zo.",
-                                       "it.", "st.", "ih.",  "ig.", "wi.", "ds.",  "hn.",  "hs.",  "ct.", "ca.",
-                                       "sc.", "dp.", "dd.",  "mv.", "kf.", "chp.", "chy.", "chf.", "had."};
-constexpr std::string_view AloneInTheRoom[]{"scr", "cs", "mu"};
-// And what a person has: first what their own device keeps, then what the deciding one does.
-constexpr std::string_view OfAPerson[]{"ob.", "os.", "qz.", "hn.", "hs.", "kt", "cl", "dg", "dr", "cp", "gz", "lw"};
-constexpr const char* Decided[]{
-    QueltScore::ScoresKey, QueltScore::SkillsKey, QueltScore::BadgesKey, QueltScore::SlipsKey, "nouse", "talk"};
 
 // ---- the space
 
@@ -87,8 +78,8 @@ std::string StartNow() { return std::string(Net::RoomInfo(StartKey)); }
 
 void ForgetDecided(RoomPlayer* player, const std::string& start) {
   RoomTable changes{{ScoreDesk::ScoresStartKey, start}};
-  for (const char* key : Decided) {
-    if (!Net::Info(player, key).empty()) changes[RoomKey(std::string(key))] = RoomValue();
+  for (const std::string& key : *PlayValues::Decided) {
+    if (!Net::Info(player, key).empty()) changes[RoomKey(key)] = RoomValue();
   }
   Net::SetInfo(player, changes);
 }
@@ -103,11 +94,8 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
   (*Begins)();  // while the values are still there
   const std::string start = Secure::HexId().substr(0, 8);
   RoomTable changes{{StartKey, start}};
-  for (const std::string_view prefix : OfTheRoom) {
-    for (const auto& [key, text] : Net::RoomInfoStartingWith(prefix)) changes[RoomKey(key)] = RoomValue();
-  }
-  for (const std::string_view key : AloneInTheRoom) {
-    if (!Net::RoomInfo(key).empty()) changes[RoomKey(std::string(key))] = RoomValue();
+  for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
+    if (PlayValues::Has(PlayValues::OfRoom, key)) changes[RoomKey(key)] = RoomValue();
   }
   Net::SetRoomInfo(changes);
   // What those did whose line is down still counts for the session that is over. They ask for it later.
@@ -175,16 +163,17 @@ void NewSession::Begin(bool alone) {
   RoomTable mine{{StartKey, StartNow()}};
   for (const auto& [key, value] : Net::Me()->properties) {
     const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
-    const auto fits = [&](std::string_view one) { return one.ends_with('.') ? name.starts_with(one) : name == one; };
-    if (!value.IsNull() && std::ranges::any_of(OfAPerson, fits)) mine[key] = RoomValue();
+    if (!value.IsNull() && PlayValues::Has(PlayValues::OfPerson, name)) mine[key] = RoomValue();
   }
-  const bool had = mine.size() > 1 ||
-                   std::ranges::any_of(Decided, [](const char* key) { return !Net::Info(Net::Me(), key).empty(); });
+  const bool had = mine.size() > 1 || std::ranges::any_of(*PlayValues::Decided, [](const std::string& key) {
+                     return !Net::Info(Net::Me(), key).empty();
+                   });
   if (!had) return Net::SetInfo(Net::Me(), mine);  // they have just come
   (*Begins)();
   Net::SetInfo(Net::Me(), mine);
   Net::Request(AskMine, std::string(alone ? Once : ""));
   DialogueMemory::Forget();
+  PersonValues::Forget();
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   (*Net::InRoomChanged)(true);

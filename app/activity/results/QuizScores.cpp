@@ -123,10 +123,17 @@ void EachAnswer(F call) {
 }  // namespace
 
 void ScoreSources::AddQuizzes() {
-  ScoreEvents::Register(
-      {.id = "quiz.right", .targets = &Quizzes, .valueKey = "score.value.answerPoints", .check = &CheckAnswer});
-  ScoreEvents::Register(
-      {.id = "quiz.wrong", .targets = &Quizzes, .valueKey = "score.value.partPoints", .check = &CheckAnswer});
+  const std::vector<std::string_view> triggers{"trigger_quiz_answered", "trigger_quiz_finished"};
+  ScoreEvents::Register({.id = "quiz.right",
+                         .targets = &Quizzes,
+                         .valueKey = "score.value.answerPoints",
+                         .check = &CheckAnswer,
+                         .triggers = triggers});
+  ScoreEvents::Register({.id = "quiz.wrong",
+                         .targets = &Quizzes,
+                         .valueKey = "score.value.partPoints",
+                         .check = &CheckAnswer,
+                         .triggers = triggers});
   ScoreEvents::Register(
       {.id = "quiz.finished", .targets = &Quizzes, .valueKey = "score.value.quizScore", .check = &CheckFinish});
   using Answer = Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>;

@@ -95,7 +95,10 @@ void Describe(RoomPlayer* player, Json& state) {
 }  // namespace
 
 void ScoreSources::AddTasks() {
-  ScoreEvents::Register({.id = "task.done", .targets = &Tasks, .check = &CheckTask});
+  ScoreEvents::Register({.id = "task.done",
+                         .targets = &Tasks,
+                         .check = &CheckTask,
+                         .triggers = {"trigger_task_done", "trigger_list_done"}});
   ScoreEvents::Register({.id = "task.missed", .targets = &Tasks, .check = &CheckTask});
   ScoreEvents::Register({.id = "list.done", .targets = &Lists});
   ScoreEvents::Register({.id = "hint.shown", .targets = &Lists});

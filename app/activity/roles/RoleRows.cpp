@@ -21,12 +21,10 @@ RoleRows::Things RoleRows::Sorted(Things things) {
 
 void RoleRows::Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& things, ListOf list) {
   Box& chips = CreatorUI::Grid(section, "Chips", {220, 34}, 8);
-  for (const auto& [id, words] : things) {
-    QueltButton& chip = CreatorUI::Button(chips, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
-    chip.node().name = "Chip_" + id;
-    chip.label->SetTags(false).SetText(words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    chip.SetSelected(std::ranges::count(list(*panel.Role()), id) > 0);
-    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id] {
+  for (const CreatorLists::Option& thing : things) {
+    const bool has = std::ranges::count(list(*panel.Role()), thing.id) > 0;
+    QueltButton& chip = CreatorLists::Chip(chips, thing, has);
+    chip.clicked.Listen(Action<>(&panel, [&panel, &chip, list, id = thing.id] {
       if (!panel.Role()) return;
       std::vector<std::string>& chosen = list(*panel.Role());
       const bool add = std::erase(chosen, id) == 0;

@@ -8,27 +8,6 @@ namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 
-namespace {
-
-// What counts without a rule, and the blocks with which a script waits for the same.
-struct OwnPoints {
-  const char *id, *when;
-  bool useValue;  // else as many as a new rule gives
-  std::vector<std::string_view> triggers;
-};
-const std::vector<OwnPoints>& AllOwnPoints() {
-  const std::vector<std::string_view> quiz{"trigger_quiz_answered", "trigger_quiz_finished"};
-  static const std::vector<OwnPoints> all{
-      {"own.right", "quiz.right", true, quiz},
-      {"own.wrong", "quiz.wrong", true, quiz},  // for the parts that were right
-      {"own.reply", "dialogue.choice", true, {"trigger_dialogue_reply", "trigger_dialogue_ends"}},
-      {"own.task", "task.done", false, {"trigger_task_done", "trigger_list_done"}},
-  };
-  return all;
-}
-
-}  // namespace
-
 const ScoreEventDef* ScoreEvents::Get(std::string_view id) {
   const auto found = std::ranges::find(All(), id, &ScoreEventDef::id);
   return found == All().end() ? nullptr : &*found;
@@ -60,9 +39,10 @@ std::vector<ScoreRule> ScoreEvents::Rules(const ScoringSetup& setup) {
   if (!setup.rules.empty() || setup.scores.empty()) return setup.rules;
   const bool scripted = SceneBlocks::HasAny(Gives);
   std::vector<ScoreRule> rules;
-  for (const OwnPoints& one : AllOwnPoints()) {
-    if (scripted && SceneBlocks::HasAny(one.triggers)) continue;
-    rules.push_back({.id = one.id, .when = one.when, .score = setup.scores.front().id, .useValue = one.useValue});
+  for (const ScoreEventDef& event : All()) {
+    if (event.triggers.empty() || (scripted && SceneBlocks::HasAny(event.triggers))) continue;
+    rules.push_back(
+        {.id = event.id, .when = event.id, .score = setup.scores.front().id, .useValue = !event.valueKey.empty()});
   }
   return rules;
 }

@@ -22,6 +22,8 @@ struct ScoreEventDef {
   // For what a learner's device says: puts in the place of its value and of its skill what this event can truly give.
   // False: there is no such thing. None: that has to be read first. Without it, the event has neither.
   std::function<std::optional<bool>(const RoomPlayer& by, ScoreHappened& happened)> check;
+  // Not empty: it counts without a rule, unless a script gives points and waits for it with one of these blocks.
+  std::vector<std::string_view> triggers;
   std::string LabelKey() const { return "score.event." + id; }
 };
 
@@ -63,8 +65,7 @@ class ScoreEvents {
   static void Raise(ScoreHappened happened);  // to the player here
   static void Raise(ScoreHappened happened, const People& people);
   static bool Matches(const ScoreRule& rule, const ScoreHappened& happened);
-  // The scene's own. As long as there are none, answers, replies and tasks count by themselves for its first score,
-  // unless a script gives the points for them.
+  // The scene's own. As long as there are none, some events count by themselves for its first score.
   static std::vector<ScoreRule> Rules(const ScoringSetup& setup);
 
   static inline PerRun<std::vector<BadgeCondition>> Conditions;

@@ -39,13 +39,9 @@ Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
 }  // namespace
 
 Vector3 SeatFloor(const Node& seat, Vector3 point, float above) {
-  std::array<Physics::Hit, 16> hits;
-  const size_t count = Physics::CastAll({point + Up * above, -Up}, hits, above + 2.5f, Walls);
-  const Physics::Hit* nearest = nullptr;
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    if (hit.collider->node().IsBelow(seat) || hit.collider->node().Above<PlayerNetworkSetup>()) continue;
-    if (!nearest || hit.distance < nearest->distance) nearest = &hit;
-  }
+  const auto nearest = Physics::Nearest({point + Up * above, -Up}, above + 2.5f, Walls, [&](const Collider& one) {
+    return !one.node().IsBelow(seat) && !one.node().Above<PlayerNetworkSetup>();
+  });
   return nearest ? nearest->point : point - Up * 0.45f;
 }
 

@@ -73,11 +73,9 @@ std::optional<Spot> Looked(const Node& thing) {
   const Ray sight{eye->position(), eye->forward()};
   std::optional<float> away = DistanceTo(thing, sight, SeesTo);
   if (!away) {
-    std::array<Physics::Hit, 16> hits;
-    const size_t count = Physics::CastAll(sight, hits, SeesTo, {.triggers = Physics::Filter::Pass});
-    for (const Physics::Hit& hit : std::span(hits).first(count)) {
-      if (hit.collider->node().IsBelow(thing)) away = std::min(away.value_or(SeesTo), hit.distance);
-    }
+    const auto hit = Physics::Nearest(sight, SeesTo, {.triggers = Physics::Filter::Pass},
+                                      [&](const Collider& one) { return one.node().IsBelow(thing); });
+    if (hit) away = hit->distance;
   }
   if (!away) return std::nullopt;
   const Vector3 point = sight.At(*away), way = eye->position() - point;
@@ -96,6 +94,7 @@ void SeatTab::Register() {
                               .lineKey = "roles.seat.line",
                               .tabId = QueltSeat::Kind,
                               .order = 45,
+                              .used = true,
                               .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeSeat});
 }

@@ -1,4 +1,5 @@
 #include "app/activity/spots/DropSpotTab.h"
+#include "app/network/hub/PlayValues.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -22,6 +23,7 @@ class SpotGhosts final : public Component {
 }  // namespace
 
 void StartActivitySpots(Start& start) {
+  start.Loaded([] { PlayValues::Add(PlayValues::OfRoom, {QueltDropSpot::ContentsKey}); });
   start.Loaded([] { QueltRecords::Add<QueltDropSpot>(QueltDropSpot::Kind); });
   start.Loaded(&DropSpotTab::Register);
   start.AfterFirstScene(&QueltDropSpot::Boot);

@@ -20,10 +20,10 @@ class ZoneVoices final : public Object {
   // The group in which people of a zone talk: its own, or the next free one if another zone has that. 0: none.
   static int GroupOf(const QueltZone& zone);
   static int Free();  // the lowest that no zone has
-  // Of somebody's team, where there are roles that it alone hears. 0: none.
-  static int TeamGroupOf(const RoomPlayer* player);
 
  private:
+  // Of somebody's team, where there are roles that it alone hears. 0: none.
+  static int TeamGroupOf(const RoomPlayer* player);
   struct Groups {
     uint8_t spoken = 0;
     std::vector<uint8_t> heard;

@@ -76,7 +76,6 @@ struct Built {
   std::vector<Own<BlockCategoryDefinition>> categories;
   std::vector<Own<BlockSubcategoryDefinition>> subcategories;
   ByName<std::vector<BlockCatalog::Option>> dropdowns;
-  std::map<std::pair<std::string, std::string>, BlockCatalog::Nothing> nothing;  // by block and input
   int32_t schemaVersion = 0;
   bool built = false, loading = false;
 };
@@ -164,7 +163,10 @@ std::vector<ParameterDefinition> Parameters(const ApiBlock& block) {
                           .defaultStringValue = ToStringDefault(record.Default),
                           .staticOptions = std::move(mapping.StaticOptions),
                           .dynamicProviderKey = std::move(mapping.DynamicProviderKey),
-                          .linkedDropdownName = record.LinkedDropdownName});
+                          .linkedDropdownName = record.LinkedDropdownName,
+                          .empty = record.Nothing.empty()     ? ParameterDefinition::Empty::Never
+                                   : record.Nothing == "last" ? ParameterDefinition::Empty::Last
+                                                              : ParameterDefinition::Empty::First});
   }
   for (const ApiInnerBlock& inner : block.InnerBlocks) {
     if (inner.Name.empty()) continue;
@@ -213,11 +215,6 @@ void Build(CatalogResponse source) {
       block->output = record.Shape->Output;
     }
     block->parameters = Parameters(record);
-    for (const ApiParameter& one : record.Parameters) {
-      if (!one.Nothing.empty())
-        built.nothing[{block->blockId, one.Name}] =
-            one.Nothing == "last" ? BlockCatalog::Nothing::Last : BlockCatalog::Nothing::First;
-    }
     block->description = record.Description;
     block->isActive = record.Active;
     block->sortOrder = record.SortOrder;
@@ -254,10 +251,6 @@ const std::vector<Own<BlockDefinition>>& BlockCatalog::Definitions() { return Re
 const std::vector<Own<BlockCategoryDefinition>>& BlockCatalog::Categories() { return Ready().categories; }
 const std::vector<Own<BlockSubcategoryDefinition>>& BlockCatalog::Subcategories() { return Ready().subcategories; }
 const ByName<std::vector<BlockCatalog::Option>>& BlockCatalog::Dropdowns() { return Ready().dropdowns; }
-BlockCatalog::Nothing BlockCatalog::NothingIn(std::string_view blockId, const std::string& input) {
-  const auto found = Ready().nothing.find({std::string(blockId), input});
-  return found == Ready().nothing.end() ? Nothing::Never : found->second;
-}
 int32_t BlockCatalog::SchemaVersion() { return Ready().schemaVersion; }
 bool BlockCatalog::IsReady() { return !catalog->loading; }
 

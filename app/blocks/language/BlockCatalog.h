@@ -25,9 +25,6 @@ class BlockCatalog {
   static const std::vector<Own<BlockCategoryDefinition>>& Categories();
   static const std::vector<Own<BlockSubcategoryDefinition>>& Subcategories();
   static const ByName<std::vector<Option>>& Dropdowns();
-  // Whether one may choose nothing in an input, and where that stands among the choices. A new block has the first.
-  enum class Nothing : uint8_t { Never, First, Last };
-  static Nothing NothingIn(std::string_view blockId, const std::string& input);
   static int32_t SchemaVersion();
   static bool IsReady();                  // nothing is being loaded
   static inline PerRun<Event<>> Changed;  // all of it has been made anew, with what the backend has

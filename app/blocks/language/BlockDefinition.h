@@ -21,6 +21,8 @@ struct ParameterDefinition {
   std::string defaultStringValue;
   std::vector<std::string> staticOptions;
   std::string dynamicProviderKey, linkedDropdownName;
+  // Whether one may choose nothing, and where that stands among the choices. A new block has the first.
+  enum class Empty : uint8_t { Never, First, Last } empty = Empty::Never;
 };
 
 // Where other blocks may join.

@@ -14,7 +14,8 @@ struct DropdownList {
   std::function<Options()> options;
   std::function<Options(const std::string& linked)> optionsFor;  // for those that depend on another input of the block
   std::function<std::string(const std::string& value, const std::string& blockId)>
-      say;                 // none: as the block's text has it
+      say;  // none: as the block's text has it
+  std::function<std::string(const std::string& value, const std::string& linked)> sayFor;  // with `optionsFor`
   bool ofObjects = false;  // of the space: the editor lets people pick one there
 };
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Hash.h"
 #include "base/PerRoom.h"
@@ -60,9 +61,11 @@ struct Had {
 };
 PerRoom<std::set<std::string>> mine;  // what the deciding device is being told
 
+const std::string Prefix = "had.";  // of the room
+
 std::string KeyOf(const std::string& event, const RoomPlayer* who) {
   constexpr size_t Enough = 16;
-  return "had." + Text::Hex(Hash::Sha1(Net::AccountOf(who) + "\n" + event)).substr(0, Enough);
+  return Prefix + Text::Hex(Hash::Sha1(Net::AccountOf(who) + "\n" + event)).substr(0, Enough);
 }
 
 void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by), std::to_string(had.start)); }
@@ -70,6 +73,7 @@ void Note(RoomPlayer* by, const Had& had) { Net::SetRoomInfo(KeyOf(had.event, by
 }  // namespace
 
 void RoomRuns::Boot() {
+  Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfRoom, {Prefix});
   Net::OnNotice(SayRan, &HearRan);
   Net::OnRequest(AskHad, &Note);
   Net::MasterChanged->Listen(Action<>(&TakeOver));

@@ -168,8 +168,7 @@ std::optional<int> BlockPalette::Farness(const BlockDefinition& block) const {
 std::vector<const Variable*> BlockPalette::Variables(const VariableTable& table) const {
   std::vector<const Variable*> all;
   for (const Own<Variable>& variable : table.GetAllVariables()) {
-    if (typed_.empty() || CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_))
-      all.push_back(variable.Get());
+    if (CreatorUI::Finds(Text::Replace(variable->Key, "_", " "), typed_)) all.push_back(variable.Get());
   }
   return all;
 }
@@ -194,19 +193,16 @@ void BlockPalette::Fill() {
   std::ranges::stable_sort(categories, {}, [](const auto& category) { return category->order; });
   const bool anyVariables =
       !Variables(VariablesManager::Instance()).empty() || !Variables(SceneVariablesManager::Instance()).empty();
-  std::map<const BlockCategoryDefinition*, int> far;
   for (const Own<BlockCategoryDefinition>& category : categories) {
     const std::vector<const BlockDefinition*> blocks = BlocksOf(*category);
     if (blocks.empty() && !(anyVariables && HasVariables(*category))) continue;
-    far[category.Get()] = blocks.empty() ? 0 : Farness(*blocks.front()).value_or(0);
     bool wanted = !wanted_.empty() && HasVariables(*category);
     const auto before = open.find(category->categoryName);
     sections_.push_back({.category = category, .open = wanted || before != open.end()});
     if (before != open.end()) sections_.back().parts = before->second;
+    if (!blocks.empty()) sections_.back().far = Farness(*blocks.front()).value_or(0);
   }
-  if (!typed_.empty()) {  // what is nearest to the words comes first
-    std::ranges::stable_sort(sections_, {}, [&](const Section& section) { return far[section.category.Get()]; });
-  }
+  std::ranges::stable_sort(sections_, {}, &Section::far);
   for (Section& section : sections_) {
     AddHeading(section);
     if (section.open || !typed_.empty()) AddBody(section);

@@ -42,6 +42,7 @@ class BlockPalette final : public Component {
     Ref<Node> heading, body;
     bool open = false;
     std::set<std::string> parts;  // subcategories that are open
+    int far = 0;                  // from what was typed: the nearest comes first
   };
   struct Button {
     std::string category, labelKey;

@@ -51,7 +51,7 @@ bool QueltSpacePicture::ClickWouldOpen() {
 }
 
 void QueltSpacePicture::OnPointer(Message message) {
-  if (message != Press || !ClickWouldOpen() || QueltWorldClicks::Blocked()) return;
+  if (message != Press || !ClickWouldOpen()) return;
   if (QueltSightGpu::PressLandsOn(this)) Grow();
 }
 

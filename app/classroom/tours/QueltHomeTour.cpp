@@ -91,6 +91,7 @@ void QueltHomeTour::OnStart() {
   coach.ReplayRequested.Listen(this, &QueltHomeTour::Replay);
   coach.StepSkipRequested.Listen(this, &QueltHomeTour::SkipStep);
   Scenes::activeChanged().Listen(this, &QueltHomeTour::SceneChanged);
+  QueltEntry::Began->Listen(Action<>(this, [this] { Finish(false); }));
   Run(Tour());
 }
 
@@ -98,10 +99,6 @@ void QueltHomeTour::OnStart() {
 void QueltHomeTour::OnDestroy() {
   if (running == this) running = nullptr;
   if (!std::exchange(leaving_, true)) Clear();
-}
-
-void QueltHomeTour::OnFrame() {
-  if (*QueltEntry::IsEntering) Finish(false);
 }
 
 void QueltHomeTour::SceneChanged(Scene& scene) {

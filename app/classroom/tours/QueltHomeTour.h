@@ -30,7 +30,6 @@ class QueltHomeTour final : public Component {
   static std::vector<Step> Steps();
 
   void OnStart() override;
-  void OnFrame() override;
   void OnDestroy() override;
 
  private:

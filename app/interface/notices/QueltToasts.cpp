@@ -38,12 +38,6 @@ Look LookOf(ToastKind kind) {
   }
 }
 
-// What a toast says, and how often it was said while it was there.
-struct Said final : Component {
-  std::string message;
-  int times = 1;
-};
-
 }  // namespace
 
 void QueltToasts::Show(std::string_view message, ToastKind kind, float seconds) {
@@ -124,19 +118,20 @@ void QueltToasts::Raise(const Wanted& wanted) {
     toasts.live_.erase(toast);
   };
   const auto same = std::ranges::find_if(toasts.live_, [&](const Ref<QueltToastItem>& toast) {
-    return !toast->press && toast->node().Get<Said>()->message == wanted.message;
+    return !wanted.press && !toast->press && toast->message == wanted.message;
   });
-  const int times = same == toasts.live_.end() || wanted.press ? 1 : (*same)->node().Get<Said>()->times + 1;
-  if (times > 1) remove(same);
-  while (toasts.live_.size() >= MaxVisible) remove(toasts.live_.begin());
   Wanted shown = wanted;
-  const std::string counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
-  if (times > 1) shown.message = counted;
+  std::string counted;
+  int times = 1;
+  if (same != toasts.live_.end()) {
+    times += (*same)->times;
+    shown.message = counted = std::string(wanted.message) + "  (" + std::to_string(times) + ")";
+    remove(same);
+  }
+  while (toasts.live_.size() >= MaxVisible) remove(toasts.live_.begin());
   QueltToastItem& made = toasts.Build(shown);
-  made.node().Add<Said>([&](Said& said) {
-    said.message = wanted.message;
-    said.times = times;
-  });
+  made.message = wanted.message;
+  made.times = times;
   toasts.live_.push_back(made);
   if (!wanted.quiet) QueltUISound::Play(LookOf(wanted.kind).cue);
 }

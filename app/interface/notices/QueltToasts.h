@@ -65,6 +65,8 @@ class QueltToasts final : public Component {
 class QueltToastItem final : public Button {
  public:
   Action<> press;
+  std::string message;
+  int times = 1;  // said while it was there
   void Begin(Group& group, float seconds);
   void Hold(bool held) { held_ = held; }
   void Dismiss() { leaving_ = true; }

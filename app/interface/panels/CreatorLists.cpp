@@ -50,6 +50,14 @@ DropDown& CreatorLists::Dropdown(Node& parent, Options options, std::string chos
   return dropdown;
 }
 
+QueltButton& CreatorLists::Chip(Node& grid, const Option& option, bool chosen, const Action<>& press) {
+  QueltButton& chip = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "", press, ControlSize::Small);
+  chip.node().name = "Chip_" + option.id;
+  chip.label->SetTags(false).SetText(option.words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  chip.SetSelected(chosen);
+  return chip;
+}
+
 Toggle& CreatorLists::SwitchRow(Node& parent, std::string_view words, bool on, const Action<bool>& changed) {
   Toggle& toggle = CreatorUI::SwitchRow(parent, "", "", on, changed);
   toggle.node().parent()->Child("Words")->Below<Label>()->SetTags(false).SetText(words);

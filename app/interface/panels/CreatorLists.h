@@ -13,6 +13,8 @@ class CreatorLists {
   // Asks for its options again when it opens, and once documents were read that it may offer.
   static DropDown& Dropdown(Node& parent, Options options, std::string chosen, const Action<const std::string&>& picked,
                             float width = -1);
+  // One of several in a grid, lit while it is chosen.
+  static QueltButton& Chip(Node& grid, const Option& option, bool chosen, const Action<>& press = {});
   // A switch beside plain words, such as somebody's name.
   static Toggle& SwitchRow(Node& parent, std::string_view words, bool on, const Action<bool>& changed);
 

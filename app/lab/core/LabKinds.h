@@ -20,8 +20,7 @@ enum class Access : int32_t { Hidden, Visible, Changeable };
 
 // How learners may move a lab object.
 struct Movements {
-  static constexpr const char *Fixed = "fixed", *Rotate = "rotate", *Rail = "rail", *Free = "free";
-  static constexpr std::array<const char*, 4> All{Fixed, Rotate, Rail, Free};
+  static constexpr const char *Fixed = "fixed", *Rotate = "rotate", *Free = "free";
 };
 
 // When learners see what is measured. `Scene` takes over the rule of the whole scene.

@@ -44,6 +44,12 @@ Bounds LabParts::BoundsOf(const Node& root) {
   return bounds;
 }
 
+Quaternion LabParts::Upright(const Node& thing) {
+  Vector3 ahead = thing.forward();
+  ahead.y = 0;
+  return ahead.LengthSquared() > 1e-6f ? Quaternion::Looking(ahead, Up) : Quaternion();
+}
+
 Vector3 LabParts::Size(const Node& node) {
   const Mesh* mesh = MeshOf(node);
   return mesh ? mesh->bounds.size() * node.worldScale() : Vector3{};

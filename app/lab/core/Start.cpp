@@ -5,7 +5,9 @@
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/core/LabTurn.h"
+#include "app/lab/core/LabWear.h"
 #include "app/lab/core/LabWearOutfit.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/space/carrying/CarryRules.h"
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -32,6 +34,7 @@ void OnRecordChanged(std::string_view kind, RuntimeMadeObject& element) {
 
 void StartLabCore(Start& start) {
   start.Loaded([] {
+    Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfPerson, {LabWear::Key});
     QueltRecords::Add<LabRecord>(LabBlock::Kind);
     QueltRecords::Changed->Listen(&OnRecordChanged);
     LabScene::Boot();

@@ -26,7 +26,7 @@ void Warn() { UI::QueltToasts::ShowKey("lab.toast.hot", UI::ToastKind::Warning);
 // What has become hot in somebody's hand.
 void Check() {
   for (const LabContainer* glass : LabContainer::Present()) {
-    if (glass->Temperature() <= LabSafety::Hot || !BurnsMe(*glass)) continue;
+    if (!BurnsMe(*glass)) continue;
     const bool carried = QueltFlatGrab::Held() == &glass->node();
     if (carried) QueltFlatGrab::Instance->Drop();
     if (carried || HeadsetGrab::Release(glass->node())) Warn();

@@ -98,9 +98,7 @@ bool PutAway(Node& thing) {
   auto* lab = thing.Get<LabObject>();
   if (!lab || LabEdit::Owner()) return false;
   if (LabSlots::PutIn(*lab)) return true;
-  Vector3 ahead = thing.forward();
-  ahead.y = 0;
-  thing.SetRotation(ahead.LengthSquared() > 1e-6f ? Quaternion::Looking(ahead, Up) : Quaternion());
+  thing.SetRotation(LabParts::Upright(thing));
   StandBelow(thing);
   return true;
 }

@@ -12,7 +12,6 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/QueltFlatGrab.h"
-#include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -66,10 +65,8 @@ bool HasSettled(LabObject& thing) {
 
 void Seat(LabObject& thing, Vector3 place) {
   Node& node = thing.node();
-  Vector3 ahead = node.forward();
-  ahead.y = 0;
   node.SetPosition(place);
-  node.SetRotation(ahead.LengthSquared() > 1e-6f ? Quaternion::Looking(ahead, Up) : Quaternion());
+  node.SetRotation(LabParts::Upright(node));
   resting.Get()[&thing].last = place;
 }
 
@@ -144,9 +141,9 @@ class Pointing {
   bool MeansOne(float away) const { return away < Near * Screen::Size().y / 720; }
   float AwayFrom(Vector3 place) const {
     constexpr float Arm = 1.7f, Never = 1e9f;  // metres
-    const Mouse* mouse = Mouse::Current();
-    if (!DeviceManager::IsDesktop() || !mouse || !camera_ || !feet_ || Level(place, *feet_) > Arm) return Never;
-    const Vector2 pointer = Cursor::Locked() ? Screen::Size() / 2 : mouse->position();
+    if (!DeviceManager::IsDesktop() || !Mouse::Current() || !camera_ || !feet_ || Level(place, *feet_) > Arm)
+      return Never;
+    const Vector2 pointer = Mouse::Pointer();
     const Vector3 seen = camera_->ToScreen(place);
     return seen.z > 0 ? (Vector2{seen.x, seen.y} - pointer).Length() : Never;
   }

@@ -77,9 +77,7 @@ void Commit(LabDeed& deed, size_t thing, LabMix mix, Outcomes& outcomes, bool re
   }
   outcome.overflowed = mix.Volume() > most + Least;
   if (outcome.overflowed) mix.Take(mix.Volume() - most, now);
-  const Json& known = lab.State("mix");
-  outcome.step =
-      LabContainer::StepBetween(known.is_object() ? LabMix::FromJson(known) : LabContainer::SetupMix(lab), mix);
+  outcome.step = LabContainer::StepBetween(LabContainer::MixOf(lab), mix);
   outcome.ph = outcome.step.ph;
   outcome.tempC = mix.temp;
   LeadGas(deed, mix, thing, outcomes);

@@ -41,9 +41,13 @@ LabMix LabContainer::SetupMix(const LabObject& lab) {
   return mix;
 }
 
-LabMix LabContainer::TakeOver(LabObject& lab) {
+LabMix LabContainer::MixOf(const LabObject& lab) {
   const Json& state = lab.State(MixState);
-  LabMix mix = state.is_object() ? LabMix::FromJson(state) : SetupMix(lab);
+  return state.is_object() ? LabMix::FromJson(state) : SetupMix(lab);
+}
+
+LabMix LabContainer::TakeOver(LabObject& lab) {
+  LabMix mix = MixOf(lab);
   auto* glass = lab.node().Get<LabContainer>();
   if (!glass || !Creator::QueltCreatorNet::Decides()) return mix;
   mix.temp += std::exchange(glass->mix_->temp, glass->warming_->told) - glass->warming_->told;
@@ -73,8 +77,7 @@ void LabContainer::OnLab(LabObject& lab, const LabChange& change) {
     return;
   }
   const bool wasWhole = warming_->known && !mix_->cracked;
-  const Json& state = lab.State(MixState);
-  mix_ = state.is_object() ? LabMix::FromJson(state) : SetupMix(lab);
+  mix_ = MixOf(lab);
   warming_ = {.told = mix_->temp, .known = true};
   MixChanged();
   const Camera* eye = Camera::Main();

@@ -59,7 +59,8 @@ class LabContainer final : public Listed<LabContainer>, public ILabPart, public 
   void Crack();
   // For deeds: the newest contents, with the warmth that the room hasn't been told of yet.
   static LabMix TakeOver(LabObject& lab);
-  static LabMix SetupMix(const LabObject& lab);
+  static LabMix MixOf(const LabObject& lab);     // as the room has it
+  static LabMix SetupMix(const LabObject& lab);  // as its makers have it
   // Gas from another glass, in mmol. What it has set off.
   static std::vector<LabChem::Happened> LeadIn(LabObject& lab, const ByName<double>& gas);
 

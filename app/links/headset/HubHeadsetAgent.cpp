@@ -55,10 +55,7 @@ void HubHeadsetAgent::OnCreate() {
   cast_ = node().Add<HubCastSource>();
   cast_->overlay = overlay_;
   measuredFrom_ = Clock::RealTime();
-  DeepLinkRouter::NotLed->Listen(Action<const std::string&>(this, [this](const std::string& why) {
-    refused_ = why;
-    stays_ = why.empty();
-  }));
+  DeepLinkRouter::NotLed->Listen(Action<const std::string&>(this, [this](const std::string& why) { notLed_ = why; }));
 }
 
 void HubHeadsetAgent::OnFrame() {
@@ -132,8 +129,7 @@ bool HubHeadsetAgent::Join(const Json& order) {
   const auto mode = Read(order, "mode", &AsText, bad);
   const bool together = Read(order, "together", &AsFlag, bad).value_or(true);
   if (bad || !scene) return !bad;
-  refused_.clear();
-  stays_ = false;
+  notLed_.reset();
   const auto* known = std::ranges::find(DeepLinkRequest::ModeNames, mode.value_or(""));
   const auto chosen = known == std::end(DeepLinkRequest::ModeNames)
                           ? DeepLinkRequest::LearningMode
@@ -210,8 +206,8 @@ std::string HubHeadsetAgent::StatusJson() const {
   const UserData* user = UserData::Instance.Get();
   if (user && user->isLoggedIn) status["user"] = user->username;
   if (*Quelt::UI::QueltLoadingCover::IsShowing) status["loading"] = true;
-  if (!refused_.empty()) status["refused"] = refused_;
-  if (stays_) status["stays"] = true;
+  if (notLed_ && notLed_->empty()) status["stays"] = true;
+  if (notLed_ && !notLed_->empty()) status["refused"] = *notLed_;
   if (!scenes_.is_null()) status["scenes"] = scenes_;
   if (Multiplayer::InRoom()) status["room"] = Multiplayer::Client().room()->name;
   if (const SceneData* scene = SceneData::instance.Get(); scene && !scene->sceneName.empty()) {

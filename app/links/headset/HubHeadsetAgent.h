@@ -37,9 +37,8 @@ class HubHeadsetAgent final : public Component {
   Ref<HubCastSource> cast_;
   double nextPoll_ = 0, nextStatus_ = 0, measuredFrom_ = 0;
   int frames_ = 0;
-  double rate_ = 0;      // frames per second
-  std::string refused_;  // why the last order to go somewhere can't be followed
-  bool stays_ = false;   // it needn't be: they are there
-  Json scenes_;          // that the trainer asked for
+  double rate_ = 0;                    // frames per second
+  std::optional<std::string> notLed_;  // why the last order to go somewhere isn't followed; empty: they are there
+  Json scenes_;                        // that the trainer asked for
   int searches_ = 0;
 };

@@ -90,6 +90,7 @@ PartDef Named(const char* id, const char* icon, const char* key, const char* cat
 
 PartDef PickUp() {
   PartDef part = Named("pickup", "back_hand", "parts.pickup", "interaction", 2);
+  part.used = true;
   part.fits = [](const RuntimeMadeObject& object) {
     return IsThing(object) && object.node().Get<ApiObjectGrabbable>() && KindOf(object) != Kind::Light;
   };

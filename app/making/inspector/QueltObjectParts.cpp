@@ -51,6 +51,7 @@ void QueltObjectParts::Define(PartDef part) {
                   .category = part.category,
                   .chipKey = part.chipKey,
                   .keywordsKey = part.keywordsKey,
+                  .used = part.used,
                   .can = part.fits};
   role.has = [id = part.id, active = part.active](const RuntimeMadeObject& object) {
     return IsAdded(object, id) || (active && active(object));

@@ -11,6 +11,7 @@ namespace Quelt::Creator {
 struct PartDef {
   std::string id, icon, titleKey, lineKey, chipKey, keywordsKey, category = "interaction";
   int order = 0;
+  bool used = false;        // see ObjectRole
   ObjectRole::Test fits;    // whether a thing could have it
   ObjectRole::Test active;  // it behaves so already, whoever set that
   using Do = std::function<void(RuntimeMadeObject&)>;

@@ -47,7 +47,8 @@ void JoinEditing() {
   });
   QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
     if (id == "physics") PhysicsSummary::Add(page, object).node().SetIndex(0);
-    if (UseWithRow::Wanted(id)) UseWithRow::Add(page, object);
+    const ObjectRole* role = QueltObjectRoles::ForTab(id);
+    if (role && role->used) UseWithRow::Add(page, object);
   });
   SkyChoice::HookUp();
   RuntimeMadeObject::Placed->Listen(Action<RuntimeMadeObject&>(&LookTab::AwaitWords));

@@ -14,12 +14,6 @@ constexpr const char* WayWords[]{"use.with.prompt", "use.with.click", "use.with.
 
 }  // namespace
 
-bool UseWithRow::Wanted(std::string_view page) {
-  static constexpr std::string_view Used[]{"control", "seat", "pickup", "document"};
-  const ObjectRole* role = QueltObjectRoles::ForTab(page);
-  return role && std::ranges::count(Used, role->id) > 0;
-}
-
 // What none of the three says shows as the first, and stays until somebody chooses.
 void UseWithRow::Add(Node& page, RuntimeMadeObject& object) {
   Box& row = CreatorUI::LabelledRow(page, "use.with", 110, "use.with.tip");

@@ -13,6 +13,7 @@ struct ObjectRole {
   std::string category = "interaction";  // of QueltObjectRoles::Categories
   std::string chipKey, keywordsKey;      // a shorter title, and more words to find it by
   std::string block;                     // what it keeps with the element; its id, if nothing is said
+  bool used = false;                     // by players: its page begins with how
 
   using Test = std::function<bool(const RuntimeMadeObject&)>;
   using Say = std::function<std::string(const RuntimeMadeObject&)>;

@@ -8,7 +8,7 @@
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/MyTpLister.h"
-#include "app/making/portal/QueltOpenCreate.h"
+#include "app/making/portal/QueltOpenInAllSpaces.h"
 #include "app/making/portal/QueltVisibilitySheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/making/sharing/ShareTarget.h"

@@ -1,7 +1,7 @@
 #include "app/home/lists/HomePanels.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/portal/PortalPages.h"
-#include "app/making/portal/QueltOpenCreate.h"
+#include "app/making/portal/QueltOpenInAllSpaces.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/making/portal/WaitingRequests.h"
 #include "engine/scene/Program.h"
@@ -10,13 +10,14 @@ using namespace Quelt::UI;
 
 namespace {
 
-void AddCreateButton(Node& menus, Node& topBar) {
-  QueltButton& create =
-      Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", {});
-  create.node().SetIndex(0);
+void AddCreateButton(Node&, Node& topBar) {
+  const Action<> create([] {
+    if (TPAllInterfacesManager* portal = TPAllInterfacesManager::Choose()) portal->ShowCreateTPInterface();
+  });
+  Quelt::Creator::CreatorUI::Button(topBar, "home.createSpace", ButtonVariant::Secondary, "add", create)
+      .node()
+      .SetIndex(0);
   WaitingRequests::AddTo(topBar);
-  create.node().Add<QueltOpenCreate>(
-      [&](QueltOpenCreate& door) { door.windows = menus.Below<TPAllInterfacesManager>(); });
 }
 
 }  // namespace

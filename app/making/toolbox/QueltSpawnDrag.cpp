@@ -74,13 +74,8 @@ void QueltSpawnDrag::OnDrag(PointerEvent& event) {
 
 void QueltSpawnDrag::OnDragEnd(PointerEvent& event) {
   if (doing_ == Doing::Scrolling && List()) List()->OnDragEnd(event);
-  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed()) {
-    // A whole room comes around who places it, wherever its tile is let go.
-    const TileSpawner::Surround around = *TileSpawner::surround;
-    auto placing = around ? around(*taken_) : std::nullopt;
-    if (!placing) placing = TileSpawner::SpawnGameObject(*taken_, ghost_->Spot());
-    std::move(*placing).Forget();
-  }
+  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed())
+    TileSpawner::Place(*taken_, TileSpawner::As::Thing, ghost_->Spot()).Forget();
   Drop();
 }
 

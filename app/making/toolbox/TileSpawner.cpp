@@ -237,7 +237,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
   co_return made;
 }
 
-Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as) {
+Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as, std::optional<SpawnSpot> at) {
   constexpr float EyeHeight = 1.6f, Across = 10;  // metres: some people can stand in it, and who looks on from behind
   const auto* person = PlayerNetworkSetup::Instance.Get();
   if (as == As::Sky) co_return co_await SpawnGameObject(std::move(tile), {}, QueltElementProps::Sun());
@@ -249,6 +249,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::Place(ToolBoxBTN tile, As as) {
   if (person && *surround) {
     if (auto placed = (*surround)(tile)) co_return co_await std::move(*placed);
   }
+  if (at) co_return co_await SpawnGameObject(std::move(tile), std::move(*at));
   SpawnSpot spot{.size = QueltSpawnSizing::Target(&tile)};
   if (tile.objtype == ToolBoxBTN::myobject) spot.onFloor = FreeFloor();
   co_return co_await SpawnGameObject(std::move(tile), std::move(spot));

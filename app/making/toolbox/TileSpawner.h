@@ -23,7 +23,7 @@ class TileSpawner {
   enum class As : uint8_t { Thing, Around, Sky };  // pictures and films also as a ball in which one stands, or far away
   // As a click on the tile does, in the toolbox and in the catalogue: it stands on the floor where there is room, in a
   // size that fits, and is selected.
-  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile, As as = As::Thing);
+  static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile, As as = As::Thing, std::optional<SpawnSpot> at = {});
   // Whole rooms come around who places them. None: it isn't one.
   using Surround = std::optional<Task<Ref<RuntimeMadeObject>>> (*)(const ToolBoxBTN&);
   static inline PerRun<Surround> surround{nullptr};

@@ -98,8 +98,8 @@ bool QueltXRPointerBridge::Meet(Hand hand, Physics::Hit& first) const {
   bool met = false;
   for (const Physics::Hit& hit : std::span(hits, count)) {
     const Collider& collider = *hit.collider;
-    const bool hears = WorldPointer::Answers(collider.node()) || (hit.body && WorldPointer::Answers(hit.body->node()));
-    if (rig_->PassesThrough(collider) || (collider.trigger() && !hears) || (met && hit.distance >= first.distance))
+    if (rig_->PassesThrough(collider) || (collider.trigger() && !WorldPointer::Answers(hit)) ||
+        (met && hit.distance >= first.distance))
       continue;
     first = hit;
     met = true;
@@ -140,9 +140,7 @@ void QueltXRPointerBridge::DrawRay(Hand hand) {
   bool wanted = true;
   if (pointer && pointer->hit) {
     end = pointer->hit.place;
-  } else if (Meet(hand, hit) &&
-             (WorldPointer::Answers(hit.collider->node()) || (hit.body && WorldPointer::Answers(hit.body->node())) ||
-              (!rig_->Holds(hand) && (*Takes)(hand, hit)))) {
+  } else if (Meet(hand, hit) && (WorldPointer::Answers(hit) || (!rig_->Holds(hand) && (*Takes)(hand, hit)))) {
     end = hit.point;
   } else {
     wanted = false;

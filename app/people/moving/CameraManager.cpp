@@ -3,7 +3,6 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/people/moving/CameraWheel.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
@@ -130,7 +129,7 @@ void CameraManager::Show(bool fps) {
 
 void QueltZoomCameraMode::PullOut(CameraOrbit& orbit) const {
   PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
-  float pull = (CameraWheel::Turned() + (controls ? controls->zoomValue : 0)) * firstPersonPullOut;
+  float pull = (CameraOrbit::Wheel() + (controls ? controls->zoomValue : 0)) * firstPersonPullOut;
   auto pinch = QueltTouchFingers::PinchNow();
   if (pinch && Screen::Size().y >= 1) pull += (pinch->apart - pinch->before) / Screen::Size().y * pinchPullOut;
   if (pull != 0) orbit.SetDesiredDistance(orbit.DesiredDistance() - pull);

@@ -6,7 +6,6 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/avatars/OwnBodyFade.h"
-#include "app/people/moving/CameraWheel.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
@@ -161,13 +160,14 @@ void CameraOrbit::StopDrag() {
 // ---- near and far
 
 bool CameraOrbit::WheelBelongsToInterface() { return !Cursor::Locked() && OverInterface(); }
+float CameraOrbit::Wheel() { return (*WheelTaken)() || WheelBelongsToInterface() ? 0 : Mouse::Wheel(); }
 
 void CameraOrbit::Zoom() {
   float by = 0;
   if (DeviceManager::IsMobile()) {
     if (auto pinch = QueltTouchFingers::PinchNow()) by = (pinch->apart - pinch->before) * mobileZoomMultiplier;
   } else {
-    by = CameraWheel::Turned();
+    by = Wheel();
   }
   if (QueltMoveLock::Held()) by = 0;
   if (auto* controls = PCPlayerUiManager::Instance.Get()) by += std::exchange(controls->zoomValue, 0);

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/people/moving/FixedJoystick.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 
@@ -33,6 +35,8 @@ class CameraOrbit final : public Component {
   void Turn(float across, float up);
   static float ClampAngle(float angle, float min, float max);
   static bool WheelBelongsToInterface();
+  static inline PerRun<AnyOf<>> WheelTaken;  // it does something else now: it turns what one carries
+  static float Wheel();                      // how far it moves the camera
 
   void OnCreate() override;
   void OnEnable() override;

@@ -34,13 +34,8 @@ bool Counts(const Collider& collider) {
 Node* QueltInteractable::Under(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   if (!camera) return nullptr;
-  std::array<Physics::Hit, 16> hits;
-  size_t count =
-      Physics::CastAll(camera->Through(pixel), hits, PickReach, {Physics::Filter::Usual, Physics::Filter::Count});
-  const Physics::Hit* nearest = nullptr;
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    if ((!nearest || hit.distance < nearest->distance) && Counts(*hit.collider)) nearest = &hit;
-  }
+  const auto nearest =
+      Physics::Nearest(camera->Through(pixel), PickReach, {Physics::Filter::Usual, Physics::Filter::Count}, Counts);
   return nearest ? &nearest->collider->node() : nullptr;
 }
 

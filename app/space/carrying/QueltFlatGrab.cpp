@@ -142,15 +142,14 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
   }
   const Node& eye = *QueltViewer::Eye();
   const Vector3 chest = Me()->position() + Up * ChestHeight;
-  const Node* pointed = QueltInteractable::Pointed();
   RuntimeMadeObject* best = nullptr;
   float least = std::numeric_limits<float>::max();
   for (const Ref<RuntimeMadeObject>& one : candidates_) {
     if (!one || !one->node().shown()) continue;
-    if (pointed && pointed->IsBelow(one->node()) && Allowed(*one, chest)) return one.Get();
+    // What is pointed at is meant, whatever else is ahead.
+    if (QueltInteractable::PointedAt(one->node()) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
-    const bool pointed = QueltInteractable::PointedAt(one->node());  // it is meant, whatever else is ahead
-    const float angle = pointed ? 0 : ViewAngle::To(eye, box.center());
+    const float angle = ViewAngle::To(eye, box.center());
     if (angle > ViewAngle::Half(eye, box) + AimAngle || angle >= least || !Allowed(*one, chest)) continue;
     if (!QueltSight::Visible(&one->node(), DrawnBox(one->node()))) continue;
     best = one.Get();

@@ -2,7 +2,7 @@
 #include "app/people/headset/QueltTeleportSurfaces.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRSession.h"
-#include "app/people/moving/CameraWheel.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -40,7 +40,7 @@ void StartSpaceCarrying(Start& start) {
   start.AfterFirstScene(&QueltFlatGrab::Ensure);
   start.AfterFirstScene([] {
     QueltFlatGrab::HandsBusy->Add(&EditMode::IsOn);  // there, E flies upwards
-    CameraWheel::Taken->Add(&QueltFlatGrab::WheelTaken);
+    CameraOrbit::WheelTaken->Add(&QueltFlatGrab::WheelTaken);
   });
   start.BeforeFirstScene([] {
     QueltTeleportSurfaces::Refused->Add(&NoFloor);

@@ -56,6 +56,6 @@ bool QueltVideoGrow::ClickWouldOpen() {
 }
 
 void QueltVideoGrow::OnPointer(Message message) {
-  if (message != Press || !ClickWouldOpen() || QueltWorldClicks::Blocked()) return;
+  if (message != Press || !ClickWouldOpen()) return;
   if (QueltSightGpu::PressLandsOn(this)) Grow();
 }

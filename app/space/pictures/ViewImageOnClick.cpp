@@ -81,7 +81,7 @@ bool ViewImageOnClick::ClickWouldOpen() {
 }
 
 void ViewImageOnClick::OnPointer(Message message) {
-  if (message != Press || !CanPressNow() || !Within() || QueltWorldClicks::Blocked()) return;
+  if (message != Press || !CanPressNow() || !Within()) return;
   if ((*QueltGrowPrompt::closed)(node())) return;
   if (QueltSightGpu::PressLandsOn(this)) Grow();
 }

@@ -85,6 +85,7 @@ void TextField::SetQuietly(std::string_view text) {
     anchor_ = std::min(*anchor_, text_.size());
     caret_ = std::min(*caret_, text_.size());
     if (*typing_) anchor_ = caret_ = text_.size();
+    if (!touched_) before_ = text_;
   }
   Show();
 }
@@ -103,7 +104,7 @@ void TextField::StartTyping() {
     system->Select(&node());
     if (*typing_) return;
   }
-  typing_ = true;
+  typing_ = touched_ = true;
   Wake();
   cancelled_ = joins_ = false;
   before_ = text_;

@@ -50,7 +50,7 @@ class TextField : public Control,
 
   bool typing() const { return *typing_; }
   bool cancelled() const { return *cancelled_; }      // the last typing was ended by Escape, which takes it back
-  bool altered() const { return text_ != *before_; }  // since the last typing began
+  bool altered() const { return text_ != *before_; }  // since the last typing began; nobody typed yet: no
   void StartTyping();                                 // selects it as well
   void StopTyping();
 
@@ -102,7 +102,7 @@ class TextField : public Control,
   std::string text_;
   Content content_ = Content::Standard;
   Lines lines_ = Lines::One;
-  bool hidden_ = false;
+  bool hidden_ = false, touched_ = false;  // touched: somebody has typed here
   Ref<Box> viewport_;
   Ref<Label> label_;
   Ref<Graphic> placeholder_;

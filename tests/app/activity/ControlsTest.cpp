@@ -250,15 +250,7 @@ TEST_F(ControlsTest, OfTwoSwitchesForALampTheOneThatWasUsedCountsForLatecomers) 
 
 TEST_F(ControlsTest, WhatIsUsedByAClickCanBeHeldToo) {
   Open(R"({"use":{"hold":0.5}},"useWith":"click")");
-  It().node().SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
-  Node& body = It().node().AddChild("Body");
-  body.Add<MeshRenderer>([](MeshRenderer& made) {
-    made.SetMesh(Mesh::Box());
-    made.SetMaterial(Make<Material>(Shader::Lit()));
-  });
-  body.Add<Collider>().SetBox({}, One);
-  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
-  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  PutBeforeEyes(It().node());
   stage.Run(1);
   const Vector3 seen = Camera::Main()->ToScreen(It().node().position());
   stage.ClickAt({seen.x, seen.y});
@@ -328,13 +320,7 @@ TEST_F(ControlsTest, OfAReadyMadeOneOnlyThePieceMadeForItMoves) {
 TEST_F(ControlsTest, ACardOnAControlIsReadWithAKeyOfItsOwn) {
   Open(R"({"label":{"en":"Bell"}})");
   QueltRecords::Write(It().element(), "info", ReadJson(R"({"text":{"en":"Ring twice."}})").OrDefault());
-  It().node().SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
-  It().node().AddChild("Body").Add<MeshRenderer>([](MeshRenderer& body) {
-    body.SetMesh(Mesh::Box());
-    body.SetMaterial(Make<Material>(Shader::Lit()));
-  });
-  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
-  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  PutBeforeEyes(It().node());
   int read = 0;
   QueltInfo::Looked->Listen(Action<QueltInfo&>([&](QueltInfo&) { ++read; }));
   ASSERT_TRUE(Until([] { return QueltInfoInput::Aiming(); })) << "while the bell's own prompt shows";

@@ -1,5 +1,6 @@
 // A first lesson, made without a rule or a script: it opens what it asks for, counts what people do, and begins from
 // the start for the next group.
+#include "app/activity/flow/PersonValues.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
@@ -59,11 +60,13 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
 
   ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
   const std::string first = QueltSessions::Current();
+  PersonValues::Show("photos", "12", 3, true);
   QueltScore::EndSession(true);
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
   ASSERT_TRUE(Until([&] { return !QueltSessions::Current().empty() && QueltSessions::Current() != first; }));
   CatchUp();
   EXPECT_EQ(QueltScore::Get("points"), 0);
+  EXPECT_FALSE(PersonValues::Of(Net::Me(), "photos", "12")) << "scripts ask others for what they did since";
   ASSERT_TRUE(Until(&ScoreResults::IsOpen));
   stage.Run(0.5);
   const auto shows = [&](const char* words) {

@@ -43,18 +43,8 @@ struct InfoCardsTest : LearnersTest {
     lamp = RuntimeMadeObject::WithId("12");
     stage.Run(0.5);
   }
-  // A box before the eyes of somebody who stands there.
   void Approach() {
-    Node& thing = lamp->node();
-    thing.SetLocalPose({0, 1.5f, 1.5f}, {}, One * 0.4f);
-    Node& body = thing.AddChild("Body");
-    body.Add<MeshRenderer>([](MeshRenderer& renderer) {
-      renderer.SetMesh(Mesh::Box());
-      renderer.SetMaterial(Make<Material>(Shader::Lit()));
-    });
-    body.Add<Collider>().SetBox({}, One);
-    Scenes::Find("Eye")->SetPosition({0, 1.6f, -1});
-    stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+    PutBeforeEyes(lamp->node());
     stage.Run(1);
   }
   QueltInfo& Card() { return *lamp->node().Get<QueltInfo>(); }

@@ -295,15 +295,7 @@ TEST_F(InvestigationKit, TheScannerReadsWhatOneClicksAndNothingElseHappens) {
   Open(R"({"tools":["scanner"]})");
   QueltRecords::Change(*QueltInfo::Present()[0], [](InfoBlock& block) { block.open = "press"; });
   Node& lamp = QueltInfo::Present()[0]->node();
-  lamp.SetLocalPose({-0.8f, 1.5f, 1.5f}, {}, One * 0.4f);
-  Node& body = lamp.AddChild("Body");
-  body.Add<MeshRenderer>([](MeshRenderer& made) {
-    made.SetMesh(Mesh::Box());
-    made.SetMaterial(Make<Material>(Shader::Lit()));
-  });
-  body.Add<Collider>().SetBox({}, One);
-  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
-  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  PutBeforeEyes(lamp, {-0.8f, 1.5f, 1.5f});
   stage.Add("Pointer").Add<QueltPointerMode>();
   const Vector3 seen = Camera::Main()->ToScreen(lamp.position());
   const auto scanned = [&] { return stage.Has("QueltKitScanned") && stage.Find("QueltKitScanned/Card").shown(); };

@@ -8,7 +8,7 @@
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
 #include "app/space/elements/ElementText.h"
-#include "tests/support/app/LabThings.h"
+#include "tests/support/app/PutLab.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Interactables;

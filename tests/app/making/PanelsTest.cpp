@@ -156,13 +156,15 @@ TEST_F(PanelsTest, ADialogHoldsThePlayerUntilItIsGoneOnWhateverWay) {
   EXPECT_THAT(ear.heard, ElementsAre("close", "close", "close"));
   EXPECT_TRUE(modal->IsShown());
   // A slip doesn't throw away what somebody has typed.
-  CreatorUI::Field(*modal->body, "Name", "", {});
+  CreatorUI::Field(*modal->body, "Name", "Lena", {});
   stage.Run(0.3);
+  stage.ClickAt({20, 20});
+  EXPECT_EQ(ear.heard.size(), 4u) << "nobody has typed yet";
   stage.TypeInto("Dialog/Card/Body/Viewport/Content/Field", "Ada");
   stage.ClickAt({20, 20});
-  EXPECT_EQ(ear.heard.size(), 3u);
-  stage.Click("Dialog/Card/Head/Close");
   EXPECT_EQ(ear.heard.size(), 4u);
+  stage.Click("Dialog/Card/Head/Close");
+  EXPECT_EQ(ear.heard.size(), 5u);
   modal = nullptr;
   EXPECT_FALSE(QueltMoveLock::Held() || QueltPointerMode::IsHeld());
   EXPECT_FALSE(stage.Has("Dialog"));

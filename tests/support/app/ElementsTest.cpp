@@ -1,6 +1,9 @@
 #include "tests/support/app/ElementsTest.h"
 
 #include "app/network/BundleSpawner.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/PlainWorld.h"
 
 TP ElementsTest::Level() {
@@ -63,4 +66,17 @@ int32_t ElementsTest::PlaceAs(Guest& other, const char* prefab, const char* id, 
                                 {"customdata", RoomList{false, false, true, false, false, true, id}}},
                       RoomClient::To::Others, RoomClient::Keep::Yes);
   return view;
+}
+
+Node& ElementsTest::PutBeforeEyes(Node& thing, Vector3 place, float size) {
+  thing.SetLocalPose(place, {}, One * size);
+  Node& body = thing.AddChild("Body");
+  body.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  body.Add<Collider>().SetBox({}, One);
+  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
+  return body;
 }

@@ -17,3 +17,7 @@ inline Quelt::Interactables::LabObject& PutLab(const char* kind, Vector3 place, 
   lab.Adopt(block);
   return lab;
 }
+
+inline Quelt::Interactables::LabObject& PutLab(const char* kind, Vector3 place, const Json& values = Json::object()) {
+  return PutLab(kind, place, 0, values);
+}

@@ -268,8 +268,7 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
 
 void BlockView::Read(const BlockArguments& arguments) {
   for (BlockSlot& input : inputs) {
-    if (BlockCatalog::NothingIn(definition->blockId, input.parameter->paramName) != BlockCatalog::Nothing::Never)
-      input.value.clear();  // it isn't stored
+    if (input.parameter->empty != ParameterDefinition::Empty::Never) input.value.clear();  // it isn't stored
   }
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);

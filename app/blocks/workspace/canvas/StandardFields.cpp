@@ -3,7 +3,6 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockText.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/LinkedWords.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
@@ -73,9 +72,8 @@ std::vector<ChoiceField::Option> ChoiceField::Options() const {
     else
       options.push_back({value, Say(value)});
   }
-  using enum BlockCatalog::Nothing;
-  const BlockCatalog::Nothing nothing = BlockCatalog::NothingIn(block().definition->blockId, asked.paramName);
-  if (nothing != Never) options.insert(nothing == First ? options.begin() : options.end(), {"", Nothing()});
+  if (asked.empty != ParameterDefinition::Empty::Never)
+    options.insert(asked.empty == ParameterDefinition::Empty::First ? options.begin() : options.end(), {"", Nothing()});
   return options;
 }
 
@@ -100,7 +98,7 @@ std::string ChoiceField::First() const {
 std::string ChoiceField::Say(const std::string& value) const {
   const DropdownList* list = ListOf(*input().parameter);
   const std::string& id = block().definition->blockId;
-  if (const auto* say = LinkedWords::Of(input().parameter->dynamicProviderKey)) return (*say)(value, Linked());
+  if (list && list->sayFor) return list->sayFor(value, Linked());
   if (list && list->say) return list->say(value, id);
   return list && input().parameter->dynamicProviderKey != "valid_keys" ? value : BlockText::Option(value, id);
 }

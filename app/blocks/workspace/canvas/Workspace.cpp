@@ -1,6 +1,5 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 
-#include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -85,8 +84,7 @@ std::vector<BlockEdit> Workspace::Choices() {
         for (const BlockSlot& input : block.inputs) {
           const ParameterDefinition& asked = *input.parameter;
           if (asked.type != ParameterType::DynamicDropdown || !input.value.empty() || !input.field) continue;
-          if (BlockCatalog::NothingIn(block.definition->blockId, asked.paramName) != BlockCatalog::Nothing::Never)
-            continue;
+          if (asked.empty != ParameterDefinition::Empty::Never) continue;
           const std::string first = input.field->First();
           if (!first.empty())
             edits.push_back({.kind = BlockEdit::Value, .first = block.Guid, .socket = input.Socket(), .value = first});

@@ -253,18 +253,10 @@ TEST_F(ItemsRoomTest, WhatAControlUsesUpIsNeverFoundAgain) {
 TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   Open();
   Node& key = Key().node();
-  key.SetLocalPose({0, 1.2f, 1.2f}, {}, One * 0.3f);
-  Node& body = key.AddChild("Body");
+  Node& body = PutBeforeEyes(key, {0, 1.2f, 1.2f}, 0.3f);
   body.SetLocalScale({1, 0.1f, 1});
-  body.Add<MeshRenderer>([](MeshRenderer& made) {
-    made.SetMesh(Mesh::Box());
-    made.SetMaterial(Make<Material>(Shader::Lit()));
-  });
-  body.Add<Collider>().SetBox({}, One);
   int clicks = 0;
   WorldPointerListener::Acquire(key).Clicked.Listen(Action<>([&] { ++clicks; }));
-  stage.Add("Player").Add<PlayerNetworkSetup>([](PlayerNetworkSetup& setup) { setup.mine = true; });
-  stage.Find("Eye").SetLocalPose({0, 1.6f, -1}, {}, One);
   ASSERT_TRUE(Until([] { return QueltItemInput::HasKey(); }, 5));
   stage.Run(0.5);
   const auto edges = [](const Node& node, const Bounds& box) {  // on the screen
