@@ -18,6 +18,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/VirtualWorldManager.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"

@@ -156,8 +156,10 @@ TEST_F(LookTest, TheShapeThatOneBumpsIntoIsMeasuredAndTyped) {
   EXPECT_GT(wide, 0.1f);
   TextField& x = control("HullNumbers/FoldBody_hull/object.hullSize/X", (TextField*)nullptr);
   EXPECT_EQ(x.text(), Quelt::UI::QueltNumbers::Format(wide * 2, "0.###"));
-  x.SetQuietly("3,5");
-  x.ended(x.text());
+  x.StartTyping();
+  x.SelectAll();
+  x.Insert("3,5");
+  x.StopTyping();
   EXPECT_TRUE(Until([&] { return std::abs(picture.Props().hullSx - 1.75f) < 0.001f; }, 3));
   control("object.hullShape", (DropDown*)nullptr).SetValue(0);
   EXPECT_TRUE(Until([&] { return picture.Props().hull.empty(); }, 3));

@@ -247,6 +247,7 @@ TEST_F(ElementCallsTest, WhatIsDeletedIsGoneForEverybody) {
   RuntimeMadeObject::WithId("12")->SetMyParent(&RuntimeMadeObject::WithId("11")->node());
   RuntimeMadeObject::WithId("11")->OnClickDelete();
   ASSERT_TRUE(Until([&] { return RuntimeMadeObject::All->empty(); }));
+  CatchUp();
 
   Guest& late = Meet("late");
   ASSERT_TRUE(Until([&] { return late.In(); }));
