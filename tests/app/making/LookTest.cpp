@@ -154,9 +154,11 @@ TEST_F(LookTest, TheShapeThatOneBumpsIntoIsMeasuredAndTyped) {
   ASSERT_TRUE(Until([&] { return picture.Props().hull == "box"; }, 3));
   const float wide = picture.Props().hullSx;
   EXPECT_GT(wide, 0.1f);
+  stage.Click(stage.Find("colliderContainer/HullNumbers/Fold_hull"));
+  stage.Run(0.1);
   TextField& x = control("HullNumbers/FoldBody_hull/object.hullSize/X", (TextField*)nullptr);
   EXPECT_EQ(x.text(), Quelt::UI::QueltNumbers::Format(wide * 2, "0.###"));
-  x.StartTyping();
+  stage.Click(x.node());
   x.SelectAll();
   x.Insert("3,5");
   x.StopTyping();
