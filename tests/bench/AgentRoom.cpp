@@ -14,18 +14,11 @@ namespace {
 
 constexpr int Many = 500;
 
-// What this thread has worked. While others use the processor it doesn't count.
-double Worked() {
-  timespec now{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
-}
-
 double FrameOf(OwnSpace& space, QueltMcpApplier& applier) {
   const double before = Worked();
   applier.Tick();
   space.stage.Frame();
-  return Worked() - before;
+  return (Worked() - before) * 1000;
 }
 
 }  // namespace

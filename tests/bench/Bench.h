@@ -1,5 +1,6 @@
 #pragma once
 #include <chrono>
+#include <ctime>
 #include <string>
 #include <utility>
 
@@ -25,6 +26,9 @@ class Measure {
 
 // How often memory was asked for since the start.
 size_t Allocations();
+
+// The seconds that this thread, or the whole program, has worked: others may use the machine as well.
+double Worked(clockid_t whose = CLOCK_THREAD_CPUTIME_ID);
 
 // The seconds of the quickest of several runs: what the work costs when nothing disturbs it.
 template <class F>

@@ -18,13 +18,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-// What this thread has worked: others may use the machine as well.
-double TimeWorked() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
-
 CharacterDef Talkative() {
   CharacterDef character;
   character.id = "ada";
@@ -78,10 +71,10 @@ MEASURE("studio.change", "ms") {
   for (int round = 0; round < 3; ++round) {
     slowest = 0;
     const auto take = [&](const char* what, auto change) {
-      const double start = TimeWorked();
+      const double start = Worked();
       change();
       open.stage.Frame();
-      const double seconds = TimeWorked() - start;
+      const double seconds = Worked() - start;
       std::fprintf(stderr, "%s %.1f ms\n", what, seconds * 1000);
       slowest = std::max(slowest, seconds);
       open.stage.Run(0.3);

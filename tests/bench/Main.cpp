@@ -28,6 +28,12 @@ void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 size_t Allocations() { return allocations; }
 
+double Worked(clockid_t whose) {
+  timespec time{};
+  clock_gettime(whose, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
 Measure::Measure(const char* name, const char* unit, double (*take)())
     : name_(name), unit_(unit), take_(take), next_(std::exchange(first, this)) {}
 

@@ -49,13 +49,6 @@ struct PointedGallery {
   }
 };
 
-// What this thread has worked, in seconds: the device draws with others.
-double Worked() {
-  timespec now;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-  return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
-}
-
 template <class F>
 double Mean(int times, F work) {
   double start = Worked();

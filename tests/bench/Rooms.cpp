@@ -16,7 +16,7 @@ std::vector<std::string> Tickets(ServiceProcess& service) {
   return tickets;
 }
 
-Crowd::Tally Walk(ServiceProcess& service, const std::vector<std::string>& tickets, int rooms, double seconds,
+Crowd::Tally Walking(ServiceProcess& service, const std::vector<std::string>& tickets, int rooms, double seconds,
                   double* busy = nullptr) {
   Crowd crowd(service.address(), service.Certificate(), tickets);
   if (!crowd.Fill(rooms, Players)) return {};
@@ -39,7 +39,7 @@ MEASURE("rooms.full", "rooms") {
   const std::vector<std::string> tickets = Tickets(service);
   int fit = 0;
   for (int rooms = 80; rooms <= 320; rooms += 40) {
-    Crowd::Tally tally = Walk(service, tickets, rooms, 4);
+    Crowd::Tally tally = Walking(service, tickets, rooms, 4);
     if (!tally.sent || tally.heard != tally.sent * (Players - 1) || tally.Share(0.5) > 10 || tally.Share(0.99) > 50)
       break;
     fit = rooms;
@@ -51,7 +51,7 @@ MEASURE("rooms.cpu", "% of one core") {
   ServiceProcess service;
   const std::vector<std::string> tickets = Tickets(service);
   double busy = 0;
-  Walk(service, tickets, 16, 4, &busy);
+  Walking(service, tickets, 16, 4, &busy);
   return busy;
 }
 

@@ -28,12 +28,6 @@ namespace {
 
 constexpr const char *StudioSpace = "Morning in the studio", *Lesson = "The eight planets";
 
-double Worked(clockid_t whose) {
-  timespec time;
-  clock_gettime(whose, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
 double TimeNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 // Another program in the same room, with guests of its own. It writes down where its person stood, and when.
@@ -207,7 +201,7 @@ MEASURE("space.draw", "ms") {
   Frames::SetDrawsScreen(true);
   mila.Until([] { return false; }, 3);
   constexpr int Block = 20;
-  const double start = Worked(CLOCK_THREAD_CPUTIME_ID), all = Worked(CLOCK_PROCESS_CPUTIME_ID);
+  const double start = Worked(), all = Worked(CLOCK_PROCESS_CPUTIME_ID);
   constexpr int Runs = 10;
   double best = Quickest(Runs, [&] {
     for (int i = 0; i < Block; ++i) {
@@ -218,7 +212,7 @@ MEASURE("space.draw", "ms") {
   });
   std::fprintf(stderr, "All processors worked for %.1f ms a frame, the main thread for %.1f ms of it\n",
                (Worked(CLOCK_PROCESS_CPUTIME_ID) - all) * 1000 / Block / Runs,
-               (Worked(CLOCK_THREAD_CPUTIME_ID) - start) * 1000 / Block / Runs);
+               (Worked() - start) * 1000 / Block / Runs);
   return best * 1000 / Block;
 }
 

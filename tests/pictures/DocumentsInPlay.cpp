@@ -31,11 +31,6 @@ std::string Sheet(Visitor& mila, const char* title, std::vector<const char*> par
   return Done(mila, QueltDocs::Library().Create(sheet)).document->Ref();
 }
 
-void Save(Visitor& who, const char* name) {
-  who.Run(2);
-  Picture::Save(who.stage, std::string("documents-") + name);
-}
-
 }  // namespace
 
 // What learners find in their kit, and where their trainer chooses it.
@@ -58,20 +53,20 @@ PICTURE("documents-in-play") {
   mila.Until([] { return !QueltDocs::SceneKnowledge().empty(); });
   QueltDocs::Reading(lamp).percent = 60;
   KitWindow::Open(KitWindow::Documents);
-  Save(mila, "kit");
+  Picture::Save(mila, "documents-kit", 2);
   mila.stage.TypeInto("Search", "storm");
   mila.stage.Press(Key::Enter);
-  Save(mila, "kit-search");
+  Picture::Save(mila, "documents-kit-search", 2);
   KitWindow::Close();
   bool editing = true;
   EditMode::editors->Add([&] { return editing; });
   QueltEditRail::OpenTool("documents");
-  Save(mila, "panel");
+  Picture::Save(mila, "documents-panel", 2);
   RevealRules::Set(log, "clue:lamp");
   QueltDocsPanel::OpenReveal(id);
-  Save(mila, "reveal");
+  Picture::Save(mila, "documents-reveal", 2);
   editing = false;
   Picture::OnDevice(mila.stage, true);
   KitWindow::Open(KitWindow::Documents);
-  Save(mila, "kit-phone");
+  Picture::Save(mila, "documents-kit-phone", 2);
 }

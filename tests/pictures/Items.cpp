@@ -16,11 +16,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& who, const std::string& name) {
-  who.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("items-" + name + ".png"));
-}
-
 QueltItem* Thing(std::string_view name) {
   for (QueltItem* item : QueltItem::Present()) {
     if (item->element().myName == name) return item;
@@ -50,9 +45,9 @@ PICTURE("items") {
   Picture::SetSize({1920, 1080});
   if (!Visit(jonas)) return;
   PlayerMovement::Instance()->changeMyPosition({2.6f, 0, -0.9f});
-  Save(jonas, "shop");
+  Picture::Save(jonas, "items-shop");
   for (const char* name : {"Lemonade", "Apples", "Apples", "Key", "Lost ticket"}) Take(jonas, name);
-  Save(jonas, "bag");
+  Picture::Save(jonas, "items-bag");
   QueltDropSpot& bar = *QueltDropSpot::Present()[0];
   bar.PutHand();
   jonas.Until([&] { return bar.Count() == 1; }, 10);
@@ -61,26 +56,26 @@ PICTURE("items") {
   jonas.Run(1);
   QueltBag::TakeOut(1, true);
   bar.PutHand();
-  Save(jonas, "spot");
+  Picture::Save(jonas, "items-spot");
   ItemBagHud::OpenSheet();
-  Save(jonas, "sheet");
+  Picture::Save(jonas, "items-sheet");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  Save(jonas, "sheet-french");
+  Picture::Save(jonas, "items-sheet-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   jonas.Run(0.2);
   jonas.stage.Click("QueltItemBagSheet/Card/Footer/common.close");
   QueltItems::LoadMine().Forget();
   jonas.Until([] { return QueltItems::MineRead(); });
   QueltLibrary::Open("items");
-  Save(jonas, "library");
+  Picture::Save(jonas, "items-library");
   QueltLibrary::Close();
   jonas.stage.Click("ToolRail/Edit");
   jonas.Run(1);
   (*CreatorEdit::choose)(Thing("Apples")->element(), true);
   jonas.Run(2);
-  Save(jonas, "tab");
+  Picture::Save(jonas, "items-tab");
   ItemsSection::Edit(Thing("Apples")->block().type);
-  Save(jonas, "studio");
+  Picture::Save(jonas, "items-studio");
 }
 
 PICTURE("items-phone") {
@@ -89,7 +84,7 @@ PICTURE("items-phone") {
   Picture::OnDevice(jonas.stage, true);
   if (!Visit(jonas)) return;
   for (const char* name : {"Apples", "Apples", "Lost ticket"}) Take(jonas, name);
-  Save(jonas, "phone");
+  Picture::Save(jonas, "items-phone");
   ItemBagHud::OpenSheet();
-  Save(jonas, "phone-sheet");
+  Picture::Save(jonas, "items-phone-sheet");
 }

@@ -11,6 +11,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 Picture* first = nullptr;
@@ -39,6 +40,11 @@ void Picture::Save(Stage& stage, const std::string& name) {
     Workers::Finish();
     stage.Frame();
   }
+  Frames::Picture().SavePng(Path(name + ".png"));
+}
+
+void Picture::Save(Visitor& who, const std::string& name, double after) {
+  who.Run(after);
   Frames::Picture().SavePng(Path(name + ".png"));
 }
 

@@ -27,11 +27,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& who, const std::string& name) {
-  who.Run(1);
-  Frames::Picture().SavePng(Picture::Path("notebook-" + name + ".png"));
-}
-
 void Write() {
   QueltKit::Found({.def =
                        [] {
@@ -76,22 +71,22 @@ PICTURE("notebook") {
   mila.Run(0.6);
   mila.stage.Press(Key::Space);
   mila.Until([] { return !QueltKit::Book().photos.empty(); }, 20);
-  Save(mila, "camera");
+  Picture::Save(mila, "notebook-camera", 1);
   mila.stage.Press(Key::Escape);
   KitWindow::Open();
-  Save(mila, "window");
+  Picture::Save(mila, "notebook-window", 1);
   KitWindow::Close();
   KitScanner::Open();
-  Save(mila, "scanner");
+  Picture::Save(mila, "notebook-scanner", 1);
   mila.stage.Press(Key::Escape);
   KitCalculator::Open();
   for (const Key key : {Key::Digit1, Key::Digit2, Key::PadMultiply, Key::Digit3, Key::Enter}) mila.stage.Press(key);
-  Save(mila, "calculator");
+  Picture::Save(mila, "notebook-calculator", 1);
   KitCalculator::Close();
   mila.Run(9);  // the backend gets it
   KitHost::Open();
   mila.Run(2);
-  Save(mila, "host");
+  Picture::Save(mila, "notebook-host", 1);
   const Task<std::string> pdf = KitHost::Pdf(QueltKit::Book(), "Mila");
   if (!mila.Until([&] { return pdf.Done(); }, 30)) return;
   mila.stage.Click(*mila.stage.Find("QueltKitHost").Find("Close"));
@@ -104,12 +99,12 @@ PICTURE("notebook") {
   KitSettingsPanel::Toggle();
   mila.Run(0.5);
   mila.stage.Click("Clue_k.looks/Row/Edit");
-  Save(mila, "settings");
+  Picture::Save(mila, "notebook-settings", 1);
   KitSettingsPanel::Close();
   editing = false;
   Picture::OnDevice(mila.stage, true);
   KitWindow::Open();
-  Save(mila, "window-phone");
+  Picture::Save(mila, "notebook-window-phone", 1);
   KitCamera::Open();
-  Save(mila, "camera-phone");
+  Picture::Save(mila, "notebook-camera-phone", 1);
 }

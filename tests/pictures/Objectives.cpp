@@ -16,11 +16,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& who, const std::string& name, double after = 0.8) {
-  who.Run(after);
-  Frames::Picture().SavePng(Picture::Path("objectives-" + name + ".png"));
-}
-
 bool Visit(Visitor& who, const char* scene) {
   who.Row(who.FindScene(scene)).startOnlineDirectly();
   if (!who.Arrive() || !who.Appear()) std::printf("  nobody arrives in \"%s\"\n", scene);
@@ -37,13 +32,13 @@ PICTURE("objectives") {
   Picture::SetSize({1280, 720});
   if (!Visit(mila, "What comes first")) return;
   QueltPointerMode::SetFreeCursor(true);
-  Save(mila, "banner", 0.6);
-  Save(mila, "card", 5);
+  Picture::Save(mila, "objectives-banner", 0.6);
+  Picture::Save(mila, "objectives-card", 5);
   QueltObjectives& list = *QueltObjectives::Pinned();
   ObjectivesWindows::ShowList(list);
-  Save(mila, "list");
+  Picture::Save(mila, "objectives-list");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  Save(mila, "list-french");
+  Picture::Save(mila, "objectives-list-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   ObjectivesWindows::ToggleList(nullptr);
 
@@ -59,18 +54,18 @@ PICTURE("objectives") {
     Stand(mila, from, heading);
     const Own<GuideHandle> guide =
         QueltGuide::Show("point:" + made.Result()->objectApiID, {QueltGuide::Line, QueltGuide::Arrow}, {}, "picture");
-    Save(mila, name, 5);
+    Picture::Save(mila, std::string("objectives-") + name, 5);
   }
   for (const TaskDef* task : std::vector(list.View().leaves)) list.Complete(task->id);
-  Save(mila, "finished", 3);
+  Picture::Save(mila, "objectives-finished", 3);
   mila.stage.Click("QueltObjectivesDone/Card/Footer/common.close");
 
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   (*CreatorEdit::choose)(list.element(), false);
-  Save(mila, "tab", 2);
+  Picture::Save(mila, "objectives-tab", 2);
   TaskWindow::Open(list, list.block().tasks[0].id);
-  Save(mila, "task");
+  Picture::Save(mila, "objectives-task");
 }
 
 PICTURE("objectives-phone") {
@@ -78,10 +73,10 @@ PICTURE("objectives-phone") {
   Picture::SetSize({1200, 540});
   Picture::OnDevice(mila.stage, true);
   if (!Visit(mila, "What comes first")) return;
-  Save(mila, "phone-banner", 0.6);
-  Save(mila, "phone", 5);
+  Picture::Save(mila, "objectives-phone-banner", 0.6);
+  Picture::Save(mila, "objectives-phone", 5);
   ObjectivesWindows::ShowList(*QueltObjectives::Pinned());
-  Save(mila, "phone-list");
+  Picture::Save(mila, "objectives-phone-list");
 }
 
 // The card over the right hand.

@@ -12,15 +12,6 @@
 
 using namespace Quelt::Creator;
 
-namespace {
-
-void Save(Visitor& mila, const std::string& name) {
-  mila.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("paths-" + name + ".png"));
-}
-
-}  // namespace
-
 // A creator makes a point and a path, opens a stop, and visitors see the list of places.
 PICTURE("paths") {
   Visitor mila;
@@ -36,7 +27,7 @@ PICTURE("paths") {
   mila.stage.Click("Add/paths.panel.addPoint");
   mila.Until([] { return QueltPoints::All().size() > 0; }, 5);
   mila.Run(2);
-  Save(mila, "point");
+  Picture::Save(mila, "paths-point");
   mila.stage.Click("Add/paths.panel.addPath");
   mila.Until([] { return QueltPathDrawer::Active(); }, 8);
   mila.Run(1);
@@ -45,17 +36,17 @@ PICTURE("paths") {
     mila.Run(0.4);
   }
   mila.stage.MoveMouse({900, 400});
-  Save(mila, "drawing");
+  Picture::Save(mila, "paths-drawing");
   mila.stage.Click("paths.draw.record");
-  Save(mila, "recording");
+  Picture::Save(mila, "paths-recording");
   mila.stage.Click("paths.drawing.done");
-  Save(mila, "path");
+  Picture::Save(mila, "paths-path");
   mila.stage.Click("StopRow2");
-  Save(mila, "stop");
+  Picture::Save(mila, "paths-stop");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  Save(mila, "stop-french");
+  Picture::Save(mila, "paths-stop-french");
   mila.stage.Click("Back");
-  Save(mila, "path-french");
+  Picture::Save(mila, "paths-path-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   for (QueltPoint* point : QueltPoints::All()) {
     PointBlock block = point->block();
@@ -64,7 +55,7 @@ PICTURE("paths") {
   }
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
-  Save(mila, "play");
+  Picture::Save(mila, "paths-play");
   QueltPlaces::Open();
-  Save(mila, "places");
+  Picture::Save(mila, "paths-places");
 }

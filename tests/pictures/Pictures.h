@@ -5,6 +5,8 @@
 #include "engine/files/Pixels.h"
 #include "tests/support/engine/Stage.h"
 
+class Visitor;
+
 // A picture: `PICTURE("kit") { ... }` writes what it likes to `Picture::Path("kit-phone.png")`.
 class Picture {
  public:
@@ -14,6 +16,7 @@ class Picture {
   static void SetSize(Vector2 size);                        // of the screen, in pixels
   static void OnDevice(Stage& stage, bool phone);           // or on a desktop
   static void Save(Stage& stage, const std::string& name);  // what is seen once it is calm
+  static void Save(Visitor& who, const std::string& name, double after = 0.8);  // seconds later, in a room
   // Small ones side by side, one row after the other.
   static void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns);
 

@@ -24,20 +24,15 @@ CardDef Card(const char* style, const char* over, const char* title, const char*
   return card;
 }
 
-void Save(Visitor& visitor, const std::string& name) {
-  visitor.Run(0.6);
-  Picture::Save(visitor.stage, "present-" + name);
-}
-
 void ShowAll(Visitor& mila, const std::string& device) {
   PresentStage& stage = PresentStage::Get();
   stage.ShowCard(Card(CardDef::Chapter, "Tonight", "The eight planets", "We open in twenty minutes."), 10);
-  Save(mila, "chapter" + device);
+  Picture::Save(mila, "present-chapter" + device, 0.6);
   stage.ShowCard(Card(CardDef::Centre, "", "Eight?", "Look up, and count."), 10, true);
-  Save(mila, "centre" + device);
+  Picture::Save(mila, "present-centre" + device, 0.6);
   stage.ShowCard(Card(CardDef::Lower, "Gardener", "Hugo Marchand", "Waters the tomatoes"), 10);
   stage.Subtitle("Narrator", {1, 0.82f, 0.4f, 1}, "Nobody wins. So the model stays, and says where it lies.", 20);
-  Save(mila, "lower" + device);
+  Picture::Save(mila, "present-lower" + device, 0.6);
   stage.HideCard();
   stage.ClearSubtitle();
   mila.Run(1);
@@ -48,10 +43,10 @@ void ShowAll(Visitor& mila, const std::string& device) {
   mila.Until([] { return QueltPresent::Pieces().Line("n"); }, 10);
   QueltCalls::Call("V.", {"n"}, {}, false).Forget();
   mila.Until([&] { return mila.stage.Has("QueltCall"); }, 10);
-  Save(mila, "call" + device);
+  Picture::Save(mila, "present-call" + device, 0.6);
   if (!mila.stage.Has("Answer")) return;
   mila.stage.Find("Answer").Get<Button>()->Press();
-  Save(mila, "call-answered" + device);
+  Picture::Save(mila, "present-call-answered" + device, 0.6);
 }
 
 }  // namespace
@@ -111,12 +106,12 @@ PICTURE("present-lesson") {
   };
   goTo(4);
   mila.Until([&] { return mila.stage.Has("QueltCall"); }, 20);
-  Save(mila, "lesson-call");
+  Picture::Save(mila, "present-lesson-call", 0.6);
   if (mila.stage.Has("Answer")) mila.stage.Click("Answer");
   mila.Until([&] { return !mila.stage.Has("QueltCall"); }, 40);
   goTo(12);
   QuizPlayer::Close();
   value("clock")->Set(1000);
   mila.Until([&] { return PresentStage::HasScreen(); }, 20);
-  Save(mila, "lesson-next");
+  Picture::Save(mila, "present-lesson-next", 0.6);
 }

@@ -19,11 +19,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& who, const std::string& name) {
-  who.Run(1.2);
-  Frames::Picture().SavePng(Picture::Path("quizzes-" + name + ".png"));
-}
-
 // What four of them answer; the first ones know more.
 void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
   size_t place = 0;
@@ -65,24 +60,24 @@ PICTURE("quizzes") {
   };
   AnswerAll(learners, now(), {"a", "a", "b"});
   learners.Until([&] { return !QuizRuns::ScoresOf(run).empty(); }, 10);
-  Save(jonas, "question");
+  Picture::Save(jonas, "quizzes-question", 1.2);
   QueltQuizzes::Playing()->Answer("a");
   next(QuizRunState::Reveal);
-  Save(jonas, "reveal");
+  Picture::Save(jonas, "quizzes-reveal", 1.2);
   next(QuizRunState::Board);
-  Save(jonas, "ranking");
+  Picture::Save(jonas, "quizzes-ranking", 1.2);
   QuizHost::Open();
-  Save(jonas, "host");
+  Picture::Save(jonas, "quizzes-host", 1.2);
   jonas.stage.Click("QueltQuizHost/Card/Head/Close");
   next(QuizDesk::Next);
   QueltQuizzes::Playing()->Answer(Json(false));
   QueltQuizzes::Stop(run);
   jonas.Until([&] { return QueltQuizzes::Playing()->Over(); });
-  Save(jonas, "end");
+  Picture::Save(jonas, "quizzes-end", 1.2);
   QuizPlayer::Close();
   QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q4", "fr");
   QueltQuizzes::Playing()->Answer("b");
-  Save(jonas, "wrong");
+  Picture::Save(jonas, "quizzes-wrong", 1.2);
   QuizPlayer::Close();
   QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
   talk.items[0].text.Set("en", "What do you say to the guest?");
@@ -94,15 +89,15 @@ PICTURE("quizzes") {
   QueltQuizzes::Preview(talk, "", "en");
   jonas.Run(0.5);
   jonas.stage.Click("Answer_0");
-  Save(jonas, "reaction");
+  Picture::Save(jonas, "quizzes-reaction", 1.2);
   QuizPlayer::Close();
   QuizHost::LaunchWindow(quiz);
-  Save(jonas, "launch");
+  Picture::Save(jonas, "quizzes-launch", 1.2);
   jonas.stage.Click("QueltQuizLaunch/Card/Head/Close");
   QuizResults::Open(quiz);
   jonas.Run(9);  // until what was answered has reached the service
   QuizResults::Open(quiz);
-  Save(jonas, "results");
+  Picture::Save(jonas, "quizzes-results", 1.2);
 }
 
 // Alone, beside Ada: the card on a phone, on the face of a board, and the score in the air.
@@ -129,9 +124,9 @@ PICTURE("quiz-alone") {
   if (!play()) return;
   Picture::SetSize({844, 390});
   Picture::OnDevice(jonas.stage, true);
-  Save(jonas, "phone");
+  Picture::Save(jonas, "quizzes-phone", 1.2);
   QueltQuizzes::Playing()->Answer("b");
-  Save(jonas, "phone-wrong");
+  Picture::Save(jonas, "quizzes-phone-wrong", 1.2);
   Picture::OnDevice(jonas.stage, false);
   Picture::SetSize({1280, 720});
   QueltQuizzes::Playing()->Finish();

@@ -8,15 +8,6 @@
 
 using namespace Quelt::Creator;
 
-namespace {
-
-void Save(Visitor& mila, const std::string& name) {
-  mila.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("ready-" + name + ".png"));
-}
-
-}  // namespace
-
 // A creator who has never seen a block picks a script, answers its questions, and it runs.
 PICTURE("ready") {
   Visitor mila;
@@ -26,16 +17,16 @@ PICTURE("ready") {
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   CommandsManager::Toggle();
-  Save(mila, "editor");
+  Picture::Save(mila, "ready-editor");
   mila.stage.Click("ready.open");
-  Save(mila, "window");
+  Picture::Save(mila, "ready-window");
   mila.stage.Click("Script_spin");
-  Save(mila, "spin");
+  Picture::Save(mila, "ready-spin");
   Quelt::UI::QueltLoc::SetLanguage("fr");
   ReadyScriptsWindow::Open();
   mila.Run(0.5);
   mila.stage.Click("Script_clickInfo");
-  Save(mila, "french");
+  Picture::Save(mila, "ready-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   ReadyScriptsWindow::Open();
   mila.Run(0.5);
@@ -45,6 +36,6 @@ PICTURE("ready") {
   mila.Run(0.5);
   mila.stage.Click("ready.add");
   mila.Until([] { return !ReadyScriptsWindow::IsOpen(); }, 5);
-  Save(mila, "added");
+  Picture::Save(mila, "ready-added");
   mila.GoHome();
 }

@@ -14,11 +14,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& mila, const std::string& name) {
-  mila.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("roles-" + name + ".png"));
-}
-
 void Press(Visitor& mila, std::string_view window, std::string_view button) {
   mila.stage.Click(*mila.stage.Find(window).Find(button));
 }
@@ -34,47 +29,47 @@ PICTURE("roles") {
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   QueltPlayerSetupPanel::Open();
-  Save(mila, "empty");
+  Picture::Save(mila, "roles-empty");
   mila.stage.Click("players.example.teacherStudents");
   mila.Until([] { return QueltPlayers::Setup().roles.size() == 2; }, 5);
   mila.stage.Click("players.setup.addTeam");
-  Save(mila, "team");
+  Picture::Save(mila, "roles-team");
   Press(mila, "QueltTeamEditor", "common.done");
-  Save(mila, "overview");
+  Picture::Save(mila, "roles-overview");
   mila.stage.Click("Role_" + QueltPlayers::Setup().roles[0].id);
-  Save(mila, "look");
+  Picture::Save(mila, "roles-look");
   for (const char* piece : {"Acc_cap", "Acc_hivis"}) {
     mila.stage.Click(piece);
     mila.Run(0.5);
   }
-  Save(mila, "dressed");
+  Picture::Save(mila, "roles-dressed");
   Node& tabs = mila.stage.Find("QueltPlayerSetup").Need<Box>().node();
   for (int i = 1; i < 4; ++i) {
     mila.stage.Click(*tabs.Find("Tabs")->children()[static_cast<size_t>(i)]);
-    Save(mila, std::vector{"look", "where", "can", "does"}[static_cast<size_t>(i)]);
+    Picture::Save(mila, std::string("roles-") + std::vector{"look", "where", "can", "does"}[static_cast<size_t>(i)]);
   }
   mila.stage.Click("players.role.back");
   mila.Run(0.3);
   mila.stage.Click("players.setup.howTheyGet");
-  Save(mila, "assign");
+  Picture::Save(mila, "roles-assign");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  Save(mila, "assign-french");
+  Picture::Save(mila, "roles-assign-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   Press(mila, "QueltAssign", "common.done");
   QueltPlayerSetupPanel::Close();
   QueltEditPresenter::Instance->Session().SetEditing(false);
   mila.Run(1);
   QueltRolePicker::OpenToChange();
-  Save(mila, "picker");
+  Picture::Save(mila, "roles-picker");
   QueltRolePicker::Close();
   QueltBriefingCard::ShowPreview(QueltPlayers::Setup().roles[0]);
-  Save(mila, "briefing");
+  Picture::Save(mila, "roles-briefing");
   mila.stage.Click("players.briefing.start");
   QueltNameBadge::Show("");
-  Save(mila, "badge");
+  Picture::Save(mila, "roles-badge");
   mila.stage.Click("players.badge.ok");
   QueltHostView::Open();
-  Save(mila, "board");
+  Picture::Save(mila, "roles-board");
 }
 
 // A class of 20 on the host's board and on a phone, which also shows who one may be.
@@ -110,18 +105,18 @@ PICTURE("class") {
                                 [](const RoomPlayer* one) { return QueltPlayers::RoleOf(one).empty(); });
   });
   QueltHostView::Open();
-  Save(mila, "class");
+  Picture::Save(mila, "roles-class");
   QueltHostView::Close();
   Picture::SetSize({844, 390});
   Picture::OnDevice(mila.stage, true);
   mila.Run(1);
   QueltHostView::Open();
-  Save(mila, "class-phone");
+  Picture::Save(mila, "roles-class-phone");
   QueltHostView::Close();
   QueltRolePicker::OpenToChange();
-  Save(mila, "picker-phone");
+  Picture::Save(mila, "roles-picker-phone");
   QueltRolePicker::Close();
   QueltBriefingCard::ShowPreview(QueltPlayers::Setup().roles[1]);
-  Save(mila, "briefing-phone");
+  Picture::Save(mila, "roles-briefing-phone");
   Picture::OnDevice(mila.stage, false);
 }

@@ -16,11 +16,6 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-void Save(Visitor& mila, const std::string& name) {
-  mila.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("scores-" + name + ".png"));
-}
-
 template <class T>
 T Called(const char* id, const char* name, const char* color) {
   T made;
@@ -30,7 +25,7 @@ T Called(const char* id, const char* name, const char* color) {
   return made;
 }
 
-ScoringSetup Planets() {
+ScoringSetup PlanetScores() {
   ScoringSetup setup;
   setup.scores = {Called<ScoreDef>("points", "Points", "#22D3EE"), Called<ScoreDef>("team", "Red team", "#C2475F"),
                   Called<ScoreDef>("curious", "Curiosity", "#A78BFA")};
@@ -77,19 +72,19 @@ PICTURE("scores") {
   Picture::SetSize({1280, 720});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = Planets(); });
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
   mila.stage.Click("ToolRail/Edit");
   mila.Run(1);
   ScoreSetupPanel::Open();
-  Save(mila, "setup");
+  Picture::Save(mila, "scores-setup");
   mila.stage.Click(*mila.stage.Find("QueltScoreSetupUI").Find("Score_points"));
-  Save(mila, "setup-score");
+  Picture::Save(mila, "scores-setup-score");
   ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
   mila.Run(0.5);
   mila.stage.Click("Rule_spot.right");
-  Save(mila, "setup-rules");
+  Picture::Save(mila, "scores-setup-rules");
   ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges);
-  Save(mila, "setup-badges");
+  Picture::Save(mila, "scores-setup-badges");
   ScoreSetupPanel::Close();
   QueltEditPresenter::Instance->Session().SetEditing(false);
   mila.Run(1);
@@ -107,9 +102,9 @@ PICTURE("scores") {
   mila.Run(1);
   QueltScore::Add("points", 10, me);
   mila.Run(0.1);
-  Save(mila, "playing");
+  Picture::Save(mila, "scores-playing");
   ScoreHud::Open();
-  Save(mila, "card");
+  Picture::Save(mila, "scores-card");
   ScoreHud::Close();
   const struct {
     const char *style, *file;
@@ -119,7 +114,7 @@ PICTURE("scores") {
     Change(mila, [style = style](ScoringSetup& setup) { setup.grade.style = style; });
     ScoreResults::Show("");
     mila.Run(1);
-    Save(mila, file);
+    Picture::Save(mila, std::string("scores-") + file);
     mila.stage.Click("score.results.back");
   }
   mila.Run(1);
@@ -127,10 +122,10 @@ PICTURE("scores") {
   Picture::OnDevice(mila.stage, true);
   mila.Run(1);
   QueltScore::Add("points", 5, me);
-  Save(mila, "phone");
+  Picture::Save(mila, "scores-phone");
   ScoreResults::Show("");
   mila.Run(1);
-  Save(mila, "results-phone");
+  Picture::Save(mila, "scores-results-phone");
 }
 
 PICTURE("dashboard") {
@@ -138,7 +133,7 @@ PICTURE("dashboard") {
   Picture::SetSize({1280, 720});
   if (!mila.EnterStudio()) return;
   mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = Planets(); });
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
   Learners learners(mila);
   learners.Come(19);
   int number = 0;
@@ -151,9 +146,9 @@ PICTURE("dashboard") {
   learners.Until([] { return true; });
   mila.Run(1);
   ScoreHost::Open();
-  Save(mila, "host");
+  Picture::Save(mila, "scores-host");
   mila.stage.Click("Player_" + std::to_string(Net::Everyone()[4]->actor));
-  Save(mila, "host-chosen");
+  Picture::Save(mila, "scores-host-chosen");
   ScoreHost::Open("past");
   mila.Run(2);
   mila.stage.Click("Session_" + QueltSessions::Current());
@@ -162,7 +157,7 @@ PICTURE("dashboard") {
   const std::string row = "Player_" + Net::AccountOf(Net::Everyone()[4]);
   mila.Until([&] { return (person = mila.stage.Find("QueltScoreHost").Find(row)); }, 10);
   if (person) mila.stage.Click(*person);
-  Save(mila, "past");
+  Picture::Save(mila, "scores-past");
 }
 
 // What somebody's words do to Ada, while one talks with her.

@@ -29,11 +29,6 @@ QueltObjectScreen* Enter(Visitor& who) {
   return nullptr;
 }
 
-void Save(Visitor& who, const std::string& name) {
-  who.Run(1);
-  Frames::Picture().SavePng(Picture::Path("screens-" + name + ".png"));
-}
-
 }  // namespace
 
 // The screen of the lesson: its own lines, a list, a picture, and a message with its bell. Then its page, for makers.
@@ -43,36 +38,36 @@ PICTURE("screens") {
   QueltObjectScreen* screen = Enter(jonas);
   if (!screen) return;
   Stand(jonas, {-2.6f, 0, 1.48f}, -90);
-  Save(jonas, "text");
+  Picture::Save(jonas, "screens-text", 1);
   ScreenContent list;
   list.kind = ScreenContent::List;
   list.source = "leaderboard";
   list.target = "e.points";
   screen->Show(list);
-  Save(jonas, "list");
+  Picture::Save(jonas, "screens-list", 1);
   const std::string planets = "files/planets.jpg";
   CreatorPictures::Keep(planets, Assets::Read("pictures/planets.jpg").value_or(""));
   screen->ShowPicture(planets);
-  Save(jonas, "picture");
+  Picture::Save(jonas, "screens-picture", 1);
   Stand(jonas, {-1.2f, 0, 1.48f}, -90);
   QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
-  Save(jonas, "bell");
+  Picture::Save(jonas, "screens-bell", 1);
   Quelt::UI::QueltLoc::SetLanguage("fr");
   screen->Show({});
-  Save(jonas, "french");
+  Picture::Save(jonas, "screens-french", 1);
   Quelt::UI::QueltLoc::SetLanguage("en");
   jonas.stage.Click("ToolRail/Edit");
   jonas.Run(1);
   (*CreatorEdit::choose)(screen->element(), true);
   jonas.Run(2);
   QueltInspectorTabs::Open("screen");
-  Save(jonas, "page");
+  Picture::Save(jonas, "screens-page", 1);
   for (const char* kind : {"pictures", "list"}) {
     QueltRecords::Change(*screen, [&](ScreenBlock& block) {
       block.content.kind = kind;
       block.content.pictures = {planets, "files/film.mp4"};
     });
-    Save(jonas, std::string("page-") + kind);
+    Picture::Save(jonas, std::string("screens-page-") + kind, 1);
   }
 }
 
@@ -84,7 +79,7 @@ PICTURE("screens-phone") {
   if (!screen) return;
   Stand(mila, {-2.6f, 0, 1.48f}, -90);
   QueltScreenNotices::Send(*screen, "Come here", "Three planets are missing.");
-  Save(mila, "phone");
+  Picture::Save(mila, "screens-phone", 1);
 }
 
 // Films and pictures become screens as soon as somebody shows something on them.
@@ -100,5 +95,5 @@ PICTURE("screens-media") {
   Vector3 place = thing.position() + ahead * 3.5f;
   place.y = 0;
   Stand(jonas, place, std::atan2(-ahead.x, -ahead.z) * ToDegrees);
-  Save(jonas, "media");
+  Picture::Save(jonas, "screens-media", 1);
 }

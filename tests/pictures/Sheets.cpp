@@ -20,11 +20,6 @@ T ResultOf(Visitor& visitor, Task<T> task) {
   return task.Result();
 }
 
-void Save(Visitor& mila, const std::string& name, double seconds = 1.2) {
-  mila.Until([] { return false; }, seconds);
-  Frames::Picture().SavePng(Picture::Path("sheets-" + name + ".png"));
-}
-
 SheetBlock Block(std::string_view type, std::string_view words = {}) {
   SheetBlock block;
   block.t = type;
@@ -78,23 +73,23 @@ PICTURE("sheets") {
     const std::string device = phone ? "-phone" : "";
     const DocDef drill = *ResultOf(mila, QueltDocs::Library().Create(Drill())).document;
     SheetStudio::Open(drill);
-    Save(mila, "studio" + device);
+    Picture::Save(mila, "sheets-studio" + device, 1.2);
     mila.stage.Click("Preview/Page/Blocks/Steps");
-    Save(mila, "studio-steps" + device);
+    Picture::Save(mila, "sheets-studio-steps" + device, 1.2);
     if (!phone) {
       Quelt::UI::QueltLoc::SetLanguage("fr");
       mila.stage.Click("Template_fact");
-      Save(mila, "studio-french");
+      Picture::Save(mila, "sheets-studio-french", 1.2);
       Quelt::UI::QueltLoc::SetLanguage("en");
       mila.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
     }
     SheetStudio::Current().window().Closing();
     DocReader::Open(drill.Ref(), 1, {}, "gate");
-    Save(mila, "reader" + device, 2);
+    Picture::Save(mila, "sheets-reader" + device, 2);
     DocReader::Close();
     const DocDef arabic = *ResultOf(mila, QueltDocs::Library().Create(Arabic())).document;
     DocReader::Open(arabic.Ref(), 1, {}, "النظارة");
-    Save(mila, "arabic" + device, 2);
+    Picture::Save(mila, "sheets-arabic" + device, 2);
     DocReader::Close();
   }
 }
@@ -113,10 +108,10 @@ PICTURE("boards") {
   const Vector3 place = board.node().position(), front = board.node().rotation() * Forward;
   const Vector3 from = place + front * 3;
   Stand(mila, {from.x, 0, from.z}, std::atan2(-front.x, -front.z) * 180 / Pi);
-  Save(mila, "board");
+  Picture::Save(mila, "sheets-board", 1.2);
   QueltDocBoard::Present()[0]->Use();
-  Save(mila, "board-reader", 4);
+  Picture::Save(mila, "sheets-board-reader", 4);
   DocReader::Close();
   DocsHost::Open();
-  Save(mila, "report", 2);
+  Picture::Save(mila, "sheets-report", 2);
 }

@@ -18,11 +18,6 @@ using Phase = DialogueRun::Phase;
 
 namespace {
 
-void Save(Visitor& visitor, const std::string& name) {
-  visitor.Run(0.5);
-  Frames::Picture().SavePng(Picture::Path("talks-" + name + ".png"));
-}
-
 bool Until(Visitor& visitor, Phase phase) {
   return visitor.Until(
       [&] {
@@ -65,19 +60,19 @@ PICTURE("talks") {
   const QueltCharacter& ada = *QueltCharacter::Get("Ada");
   StandBefore(mila, ada, 2);
   mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
-  Save(mila, "prompt");
+  Picture::Save(mila, "talks-prompt", 0.5);
   if (!TalkWith(mila, ada)) return;
   mila.Run(1.5);
-  Save(mila, "bubble");
+  Picture::Save(mila, "talks-bubble", 0.5);
   Until(mila, Phase::Choosing);
-  Save(mila, "replies");
+  Picture::Save(mila, "talks-replies", 0.5);
   StandBefore(mila, ada, 6);
-  Save(mila, "pause");
+  Picture::Save(mila, "talks-pause", 0.5);
   StandBefore(mila, ada, 2);
   Until(mila, Phase::Choosing);
   CameraOrbit::Current()->xDeg += 150;
   mila.Run(1.5);
-  Save(mila, "subtitle");
+  Picture::Save(mila, "talks-subtitle", 0.5);
   QueltDialogues::Current()->Stop();
 
   const QueltCharacter* hugo = QueltCharacter::Get("Hugo");
@@ -89,10 +84,10 @@ PICTURE("talks") {
                      .mode = DialogueModes::Agree,
                      .people = {SharedRun::Me()}});
   Until(mila, Phase::Choosing);
-  Save(mila, "vote");
+  Picture::Save(mila, "talks-vote", 0.5);
   QueltDialogues::Current()->Stop();
   DialogueStart::Open();
-  Save(mila, "start");
+  Picture::Save(mila, "talks-start", 0.5);
 }
 
 PICTURE("talks-phone") {
@@ -101,7 +96,7 @@ PICTURE("talks-phone") {
   StandBefore(mila, *QueltCharacter::Get("Ada"), 2);
   TalkWith(mila, *QueltCharacter::Get("Ada"));
   Until(mila, Phase::Choosing);
-  Save(mila, "phone");
+  Picture::Save(mila, "talks-phone", 0.5);
 }
 
 // The words before the eyes, the replies within reach.

@@ -14,9 +14,9 @@ using namespace Quelt::Tutorial;
 
 namespace {
 
-using Save = std::function<void(const std::string& line)>;
+using Shoot = std::function<void(const std::string& line)>;
 
-void Enter(Visitor& mila, const Save& save) {
+void Enter(Visitor& mila, const Shoot& shoot) {
   QueltWorldTourEntry::Enter();
   const auto line = [] { return *QueltWorldTour::CurrentLine; };
   if (!mila.Arrive() || !mila.Appear() || !mila.Until([&] { return !line().empty(); })) {
@@ -42,7 +42,7 @@ void Enter(Visitor& mila, const Save& save) {
         PlayerMovement::Instance()->node().SetRotation(Quaternion::Looking({way.x, 0, way.z}));
     }
     mila.Run(1.5);
-    save(now);
+    shoot(now);
     if (now == "tut_all_finish") return;
     if (place) {
       const Vector3 next = place->position + shown->beaconOffset + Vector3{0.4f, 0.1f, 0.9f};

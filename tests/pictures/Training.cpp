@@ -10,15 +10,6 @@
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
-namespace {
-
-void Save(Visitor& who, const std::string& name) {
-  who.Run(1);
-  Frames::Picture().SavePng(Picture::Path("training-" + name + ".png"));
-}
-
-}  // namespace
-
 // An administrator writes a target and shows it to everybody.
 PICTURE("training") {
   Visitor mila;
@@ -28,7 +19,7 @@ PICTURE("training") {
   SceneData::instance->modeName = "Trainning Mode";
   QueltPointerMode::SetFreeCursor(true);
   QueltToolsPanel::Toggle();
-  Save(mila, "tools");
+  Picture::Save(mila, "training-tools", 1);
   QueltToolsPanel::Toggle();
   TargetsCreator& store = *TargetsCreator::Instance;
   const auto step = &TargetsCreator::makeStep;
@@ -41,12 +32,12 @@ PICTURE("training") {
   TargetsUIManager& editor = store.node().Need<TargetsUIManager>();
   editor.onClickAddTarget();
   editor.onClickSaveTarget();
-  Save(mila, "target");
+  Picture::Save(mila, "training-target", 1);
   editor.onClickAddStep();
-  Save(mila, "step");
+  Picture::Save(mila, "training-step", 1);
   editor.closeMenu();
   SceneData::instance->modeName = "Learning Mode";
   store.onClickLoadObjects();
   mila.Until([] { return TargetsUiLoader::IsShown(); }, 10);
-  Save(mila, "list");
+  Picture::Save(mila, "training-list", 1);
 }

@@ -20,11 +20,6 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Save(Visitor& mila, const std::string& name) {
-  mila.Run(0.8);
-  Frames::Picture().SavePng(Picture::Path("zones-" + name + ".png"));
-}
-
 // People of three sizes on one bench.
 struct Sitters final : Component {
   void OnLateFrame() override {
@@ -54,16 +49,16 @@ PICTURE("zones") {
   mila.stage.Click("zones.panel.add");
   mila.Until([] { return !QueltZone::Present().empty(); }, 5);
   mila.Run(2);
-  Save(mila, "handles");
+  Picture::Save(mila, "zones-handles");
   mila.stage.Click("Effect_message");
-  Save(mila, "greeting-window");
+  Picture::Save(mila, "zones-greeting-window");
   mila.stage.Click("common.done");
   mila.stage.Click("gates.add.barrier");
   mila.Until([] { return !QueltGate::Present().empty(); }, 5);
   mila.Run(2);
-  Save(mila, "barrier");
+  Picture::Save(mila, "zones-barrier");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  Save(mila, "barrier-french");
+  Picture::Save(mila, "zones-barrier-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   if (QueltZone::Present().empty()) return;
   QueltRecords::Change(*QueltZone::Present()[0], [](ZoneBlock& block) {
@@ -78,17 +73,17 @@ PICTURE("zones") {
   mila.Run(0.6);
   PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
   mila.Run(0.4);
-  Save(mila, "greeting");
+  Picture::Save(mila, "zones-greeting");
   PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position() + Vector3{0, 0, 30});
   mila.Run(4);
   Picture::OnDevice(mila.stage, true);
   PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
   mila.Run(0.4);
-  Save(mila, "greeting-phone");
+  Picture::Save(mila, "zones-greeting-phone");
   Picture::OnDevice(mila.stage, false);
   Picture::SetSize({1920, 1080});
   QueltZoneHud::Blocked("Stairs", "Locked. Somebody is humming up there.");
-  Save(mila, "barred");
+  Picture::Save(mila, "zones-barred");
 }
 
 // Jonas finds the store locked; with the key from the snack bar it opens.
@@ -111,10 +106,10 @@ PICTURE("key") {
   jonas.stage.Hold(Key::W);
   jonas.Run(2);
   jonas.stage.Hold(Key::W, false);
-  Save(jonas, "locked");
+  Picture::Save(jonas, "zones-locked");
   QueltItemRoom::Take(*key(), false);
   jonas.Until([] { return !QueltBag::All().empty(); }, 10);
-  Save(jonas, "unlocked");
+  Picture::Save(jonas, "zones-unlocked");
 }
 
 // A door half open, and small and tall people on one bench, from the side.
