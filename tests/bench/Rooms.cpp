@@ -17,7 +17,7 @@ std::vector<std::string> Tickets(ServiceProcess& service) {
 }
 
 Crowd::Tally Walking(ServiceProcess& service, const std::vector<std::string>& tickets, int rooms, double seconds,
-                  double* busy = nullptr) {
+                     double* busy = nullptr) {
   Crowd crowd(service.address(), service.Certificate(), tickets);
   if (!crowd.Fill(rooms, Players)) return {};
   double before = service.ProcessorSeconds(), start = NetLoop::Now();
