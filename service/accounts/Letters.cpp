@@ -58,8 +58,9 @@ bool IsOneAddress(const std::string& to) {
 // The letter stays in its folder until the mail program has taken it.
 void HandOver(const Backend& backend, const std::string& letter, const std::string& to, const std::string& subject,
               const std::string& text) {
-  const std::string mail = letter + ".eml";
-  std::vector<std::string> words{"sh", "-c", "mail=$0; exec \"$@\" <\"$mail\"", mail};
+  const std::string mail = letter + ".eml", said = letter + ".said";
+  std::vector<std::string> words{"sh", "-c", "mail=$0; said=$1; shift; exec \"$@\" <\"$mail\" >\"$said\" 2>&1", mail,
+                                 said};
   for (std::string& word : Text::Split(backend.sendmail, " ")) {
     if (!word.empty()) words.push_back(std::move(word));
   }
@@ -71,8 +72,10 @@ void HandOver(const Backend& backend, const std::string& letter, const std::stri
                                              Body(text)) &&
                       !RunCommand(words, 20).empty();
   Files::Remove(mail);
+  const std::string why = Text::Trim(Files::Read(said).value_or("").substr(0, 500));
+  Files::Remove(said);
   if (!isSent) {
-    Log::Error("[Letters] The mail program didn't take " + letter);
+    Log::Error("[Letters] The mail program didn't take " + letter + (why.empty() ? "" : ": " + why));
     throw Refusal{500, "failed", "The mail could not be sent."};
   }
   Files::Remove(letter);

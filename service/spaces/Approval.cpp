@@ -55,7 +55,8 @@ std::string PageFor(const Call& call, Database& database, int64_t administrator,
          "&id=" + std::to_string(request) + "&key=" + Keys::Give(database, Keys::Kind::Approval, administrator, Month);
 }
 
-// Every administrator gets a letter that leads to that page.
+// Every administrator gets a letter that leads to that page. They see the request in the program as well, so it counts
+// also when a letter can't leave.
 HttpResponse Request(Call& call) {
   constexpr size_t Longest = 10'000;  // programs count characters as people see them, which may be long
   const std::string message = Text::Trim(TextOf(call.body, "Message"));
@@ -85,7 +86,11 @@ HttpResponse Request(Call& call) {
     }
     return State(database, rights.scene);
   });
-  for (const Letter& letter : letters) SendLetter(call.backend, letter.to, letter.subject, letter.text);
+  for (const Letter& letter : letters) {
+    try {
+      SendLetter(call.backend, letter.to, letter.subject, letter.text);
+    } catch (const Refusal&) {}  // the log says why
+  }
   return answer;
 }
 

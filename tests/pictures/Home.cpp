@@ -92,9 +92,11 @@ PICTURE("home-scenes") {
 }
 
 PICTURE("home-messages") {
-  Home empty("empty", HomeLooks[0], 0);
-  empty.Open();
-  empty.Save();
+  for (const HomeLook& look : HomeLooks) {
+    Home empty("empty", look, 0);
+    empty.Open();
+    empty.Save();
+  }
 }
 
 PICTURE("home-failed") {

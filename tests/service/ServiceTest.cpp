@@ -140,6 +140,16 @@ TEST_F(ServiceTest, ASchoolBeginsWithAnEmptyFolderAndAnAdministrator) {
   EXPECT_EQ(approve->status, 200);
   EXPECT_EQ(TextOf(PartOf(ask("/scenes/approvalStatus", {{"Id", scene}}, ada), "data"), "Status"), "approved");
   EXPECT_TRUE(std::filesystem::is_empty(place.folder / "mail")) << "keys lie about after their letters went out";
+
+  // Administrators see a request in the program as well: it counts also when no letter can leave.
+  ASSERT_TRUE(Files::Write(mailer, "#!/bin/sh\necho \"no route to the mail server\" >&2\nexit 1\n"));
+  std::filesystem::permissions(mailer, std::filesystem::perms::owner_all);
+  const std::string other = TextOf(ask("/scenes/add", {{"idTp", space}, {"Titre", "Leaves"}}, ada), "id");
+  testing::internal::CaptureStderr();
+  const Json sent = ask("/scenes/requestApproval", {{"Id", other}, {"Message", "For the tenth grade"}}, ada);
+  EXPECT_EQ(TextOf(PartOf(sent, "data"), "Status"), "sent") << sent;
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_NE(log.find("no route to the mail server"), std::string::npos) << log;
 }
 
 TEST_F(ServiceTest, WantsToKnowTheAddressThatLettersName) {

@@ -36,7 +36,18 @@ void ListMessage::Say() {
                            {"cloud_off", "worlds.failed", ""}};  // a popup says the rest
   message->SetActive(said_ != Silent);
   if (again) again->SetActive(said_ >= Offline);
-  if (instead) instead->SetActive(said_ == NoSpaces);
+  if (instead) {
+    instead->SetActive(said_ == NoSpaces);
+    // On a low screen, too, the words stand above it.
+    Box& words = *message->Get<Box>();
+    if (said_ == NoSpaces) {
+      words.SetAnchors({0.5f, 0}, {0.5f, 1})
+          .SetOffsetMin({-280, instead->Get<Box>()->offsetMax().y})
+          .SetOffsetMax({280, 0});
+    } else {
+      words.SetAnchors({0.5f, 0.7f}).SetSize({560, 240}).SetAnchoredPosition({0, 0});
+    }
+  }
   if (said_ == Silent) return;
   QueltIconSprites::Set(icon.Get(), All[said_].icon);
   LocalizedText::Say(title.Get(), All[said_].title);
