@@ -45,7 +45,7 @@ void AddMaze(SeedScene& scene) {
     bench.Optic("mirror", "FlatMirror", "Mirror", x, z, 0, {{"step", "15"}}, Turns);
   bench.Optic("obstacle", "ObstacleBlock", "Obstacle", 0.25, -0.35, 90, {{"size", "M"}});
   bench.Optic("obstacle", "ObstacleBlock", "Obstacle", -0.3, 0.05, 0, {{"size", "S"}});
-  bench.Optic("target", "BeamTarget", "Target", 0.5, -0.35, 0, {{"hold", 2}});
+  bench.Optic("target", "BeamTarget", "Target", 0.5, -0.35, 0, {{"hold", 2}}, Fixed);
 }
 
 // Parallel rays meet behind a half disc. Beside it, three colours come together on one way and part again in a prism.

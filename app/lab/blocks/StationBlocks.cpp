@@ -4,6 +4,7 @@
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabEvents.h"
+#include "app/lab/stations/LabReset.h"
 #include "app/lab/stations/LabStation.h"
 
 namespace Quelt::Interactables {
@@ -13,12 +14,11 @@ namespace {
 void Reset(ScriptRun, Choice station) {
   const auto* found = LabFlowBlocks::Find<LabStation>(station, "station");
   if (!found) return;
-  std::vector<LabObject*> things;
-  for (const Ref<LabObject>& member : found->Members()) {
-    if (member) things.push_back(member.Get());
-  }
-  things.push_back(&found->Lab());
-  LabDeeds::AskByScript(things, "reset");
+  const std::vector<LabObject*> things = found->ToReset();
+  LabDeeds::AskByScript(things, "reset", {},
+                        [home = std::vector<Ref<LabObject>>(things.begin(), things.end())](const Json& done) {
+                          if (!done.is_null()) LabReset::BringHome(home);
+                        });
 }
 
 void Free(ScriptRun, Choice station) {

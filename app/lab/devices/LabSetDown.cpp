@@ -1,11 +1,19 @@
 #include "app/lab/devices/LabSetDown.h"
 
+#include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
+#include "app/lab/core/LabRunner.h"
+#include "app/lab/devices/LabAim.h"
+#include "app/lab/devices/LabRiders.h"
 #include "app/lab/devices/LabSlots.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/ClickableThing.h"
+#include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/QueltSightGpu.h"
 #include "app/space/carrying/CarryRules.h"
+#include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 
@@ -21,77 +29,85 @@ bool IsLoose(const Node& node) {
   return lab && lab->PickUp();
 }
 
-bool Carries(const Collider& collider, const Node& thing) {
-  const Node& node = collider.node();
-  return !node.IsBelow(thing) && !node.Above<PlayerNetworkSetup>() && !IsLoose(node);
-}
+// What somebody puts down, with all that stands in it.
+struct Burden {
+  Node& thing;
+  LabRiders all{thing};
+  Bounds box = LabParts::BoundsOf(thing);
 
-// How high that is on which something as wide as `box` would stand there. `from`: it lies below that.
-std::optional<float> GroundBelow(const Node& thing, const Bounds& box, Vector3 at, float from) {
-  constexpr float Deepest = 3, Thin = 0.01f;
-  const Vector3 size = box.size();
-  std::array<Physics::Hit, 32> hits;
-  std::optional<float> ground;
-  // Its middle has to stand on something, and its rim may look over the edge.
-  for (const Vector3 aside :
-       {Vector3{}, Right * size.x * 0.3f, -Right * size.x * 0.3f, Forward * size.z * 0.3f, -Forward * size.z * 0.3f}) {
-    const Vector3 begin{at.x + aside.x, from + Thin, at.z + aside.z};
-    const size_t count = Physics::CastAll({begin, -Up}, hits, Deepest, {Physics::Filter::Usual, Physics::Filter::Pass});
-    for (const Physics::Hit& hit : std::span(hits).first(count)) {
-      if (Carries(*hit.collider, thing)) ground = std::max(ground.value_or(hit.point.y), hit.point.y);
-    }
+  bool IsInMyWay(const Collider& other) const {
+    return !all.Has(other.node()) && !other.node().Above<PlayerNetworkSetup>();
   }
-  return ground;
-}
+  bool StandsOn(const Collider& other) const { return IsInMyWay(other) && !IsLoose(other.node()); }
 
-bool IsFree(const Node& thing, Vector3 middle, Vector3 size) {
-  std::array<Collider*, 32> touched;
-  const size_t count = Physics::TouchBox(middle, size, {}, touched, {Physics::Filter::Usual, Physics::Filter::Pass});
-  return std::ranges::none_of(std::span(touched).first(count), [&](const Collider* one) {
-    return !one->node().IsBelow(thing) && !one->node().Above<PlayerNetworkSetup>();
-  });
-}
+  // How high that is on which something as wide would stand there. `from`: it lies below that.
+  std::optional<float> GroundBelow(Vector3 at, float from) const {
+    constexpr float Deepest = 3, Thin = 0.01f;
+    const Vector3 size = box.size();
+    std::array<Physics::Hit, 32> hits;
+    std::optional<float> ground;
+    // Its middle has to stand on something, and its rim may look over the edge.
+    for (const Vector3 aside : {Vector3{}, Right * size.x * 0.3f, -Right * size.x * 0.3f, Forward * size.z * 0.3f,
+                                -Forward * size.z * 0.3f}) {
+      const Vector3 begin{at.x + aside.x, from + Thin, at.z + aside.z};
+      const size_t count =
+          Physics::CastAll({begin, -Up}, hits, Deepest, {Physics::Filter::Usual, Physics::Filter::Pass});
+      for (const Physics::Hit& hit : std::span(hits).first(count)) {
+        if (StandsOn(*hit.collider)) ground = std::max(ground.value_or(hit.point.y), hit.point.y);
+      }
+    }
+    return ground;
+  }
+  bool Fits(Vector3 middle) const {
+    const Vector3 inside = Max(box.size() - One * 0.004f, One * 0.002f);
+    std::array<Collider*, 32> touched;
+    const size_t count =
+        Physics::TouchBox(middle, inside, {}, touched, {Physics::Filter::Usual, Physics::Filter::Pass});
+    return std::ranges::none_of(std::span(touched).first(count), [&](const Collider* one) { return IsInMyWay(*one); });
+  }
+};
 
-// Who stands before a bench, a little too far away, means the bench, and neither the floor nor the stool before it.
-Vector3 TowardsBench(const Node& thing, const Bounds& box) {
-  constexpr float Step = 0.15f, Farthest = 0.91f, Higher = 0.3f;
+// Who stands before a bench, a little too far away, means the bench, and neither the floor nor the stool before it. Who
+// holds it over the bench already doesn't mean the hot plate behind.
+Vector3 TowardsBench(const Burden& burden) {
+  constexpr float Step = 0.15f, Farthest = 0.91f, Higher = 0.2f;
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return {};
-  float highest = me->node().position().y + Higher;
+  const Vector3 size = burden.box.size(), middle = burden.box.center();
+  float highest = burden.GroundBelow(middle, burden.box.max.y).value_or(me->node().position().y);
   Vector3 best;
   const Vector3 ahead = Quaternion::Around(Up, me->node().rotation().ToEuler().y) * Forward;
-  for (float away = 0; away <= Farthest; away += Step) {
-    const Vector3 aside = ahead * away;
-    const std::optional<float> ground = GroundBelow(thing, box, box.center() + aside, box.max.y);
-    if (!ground || *ground < highest) continue;
-    highest = *ground + 0.05f;  // of those that are about as high, the nearest
-    const float whole = away > 0 ? std::max(box.size().x, box.size().z) / 2 : 0;  // not just at its edge
-    best = aside + ahead * whole;
+  for (float away = Step; away <= Farthest; away += Step) {
+    const std::optional<float> ground = burden.GroundBelow(middle + ahead * away, burden.box.max.y);
+    if (!ground || *ground < highest + Higher) continue;
+    highest = *ground;
+    best = ahead * (away + std::max(size.x, size.z) / 2);  // not just at its edge
   }
   return best;
 }
 
-// As near as possible to where it was held, but not inside another glass.
-void StandBelow(Node& thing) {
-  constexpr float Step = 0.05f, SameHeight = 0.01f;
+// As near as possible to where the person points, or below where they have held it, but not inside another glass.
+void Stand(Node& thing) {
+  constexpr float Step = 0.05f, SameHeight = 0.01f, Over = 0.03f;
   constexpr int Rings = 5, Ways = 8;
-  Bounds box = LabParts::BoundsOf(thing);
-  const Vector3 over = TowardsBench(thing, box);
-  thing.SetPosition(thing.position() + over);
-  box = {box.min + over, box.max + over};
-  const std::optional<float> ground = GroundBelow(thing, box, box.center(), box.max.y);
+  const Burden burden{thing};
+  const Bounds& box = burden.box;
+  const std::optional<Vector3> bench = LabAim().OnBench(thing);
+  const float from = bench ? bench->y + Over : box.max.y;  // there may be a shelf above
+  Vector3 over = bench ? *bench - box.center() : TowardsBench(burden);
+  over.y = 0;
+  const std::optional<float> ground = burden.GroundBelow(box.center() + over, from);
   if (!ground) return;
-  const Vector3 size = box.size(), down = Up * (*ground + Gap - box.min.y);
-  const Vector3 inside = Max(size - One * 0.004f, One * 0.002f);
+  over.y = *ground + Gap - box.min.y;
   for (int i = 0; i <= Rings * Ways; ++i) {
     const float away = Step * static_cast<float>((i + Ways - 1) / Ways);
     const Vector3 aside = Quaternion::Around(Up, 360.0f / Ways * static_cast<float>(i % Ways)) * Forward * away;
-    const Vector3 middle = box.center() + down + aside;
-    const std::optional<float> there = i ? GroundBelow(thing, box, middle, box.max.y) : ground;
-    if (!there || std::abs(*there - *ground) > SameHeight || !IsFree(thing, middle, inside)) continue;
-    return thing.SetPosition(thing.position() + down + aside);
+    const Vector3 middle = box.center() + over + aside;
+    const std::optional<float> there = i ? burden.GroundBelow(middle, from) : ground;
+    if (there && std::abs(*there - *ground) <= SameHeight && burden.Fits(middle))
+      return thing.SetPosition(thing.position() + over + aside);
   }
-  thing.SetPosition(thing.position() + down);
+  thing.SetPosition(thing.position() + over);
 }
 
 bool PutAway(Node& thing) {
@@ -99,12 +115,54 @@ bool PutAway(Node& thing) {
   if (!lab || LabEdit::Owner()) return false;
   if (LabSlots::PutIn(*lab)) return true;
   thing.SetRotation(LabParts::Upright(thing));
-  StandBelow(thing);
+  Stand(thing);
   return true;
+}
+
+// ---- clicks
+
+LabObject* Carried() {
+  const Node* held = QueltFlatGrab::Held();
+  return held ? held->Get<LabObject>() : nullptr;
+}
+
+// Whether a click there, on this thing, says where the carried one shall stand. Most things have a card of their own.
+bool SaysWhere(const LabObject& carried, Node& clicked) {
+  const auto* lab = clicked.Above<LabObject>();
+  const bool isUsed = lab ? lab->kind != "bench" && lab->kind != "station" : ClickableThing(&clicked) != nullptr;
+  return LabSlots::IsAimedAt(carried) || (!isUsed && LabAim().OnBench(carried.node()));
+}
+
+struct Click {
+  explicit Click(Vector2 pixel) { LabAim::Clicked.Get() = pixel; }
+  ~Click() { LabAim::Clicked.Get().reset(); }
+};
+
+// Its card stays closed: the thing is put there once the button is up again.
+bool IsPlace(LabObject& clicked) {
+  const LabObject* carried = Carried();
+  const Click click(QueltSightGpu::ClickPoint());
+  return carried && SaysWhere(*carried, clicked.node());
+}
+
+// A short click or tap says where it shall stand.
+void HearClick() {
+  static PerRun<int64_t> heard{-1};
+  const InteractableFocus& now = InteractableFocus::Now;
+  if (std::exchange(heard.Get(), now.clickFrame) == now.clickFrame || !now.clicked) return;
+  const LabObject* carried = Carried();
+  if (!carried || LabEdit::Owner()) return;
+  const Click click(now.downAt);
+  if (SaysWhere(*carried, *now.clicked)) QueltFlatGrab::Instance->Drop();
 }
 
 }  // namespace
 
-void LabSetDown::Boot() { CarryRules::PutAway->Add(&PutAway); }
+void LabSetDown::Boot() {
+  CarryRules::PutAway->Add(&PutAway);
+  LabRiders::Boot();
+  LabInput::taken->Add(&IsPlace);
+  LabRunner::Ticks->Listen(&HearClick);
+}
 
 }  // namespace Quelt::Interactables

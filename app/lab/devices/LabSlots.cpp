@@ -2,19 +2,15 @@
 
 #include <unordered_map>
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabRunner.h"
+#include "app/lab/devices/LabAim.h"
 #include "app/lab/glass/LabContainer.h"
 #include "app/lab/glass/LabStopper.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/people/players/MyFeet.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/carrying/QueltFlatGrab.h"
-#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Screen.h"
 
 namespace Quelt::Interactables {
 
@@ -131,44 +127,22 @@ void SeatStopper(LabObject& stopper) {
   if (best && Distance(*best, from) > Same) Seat(stopper, *best);
 }
 
-// How far the mouse is from something on the screen, in pixels; out of reach, where the arm doesn't go. Glass is thin,
-// and racks stand before it: nobody hits it exactly.
-class Pointing {
- public:
-  static constexpr float Near = 45;  // pixels, on a screen 720 high
-
-  Pointing() : camera_(QueltViewer::Camera()), feet_(MyFeet()) {}
-  bool MeansOne(float away) const { return away < Near * Screen::Size().y / 720; }
-  float AwayFrom(Vector3 place) const {
-    constexpr float Arm = 1.7f, Never = 1e9f;  // metres
-    if (!DeviceManager::IsDesktop() || !Mouse::Current() || !camera_ || !feet_ || Level(place, *feet_) > Arm)
-      return Never;
-    const Vector2 pointer = Mouse::Pointer();
-    const Vector3 seen = camera_->ToScreen(place);
-    return seen.z > 0 ? (Vector2{seen.x, seen.y} - pointer).Length() : Never;
-  }
-
- private:
-  const Camera* camera_;
-  std::optional<Vector3> feet_;
-};
-
 // The glass at which the person points, or else the nearest one below what they hold.
-const LabContainer* GlassUnder(const LabObject& thing, bool (*fits)(const LabContainer& glass)) {
-  const Pointing pointing;
-  const Vector3 from = thing.node().position();
-  const LabContainer *meant = nullptr, *best = nullptr;
-  const auto away = [&](const LabContainer& glass) {
-    return pointing.AwayFrom((glass.node().position() + glass.Mouth()) / 2);
-  };
-  for (const LabContainer* glass : LabContainer::Present()) {
-    if (!glass->node().shown() || !fits(*glass)) continue;
-    if (pointing.MeansOne(away(*glass)) && (!meant || away(*glass) < away(*meant))) meant = glass;
-    const Vector3 mouth = glass->Mouth();
-    if (FromTheHand.Has(mouth, from) && (!best || Level(mouth, from) < Level(best->Mouth(), from))) best = glass;
+struct GlassAhead {
+  const LabContainer *meant = nullptr, *below = nullptr;
+  GlassAhead(const LabObject& thing, const LabAim& aim, bool (*fits)(const LabContainer& glass)) {
+    const Vector3 from = thing.node().position();
+    const auto away = [&](const LabContainer& glass) {
+      return aim.AwayFrom((glass.node().position() + glass.Mouth()) / 2);
+    };
+    for (const LabContainer* glass : LabContainer::Present()) {
+      if (!glass->node().shown() || !fits(*glass)) continue;
+      if (away(*glass) < (meant ? away(*meant) : LabAim::Near)) meant = glass;
+      const Vector3 mouth = glass->Mouth();
+      if (FromTheHand.Has(mouth, from) && (!below || Level(mouth, from) < Level(below->Mouth(), from))) below = glass;
+    }
   }
-  return meant ? meant : best;
-}
+};
 
 bool CanBeClosed(const LabContainer& glass) {
   return glass.Lab().kind != "bottle" && std::ranges::none_of(LabStopper::Present(), [&](const LabStopper* stopper) {
@@ -188,33 +162,57 @@ void CheckSlots() {
 
 }  // namespace
 
-bool LabSlots::PutIn(LabObject& thing) {
-  CollectPlaces();
-  if (thing.kind == "stopper") {
-    const LabContainer* glass = GlassUnder(thing, &CanBeClosed);
-    if (glass) Seat(thing, glass->Mouth());
-    return glass;
-  }
-  if (thing.kind == "thermometer") {
-    const LabContainer* glass =
-        GlassUnder(thing, [](const LabContainer& one) { return one.Lab().kind != "bottle" && one.Volume() > 0.01; });
-    if (glass) Seat(thing, glass->node().world().Point(Up * glass->vessel().bottom));
-    return glass;
-  }
-  const auto* glass = thing.node().Get<LabContainer>();
-  const auto* places = glass ? PlacesFor(*glass) : nullptr;
-  if (!places) return false;
-  const Pointing pointing;
-  const Node* place = nullptr;
+namespace {
+
+bool CanBeMeasured(const LabContainer& glass) { return glass.Lab().kind != "bottle" && glass.Volume() > 0.01; }
+
+// Where a thing would stand: at which the person points, and which only lies below their hand.
+struct Places {
+  std::optional<Vector3> meant, below;
+};
+
+Places PlacesOfGlass(const LabContainer& glass, const LabAim& aim) {
+  Places found;
+  const auto* places = PlacesFor(glass);
+  if (!places) return found;
+  float nearest = LabAim::Near;
   for (const Ref<Node>& one : *places) {
-    if (!one || !one->shown() || IsTaken(*one, *glass) || !pointing.MeansOne(pointing.AwayFrom(one->position())))
-      continue;
-    if (!place || pointing.AwayFrom(one->position()) < pointing.AwayFrom(place->position())) place = one.Get();
+    if (!one || !one->shown() || IsTaken(*one, glass) || aim.AwayFrom(one->position()) >= nearest) continue;
+    nearest = aim.AwayFrom(one->position());
+    found.meant = one->position();
   }
-  if (!place) place = Nearest(*glass, *places, FromTheHand);
-  if (place) Seat(thing, place->position());
-  return place;
+  if (const Node* below = Nearest(glass, *places, FromTheHand)) found.below = below->position();
+  return found;
 }
+
+Places PlacesOf(const LabObject& thing, const LabAim& aim) {
+  CollectPlaces();
+  if (const auto* glass = thing.node().Get<LabContainer>()) return PlacesOfGlass(*glass, aim);
+  const bool closes = thing.kind == "stopper";
+  if (!closes && thing.kind != "thermometer") return {};
+  const GlassAhead ahead(thing, aim, closes ? &CanBeClosed : &CanBeMeasured);
+  const auto place = [closes](const LabContainer* glass) -> std::optional<Vector3> {
+    if (!glass) return {};
+    return closes ? glass->Mouth() : glass->node().world().Point(Up * glass->vessel().bottom);
+  };
+  return {place(ahead.meant), place(ahead.below)};
+}
+
+}  // namespace
+
+bool LabSlots::PutIn(LabObject& thing) {
+  constexpr float WellBeside = 0.25f;  // metres: who points there means the bench, whatever lies below their hand
+  const LabAim aim;
+  Places places = PlacesOf(thing, aim);
+  if (!places.meant && places.below) {
+    const std::optional<Vector3> bench = aim.OnBench(thing.node());
+    if (!bench || Level(*bench, *places.below) < WellBeside) places.meant = places.below;
+  }
+  if (places.meant) Seat(thing, *places.meant);
+  return places.meant.has_value();
+}
+
+bool LabSlots::IsAimedAt(const LabObject& thing) { return PlacesOf(thing, LabAim()).meant.has_value(); }
 
 void LabSlots::Boot() {
   LabRunner::SlowTicks->Listen(&CheckSlots);

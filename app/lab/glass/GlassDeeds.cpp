@@ -55,6 +55,11 @@ size_t Handled(const LabDeed& deed) {
   return deed.things.size() - (FlagOf(deed.with, "hose") && deed.things.size() > 1 ? 1 : 0);
 }
 
+// What came out of a glass without its real name stays a secret in the next one, also once it has reacted there.
+void KeepSecret(const LabObject& from, LabObject& into) {
+  if (LabContainer::IsSecret(from)) into.SetState(LabContainer::Secret, true);
+}
+
 // Gas goes through the hose of a stopper into another glass, or is lost.
 void LeadGas(LabDeed& deed, LabMix& from, size_t source, Outcomes& outcomes) {
   const ByName<double> released = std::exchange(from.released, {});
@@ -64,6 +69,7 @@ void LeadGas(LabDeed& deed, LabMix& from, size_t source, Outcomes& outcomes) {
   const LabContainer* end = glass ? LabStopper::ReceiverOf(*glass) : nullptr;
   if (!end || &end->Lab() != &receiver) return;
   Outcome outcome{.glass = static_cast<int>(deed.things.size()) - 1};
+  KeepSecret(*deed.things[source], receiver);
   for (const auto& one : LabContainer::LeadIn(receiver, released)) outcome.reactions[one.reaction] += one.units;
   outcomes.changed.push_back(std::move(outcome));
 }
@@ -82,6 +88,7 @@ void Commit(LabDeed& deed, size_t thing, LabMix mix, Outcomes& outcomes, bool re
   outcome.tempC = mix.temp;
   LeadGas(deed, mix, thing, outcomes);
   lab.SetState("mix", mix.ToJson());
+  if (mix.Empty() && !lab.State(LabContainer::Secret).is_null()) lab.SetState(LabContainer::Secret, nullptr);
   outcomes.changed.push_back(std::move(outcome));
 }
 
@@ -119,6 +126,7 @@ Json Pour(LabDeed& deed) {
   LabMix into = LabContainer::TakeOver(*deed.things[1]);
   into.Merge(share);
   Commit(deed, 1, std::move(into), outcomes);
+  KeepSecret(from, *deed.things[1]);
   return Record::ToTree(outcomes);
 }
 

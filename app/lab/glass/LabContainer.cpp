@@ -121,9 +121,13 @@ void LabContainer::Readouts(std::vector<Reading>& into) {
     into.push_back({"lab.read.temp", [this] { return Shown(Temperature(), "0.0") + " °C"; }});
 }
 
+bool LabContainer::IsSecret(const LabObject& lab) {
+  return lab.Block().labelMode != LabBlock::Real || lab.State(Secret) == true;
+}
+
 std::string LabContainer::ContentsWords() const {
   std::string words;
-  const bool isSecret = Lab().Block().labelMode != LabBlock::Real || LabReadings::Rule(Lab()) != Readings::Always;
+  const bool isSecret = IsSecret(Lab()) || LabReadings::Rule(Lab()) != Readings::Always;
   if (isSecret && !LabEdit::Owner()) return words;
   for (const auto& [id, part] : mix_->parts) {
     const SubstanceDef* substance = LabSubstances::Get(id);

@@ -1,6 +1,7 @@
 #include "app/lab/glass/LabTiltPour.h"
 
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabWear.h"
@@ -20,7 +21,7 @@ struct TiltedPour {
   Ref<LineRenderer> stream;
   double pending = 0;  // mL that have left it, and that nobody was told of yet
   double next = 0;
-  bool refused = false;  // until they take another one
+  bool refused = false;  // until they hold it upright again, or take another one
 };
 PerRun<TiltedPour> pour;
 
@@ -96,11 +97,18 @@ void Tick() {
   if (rate <= 0) {
     PassOn(nullptr);
     pour->pending = 0;
+    pour->refused = false;
     return HideStream();
   }
   const Vector3 lip = LabTiltPour::Lip(*held);
   LabContainer* into = LabContainer::Below(lip, held, 0.4f);
   if (into && !into->Receives()) into = nullptr;
+  if (into && !into->Lab().MayUse() && !std::exchange(pour->refused, true))
+    UI::QueltToasts::ShowKey("lab.toast.notAllowed", UI::ToastKind::Warning);
+  if (pour->refused) {
+    pour->pending = 0;
+    return HideStream();
+  }
   pour->pending += rate * Clock::Delta();
   ShowStream(lip, into ? into->SurfacePoint() : Floor(lip), held->Colour());
   if (Clock::RealTime() < pour->next) return;

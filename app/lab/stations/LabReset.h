@@ -8,6 +8,8 @@ namespace Quelt::Interactables {
 struct LabReset {
   static bool MayReset(const LabObject& lab, LabObject::Player player = nullptr);
   static void Ask(const std::vector<LabObject*>& things, Action<> done = {});
+  // To where their makers have put them; also what whoever plays here has in their hands, but nobody else's.
+  static void BringHome(const std::vector<Ref<LabObject>>& things);
   static void Boot();
 };
 

@@ -8,6 +8,7 @@
 #include "app/lab/stations/LabReset.h"
 #include "app/lab/stations/LabShuffle.h"
 #include "app/network/NetView.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ElementText.h"
 #include "base/Text.h"
 #include "engine/physics/Collider.h"
@@ -131,9 +132,16 @@ void LabStation::ShowTitle() {
 
 // ---- who stands on it
 
-bool LabStation::Area::Holds(const LabObject& lab) const {
-  const Vector3 at = back.Point(lab.node().position());
+bool LabStation::Area::Holds(Vector3 place) const {
+  const Vector3 at = back.Point(place);
   return std::abs(at.x) <= width / 2 && std::abs(at.z) <= depth / 2 && at.y > Lowest && at.y < Highest;
+}
+
+LabStation::Area LabStation::OwnArea() const { return {node().world().Inverse(), Width(), Depth()}; }
+
+bool LabStation::IsHomeOf(const LabObject& lab) const {
+  const auto* pose = lab.node().Get<QueltNetworkTransform>();
+  return pose && pose->IsDisplaced() && lab.kind != KindId && OwnArea().Holds(pose->AuthoredPose().Position);
 }
 
 void LabStation::Leave(LabObject& member) {
@@ -141,14 +149,14 @@ void LabStation::Leave(LabObject& member) {
 }
 
 void LabStation::Gather() {
-  const Area area{node().world().Inverse(), Width(), Depth()};
+  const Area area = OwnArea();
   std::erase_if(*members_, [&](const Ref<LabObject>& member) {
-    if (member && member->Station == lab_ && area.Holds(*member)) return false;
+    if (member && member->Station == lab_ && area.Holds(member->node().position())) return false;
     if (member) Leave(*member);
     return true;
   });
   for (LabObject* other : LabObject::Present()) {
-    if (other->Station || other->kind == KindId || !area.Holds(*other)) continue;
+    if (other->Station || other->kind == KindId || !area.Holds(other->node().position())) continue;
     other->Station = lab_;
     members_->emplace_back(*other);
   }
@@ -159,13 +167,22 @@ void LabStation::Gather() {
 
 void LabStation::Used() { LabShuffle::Ask(*this); }
 
+std::vector<LabObject*> LabStation::ToReset() const {
+  std::vector<LabObject*> things;
+  for (LabObject* lab : LabObject::Present()) {
+    if (lab->Station == lab_ || IsHomeOf(*lab)) things.push_back(lab);
+  }
+  things.push_back(lab_.Get());
+  return things;
+}
+
 void LabStation::RequestReset() {
   if (!LabReset::MayReset(*lab_)) return UI::QueltToasts::ShowKey("lab.toast.notAllowed");
-  std::vector<LabObject*> things{lab_.Get()};
-  for (const Ref<LabObject>& member : *members_) {
-    if (member) things.push_back(member.Get());
-  }
-  LabReset::Ask(things, {this, [] { UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success); }});
+  const std::vector<LabObject*> things = ToReset();
+  LabReset::Ask(things, {this, [things = std::vector<Ref<LabObject>>(things.begin(), things.end())] {
+                           LabReset::BringHome(things);
+                           UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success);
+                         }});
 }
 
 }  // namespace Quelt::Interactables

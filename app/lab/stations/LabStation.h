@@ -19,6 +19,8 @@ class LabStation final : public Listed<LabStation>, public ILabPart {
 
   LabObject& Lab() const { return *lab_; }
   const std::vector<Ref<LabObject>>& Members() const { return members_; }
+  bool IsHomeOf(const LabObject& lab) const;  // its makers have put it here, wherever people have carried it
+  std::vector<LabObject*> ToReset() const;    // the members and what was carried away, then the station itself
   bool Personal() const { return lab_->Text("own") != LabBlock::Shared; }
   bool SelfReset() const { return lab_->Bool("selfReset"); }
   float Width() const { return lab_->Number("width", 1.2f); }
@@ -41,8 +43,9 @@ class LabStation final : public Listed<LabStation>, public ILabPart {
   struct Area {
     Matrix4 back;  // into the station's own space
     float width, depth;
-    bool Holds(const LabObject& lab) const;
+    bool Holds(Vector3 place) const;
   };
+  Area OwnArea() const;
   int Number() const;
   void Build();
   void Draw();

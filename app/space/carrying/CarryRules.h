@@ -1,5 +1,8 @@
 #pragma once
+#include <vector>
+
 #include "base/AnyOf.h"
+#include "base/Event.h"
 #include "base/PerRun.h"
 
 class Node;
@@ -8,6 +11,8 @@ class Node;
 struct CarryRules {
   // It can't be taken at this moment, though it may be: who says so shows why.
   static inline PerRun<AnyOf<const Node&>> Refuses;
+  // What stands in it or on it, and goes along when it is taken. Who knows some of that adds it.
+  static inline PerRun<Event<const Node&, std::vector<Node*>&>> Riders;
   // Somebody here lets go of it. Who knows where it belongs puts it there and says so; then it stays there. Nobody else
   // can take it before that.
   static inline PerRun<AnyOf<Node&>> PutAway;

@@ -124,7 +124,7 @@ void HeadsetGrab::Give(Hand hand, RuntimeMadeObject& thing) {
 
 void HeadsetGrab::Take(Hand hand, RuntimeMadeObject& thing) {
   for (Hand other : {Hand::Left, Hand::Right}) {
-    if (held_[static_cast<int>(other)].thing == &thing) LetGo(other);  // from one hand to the other
+    if (held_[static_cast<int>(other)].thing == &thing) LetGo(other, false);  // from one hand to the other
   }
   Held& held = held_[static_cast<int>(hand)];
   const Node& from = *rig->HandOf(hand);
@@ -134,6 +134,7 @@ void HeadsetGrab::Take(Hand hand, RuntimeMadeObject& thing) {
   held.turn = back * thing.node().rotation();
   held.since = Clock::RealTime();
   held.ours = false;
+  held.along.Take(thing.node());
   if (auto* body = thing.node().Get<Body>()) {
     held.locks = body->locks();
     body->SetLocks(0);
@@ -171,17 +172,20 @@ void HeadsetGrab::Carry(Hand hand) {
   if (!from || !from->shown()) return;
   thing.SetPosition(from->position() + from->rotation() * held.place);
   thing.SetRotation(from->rotation() * held.turn);
+  held.along.Follow(thing);
 }
 
-void HeadsetGrab::LetGo(Hand hand) {
+void HeadsetGrab::LetGo(Hand hand, bool putsAway) {
   Held& held = held_[static_cast<int>(hand)];
   held.since = 0;
   if (rig) rig->SetHolds(hand, nullptr);
   RuntimeMadeObject* thing = std::exchange(held.thing, nullptr).Get();
-  if (!thing) return;
+  if (!thing) return held.along.LetGo();
   if (auto* body = thing->node().Get<Body>()) body->SetLocks(held.locks);
   auto* pose = thing->node().Get<QueltNetworkTransform>();
-  if (!pose || pose->HasAuthority()) (*CarryRules::PutAway)(thing->node());
+  if (putsAway && (!pose || pose->HasAuthority())) (*CarryRules::PutAway)(thing->node());
+  held.along.Follow(thing->node());
+  held.along.LetGo();
   if (pose && pose->HasAuthority()) pose->SetHeld(false);
 }
 

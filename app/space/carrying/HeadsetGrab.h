@@ -1,5 +1,6 @@
 #pragma once
 #include "app/people/headset/QueltXRRig.h"
+#include "app/space/carrying/CarriedAlong.h"
 #include "app/space/carrying/GrabPolicy.h"
 
 class RuntimeMadeObject;
@@ -31,11 +32,12 @@ class HeadsetGrab final : public Component {
     double since = 0;
     uint8_t locks = 0;  // of its body, until then
     bool ours = false, pressed = false;
+    CarriedAlong along;
   };
   RuntimeMadeObject* Reachable(Hand hand) const;
   void Take(Hand hand, RuntimeMadeObject& thing);
   void Carry(Hand hand);
-  void LetGo(Hand hand);
+  void LetGo(Hand hand, bool putsAway = true);
   bool InSight(const RuntimeMadeObject& thing, Vector3 from, Vector3 to) const;
   static inline Only<HeadsetGrab> instance_;
   Held held_[2];

@@ -8,6 +8,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -113,15 +114,19 @@ bool QueltFlatGrab::CanPickUp() {
 }
 
 void QueltFlatGrab::Available(bool& may) {
+  // A finger doesn't point. What it tapped last is meant, as long as it can be reached.
+  if (const InteractableFocus& focus = InteractableFocus::Now; DeviceManager::IsMobile() && focus.clicked)
+    tapped_ = focus.clicked->Above<RuntimeMadeObject>();
   if (!held_) aimed_ = CanPickUp() ? Best() : nullptr;
   const RuntimeMadeObject* about = held_ ? held_.Get() : aimed_.Get();
   may = about;
   if (!may) return;
   prompt_->target = about->node();
-  const bool alsoUsed = !held_ && (*UsedByClick)(about->node());
-  prompt_->SetHint(!alsoUsed                   ? ""
-                   : DeviceManager::IsMobile() ? "interact.hint.takeOrUse.touch"
-                                               : "interact.hint.takeOrUse");
+  const bool touch = DeviceManager::IsMobile();
+  prompt_->SetHint(!(*UsedByClick)(about->node()) ? ""
+                   : held_                        ? (touch ? "interact.hint.putWhere.touch" : "interact.hint.putWhere")
+                   : touch                        ? "interact.hint.takeOrUse.touch"
+                                                  : "interact.hint.takeOrUse");
   if (!held_) PlacePrompt(DrawnBox(about->node()));
 }
 
@@ -147,7 +152,7 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
   for (const Ref<RuntimeMadeObject>& one : candidates_) {
     if (!one || !one->node().shown()) continue;
     // What is pointed at is meant, whatever else is ahead.
-    if (QueltInteractable::PointedAt(one->node()) && Allowed(*one, chest)) return one.Get();
+    if ((tapped_ == one || QueltInteractable::PointedAt(one->node())) && Allowed(*one, chest)) return one.Get();
     const Bounds box = SolidBox(one->node());
     const float angle = ViewAngle::To(eye, box.center());
     if (angle > ViewAngle::Half(eye, box) + AimAngle || angle >= least || !Allowed(*one, chest)) continue;
@@ -214,6 +219,7 @@ void QueltFlatGrab::Claim() {
   constexpr float Apart = 0.55f, AboveFloor = 0.15f;
   claimed_ = true;
   Node& thing = held_->node();
+  along_.Take(thing);
   if (auto* pose = thing.Get<QueltNetworkTransform>()) {
     pose->MarkDisplaced();
     pose->SetHeld(true);
@@ -264,6 +270,7 @@ void QueltFlatGrab::Follow() {
   const float share = std::clamp(1 - std::exp(-Rate * Clock::Delta()), 0.f, 1.f);
   thing.SetPosition(Lerp(thing.position(), goal, share));
   thing.SetRotation(Slerp(thing.rotation(), heading * turned_, share));
+  along_.Follow(thing);
   PlacePrompt(DrawnBox(thing));
 }
 
@@ -301,7 +308,8 @@ void QueltFlatGrab::TurnFromKeys() {
 // ---- letting go
 
 bool QueltFlatGrab::Passes(const Collider& collider) const {
-  return (held_ && collider.node().IsBelow(held_->node())) || collider.node().Above<PlayerNetworkSetup>();
+  const Node& node = collider.node();
+  return (held_ && node.IsBelow(held_->node())) || along_.Has(node) || node.Above<PlayerNetworkSetup>();
 }
 
 std::optional<Vector3> QueltFlatGrab::Wall(Vector3 from, Vector3 to) const {
@@ -328,9 +336,11 @@ void QueltFlatGrab::Release(bool setDown) {
     auto* pose = thing.Get<QueltNetworkTransform>();
     const bool isAway = (!pose || pose->HasAuthority()) && (*CarryRules::PutAway)(thing);
     if (setDown && !isAway) SetDown();
+    along_.Follow(thing);
     IgnoreMe(false);
     if (pose && pose->HasAuthority()) pose->SetHeld(false);
   }
+  along_.LetGo();
   held_ = nullptr;
   claimed_ = false;
   if (!prompt_) return;

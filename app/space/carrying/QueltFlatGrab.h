@@ -1,5 +1,6 @@
 #pragma once
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/space/carrying/CarriedAlong.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"
@@ -13,9 +14,10 @@ class QueltFlatGrab final : public Component {
   static constexpr float ArmsLength = 1.2f, OverBench = 1.7f, AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
   static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given it to us
   static inline Only<QueltFlatGrab> Instance;
-  static inline PerRun<bool> Arranging{false};           // things are set down on what stands below, and can be turned
-  static inline PerRun<AnyOf<>> HandsBusy;               // the person can't pick anything up now: they sit, for example
-  static inline PerRun<AnyOf<const Node&>> UsedByClick;  // the prompt says that a click does something else with it
+  static inline PerRun<bool> Arranging{false};  // things are set down on what stands below, and can be turned
+  static inline PerRun<AnyOf<>> HandsBusy;      // the person can't pick anything up now: they sit, for example
+  // The prompt says that a click does something else with it, and later where it shall stand.
+  static inline PerRun<AnyOf<const Node&>> UsedByClick;
 
   static void Ensure();   // where nobody wears a headset
   static Node* Held();    // none: nothing is carried
@@ -53,7 +55,8 @@ class QueltFlatGrab final : public Component {
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;
   std::vector<Ref<RuntimeMadeObject>> candidates_;
-  Ref<RuntimeMadeObject> aimed_, held_;
+  Ref<RuntimeMadeObject> aimed_, tapped_, held_;
+  CarriedAlong along_;
   bool claimed_ = false;
   double askedAt_ = 0, nextScan_ = 0, wheelAt_ = 0, keySince_ = -1, keyAt_ = 0;
   float ahead_ = 0, lift_ = 0, side_ = 1;

@@ -12,6 +12,7 @@
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/room/places/ReadyMadePlaces.h"
@@ -153,6 +154,33 @@ TEST_F(ClassroomSpaceTest, AKitGivesCopiesThatNobodySaves) {
             1);
   EXPECT_EQ(piece.node().position(), place);
   EXPECT_FALSE(dispenser.Offered());
+
+  // The wheel turns what is carried, and only that.
+  mila.stage.Press(Key::E);
+  ASSERT_TRUE(mila.Until([&] { return !QueltFlatGrab::Held(); }, 5));
+  QueltFlatGrab::Instance->Carry(*copy);
+  ASSERT_TRUE(mila.Until(&QueltFlatGrab::Turnable, 5));
+  mila.Run(1);
+  const float heading = copy->node().rotation().ToEuler().y, distance = CameraOrbit::Current()->DesiredDistance();
+  mila.stage.Scroll(1);
+  mila.Run(1);
+  EXPECT_NEAR(std::abs(std::remainder(copy->node().rotation().ToEuler().y - heading, 360)), QueltFlatGrab::TurnStep, 1);
+  EXPECT_EQ(CameraOrbit::Current()->DesiredDistance(), distance);
+}
+
+TEST(ReadyMadeLaboratory, ItsBoxesHandOutGlass) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterReadyMade("Laboratory"));
+  ASSERT_TRUE(mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return ObjectGrabCopy::Kit->size() == 4 && QueltFlatGrab::Instance; }));
+  for (ObjectGrabCopy* box : *ObjectGrabCopy::Kit) {
+    ASSERT_FALSE(box->node().AllBelow<Renderer>().empty()) << box->objectPrefab;
+    box->node().Get<QueltPropDispenser>()->TakeOne();
+    ASSERT_TRUE(mila.Until([] { return QueltFlatGrab::Held() != nullptr; }, 10)) << box->objectPrefab;
+    EXPECT_FALSE(QueltFlatGrab::Held()->AllBelow<Renderer>().empty()) << box->objectPrefab;
+    QueltFlatGrab::Instance->Drop();
+    mila.Run(0.5);
+  }
 }
 
 TEST_F(ClassroomSpaceTest, ItsBallsFilmAndMusicAreThere) {

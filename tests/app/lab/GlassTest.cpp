@@ -279,6 +279,31 @@ TEST_F(GlassTest, WhoMayNotUseTheOtherGlassIsTold) {
   EXPECT_FALSE(LabCard::Showing());
 }
 
+TEST_F(GlassTest, WhatIsInABottleWithoutItsNameStaysASecretInTheNextGlass) {
+  Open();
+  LabContainer &bottle = Glass("bottle", 0), &beaker = Glass("beaker", 0.3f, "water", 50),
+               &next = Glass("beaker", 0.6f);
+  LabBlock block = bottle.Lab().Block();
+  block.labelMode = LabBlock::Custom;
+  block.label = "A";
+  block.values["substance"] = "indicator";
+  bottle.Lab().Save(block);
+  CatchUp();
+  EXPECT_EQ(bottle.ContentsWords(), "");
+  EXPECT_NE(beaker.ContentsWords(), "");
+  bottle.DropInto(beaker, 5);
+  CatchUp();
+  EXPECT_TRUE(beaker.Contains("indicator"));
+  EXPECT_EQ(beaker.ContentsWords(), "");
+  beaker.PourInto(next, 10);
+  CatchUp();
+  EXPECT_EQ(next.ContentsWords(), "");
+  next.Empty();
+  next.Fill("water", 10);
+  CatchUp();
+  EXPECT_NE(next.ContentsWords(), "");
+}
+
 TEST_F(GlassTest, ATiltedGlassPours) {
   Open();
   LabContainer& beaker = Glass("beaker", 0, "water", 250);

@@ -1,17 +1,23 @@
 // Taking things of the laboratory into one's hands, and putting them where they belong: one aims and presses a key.
 #include <gtest/gtest.h>
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabWear.h"
+#include "app/lab/core/Who.h"
 #include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabThermometer.h"
+#include "app/lab/glass/LabTiltPour.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
-#include "tests/support/app/Visitor.h"
+#include "engine/render/LineRenderer.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Interactables;
 
@@ -37,14 +43,20 @@ struct LabHands : testing::Test {
     EXPECT_NE(found, all.end()) << kind << " " << holds;
     return **found;
   }
-  // Stands before it and points at it.
-  void Face(const LabObject& thing) {
-    const Vector3 place = thing.node().position();
+  static Vector2 Seen(Vector3 place) {
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(place);
+    return {seen.x, seen.y};
+  }
+  static Vector3 MiddleOf(const LabObject& thing) { return thing.node().Below<Collider>()->bounds().center(); }
+  void StandBefore(Vector3 place) {
     PlayersPositionChanger::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
     mila.Run(1);
-    const auto* shape = thing.node().Below<Collider>();
-    const Vector3 seen = QueltViewer::Camera()->ToScreen(shape->bounds().center());
-    mila.stage.MoveMouse({seen.x, seen.y});
+  }
+  // Stands before it and points at it.
+  void Face(const LabObject& thing) {
+    const Vector3 besideTubes = thing.kind == "rack" ? Right * 0.085f : Vector3();
+    StandBefore(thing.node().position());
+    mila.stage.MoveMouse(Seen(MiddleOf(thing) + besideTubes));
     mila.Run(0.3);
   }
   bool PickUp(const LabObject& thing) {
@@ -67,7 +79,39 @@ TEST_F(LabHands, WhatLiesReadyIsTakenToWhereItIsNeeded) {
   LabObject &limewater = First("beaker", "limewater"), &thermometer = First("thermometer");
   ASSERT_TRUE(PickUp(thermometer));
   PutAt(limewater);
-  EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), limewater.node().Get<LabContainer>());
+  const auto* glass = limewater.node().Get<LabContainer>();
+  EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), glass);
+
+  // It goes along with the glass.
+  ASSERT_TRUE(PickUp(limewater));
+  mila.Run(1);
+  EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), glass);
+  mila.stage.Press(Key::E);
+  mila.Run(1);
+  EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), glass);
+  EXPECT_FALSE(thermometer.node().Get<QueltNetworkTransform>()->IsHeld());
+}
+
+TEST_F(LabHands, AResetBringsBackWhatWasCarriedAway) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject &limewater = First("beaker", "limewater"), &thermometer = First("thermometer");
+  ASSERT_TRUE(mila.Until([&] { return limewater.Station && thermometer.Station; }));
+  LabObject& station = *limewater.Station;
+  const Vector3 places[]{limewater.node().position(), thermometer.node().position()};
+  ASSERT_TRUE(PickUp(limewater));
+  StandBefore({places[0].x + 3, 0, places[0].z + 1});  // in the aisle
+  mila.stage.MoveMouse({1, 1});
+  mila.stage.Press(Key::E);
+  ASSERT_TRUE(mila.Until([&] { return !limewater.Station; }, 5));
+  ASSERT_TRUE(PickUp(thermometer));
+  LabCard::Open(station);
+  mila.Run(1);
+  mila.stage.Click("QueltLabCard/Card/Body/Viewport/Content/Actions/lab.a.station.reset");
+  const auto isBack = [](const LabObject& thing, Vector3 place) {
+    return Distance(thing.node().position(), place) < 1e-3f;
+  };
+  EXPECT_TRUE(mila.Until([&] { return isBack(limewater, places[0]) && isBack(thermometer, places[1]); }, 5));
 }
 
 TEST_F(LabHands, HotGlassIsOnlyHeldWithTongs) {
@@ -104,6 +148,89 @@ TEST_F(LabHands, WhoSetsUpTheLabTakesNothingAndAClickOpensTheCard) {
   mila.stage.Press(Key::E);
   mila.Run(0.3);
   EXPECT_FALSE(QueltFlatGrab::Held());
+}
+
+struct OrderedPhone {
+  OrderedPhone() { DeviceManager::Ordered = DeviceManager::MOBILE; }
+  ~OrderedPhone() { DeviceManager::Ordered = DeviceManager::AUTO; }
+};
+
+struct LabFingers : OrderedPhone, LabHands {
+  LabFingers() {
+    if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
+  }
+};
+
+// A finger can't point before it taps: it taps where the thing shall stand.
+TEST_F(LabFingers, PutThingsWhereTheyTap) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(DeviceManager::IsMobile());
+  LabObject &limewater = First("beaker", "limewater"), &thermometer = First("thermometer");
+  StandBefore(thermometer.node().position());
+  mila.stage.Tap(Seen(MiddleOf(thermometer)));
+  ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
+  LabCard::CloseCard();
+  ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
+  mila.Run(0.5);
+  mila.stage.Tap(Seen(QueltInteractable::Focused()->PromptTransform()->position()));
+  ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Held() == &thermometer.node(); }, 5));
+  StandBefore(limewater.node().position());
+  mila.stage.Tap(Seen(MiddleOf(limewater)));
+  mila.Run(1);
+  EXPECT_FALSE(QueltFlatGrab::Held());
+  EXPECT_FALSE(LabCard::Showing());
+  EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), limewater.node().Get<LabContainer>());
+}
+
+// With the right hand, which tilts what it holds over another glass.
+TEST(LabWearer, PoursOnlyWhereTheyMay) {
+  Wearer mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return LabContainer::Present().size() >= 11; }));
+  mila.Run(1);
+  LabWear::Set(LabWear::Goggles, true);
+  LabObject &from = LabHands::First("beaker", "limewater"), &into = LabHands::First("tube", "na2co3");
+  const Vector3 place = from.node().position();
+  mila.Rig().TeleportTo({place.x, 0, place.z + 0.7f}, 180);
+  mila.Run(0.5);
+  Controller& hand = mila.headset.hand(Hand::Right);
+  mila.Reach(Hand::Right, place + Vector3{0, 0.05f, 0.1f}, place + Up * 0.05f);
+  mila.Run(0.2);
+  hand.grip = 1;
+  const auto& hands = *mila.Rig().node().Get<HeadsetGrab>();
+  ASSERT_TRUE(mila.Until([&] { return hands.Holds(from.node()); }, 5));
+  const Quaternion upright = hand.rotation;
+  const auto pour = [&] {
+    hand.rotation = upright;
+    mila.Run(0.3);
+    hand.rotation = Quaternion::Around(Forward, 100) * upright;
+    mila.Run(0.1);
+    const auto& glass = *from.node().Get<LabContainer>();
+    const Vector3 over = into.node().Get<LabContainer>()->Mouth() + Up * 0.05f - LabTiltPour::Lip(glass);
+    hand.position = hand.position + mila.Rig().Origin()->offset->world().Inverse().Direction(over);
+    mila.Run(0.5);
+    return into.node().Get<LabContainer>()->Volume();
+  };
+  const auto flows = [&] {
+    const Node* stream = Scenes::Find("QueltLabPourStream");
+    return stream && stream->Get<LineRenderer>()->enabled();
+  };
+  const auto letUse = [&](const std::string& whom) {
+    LabBlock block = into.Block();
+    block.use = whom;
+    into.Save(block);
+  };
+  letUse(std::string(Who::Role) + "nurse");
+  const double before = pour();
+  EXPECT_FALSE(flows());
+  mila.Run(0.5);
+  EXPECT_EQ(into.node().Get<LabContainer>()->Volume(), before);
+  letUse(std::string(Who::All));
+  pour();
+  EXPECT_TRUE(flows());
+  EXPECT_GT(into.node().Get<LabContainer>()->Volume(), before);
 }
 
 }  // namespace

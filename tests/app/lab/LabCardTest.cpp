@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/lab/card/ILabContents.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabCardPage.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabTurn.h"
@@ -9,6 +10,7 @@
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/app/lab/LabBench.h"
+#include "tests/support/app/PutLab.h"
 
 using namespace Quelt::Interactables;
 using Quelt::UI::QueltLoc;
@@ -41,6 +43,17 @@ TEST_F(LabRowsTest, ValuesReadAsWords) {
             {Param("beaker", "allowed"), Json::array(), QueltLoc::Get("lab.value.none")},
             {Param("laser", "power"), nullptr, QueltLoc::Get("lab.value.none")}};
   for (const auto& [param, value, words] : cases) EXPECT_EQ(LabRows::ValueWords(lab, param, value), words);
+}
+
+TEST_F(LabRowsTest, WhatACardSaysHasWords) {
+  const auto expectWords = [](const std::string& key) { EXPECT_TRUE(QueltLoc::Exists(key)) << key; };
+  for (const KindDef& kind : LabKinds::All()) {
+    const LabObject& lab = PutLab(kind.id.c_str(), {});
+    expectWords(kind.NameKey());
+    for (const ILabReadout::Reading& reading : LabCardPage::ReadingsOf(lab)) expectWords(reading.key);
+    for (const ActionDef& action : kind.actions) expectWords(action.LabelKey(kind.id));
+    for (const ParamDef& param : kind.parameters) expectWords(param.LabelKey(kind.id));
+  }
 }
 
 TEST(LabRows, NumbersFallOnSteps) {

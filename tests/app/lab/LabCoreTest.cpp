@@ -13,6 +13,7 @@
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/PutLab.h"
 
 using namespace Quelt::Interactables;
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -28,6 +29,29 @@ TEST(LabKinds, EachKindCanBeShownAndSetUp) {
   }
   const ParamDef& power = *LabKinds::Get("laser")->Param("power");
   EXPECT_FALSE(power.Accepts(9) || power.Accepts("3"));
+}
+
+// Who has set a mirror so that learners only turn it wants it to stay where it is.
+TEST(LabObject, WhatOnlyTurnsStaysInItsPlace) {
+  Stage stage{StartQuelt};
+  const struct {
+    const char* kind;
+    std::optional<std::string> movement;
+    std::optional<bool> pickUp;
+    bool taken;
+  } cases[]{{"mirror", {}, {}, true},
+            {"mirror", std::string(Movements::Rotate), {}, false},
+            {"mirror", std::string(Movements::Fixed), {}, false},
+            {"mirror", std::string(Movements::Rotate), true, true},
+            {"heater", {}, {}, false}};
+  for (const auto& [kind, movement, pickUp, taken] : cases) {
+    LabObject& lab = PutLab(kind, {});
+    LabBlock block;
+    block.movement = movement;
+    block.pickUp = pickUp;
+    lab.Adopt(block);
+    EXPECT_EQ(lab.PickUp(), taken) << kind << " " << movement.value_or("");
+  }
 }
 
 TEST(LabTurn, TurnsInSteps) {
