@@ -7,11 +7,13 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/hub/ThingInfo.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 // What a character does when it is told, and how all devices see the same of it.
 
@@ -22,12 +24,31 @@ namespace {
 // What the room knows of characters, each under a prefix of its own.
 struct Known {
   Own<ThingInfo> poses, faces, follows;
+  std::map<std::string, std::string, std::less<>> left;  // by characters: the start point from which they were moved
 };
 PerRun<Known> known;
 
 constexpr float Nearest = 0.8f, Farthest = 10;  // metres, for who follows
 
 std::string Metres(float distance) { return Numbers::Format(std::clamp(distance, Nearest, Farthest), "F1"); }
+
+// Undo moves it back, and has no entry for this.
+void SetStart(QueltCharacter& character, const std::string& point) {
+  const QueltEditRecorder::Quietly partOfTheMove;
+  QueltRecords::Change(character, [&](CharacterPlacement& placed) { placed.start = point; });
+}
+
+// Once it is put back on the point that it has left, as by undo, it begins there again.
+Task<> BackAtStart(Ref<QueltCharacter> character) {
+  co_await NextFrame();
+  const auto* pose = character ? character->node().Get<QueltNetworkTransform>() : nullptr;
+  if (!pose || pose->IsHeld() || !character->block().start.empty()) co_return;
+  const auto left = known->left.find(character->Id());
+  const QueltPoint* point = left == known->left.end() ? nullptr : QueltPoints::Get(left->second);
+  if (!point || Distance(point->Position(), character->node().position()) > 0.01f) co_return;
+  if (Angle(point->Facing(), character->node().rotation()) > 1) co_return;
+  SetStart(*character, left->second);
+}
 
 }  // namespace
 
@@ -252,8 +273,12 @@ void QueltCharacter::Boot() {
     if (!character) return;
     if (!known->faces->Read(moved.node()).empty()) known->faces->Write(moved.node(), "");
     // It begins where they have put it, and no longer at the point that they chose before.
-    if (!character->block().start.empty())
-      QueltRecords::Change(*character, [](CharacterPlacement& placed) { placed.start.clear(); });
+    if (const std::string start = character->block().start; !start.empty()) {
+      known->left[character->Id()] = start;
+      SetStart(*character, "");
+    } else if (known->left.contains(character->Id())) {
+      BackAtStart(Ref<QueltCharacter>(character)).Forget();
+    }
   });
 }
 

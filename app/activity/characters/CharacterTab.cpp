@@ -68,17 +68,22 @@ void CharacterTab::Tick(RuntimeMadeObject& object) {
   facing_->SetText(QueltLoc::Get("characters.tab.degrees", {Numbers::RoundToInt(yaw)}));
 }
 
+// Without a name of its own it goes by that of the library, also when that changes.
+void CharacterTab::Rename(const std::string& typed) {
+  if (!feature()) return;
+  const std::string usual = feature()->Def() ? feature()->Def()->Name() : "";
+  const bool isOwn = !typed.empty() && typed != usual;
+  if (isOwn) Change([&](CharacterPlacement& changed) { changed.name = typed; });
+  QueltRecords::Rename(feature()->element(), isOwn ? typed : usual);
+  if (!isOwn) Change([&](CharacterPlacement& changed) { changed.name.clear(); });
+}
+
 void CharacterTab::AddHead(Node& page) {
   Box& row = CreatorUI::Row(page, "Head", 10, 38);
   const Color accent = CreatorUI::C(ColorRole::Accent);
   CreatorUI::Pill(row, QueltLoc::Get("characters.kind"), CreatorUI::Alpha(accent, 0.16f), accent);
   TextField& name = CreatorUI::Field(row, "characters.sceneName.placeholder", feature()->Name(),
-                                     {this, [this](const std::string& typed) {
-                                        const std::string words = Text::Trim(typed);
-                                        const QueltCharacter::Definition def = feature() ? feature()->Def() : nullptr;
-                                        const bool usual = def && words == def->Name();
-                                        Change([&](CharacterPlacement& changed) { changed.name = usual ? "" : words; });
-                                      }});
+                                     {this, [this](const std::string& typed) { Rename(Text::Trim(typed)); }});
   Factory::FillWidth(CreatorUI::FieldBoxOf(name));
   const QueltCharacter::Definition& def = feature()->Def();
   if (!def) return;

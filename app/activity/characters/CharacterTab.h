@@ -22,6 +22,7 @@ class CharacterTab final : public FeatureTab<QueltCharacter> {
  private:
   template <class F>
   void Change(F change, bool rebuild = false);
+  void Rename(const std::string& typed);
   void AddHead(Node& page);
   void AddEdit(Node& page);
   void AddVersion(Node& page);

@@ -1,7 +1,9 @@
 #include "app/activity/characters/QueltSpeechBubble.h"
 
+#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/Camera.h"
@@ -55,6 +57,7 @@ void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds,
   bubble.page_ = 0;
   bubble.until_ = Clock::Time() + seconds;
   bubble.height_ = height;
+  bubble.nextLook_ = 0;
   bubble.node().SetActive(true);
   bubble.ShowPage();
 }
@@ -98,6 +101,60 @@ void QueltSpeechBubble::OnLateFrame() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) KeepClear(*eye);
+}
+
+// ---- cards of the screen
+
+std::optional<Rect> QueltSpeechBubble::Seen(const Box& box, const Camera& eye) {
+  const Rect screen = eye.Area();
+  Vector2 low{1e6f, 1e6f}, high = low * -1;
+  for (const Vector3& corner : box.Corners()) {
+    const Vector3 seen = eye.ToScreen(corner);
+    if (seen.z <= 0) return std::nullopt;
+    const Vector2 place{(seen.x - screen.x) / screen.width, (seen.y - screen.y) / screen.height};
+    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+  }
+  return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+// It glides there, but stands right from the beginning.
+void QueltSpeechBubble::KeepClear(const Camera& eye) {
+  constexpr double Every = 0.15;  // seconds
+  constexpr float Glide = 8;
+  const double now = Clock::RealTime();
+  if (now >= nextLook_) {
+    const std::optional<Rect> seen = Seen(plate_->box(), eye);
+    wanted_ = seen ? RoomBeside(*seen) : Vector2();
+    if (nextLook_ == 0) aside_ = wanted_;
+    nextLook_ = now + Every;
+  }
+  aside_ = aside_ + (wanted_ - aside_) * std::min(Glide * Clock::RealDelta(), 1.0f);
+  const Vector2 size = plate_->box().size();
+  node().SetPosition(node().world().Point({aside_.x * size.x, aside_.y * size.y, 0}));
+}
+
+// The shortest way to where it can be read. A speaker outside the picture keeps their words with them.
+Vector2 QueltSpeechBubble::RoomBeside(const Rect& seen) const {
+  constexpr int Sides = 6, Down = 4;
+  constexpr float Step = 0.2f, Below = 0.5f;
+  const float middle = seen.x + seen.width / 2;
+  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
+  Vector2 best;
+  float least = 1e6f;
+  for (int down = 0; down <= Down; ++down) {
+    for (int side = -Sides; side <= Sides; ++side) {
+      const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
+      const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
+      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
+      if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
+      if (!UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare(there))) continue;
+      best = by;
+      least = way;
+    }
+  }
+  return best;
 }
 
 }  // namespace Quelt::Creator

@@ -2,9 +2,12 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
+class Camera;
+
 namespace Quelt::Creator {
 
-// What somebody says, above their head. Long texts turn their pages by themselves.
+// What somebody says, above their head, or beside it where cards of the screen would cover it. Long texts turn their
+// pages by themselves.
 class QueltSpeechBubble final : public Component {
  public:
   static constexpr float Unit = 0.025f;  // metres for a unit of the interface, from as far as one reads it well
@@ -17,6 +20,8 @@ class QueltSpeechBubble final : public Component {
   static void Show(Node& over, std::vector<Page> pages, float seconds, float height);
   static void Hide(const Node& over);
   bool IsShown() const { return node().shown(); }
+  // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
+  static std::optional<Rect> Seen(const Box& box, const Camera& eye);
 
   void OnLateFrame() override;
 
@@ -24,11 +29,14 @@ class QueltSpeechBubble final : public Component {
   static QueltSpeechBubble& On(Node& over);
   void Build();
   void ShowPage();
+  void KeepClear(const Camera& eye);
+  Vector2 RoomBeside(const Rect& seen) const;
   Ref<Image> plate_;
   Ref<Label> words_, counter_;
   Live<std::vector<Page>> pages_;
   size_t page_ = 0;
-  double until_ = 0, turns_ = 0;
+  double until_ = 0, turns_ = 0, nextLook_ = 0;
+  Vector2 aside_, wanted_;  // from above the head, in its own widths and heights
   float height_ = 0;
 };
 

@@ -174,19 +174,10 @@ bool DialogueBubble::IsReadable() const {
   const Box& card = card_->box();
   const Vector3 middle = card.node().world().Point(Vector3{0, card.height() / 2, 0});
   if (Distance(eye, middle) > ReadableWithin) return false;
-  const Rect screen = camera->Area();
-  Vector2 low{screen.right(), screen.top()}, high{screen.x, screen.y};
-  for (const Vector3& corner : card.Corners()) {
-    const Vector3 seen = camera->ToScreen(corner);
-    if (seen.z <= 0 || seen.x < screen.x || seen.x > screen.right() || seen.y < screen.y || seen.y > screen.top())
-      return false;
-    low = {std::min(low.x, seen.x), std::min(low.y, seen.y)};
-    high = {std::max(high.x, seen.x), std::max(high.y, seen.y)};
-  }
-  const Rect share{(low.x - screen.x) / screen.width, (low.y - screen.y) / screen.height,
-                   (high.x - low.x) / screen.width, (high.y - low.y) / screen.height};
+  const std::optional<Rect> seen = QueltSpeechBubble::Seen(card, *camera);
+  if (!seen || seen->x < 0 || seen->y < 0 || seen->right() > 1 || seen->top() > 1) return false;
   // What belongs to the conversation may touch it: the line that stands in for a covered bubble is there, too.
-  if (!UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare(share), UI::ScreenPlace::Conversation)) return false;
+  if (!UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare(*seen), UI::ScreenPlace::Conversation)) return false;
   return QueltSight::Line(eye, middle, node().parent());
 }
 

@@ -132,8 +132,8 @@ void GateTab::Show(Node& page, QueltGate& gate) {
                    {this, [this, drawn](const std::string& typed) {
                       const std::string name = Text::Trim(typed);
                       if (!feature() || name.empty() || name == feature()->Name()) return;
-                      if (drawn) return QueltRecords::Rename(feature()->element(), name);
-                      Edit([&](GateBlock& now) { now.name = name; });
+                      if (!drawn) Edit([&](GateBlock& now) { now.name = name; });
+                      QueltRecords::Rename(feature()->element(), name);
                     }});
   // Things with a look of their own stay what they are: doors, or a turnstile beside them.
   const std::vector<std::string> kinds =

@@ -73,7 +73,9 @@ void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
   CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
                    {this, [this](const std::string& typed) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestName);
-                      if (!name.empty()) Change([&](DropSpotBlock& block) { block.name = name; });
+                      if (!feature() || name.empty() || name == feature()->Name()) return;
+                      Change([&](DropSpotBlock& block) { block.name = name; });
+                      QueltRecords::Rename(feature()->element(), name);
                     }});
   AddAccepts(page);
   AddWrong(page);

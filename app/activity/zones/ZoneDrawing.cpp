@@ -4,6 +4,7 @@
 #include "app/activity/zones/QueltZone.h"
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/making/editing/EditSeeThrough.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltTraitsExempt.h"
@@ -69,9 +70,10 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
   const float height = zone_.Height();
   DrawLoop(AboveFloor, line);
   if (zone_.block().shape.kind == ZoneShape::Sphere) {
-    CreatorMarkers::Part(*drawing_, Mesh::Sphere(), Up * (height / 2), {}, One * height, volume);
+    CreatorMarkers::Part(*drawing_, Mesh::Sphere(), Up * (height / 2), {}, One * height, volume).Add<EditSeeThrough>();
   } else {
     DrawFilled("ZoneVolume", AboveFloor, height, volume);
+    if (Node* filled = drawing_->Child("ZoneVolume")) filled->Add<EditSeeThrough>();
     DrawLoop(height, line);
     const std::vector<Vector2> outline = zone_.Outline();
     const size_t step = zone_.block().shape.kind == ZoneShape::Cylinder ? outline.size() / UprightsOfCircle : 1;

@@ -172,7 +172,7 @@ std::string PrefabSpawningObject::Name() const {
 
 Task<> PrefabSpawningObject::Press() {
   const bool ready = state_ == Here || (state_ != Fetching && co_await Fetch());
-  if (ready && !Ended()) Look();
+  if (ready && !Ended() && ActiveAndEnabled()) Look();  // the catalogue may have been closed meanwhile
 }
 
 void PrefabSpawningObject::Look() {

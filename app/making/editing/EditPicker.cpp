@@ -1,6 +1,7 @@
 #include "app/making/editing/EditPicker.h"
 
 #include "app/interface/kit/VisualArea.h"
+#include "app/making/editing/EditSeeThrough.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
 #include "app/space/elements/EditBounds.h"
@@ -19,6 +20,7 @@ struct Drawing {
   float widening;  // by how much the region grows with each metre
   IdPicture& picture;
   std::vector<IEditTarget*>& found;
+  bool withVolumes = false, leftOut = false;
 
   int NumberOf(IEditTarget* target) {
     if (!target || !target->IsAlive() || !target->IsEditable()) return 0;
@@ -46,6 +48,10 @@ struct Drawing {
     if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(camera.layers >> (node.layer & 31) & 1)) return;
     if (renderer.follows() && node.Above<PlayerNetworkSetup>()) return;  // people are in nobody's way
     if (!Near(renderer.WorldBounds()) || node.Get<EditExcludeFromBounds>() || node.Above<PlayerNetworkSetup>()) return;
+    if (!withVolumes && node.Get<EditSeeThrough>()) {
+      leftOut = true;
+      return;
+    }
     const int number = NumberOf(node.Above<IEditTarget>());
     if (number || Solid(renderer)) picture.Add(renderer, ColorOf(number));
   }
@@ -71,16 +77,16 @@ struct Kept {
 };
 PerRun<Kept> kept;
 
-}  // namespace
-
-IEditTarget* EditPicker::Pick(const Camera& camera, Vector2 point) {
+// What is nearest to the point. `leftOut`: with volumes there would be more.
+IEditTarget* Find(const Camera& camera, Vector2 point, bool withVolumes, bool& leftOut) {
   Kept& now = kept;
-  if (!now.picture->Ready()) return nullptr;
+  constexpr int Region = EditPicker::Region;
   constexpr float Half = Region / 2.0f;
   now.picture->Begin(camera, {point.x - Half, point.y - Half, Region, Region});
   now.found.clear();
   const Ray ray = camera.Through(point), beside = camera.Through(point + Vector2{Half, Half});
-  Drawing drawing{camera, ray, Distance(ray.direction.Unit(), beside.direction.Unit()), *now.picture, now.found};
+  const float widening = Distance(ray.direction.Unit(), beside.direction.Unit());
+  Drawing drawing{camera, ray, widening, *now.picture, now.found, withVolumes};
   for (Renderer* renderer : Renderer::All()) drawing.Add(*renderer);
   for (Canvas* canvas : Canvas::All()) {
     if (canvas->Root().kind() != Canvas::Kind::World) continue;
@@ -88,10 +94,11 @@ IEditTarget* EditPicker::Pick(const Camera& camera, Vector2 point) {
       if (part.visual) drawing.Add(*part.visual);
     }
   }
+  leftOut = drawing.leftOut;
   RenderTarget& drawn = now.picture->Draw();
   if (now.found.empty()) return nullptr;
 
-  // The nearest to the middle. The surroundings are behind everything, so that a little beside a thing is still it.
+  // The surroundings are behind everything, so that a little beside a thing is still it.
   const Pixels pixels = Device::Read(drawn);
   IEditTarget* best = nullptr;
   int least = 1000;
@@ -109,6 +116,16 @@ IEditTarget* EditPicker::Pick(const Camera& camera, Vector2 point) {
     }
   }
   return best;
+}
+
+}  // namespace
+
+IEditTarget* EditPicker::Pick(const Camera& camera, Vector2 point) {
+  if (!kept->picture->Ready()) return nullptr;
+  bool leftOut = false;
+  IEditTarget* target = Find(camera, point, false, leftOut);
+  const bool isThing = target && !target->IsSurroundings();
+  return isThing || !leftOut ? target : Find(camera, point, true, leftOut);
 }
 
 std::optional<Bounds> EditPicker::TryMeasure(const IEditTarget& target) {
