@@ -126,6 +126,33 @@ TEST_F(CharacterStudioTest, AVoiceBelongsToItsPhraseThoughTheStudioHasClosed) {
   EXPECT_FALSE(VoiceHost::Has(&Library().FindMine(id)->phrases[1].variants[0], "en"));
 }
 
+// Somebody else has saved the same character first: the studio goes on with a copy, and the voice belongs there.
+TEST_F(CharacterStudioTest, AVoiceGoesToTheCopyThatIsOpen) {
+  CharacterDef character;
+  character.phrases.resize(1);
+  character.phrases[0].id = "Hello";
+  character.phrases[0].variants.resize(1);
+  Open(character);
+  const CharacterDef first = studio->character();
+  CharacterDef theirs = first;
+  theirs.role = LocText("Guide");
+  ASSERT_TRUE(Wait(QueltCreatorApi::Post("Library/save/characters/" + first.id,
+                                         {{"baseVersion", first.version}, {"content", Record::ToTree(theirs)}}))
+                  .ok);
+  studio->document().Do([](CharacterDef& ada) { ada.role = LocText("Director"); });
+  ASSERT_TRUE(Until([&] { return studio->character().id != first.id; }));
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+  Microphones::Play("Desk", std::vector<float>(10), 48000);
+  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+  studio->voices().ToggleRecording("Hello#0", "en");
+  Microphones::Play("Desk", tone, 48000);
+  studio->voices().StopRecording();
+  const auto voiced = [](const CharacterDef* one) { return one && VoiceHost::Has(&one->phrases[0].variants[0], "en"); };
+  EXPECT_TRUE(Until([&] { return voiced(&studio->character()) && voiced(Library().FindMine(id()).get()); }));
+  EXPECT_FALSE(voiced(Library().FindMine(first.id).get()));
+}
+
 TEST_F(CharacterStudioTest, PhrasesHaveNamesOfTheirOwnAndCanComeBack) {
   Open();
   PhrasesPage& page = Phrases();

@@ -4,12 +4,18 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
+#include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
+#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -17,6 +23,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
@@ -290,12 +297,19 @@ TEST_F(Characters, StaysWhereItsMakerMovedIt) {
   Enter();
   ASSERT_TRUE(space.Until([] { return std::abs(Ada().node().position().x + 4) < 0.1f; }, 5));
   QueltEditPresenter::Ensure().Session().SetEditing(true);
-  Ada().node().Get<QueltNetworkTransform>()->MoveTo({1, 0, 0}, Quaternion::Around(Up, 90), One);
+  const Task<bool> moving = (*CreatorEdit::move)(Ada().element(), {1, 0, 0}, Quaternion::Around(Up, 90));
+  ASSERT_TRUE(space.Until([&] { return moving.Done(); }, 5));
   space.Until([] { return false; }, 0.3);
   Ada().Reload();
   space.Until([] { return false; }, 0.5);
   EXPECT_NEAR(Ada().node().position().x, 1, 0.01);
   EXPECT_EQ(Ada().block().start, "");
+  QueltEditPresenter::Instance->UndoOnce();
+  EXPECT_TRUE(space.Until([] { return Ada().block().start == "25"; }, 5));
+  EXPECT_NEAR(Ada().node().position().x, -4, 0.1);
+  QueltEditPresenter::Instance->RedoOnce();
+  EXPECT_TRUE(space.Until([] { return Ada().block().start.empty(); }, 5));
+  EXPECT_NEAR(Ada().node().position().x, 1, 0.01);
 }
 
 // Somebody who makes the space alone wants it to stand still; who turns it has the last word.

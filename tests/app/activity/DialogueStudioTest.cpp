@@ -145,6 +145,17 @@ TEST(DialogueChecks, SayWhatIsMissingAndWhere) {
   EXPECT_TRUE(DialogueCheck::Of(DialogueDef())[0].passed);
 }
 
+TEST(DialogueWording, SaysWhenAnyOutcomeWillDo) {
+  Stage stage(StartQuelt);
+  DialogueDef dialogue;
+  dialogue.title = LocText("Complaint");
+  DialogueCondition condition;
+  condition.kind = DialogueCondition::Outcome;
+  const std::string any = DialogueWording::Describe(dialogue, condition);
+  EXPECT_EQ(any, Quelt::UI::QueltLoc::Get("dialogues.condition.says.anyOutcome", {"Complaint"}));
+  EXPECT_EQ(any.find('?'), any.npos);
+}
+
 TEST(DialogueWording, MakesNamesForScripts) {
   const std::pair<const char*, std::string> cases[]{{"  Door Opened - Now!", "door_opened___now"},
                                                     {"Ça va", "ça_va"},

@@ -1,11 +1,13 @@
 // Films made of the space itself.
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/FilmReel.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
@@ -194,9 +196,12 @@ struct Films : ElementsTest {
 TEST_F(Films, PlayForEverybodyAndGiveTheViewBack) {
   Enter();
   Open();
+  QueltPlaces::Open();
   EXPECT_EQ(CutscenePlayer::Play("no film"), 0);
+  EXPECT_TRUE(CreatorUI::Modal::AnyInPlay());
   EXPECT_EQ(CutscenePlayer::Play("25"), 4);
   ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  EXPECT_FALSE(CreatorUI::Modal::AnyInPlay()) << "the list of places makes room";
   EXPECT_NE(Camera::Main(), eyes.Get()) << "names turn to the film's camera";
   EXPECT_FALSE(eyes->enabled());
   EXPECT_TRUE(CutscenePlayer::IsPlaying("25"));

@@ -13,7 +13,9 @@
 #include "app/network/Multiplayer.h"
 #include "base/Credentials.h"
 #include "base/Settings.h"
+#include "engine/scene/Application.h"
 #include "tests/support/Patience.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
@@ -277,6 +279,24 @@ TEST_F(SigningInTest, TheLongestPageIsReadableAtTheLargestSize) {
   }
   stage.Run(0.5);
   EXPECT_GT(corners("Foot/Link")[0].y, 0);
+}
+
+// Who has the version that is asked for goes on; everybody else reads where it is.
+TEST(SigningIn, AsksOnlyOlderVersionsToUpdate) {
+  std::string wanted = "99";
+  SmallWeb web([&](const HttpRequest&) -> HttpResponse {
+    return {.body = R"({"isUpdates":true,"version":")" + wanted + R"(","linkPc":"https://example.org"})"};
+  });
+  for (const bool current : {false, true}) {
+    Online::Use({web.Link("")});
+    Stage stage(StartQuelt);
+    Settings::SetInt("AgreedTerms", 1);
+    if (current) wanted = Application::Now().version;
+    Scenes::Load("StartScene");
+    ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("GET /API/v1/tps/update") == 1 + current; }, 10));
+    const auto told = [&] { return stage.Has("Update") && stage.Find("Update").shown(); };
+    EXPECT_EQ(SmallWeb::Until(stage, told, 1), !current);
+  }
 }
 
 TEST(SigningIn, KnowsWhatAnAddressLooksLike) {

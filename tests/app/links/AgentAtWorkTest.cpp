@@ -45,8 +45,10 @@ TEST(AgentAtWorkTest, FurnishesARoomAndIsStoppedAndUndone) {
   EXPECT_TRUE(PartOf(status, "me").is_object()) << status;
   const size_t things = RuntimeMadeObject::All->size(), unsaved = QueltSceneChanges::Ensure().Count();
 
-  const Json placed = agent.Use("spawn", {{"things", {{{"text", "Question 1"}, {"pos", {0, 1, 1}}}}}});
+  const Json placed = agent.Use(
+      "spawn", {{"things", {{{"text", "Question 1"}, {"pos", {0, 1, 1}}, {"physics", {{"visible", false}}}}}}});
   ASSERT_TRUE(mila.Until([] { return Text("Question 1"); }, 10)) << placed;
+  EXPECT_TRUE(mila.Until([] { return !Text("Question 1")->IsSeen(); }, 5)) << "placed hidden";
   EXPECT_TRUE(Scenes::Find("QueltMcpChipCanvas")->Child("Chip")->active());
   const std::string id = Text("Question 1")->objectApiID;
   agent.Use("update", {{"things", {{{"id", id}, {"text", "Question 2"}}}}});

@@ -6,6 +6,7 @@
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/EditPicker.h"
+#include "app/making/editing/EditSeeThrough.h"
 #include "app/making/editing/EditShortcuts.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/EditWorldInput.h"
@@ -74,6 +75,16 @@ TEST_F(HandlesTest, TheFrontMostThingIsPicked) {
   DestroyNow(*wall.Get<Block>());
   EXPECT_EQ(Picked(middle - Vector2{30, 0}), "nothing");
   EXPECT_EQ(Picked(middle - Vector2{2, 0}), "near");
+}
+
+// One taps a character that stands in an area, and the area beside them.
+TEST_F(HandlesTest, WhatStandsBehindAVolumeIsPickedThroughIt) {
+  Add("area", {0, 0, 3}, {3, 3, 1}).node().Add<EditSeeThrough>();
+  Add("ada", {0.5f, 0, 5});
+  Add("room", {0, 0, 20}, {100, 100, 1}).surrounds = true;
+  EXPECT_EQ(Picked(middle + Vector2{30, 0}), "ada");
+  EXPECT_EQ(Picked(middle - Vector2{30, 0}), "area");
+  EXPECT_EQ(Picked({20, 20}), "room");
 }
 
 TEST_F(HandlesTest, WordsArePickedWhereTheyStand) {

@@ -329,4 +329,30 @@ TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
   EXPECT_FALSE(Shown("ObjectPanel/Card"));
 }
 
+TEST_F(InspectorTest, ANameTypedOnAPageIsThatOfTheThing) {
+  Open("13");
+  for (const std::string page : {"gate", "dropSpot"}) {
+    chosen->SetElementBlob("{\"" + page + "\":{}}");
+    ASSERT_TRUE(Until([&] { return Shown(("Chip_" + page).c_str()); }, 3)) << page;
+    QueltInspectorTabs::Open(page);
+    stage.Run(0.5);
+    stage.Click(stage.Shown(page + "Container").Below<TextField>()->node());
+    stage.Press(Key::LeftControl, Key::A);
+    stage.Type("My " + page);
+    stage.Press(Key::Enter);
+    EXPECT_TRUE(Until([&] { return chosen->myName == "My " + page; }, 3)) << chosen->myName;
+    EXPECT_EQ(TextOf(*QueltRecords::Read(*chosen, page), "name"), "My " + page);
+  }
+}
+
+TEST_F(InspectorTest, WhatShowsSomethingIsFoundUnderLook) {
+  Open("13");
+  stage.Click("Chip_roles");
+  ASSERT_TRUE(Until([&] { return Shown("Filter_look"); }, 3));
+  stage.Click("Filter_look");
+  stage.Run(0.2);
+  EXPECT_TRUE(Shown("Role_screen") && Shown("Role_document"));
+  EXPECT_FALSE(Shown("Role_gate"));
+}
+
 }  // namespace

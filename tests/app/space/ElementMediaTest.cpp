@@ -191,6 +191,16 @@ TEST_F(SharedFilmTest, OpensLargeThoughNobodyHasPlayedItHere) {
   EXPECT_FALSE(film->playing());
 }
 
+TEST_F(SharedFilmTest, AHiddenOneHasNoButtons) {
+  Enter();
+  Furnish("room");
+  Element().SetElementBlob(R"({"buttons":true})");
+  const auto listen = [&] { return Element().node().Find("Listen")->active(); };
+  ASSERT_TRUE(Until(listen, 5));
+  Element().Tell("RPC_SetMeshRenderer", false);
+  EXPECT_TRUE(Until([&] { return !listen(); }, 5));
+}
+
 // Lena plays it, and is gone again before anybody else has come.
 TEST_F(SharedFilmTest, WhoComesLateSeesTheSameMoment) {
   Guest& lena = Meet("lena");
