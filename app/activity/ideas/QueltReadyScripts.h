@@ -20,7 +20,7 @@ class QueltReadyScripts {
     std::string onlyWhenKey, onlyWhenValue;  // asked only while another answer is this one
     std::string linkedTo;                    // another answer that decides what can be picked
     std::string makes;                       // a record that can be made on the spot
-    std::string goes;                        // where one makes what is missing: a tool, or "library:" and a section
+    std::string goes;  // where one finds what is missing: a tool, "catalogue", or "library:" and a section
     bool IsPick() const { return !list.empty(); }
     bool IsText() const { return list.empty() && choices.empty() && !number; }
   };

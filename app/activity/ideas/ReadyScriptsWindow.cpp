@@ -10,6 +10,7 @@
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
+#include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/SceneSaver.h"
@@ -324,7 +325,7 @@ void ReadyScriptsWindow::Go(std::string where) {
   if (where.starts_with(InLibrary)) return QueltLibrary::Open(std::string_view(where).substr(InLibrary.size()));
   if (CommandsManager::Instance) CommandsManager::Instance->Close();
   if (EditMode::IsOn())
-    QueltEditRail::OpenTool(where);
+    where == "catalogue" ? UI::QueltModelBrowser::Open() : QueltEditRail::OpenTool(where);
   else
     QueltToasts::ShowKey("ready.go.editFirst", ToastKind::Info, Notice);
 }

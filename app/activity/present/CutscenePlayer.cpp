@@ -75,7 +75,7 @@ void StartFilm(const std::string& id) {
 void StartOnceSeen() {
   if (now->next.empty()) return;
   if (const auto asked = now->asked.find(now->next); asked != now->asked.end()) asked->second = QueltPresent::Now();
-  if (!UI::QueltLoadingCover::IsShowing) StartFilm(std::exchange(now->next, {}));
+  if (!UI::QueltLoadingCover::IsShowing && !(*CutscenePlayer::Waits)()) StartFilm(std::exchange(now->next, {}));
 }
 
 // ---- what happens in each frame

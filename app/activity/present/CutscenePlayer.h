@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "app/network/hub/QueltCreatorNet.h"
+#include "base/AnyOf.h"
 #include "base/Task.h"
 
 namespace Quelt::Creator {
@@ -44,6 +45,9 @@ class CutscenePlayer {
   // again.
   static inline PerRun<Event<const std::string&, const std::string&>> EndedForAll;
   static inline PerRun<Event<const std::string&>> EndedForSome;  // started here
+
+  // Until then a film for everybody doesn't begin: people still read something.
+  static inline PerRun<AnyOf<>> Waits;
 
   static void Boot();
   static void Tick();  // in each frame

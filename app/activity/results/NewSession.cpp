@@ -10,6 +10,7 @@
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/RoomEffects.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -51,6 +52,14 @@ void TidyUp() {
   for (const auto& record : QueltRemovedObjects::TakenByPlay()) QueltKeptObject::Restore({record->Copy()}).Forget();
 }
 
+// Nobody wants to see it who edits the space alone.
+bool BeginsWithFilm(const UnifiedPageDocument& page) {
+  return std::ranges::any_of(page.Roots, [](const UnifiedBlock& root) {
+    return root.Type == "events_when_page_starts" && !root.Body.empty() && !root.Body[0].Statements.empty() &&
+           root.Body[0].Statements[0].Type == "present_cutscene";
+  });
+}
+
 // Scripts that begin by themselves begin again, and hear of everybody as if they had just come.
 Task<> RestartScripts() {
   constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
@@ -64,8 +73,10 @@ Task<> RestartScripts() {
   if (RoomEffects::Instance) RoomEffects::Instance->ForgetKeptEffects();
   VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
   TidyUp();
+  const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+    if (document && edits && BeginsWithFilm(*document)) continue;
     if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty())
       PageManager::Instance->ExecutePage(*page);
   }

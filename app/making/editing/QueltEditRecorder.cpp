@@ -93,7 +93,9 @@ void QueltEditRecorder::CommitPlaced() {
       return;
   }
   placed_.clear();
-  if (!kept.empty()) Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept)));
+  QueltExistenceCommand::Along along = std::exchange(*along_, {});
+  if (!kept.empty())
+    Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Placed, std::move(kept), std::move(along)));
 }
 
 void QueltEditRecorder::Deleting(RuntimeMadeObject& element) {

@@ -30,6 +30,8 @@ class QueltEditRecorder final : public Component {
     Together() { ++together_.Get(); }
     ~Together() { --together_.Get(); }
     Together(const Together&) = delete;
+    // Is part of that entry: scripts, which are no elements.
+    void Add(Own<Quelt::Editing::IEditCommand> command) const { along_->push_back(std::move(command)); }
   };
   void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
   void BeginGroup() { group_ += Recording() != nullptr; }
@@ -57,6 +59,7 @@ class QueltEditRecorder final : public Component {
   void Commit(bool force);
   void CommitPlaced();
   static inline PerRun<int> quiet_, together_, outside_;
+  static inline PerRun<QueltExistenceCommand::Along> along_;
 
   std::vector<Pending> pending_;
   std::unordered_map<uint64_t, double> changedHere_;  // by nodes: when that was

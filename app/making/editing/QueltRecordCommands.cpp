@@ -61,6 +61,16 @@ bool QueltExistenceCommand::IsStaleFor(bool undoing) const {
   return std::ranges::all_of(kept_, [](const auto& one) { return QueltKeptObject::Find(one.Id()); });
 }
 
+void QueltExistenceCommand::Undo() {
+  for (const auto& one : along_) one->Undo();
+  Be(did_ != Did::Placed);
+}
+
+void QueltExistenceCommand::Redo() {
+  Be(did_ == Did::Placed);
+  for (const auto& one : along_) one->Redo();
+}
+
 void QueltExistenceCommand::Be(bool there) {
   if (there) return RestoreAll(kept_).Forget();
   QueltEditRecorder::Quietly quietly;

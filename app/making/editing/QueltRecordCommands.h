@@ -42,11 +42,13 @@ class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
 class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
  public:
   enum class Did { Placed, Deleted, ClearedScene };
-  QueltExistenceCommand(Did did, std::vector<QueltKeptObject> kept) : did_(did), kept_(std::move(kept)) {}
+  using Along = std::vector<Own<Quelt::Editing::IEditCommand>>;  // what came with them, and goes with them
+  QueltExistenceCommand(Did did, std::vector<QueltKeptObject> kept, Along along = {})
+      : did_(did), kept_(std::move(kept)), along_(std::move(along)) {}
   std::string Describe() const override;
   bool IsStaleFor(bool undoing) const override;
-  void Undo() override { Be(did_ != Did::Placed); }
-  void Redo() override { Be(did_ == Did::Placed); }
+  void Undo() override;
+  void Redo() override;
 
  private:
   std::vector<RuntimeMadeObject*> Ours() const;
@@ -54,4 +56,5 @@ class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
   static Task<> RestoreAll(std::vector<QueltKeptObject> kept);
   Did did_;
   std::vector<QueltKeptObject> kept_;
+  Along along_;
 };

@@ -6,6 +6,8 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -25,7 +27,8 @@ void AddCard(Node& body, const QueltSceneCheck::Problem& problem) {
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 12, {12, 10, 8, 8});
   Factory::Size(card, -1, 60, 1);
-  CreatorUI::Icon(card, problem.icon, 22, ColorRole::Warning).pointerTarget = false;
+  CreatorUI::Icon(card, problem.icon, 22, problem.isFine ? ColorRole::TextMuted : ColorRole::Warning).pointerTarget =
+      false;
   Box& words = CreatorUI::Column(card, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   CreatorUI::Words(words, problem.name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -51,9 +54,10 @@ std::vector<QueltSceneCheck::Problem> QueltSceneCheck::Find() {
   for (const Rule& rule : *rules) {
     for (Unfinished& one : rule.find()) {
       if (one.lineKey.empty()) one.lineKey = rule.lineKey;
-      problems.push_back({std::move(one), rule.icon});
+      problems.push_back({std::move(one), rule.icon, rule.isFine});
     }
   }
+  std::ranges::stable_partition(problems, std::logical_not(), &Problem::isFine);
   return problems;
 }
 
@@ -67,7 +71,8 @@ void QueltSceneCheck::Open() {
   CreatorUI::Clear(*window.body);
   CreatorUI::Clear(*window.footer);
   const std::vector<Problem> problems = Find();
-  if (problems.empty()) CreatorUI::EmptyState(*window.body, "check_circle", "check.fine", "check.fine.line", 200);
+  if (std::ranges::all_of(problems, &Problem::isFine))
+    CreatorUI::EmptyState(*window.body, "check_circle", "check.fine", "check.fine.line", 200);
   for (const Problem& problem : problems) AddCard(*window.body, problem);
   CreatorUI::Spring(*window.footer);
   CreatorUI::Button(*window.footer, "check.try", ButtonVariant::Secondary, "play_arrow", Action<>([] {
@@ -84,12 +89,20 @@ void QueltSceneCheck::Try() {
   QueltOnePanel::Close(QueltOnePanel::Tools);
   if (!QueltEditPresenter::IsEditing()) return;
   QueltEditPresenter::Instance->Session().SetEditing(false);
+  if (PlayerMovement* person = PlayerMovement::Instance(); person && start_.Get()) {
+    person->changeMyPosition(start_.Get()->place);
+    person->node().SetRotation(Quaternion::Around(Up, start_.Get()->heading));
+    if (CameraOrbit* view = CameraOrbit::Current()) view->xDeg = start_.Get()->heading;
+  }
+  (*Begins)();
   UI::QueltToasts::ShowAction(QueltLoc::Get("check.try.playing"), "play_arrow", QueltLoc::Get("check.try.back"),
                               Action<>(&BackToEditing), 12);
 }
 
 void QueltSceneCheck::BackToEditing() {
-  if (QueltEditPresenter::Instance) QueltEditPresenter::Instance->Session().SetEditing(true);
+  if (!QueltEditPresenter::Instance) return;
+  QueltEditPresenter::Instance->Session().SetEditing(true);
+  (*Begins)();
 }
 
 void QueltSceneCheck::Boot() {

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/CreatorEdit.h"
 
 class RuntimeMadeObject;
 
@@ -21,16 +22,27 @@ class QueltSceneCheck {
   struct Rule {
     std::string icon, lineKey;
     std::function<std::vector<Unfinished>()> find;
+    bool isFine = false;  // it works all the same: it stands below the rest, and nothing is missing for it
   };
   struct Problem : Unfinished {
     std::string icon;
+    bool isFine = false;
   };
   static void Add(Rule rule);          // one with the same line takes the place of the first
   static std::vector<Problem> Find();  // by rule
   static void Open();
-  static void Try();  // as people will see it
+
+  // ---- trying it out, as somebody who comes in
+  static void Try();
   static void BackToEditing();
+  static void StartFrom(CreatorEdit::Spot place) { start_ = place; }
+  // The activity is to begin anew, or to be as it was made.
+  static inline PerRun<Event<>> Begins;
+
   static void Boot();  // its buttons, in the card of the creator's tools
+
+ private:
+  static inline PerRun<std::optional<CreatorEdit::Spot>> start_;  // none: where one stands
 };
 
 }  // namespace Quelt::Creator

@@ -4,70 +4,40 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/QueltSceneTemplates.h"
-#include "app/people/moving/FreeFloor.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
 
 namespace {
-
 constexpr std::string_view Zone = "zone";
-constexpr float BetweenZones = 6, Between = 1.2f;  // metres
-constexpr float Chest = 1.1f;
-
-bool Sees(Vector3 from, Vector3 to) {
-  const Vector3 way = to - from;
-  return way.Length() < 0.1f || !CreatorEdit::Meet({from + Up * Chest, way.Unit()}, way.Length());
-}
-
 }  // namespace
 
-NewActivity::NewActivity() : from_(CreatorEdit::NewSpot(0, 0)) {
-  scene_.env = SceneTemplate::Place();
-  for (const RuntimeMadeObject* zone : QueltRecords::All(Zone))
-    standing_.push_back({std::string(Zone), zone->node().position()});
-}
+std::string NewActivity::NewId() { return QueltObjectRecord::FreshNumber(); }
 
-Vector3 NewActivity::FreePlace(std::string_view kind, float ahead, float aside) const {
-  const Vector3 wanted = from_.place + Quaternion::Around(Up, from_.heading) * Vector3{aside, 0, ahead};
-  const auto apart = [&](Vector3 place) {
-    return std::ranges::none_of(standing_, [&](const Standing& other) {
-      const float least = kind == Zone && other.kind == Zone ? BetweenZones : Between;
-      return Distance(other.place, place) < least;
-    });
-  };
-  const auto open = [&](Vector3 place) { return apart(place) && Sees(from_.place, place); };
-  if (const auto place = FreeFloor::Near(wanted, open)) return *place;
-  if (const auto place = FreeFloor::Near(wanted, apart)) return *place;
-  return CreatorEdit::Floor(wanted);
-}
-
-std::string NewActivity::Add(std::string_view kind, const std::string& name, Json block, float ahead, float aside) {
+std::string NewActivity::Add(std::string_view kind, const std::string& name, Json block, ActivityFloor::Spot spot) {
   block["name"] = name;
-  const Vector3 place = FreePlace(kind, ahead, aside);
-  const auto record =
-      QueltRecords::New(kind, std::move(block), name, place, Quaternion::Around(Up, from_.heading + 180));
-  standing_.push_back({std::string(kind), place});
-  const std::string id = record->randomNumber.value_or("");
-  scene_.objects.push_back(
-      {.id = id, .kind = std::string(kind), .name = name, .type = "TPTexte", .data = Record::ToTree(*record)});
-  return id;
+  kinds_.emplace_back(kind);
+  Thing thing{.spot = spot};
+  thing.make = [kind = std::string(kind), name, block = std::move(block)](const Pose& pose) {
+    return QueltRecords::New(kind, block, name, pose.Position, pose.Rotation);
+  };
+  Put(thing);
+  return thing.id;
 }
 
 std::string NewActivity::AddArea(const std::string& page, UnifiedBlock starts) {
-  const std::string zone = Add(Zone, NameOfNext(Zone), Json::object(), 5);
-  AddPage(page, {QueltFlowWriter::WhenEntersZone(zone, {std::move(starts)})});
+  const std::string zone =
+      Add(Zone, NameOfNext(Zone), Json::object(), {.at = {0, 5}, .room = {4, 4}, .keepsApart = true});
+  AddPage({.PageName = page, .AutoStart = true, .Roots = {QueltFlowWriter::WhenEntersZone(zone, {std::move(starts)})}});
   return zone;
 }
 
-void NewActivity::AddPage(std::string name, Blocks roots) {
-  scene_.pages.push_back(
-      Record::ToTree(UnifiedPageDocument{.PageName = std::move(name), .AutoStart = true, .Roots = std::move(roots)}));
-}
+void NewActivity::AddPage(UnifiedPageDocument page) { pages_.push_back(std::move(page)); }
 
 std::string NewActivity::NameOfNext(std::string_view kind) const {
-  const auto made = std::ranges::count(scene_.objects, kind, &SceneTemplate::Element::kind);
+  const auto made = std::ranges::count(kinds_, kind);
   return UI::QueltLoc::Get("ready.new." + std::string(kind),
                            {static_cast<int>(QueltRecords::All(kind).size()) + static_cast<int>(made) + 1});
 }
@@ -83,8 +53,30 @@ NewActivity::Next NewActivity::Show(std::string key, std::string icon, std::stri
           })};
 }
 
-Task<bool> NewActivity::Place(std::string name) const {
-  return QueltSceneTemplates::Place(std::make_shared<const SceneTemplate>(scene_), std::move(name));
+Task<bool> NewActivity::Place(std::string name) {
+  std::vector<ActivityFloor::Spot> spots;
+  for (const Thing& thing : things_) spots.push_back(thing.spot);
+  const ActivityFloor floor(from_, spots);
+  tight_ = floor.isTight();
+  SceneTemplate scene;
+  scene.env = SceneTemplate::Place();
+  for (const Thing& thing : things_) {
+    Pose pose{floor.PlaceOf(thing.spot), Quaternion::Around(Up, floor.start().heading + 180 + thing.turn)};
+    if (thing.to) {
+      const Vector3 way = floor.PlaceOf(*thing.to) - pose.Position;
+      pose.Position = pose.Position + way / 2;
+      pose.Rotation = Quaternion::Around(Up, std::atan2(way.x, way.z) * ToDegrees - 90);
+      pose.Scale.x = std::hypot(way.x, way.z);
+    }
+    pose.Position.y += thing.up;
+    const std::shared_ptr<IQueltRecord> record = thing.make(pose);
+    record->randomNumber = thing.id;
+    scene.objects.push_back(SceneTemplate::Element::Of(*record));
+  }
+  for (const UnifiedPageDocument& page : pages_) scene.pages.push_back(Record::ToTree(page));
+  const bool there = co_await QueltSceneTemplates::Place(std::make_shared<const SceneTemplate>(scene), std::move(name));
+  if (there) QueltSceneCheck::StartFrom(floor.start());
+  co_return there;
 }
 
 }  // namespace Quelt::Creator

@@ -1,12 +1,13 @@
 #pragma once
 #include "app/making/documents/QueltFlowWriter.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/making/templates/ActivityFloor.h"
 #include "app/making/templates/SceneTemplate.h"
+#include "app/network/poses/EditPose.h"
 #include "base/Object.h"
 
 namespace Quelt::Creator {
 
-// Something to do, made for the open scene: elements that stand in front of the person, and scripts. They come all at
+// Something to do, made for the open scene: things that stand in front of the person, and scripts. They come all at
 // once, as one thing to undo, or not at all.
 //
 //   const auto activity = Make<NewActivity>();
@@ -15,13 +16,26 @@ namespace Quelt::Creator {
 class NewActivity final : public Object {
  public:
   using Blocks = QueltFlowWriter::Blocks;
+  using Pose = Quelt::Editing::EditPose;
 
-  NewActivity();
-  // Where one can walk, near the place so many metres ahead and to the right. Gives its id, by which scripts name it.
-  std::string Add(std::string_view kind, const std::string& name, Json block, float ahead, float aside = 0);
-  // A zone, and the script that does this for whoever comes in.
+  NewActivity() : from_(CreatorEdit::NewSpot(0, 0)) {}
+
+  struct Thing {
+    std::string id = NewId();
+    ActivityFloor::Spot spot;
+    std::optional<ActivityFloor::Spot> to;  // it reaches from the one to the other
+    float up = 0;                           // metres above the floor
+    float turn = 0;                         // degrees; else it faces the person
+    // What it is, once its place is known. Of one that reaches somewhere, the scale says how far that is.
+    std::function<std::shared_ptr<IQueltRecord>(const Pose& pose)> make;
+  };
+  static std::string NewId();
+  void Put(Thing thing) { things_.push_back(std::move(thing)); }
+  // One that is nothing but its record: a list of tasks, an area. Gives its id, by which scripts name it.
+  std::string Add(std::string_view kind, const std::string& name, Json block, ActivityFloor::Spot spot);
+  // An area, and the script that does this for whoever comes in.
   std::string AddArea(const std::string& page, UnifiedBlock starts);
-  void AddPage(std::string name, Blocks roots);
+  void AddPage(UnifiedPageDocument page);
   std::string NameOfNext(std::string_view kind) const;  // "Point 3"
 
   // What is offered once it is there.
@@ -35,18 +49,15 @@ class NewActivity final : public Object {
   static Next Show(std::string key, std::string icon, std::string element);
   // For what is no element: settings to change once it is there; documents to delete if it doesn't come.
   std::vector<Action<>> placed, failed;
-  Task<bool> Place(std::string name) const;
+  Task<bool> Place(std::string name);
+  bool isTight() const { return tight_; }  // there was no room for all of it together
 
  private:
-  struct Standing {
-    std::string kind;
-    Vector3 place;
-  };
-  Vector3 FreePlace(std::string_view kind, float ahead, float aside) const;
-
-  SceneTemplate scene_;
   CreatorEdit::Spot from_;
-  std::vector<Standing> standing_;
+  std::vector<Thing> things_;
+  std::vector<std::string> kinds_;  // of those that are nothing but their record
+  std::vector<UnifiedPageDocument> pages_;
+  bool tight_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -200,15 +200,15 @@ Task<> QueltRecipes::Use(Idea idea) {
   const Own<NewActivity> activity = Make<NewActivity>();
   bool worked = false;
   try {
-    worked = co_await idea.make(activity) && co_await activity->Place(name);
+    worked = co_await idea.make(activity, idea.id) && co_await activity->Place(name);
   } catch (...) {
     LogEscaped("A ready-made activity", std::current_exception());
   }
   for (const Action<>& act : worked ? activity->placed : activity->failed) act();
-  if (self) Done(name, worked, activity->next);
+  if (self) Done(name, worked, activity->next, activity->isTight());
 }
 
-void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next) {
+void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next, bool tight) {
   busy_ = false;
   if (!modal_->body) return;  // the room was left
   QueltFlowUses::Refresh();
@@ -216,6 +216,7 @@ void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next)
   Node& body = modal_->body->node();
   CreatorUI::Label(body, worked ? "ideas.ready" : "ideas.failed", TextRole::Body, ColorRole::TextSecondary)
       .SetWrap(true);
+  if (worked && tight) CreatorUI::Label(body, "ideas.tight", TextRole::Body, ColorRole::Warning).SetWrap(true);
   for (const NewActivity::Next& step : worked ? next : Steps()) {
     Box& row = CreatorUI::Row(body, "Next", 10, 40);
     CreatorUI::Icon(row, step.icon, 22, ColorRole::Accent);

@@ -18,9 +18,10 @@ class QueltRecipes final : public Object {
     std::string id, icon;
     bool whole = false;              // for a whole lesson, not one thing in it
     std::vector<std::string> needs;  // the blocks in its scripts: without them it isn't offered
-    Task<bool> (*make)(Own<NewActivity> activity);
+    Task<bool> (*make)(Own<NewActivity> activity, std::string id);
   };
   static void Add(Idea idea) { ideas_->push_back(std::move(idea)); }
+  static const std::vector<Idea>& All() { return *ideas_; }
   static std::vector<Idea> Offered();
 
   static void Open();
@@ -41,7 +42,7 @@ class QueltRecipes final : public Object {
   Task<> Use(Saved scene);
   Task<> Use(Idea idea);
   void Begin(const std::string& name);
-  void Done(const std::string& name, bool worked, const Steps& next);
+  void Done(const std::string& name, bool worked, const Steps& next, bool tight = false);
   void Clear(const std::string& name);  // to what became of using it
 
   Own<CreatorModal> modal_;

@@ -69,7 +69,35 @@ void ShareVariables(const std::vector<UnifiedVariable>& variables) {
   }
 }
 
-void WritePages(const SceneTemplate& scene, const std::string& name) {
+// Scripts that came with things: who takes those back takes them, too.
+class NewScripts final : public Quelt::Editing::IEditCommand {
+ public:
+  explicit NewScripts(std::vector<Ref<PageData>> pages) : pages_(std::move(pages)) {}
+  std::string Describe() const override { return "add scripts"; }
+  bool IsStaleFor(bool) const override { return false; }
+  void Undo() override {
+    PageManager* all = PageManager::Instance.Get();
+    kept_.clear();
+    for (const Ref<PageData>& page : all ? std::exchange(pages_, {}) : std::vector<Ref<PageData>>()) {
+      if (!page) continue;
+      if (auto document = all->Document(page->Id)) kept_.push_back({*std::move(document), page->IsExecuting});
+      all->StopPage(*page);
+      if (all->Pages().size() < 2) all->CreatePage();  // there is always one
+      all->DeletePage(*page);
+    }
+  }
+  void Redo() override {
+    for (const auto& [document, ran] : std::exchange(kept_, {}))
+      pages_.push_back(QueltFlowWriter::AddPage(document, ran));
+  }
+
+ private:
+  std::vector<Ref<PageData>> pages_;
+  std::vector<std::pair<UnifiedPageDocument, bool>> kept_;  // and whether it ran
+};
+
+std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::string& name) {
+  std::vector<Ref<PageData>> written;
   std::vector<UnifiedPageDocument> pages = scene.Pages();
   for (const UnifiedPageDocument& page : pages) {
     if (ReservedPageIds::IsReserved(page.PageId)) ShareVariables(page.Variables);
@@ -80,7 +108,25 @@ void WritePages(const SceneTemplate& scene, const std::string& name) {
         std::ranges::find(page.Roots, "events_when_page_starts", &UnifiedBlock::Type) != page.Roots.end();
     const bool starts = page.AutoStart.value_or(true);
     if (page.PageName.empty()) page.PageName = name;
-    QueltFlowWriter::AddPage(std::move(page), starts && !waits);
+    written.push_back(QueltFlowWriter::AddPage(std::move(page), starts && !waits));
+  }
+  return written;
+}
+
+// The backend may have got some of it before the line went. It must not come back with the next save.
+Task<> Withdraw(std::vector<std::string> ids, std::string scene) {
+  constexpr float Longest = 30;  // seconds between two tries
+  TP gone;
+  for (const std::string& id : ids) {
+    gone.Documents.emplace_back().randomNumber = id;
+    gone.Textes.emplace_back().randomNumber = id;
+    gone.ElementsEnvironnement.emplace_back().randomNumber = id;
+  }
+  const Json request = Record::ToTree(gone);
+  for (float pause = 1;; pause = std::min(pause * 2, Longest)) {
+    const auto reply = co_await QueltCreatorApi::Post("/scenes/deleteObjects/" + scene, request);
+    if (!reply.Lost()) co_return;
+    co_await RealSeconds(pause);
   }
 }
 
@@ -197,14 +243,18 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
   const bool whole = placed.empty() || placed.back();
   while (SceneSaver::Instance && SceneSaver::Instance->isSaving()) co_await NextFrame();  // without what is new
   if (whole && SceneSaver::Instance && co_await SceneSaver::Instance->SaveNow()) {
-    WritePages(*scene, name);
+    oneEntry.Add(Make<NewScripts>(WritePages(*scene, name)));
     co_return true;
   }
   Log::Warning("[QueltSceneTemplates] " + (whole ? "The scene did not save." : "Could not place " + missing));
   const QueltEditRecorder::Quietly undone;
+  std::vector<std::string> ids;
   for (const Ref<RuntimeMadeObject>& element : placed) {
-    if (element) element->OnClickDelete();
+    if (!element) continue;
+    ids.push_back(element->objectApiID);
+    element->OnClickDelete();
   }
+  if (!ids.empty()) Withdraw(std::move(ids), std::to_string(QueltOrganizer::SceneId())).Forget();
   co_return false;
 }
 

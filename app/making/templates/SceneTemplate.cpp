@@ -90,6 +90,15 @@ std::optional<SceneTemplate::Element> SceneTemplate::Element::Of(const RuntimeMa
   return saved;
 }
 
+SceneTemplate::Element SceneTemplate::Element::Of(const IQueltRecord& record) {
+  const auto sort = std::ranges::find_if(Sorts, [&](const Sort& one) { return one.is(record); });
+  Expect(sort != std::end(Sorts), "No template can hold this record");
+  return {.id = record.randomNumber.value_or(""),
+          .name = record.RecordName(),
+          .type = std::string(sort->name),
+          .data = sort->write(record)};
+}
+
 std::string SceneTemplate::Place() {
   SceneMaker* maker = SceneMaker::Instance.Get();
   return maker && maker->myTP ? maker->myTP->environnementUnity.identifier.value_or("") : "";
@@ -164,20 +173,21 @@ SceneTemplate::Swaps SceneTemplate::FreshIds() const {
   return fresh;
 }
 
-SceneTemplate SceneTemplate::With(const Swaps& ids) const {
-  if (ids.empty()) return *this;
-  const std::string text = Record::Write(*this);
+std::string SceneTemplate::With(std::string_view text, const Swaps& ids) {
   std::string changed;
   changed.reserve(text.size());
   size_t copied = 0;
   EachWord(text, [&](size_t at, size_t end) {
-    auto other = ids.find(std::string_view(text).substr(at, end - at));
+    auto other = ids.find(text.substr(at, end - at));
     if (other == ids.end()) return;
     changed.append(text, copied, at - copied).append(other->second);
     copied = end;
   });
-  changed.append(text, copied);
-  return Record::Read<SceneTemplate>(changed).OrDefault();
+  return changed.append(text, copied);
+}
+
+SceneTemplate SceneTemplate::With(const Swaps& ids) const {
+  return ids.empty() ? *this : Record::Read<SceneTemplate>(With(Record::Write(*this), ids)).OrDefault();
 }
 
 Vector3 SceneTemplate::Shift() const {

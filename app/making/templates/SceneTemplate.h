@@ -21,6 +21,7 @@ struct SceneTemplate {
     FIELDS(id, kind, link, name, type, one, data)
 
     static std::optional<Element> Of(const RuntimeMadeObject& element);  // none where it is no part of a template
+    static Element Of(const IQueltRecord& record);                       // of one that stands nowhere yet
     std::shared_ptr<IQueltRecord> Record() const;                        // none where it can't be read
   };
   struct Document {
@@ -44,6 +45,7 @@ struct SceneTemplate {
   Swaps FreshIds() const;
   // The same with other ids, wherever they stand as whole words.
   SceneTemplate With(const Swaps& ids) const;
+  static std::string With(std::string_view text, const Swaps& ids);
   // Where all of it goes, seen from where it was: nowhere in the same place, else to the spot before the person.
   Vector3 Shift() const;
 };

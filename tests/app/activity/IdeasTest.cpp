@@ -5,6 +5,7 @@
 #include "app/activity/scoring/ScoringSetup.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/HowItStarts.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/space/elements/QueltRecords.h"
@@ -43,33 +44,39 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   ASSERT_TRUE(space.Enter());
   EXPECT_EQ(QueltRecipes::Offered().size(), 9u);
   for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(Make(idea.id)) << idea.id;
-  int areas = 0, films = 0;
   std::vector<Vector3> places;
   for (const UnifiedBlock& root : Scripts()) {
-    if (root.Type == "events_when_page_starts") {
-      const QueltCutscene* film =
-          QueltCutscene::Get(root.Body.at(0).Statements.at(0).Find("cutscene")->literal.get<std::string>());
-      ASSERT_TRUE(film);
-      films += film->block().shots.size() == 1;
-    }
+    EXPECT_EQ(Record::Write(root).find("x_"), std::string::npos)
+        << "no id of the plan is left: " << Record::Write(root);
     if (root.Type != "trigger_zone_player") continue;
-    ++areas;
     const std::string zone = root.Find("zone")->literal;
     const RuntimeMadeObject* element = RuntimeMadeObject::WithId(zone);
     ASSERT_TRUE(element && QueltRecords::Read(*element, "zone")) << zone;
-    const UnifiedBlock& starts = root.Body.at(0).Statements.at(0);
-    EXPECT_EQ(starts.Find("audience")->literal, "User who triggered event")
-        << "one person walks in: the others go on with what they do";
     for (const Vector3& other : places) EXPECT_GT(Distance(other, element->node().position()), 5);
     places.push_back(element->node().position());
   }
-  EXPECT_GE(areas, 1);
-  EXPECT_EQ(films, 2);
+  EXPECT_EQ(places.size(), 5u);
+  EXPECT_EQ(QueltCutscene::Present().size(), 2u);
   const ScoringSetup scoring = Record::Read<ScoringSetup>(QueltPlayers::Setup().scoring, Record::Blocks).OrDefault();
   EXPECT_TRUE(scoring.used && scoring.Score("points") && scoring.Score("money"));
-  EXPECT_EQ(scoring.rules.size(), 2u) << "the test and the customer earn something";
   EXPECT_EQ(scoring.grade.style, GradeSetup::Pass);
   EXPECT_TRUE(QueltPlayers::Setup().HasRoles());
+}
+
+TEST_F(Ideas, UndoTakesTheScriptsAlong) {
+  ASSERT_TRUE(space.Enter());
+  const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
+  ASSERT_TRUE(Make("visit"));
+  space.stage.Run(1);
+  const size_t things = RuntimeMadeObject::All->size();
+  ASSERT_EQ(Scripts().size(), scripts + 2);
+  auto& history = QueltEditPresenter::Ensure().History();
+  EXPECT_EQ(history.Undo(), Quelt::Editing::EditHistoryOutcome::Applied);
+  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() < before + 2; }));
+  EXPECT_EQ(Scripts().size(), scripts);
+  EXPECT_EQ(history.Redo(), Quelt::Editing::EditHistoryOutcome::Applied);
+  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == things; }));
+  EXPECT_EQ(Scripts().size(), scripts + 2);
 }
 
 TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
