@@ -77,6 +77,7 @@ void AddActivityIdeas() {
   CutscenePlayer::Waits->Add(&ScoreResults::IsOpen);  // of the session before
   // Whoever tries it out alone begins as the next people will. Others go on with what they do.
   QueltSceneCheck::Begins->Listen(Action<>([] {
+    if (!QueltCreatorNet::Online()) return;
     if (QueltCreatorNet::EveryoneNow().size() < 2)
       NewSession::ForAll();
     else
