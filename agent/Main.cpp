@@ -11,7 +11,7 @@ namespace {
 constexpr char Usage[] =
     "./run --agent               the tools that an AI agent has\n"
     "./run --agent TOOL [JSON]   calls one: ./run --agent models '{\"search\":\"chair\"}'\n"
-    "./run --agent demo          builds a small quiz corner in the scene that mila has open\n"
+    "./run --agent demo          builds a small quiz corner in the space of her own that mila has open\n"
     "QUELT_AGENT_KEY holds a key made under \"Settings\". Without one, a key is made for mila, and ends with the "
     "call.\n";
 

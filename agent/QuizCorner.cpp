@@ -26,6 +26,17 @@ Json Block(const char* id, const char* type, const Json& arguments) {
 
 }  // namespace
 
+Json QuizCorner::Status() const {
+  try {
+    return agent_.Use("status");
+  } catch (const std::exception& why) {
+    throw std::runtime_error(
+        "The quiz corner needs a space that is open in Quelt: sign in there as mila, open a space of her own, and call "
+        "this again. (With QUELT_AGENT_KEY: as whoever made the key.)\nThe service says: " +
+        std::string(why.what()));
+  }
+}
+
 void QuizCorner::Build() {
   FindSpot();
   const std::string quiz = WriteQuiz();
@@ -35,7 +46,7 @@ void QuizCorner::Build() {
 }
 
 void QuizCorner::FindSpot() {
-  const Json status = agent_.Use("status"), &me = PartOf(status, "me"), &place = PartOf(me, "pos");
+  const Json status = Status(), &me = PartOf(status, "me"), &place = PartOf(me, "pos");
   if (!place.is_array() || place.size() != 3)
     throw std::runtime_error("The scene is still opening. Try again in a moment.");
   x_ = place[0];

@@ -9,6 +9,7 @@ class QuizCorner {
   void Build();
 
  private:
+  Json Status() const;
   void FindSpot();
   Json At(double right, double up, double ahead) const;  // seen from where she stands
   std::string Model(const char* name);                   // by its name in the catalogue

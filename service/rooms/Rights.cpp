@@ -167,6 +167,8 @@ const Rights& Rights::Standard() {
       {PlayerInfo, "talk", Master},
       {PlayerInfo, "vg", Master},  // the group in which he talks among few
 
+      {PlayerInfo, "pv.*", Own | Lasting},  // what only their own device would know: points of a dialogue, photos
+
       // ---- zones and doors
       {PlayerInfo, "zn", Own},
       {PlayerInfo, "seat", Own},

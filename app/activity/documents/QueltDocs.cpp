@@ -7,6 +7,7 @@
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/SearchText.h"
 #include "base/Text.h"
@@ -64,6 +65,8 @@ Task<DocPages::View> ToSearch(std::string reference, std::string language, DocPa
 }
 
 }  // namespace
+
+void SceneDocs::OnCreate() { QueltHiddenRecord::On(*this); }
 
 // ---- the creator's own
 

@@ -11,6 +11,7 @@ namespace Quelt::Creator {
 class SceneDocs final : public ElementFeature<SceneDocsBlock> {
  public:
   bool HidesWords() const override { return true; }
+  void OnCreate() override;
 };
 
 struct DocClue;

@@ -9,9 +9,11 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/blocks/language/SharedValues.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -237,6 +239,12 @@ class ScanCondition final : public SubjectCondition {
   }
 };
 
+HeldBy HolderOfNotebook(const std::string&) {
+  const KitSettings* kit = KitSettings::Now();
+  const bool ofTeam = kit && kit->notebook == KitSettings::PerTeam && !QueltPlayers::Setup().teams.empty();
+  return ofTeam ? HeldBy::Team : HeldBy::Person;
+}
+
 }  // namespace
 
 void KitParts::AddBlocks() {
@@ -261,6 +269,7 @@ void KitParts::AddBlocks() {
         return static_cast<float>(QueltKit::Count(category == AnyCategory ? "" : category, who));
       },
       "creator.clue_categories");
+  for (const char* block : {"reporter_kit_has_clue", "reporter_kit_clues"}) SharedValues::Add(block, &HolderOfNotebook);
   ValueReporters::Register(
       "reporter_kit_photos",
       [](const RoomPlayer* who, const std::string& subject) {

@@ -17,6 +17,18 @@ std::string_view Kind(const std::string& type) {
   return definition ? definition->CommandKind() : std::string_view(type);
 }
 
+// Whoever presses again while the last words of a script are spoken is heard: nothing below them waits for their end.
+std::vector<UnifiedBlock> ReadyForTheNextPress(std::vector<UnifiedBlock> blocks) {
+  if (!blocks.empty() && blocks.back().Type == "characters_say" && blocks.back().Arguments)
+    (*blocks.back().Arguments)["wait"] = SocketValue(Json("Skip"));
+  return blocks;
+}
+
+bool HearsPresses(std::string_view kind) {
+  return kind == "trigger_selection_on_mouse" || kind == "events_click" || kind == "events_key_pressed" ||
+         kind == "events_action_button";
+}
+
 }  // namespace
 
 struct BlockCompiler::BuiltIn {
@@ -159,7 +171,13 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
     (this->*builtIn->second.add)(block);
   else if (!script.trigger)
     Custom(command);
-  if (size_t below = BodySocketCount(block.Type); below < block.Body.size()) Chain(block.Body[below].Statements);
+  if (size_t below = BodySocketCount(block.Type); below < block.Body.size()) {
+    const std::vector<UnifiedBlock>& blocks = block.Body[below].Statements;
+    if (HearsPresses(kind))
+      Chain(ReadyForTheNextPress(blocks));
+    else
+      Chain(blocks);
+  }
   Add(Step::Stop);
   script.firstForever = firstForever_;
   if (script.trigger) {

@@ -4,8 +4,11 @@
 
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
+#include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/world/TriggerEdge.h"
 #include "app/blocks/world/World.h"
+#include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -87,6 +90,19 @@ void CollisionEventListener::End(const Contact& contact) {
 
 namespace {
 
+// How much a person has to do with a thing that touches another.
+enum class Handled : uint8_t { Never, Before, Now };
+Handled HandledBySomebody(const QueltNetworkTransform* thing) {
+  if (!thing) return Handled::Never;
+  return thing->IsHeld() ? Handled::Now : thing->IsDisplaced() ? Handled::Before : Handled::Never;
+}
+
+const RoomPlayer* OwnerOf(const QueltNetworkTransform* thing) {
+  const NetView* view = thing && Multiplayer::InRoom() ? thing->node().Get<NetView>() : nullptr;
+  const RoomPlayer* owner = view && view->id() ? Multiplayer::Client().room()->Find(view->view().owner()) : nullptr;
+  return owner && !owner->inactive ? owner : nullptr;
+}
+
 // Everybody notices it; the script runs at the owner of the thing.
 class OnObjectCollisionCommand : public EventCommand {
  public:
@@ -104,28 +120,33 @@ class OnObjectCollisionCommand : public EventCommand {
 
  private:
   Task<> Listen(Ref<Node> target) {
-    return ListenOnAsync(
-        target_, target, TriggerScope::Owner,
-        [this](Node& thing) -> Disarm {
-          Ref<CollisionEventListener> listener = CollisionEventListener::Acquire(thing);
-          Event<Node*>& event = edge_ == TriggerEdge::Ends    ? listener->Exited
-                                : edge_ == TriggerEdge::While ? listener->Staying
-                                                              : listener->Entered;
-          event.Listen(this, &OnObjectCollisionCommand::Hear);
-          return [this, listener] {
-            if (!listener) return;
-            for (Event<Node*>* each : {&listener->Entered, &listener->Staying, &listener->Exited}) each->Stop(this);
-            listener->Release();
-          };
-        },
-        true);
+    return ListenOnAsync(target_, target, TriggerScope::Local, [this](Node& thing) -> Disarm {
+      thing_ = thing;
+      Ref<CollisionEventListener> listener = CollisionEventListener::Acquire(thing);
+      Event<Node*>& event = edge_ == TriggerEdge::Ends    ? listener->Exited
+                            : edge_ == TriggerEdge::While ? listener->Staying
+                                                          : listener->Entered;
+      event.Listen(this, &OnObjectCollisionCommand::Hear);
+      return [this, listener] {
+        if (!listener) return;
+        for (Event<Node*>* each : {&listener->Entered, &listener->Staying, &listener->Exited}) each->Stop(this);
+        listener->Release();
+      };
+    });
   }
-  // Whoever has the thing is the one who caused it.
+  // Whoever has the key in their hand has caused it, whichever of the two the block names first. What each player has a
+  // copy of touches on their device alone.
   void Hear(Node* other) {
-    if (!Counts(other)) return;
-    const ScriptRun cause = ScriptRun::About(nullptr);
+    if (!thing_ || !Counts(other)) return;
+    const auto *own = thing_->Above<QueltNetworkTransform>(),
+               *its = other ? other->Above<QueltNetworkTransform>() : nullptr;
+    const bool copy = (own && own->KeepsOwnCopy()) || (its && its->KeepsOwnCopy());
+    if (!ScriptAuthority::RunsHere(copy ? TriggerScope::Local : TriggerScope::Owner, thing_.Get())) return;
+    const ScriptRun cause =
+        ScriptRun::About(copy ? nullptr : OwnerOf(HandledBySomebody(its) > HandledBySomebody(own) ? its : own));
     Signal(&cause);
   }
+  Ref<Node> thing_;
   std::string target_;
   TriggerEdge edge_;
 };

@@ -59,12 +59,15 @@ void EditGroupMove::PutBack() {
 
 Own<IEditCommand> EditGroupMove::Finish() {
   std::vector<EditTransformStep> steps;
+  bool moved = false;
   for (EditTransformWriter& writer : std::span(writers_).first(std::exchange(used_, 0))) {
     Ref<IEditTarget> target(writer.Target());
     writer.End();
-    if (IEditTarget::Lives(target)) steps.push_back({target, writer.Grabbed, writer.Written()});
+    if (!IEditTarget::Lives(target)) continue;
+    steps.push_back({target, writer.Home, writer.Written()});
+    moved |= !EditTransformCommand::Matches(writer.Grabbed, writer.Written());
   }
-  if (!EditTransformCommand::IsWorthRecording(steps)) return nullptr;
+  if (!moved) return nullptr;
   return Make<EditTransformCommand>(std::move(steps));
 }
 

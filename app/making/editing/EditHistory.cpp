@@ -111,13 +111,18 @@ bool EditTransformCommand::IsWorthRecording(std::span<const EditTransformStep> s
   return std::ranges::any_of(steps, [](const auto& step) { return !Matches(step.Before, step.After); });
 }
 
+EditPose EditTransformStep::Home(const IEditTarget& target) {
+  const auto* thing = target.node().Get<QueltNetworkTransform>();
+  return thing && thing->IsDisplaced() ? thing->AuthoredPose() : target.Pose();
+}
+
 // What play has done to a thing since, as when it fell, takes nothing back. Where it was put is noted anew as it begins
 // to fall: a few centimetres count for nothing then.
 bool EditTransformStep::StandsAt(const IEditTarget& target, const EditPose& pose) {
   constexpr TransformSyncPolicy Fallen{0.05f, 5, 0.001f};
   const auto* thing = target.node().Get<QueltNetworkTransform>();
-  if (!thing || !thing->IsDisplaced()) return EditTransformCommand::Matches(target.Pose(), pose);
-  return !Fallen.HasMoved(thing->AuthoredPose(), pose);
+  if (thing && (thing->IsDisplaced() || thing->FallsWhenFree())) return !Fallen.HasMoved(Home(target), pose);
+  return EditTransformCommand::Matches(target.Pose(), pose);
 }
 
 template class EditSteps<EditTransformStep>;

@@ -1,5 +1,6 @@
 #include "app/making/editing/EditTransformWriter.h"
 
+#include "app/making/editing/EditHistory.h"
 #include "app/making/editing/EditLog.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 
@@ -12,6 +13,7 @@ void EditTransformWriter::Begin(IEditTarget* target) {
   dragging_ = true;
   warned_ = false;
   Grabbed = written_ = offered_ = target->Pose();
+  Home = EditTransformStep::Home(*target);
   SetHeld(*target, true);
 }
 

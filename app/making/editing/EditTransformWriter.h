@@ -16,6 +16,7 @@ class EditTransformWriter {
   IEditTarget* Target() const { return target_.Get(); }
   const EditPose& Written() const { return written_; }
   EditPose Grabbed;  // where it was when writing began
+  EditPose Home;     // and where it belonged
   // In somebody's hands: it doesn't fall, and nobody else gets it.
   static void SetHeld(IEditTarget& target, bool held);
 

@@ -12,6 +12,7 @@
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/editing/QueltSelectionLabel.h"
 #include "app/making/editing/TransformGizmo.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
@@ -25,6 +26,30 @@
 
 using namespace Quelt::Editing;
 using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+
+namespace {
+
+// Who stops editing goes on looking at what they had before them.
+void LookOn(CameraManager& views) {
+  constexpr float Sight = 40, Usual = 8, Near = 1;  // metres
+  const Camera* flown = QueltViewer::Camera();
+  if (!flown) return views.showCorrectCamera();
+  const Vector3 from = flown->node().position(), ahead = flown->node().forward();
+  const Quaternion turned = flown->node().rotation();
+  const auto met = Quelt::Creator::CreatorEdit::Meet({from, ahead}, Sight);
+  const Vector3 seen = met ? met->point : from + ahead * Usual;
+  views.showCorrectCamera();
+  const size_t shown = views.isFps;
+  CameraOrbit* orbit = shown < views.orbits.size() ? views.orbits[shown].Get() : nullptr;
+  if (!orbit || !orbit->target) return;
+  const Vector3 way = seen - orbit->HeadPoint();
+  const bool below = way.x * way.x + way.z * way.z < Near * Near;
+  const Vector3 angles = (below ? turned : Quaternion::Looking(way)).ToEuler();
+  orbit->xDeg = angles.y;
+  if (!below) orbit->yDeg = WrapDegrees(angles.x);
+}
+
+}  // namespace
 
 QueltEditPresenter& QueltEditPresenter::Ensure() {
   return Instance ? *Instance : Scenes::Kept().Add("QueltEditMode").Add<QueltEditPresenter>();
@@ -71,7 +96,10 @@ void QueltEditPresenter::OnCreate() {
   keys.Fired.Listen(this, &QueltEditPresenter::HearShortcut);
   camera_->StandDownRequested.Listen(this, [](bool down) {
     if (!CameraManager::Instance) return;
-    down ? CameraManager::Instance->DisableCameraOrbits(true) : CameraManager::Instance->showCorrectCamera();
+    if (down)
+      CameraManager::Instance->DisableCameraOrbits(true);
+    else
+      LookOn(*CameraManager::Instance);
   });
   RuntimeMadeObject::Authored->Listen(this, [this](RuntimeMadeObject& element) {
     if (facade_->mainTargetRoot == &element.node()) ShowName();

@@ -27,7 +27,7 @@ Task<bool> PlaceObject(Ref<RuntimeMadeObject> object, Vector3 position, Quaterni
     UI::QueltToasts::ShowKey("edit.authority.not_yours", UI::ToastKind::Warning);
     co_return false;
   }
-  const EditPose before = target->Pose();
+  const EditPose before = EditTransformStep::Home(*target);
   target->MoveTo({position, rotation, before.Scale});
   std::vector<EditTransformStep> steps{{Ref<IEditTarget>(target.Get()), before, target->Pose()}};
   if (EditTransformCommand::IsWorthRecording(steps))

@@ -150,7 +150,7 @@ void PlaceTab::Put(const std::function<EditPose(const EditPose&)>& change) {
     writer.Begin(one.Get());
     writer.Apply(step[0].After);
     writer.End();
-    steps.push_back(step[0]);
+    steps.push_back({one, writer.Home, step[0].After});
   }
   if (!steps.empty()) QueltEditPresenter::Ensure().Session().Record(Make<EditTransformCommand>(std::move(steps)));
   Show();

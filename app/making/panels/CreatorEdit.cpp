@@ -39,6 +39,19 @@ CreatorEdit::Surface Nearest(const Ray& ray, float length, Physics::Filter::Trig
 
 Vector3 Turned(Vector3 by, float heading) { return Quaternion::Euler({0, heading, 0}) * by; }
 
+constexpr float WaistHeight = 1, BeforeWalls = 0.6f;
+
+// As far on the way to a place as no wall stands between.
+Vector3 Reached(Vector3 from, Vector3 to) {
+  const Vector3 way{to.x - from.x, 0, to.z - from.z};
+  const float length = way.Length();
+  if (length < 0.01f) return to;
+  const CreatorEdit::Surface wall = Nearest({from + Up * WaistHeight, way / length}, length + BeforeWalls);
+  if (!wall || std::abs(wall->normal.y) > 0.7f) return to;
+  const float free = Distance(wall->point, from + Up * WaistHeight) - BeforeWalls;
+  return from + way * (std::max(free, 0.0f) / length);
+}
+
 }  // namespace
 
 Vector3 CreatorEdit::Floor(Vector3 at, float above) {
@@ -76,9 +89,10 @@ std::optional<Vector3> CreatorEdit::PointerOnWorld(Vector2 pixel) {
 std::optional<Vector3> CreatorEdit::Looked() {
   Camera* camera = Camera::Main();
   if (!camera || !(*flying)()) return {};
-  auto seen = PointerOnWorld(Screen::Size() / 2);
-  if (!seen || Distance(*seen, camera->node().position()) >= FarthestLook) return {};
-  return Floor(*seen);
+  const Surface seen = Meet(camera->Through(Screen::Size() / 2), Sight);
+  if (!seen || Distance(seen->point, camera->node().position()) >= FarthestLook) return {};
+  const Vector3 out{seen->normal.x, 0, seen->normal.z};  // of a wall
+  return Floor(seen->point + out * BeforeWalls);
 }
 
 Vector3 CreatorEdit::Free(Vector3 spot, float heading) {
@@ -99,8 +113,8 @@ Vector3 CreatorEdit::Free(Vector3 spot, float heading) {
 CreatorEdit::Spot CreatorEdit::NewSpot() {
   const Spot here = Here();
   const auto looked = Looked();
-  return {Free(looked ? *looked : Floor(here.place + Turned(Forward * Ahead, here.heading)), here.heading),
-          here.heading};
+  const Vector3 ahead = Reached(here.place, here.place + Turned(Forward * Ahead, here.heading));
+  return {Free(looked ? *looked : Floor(ahead), here.heading), here.heading};
 }
 
 CreatorEdit::Spot CreatorEdit::NewSpot(float ahead, float aside) {
@@ -114,7 +128,7 @@ CreatorEdit::Spot CreatorEdit::NewSpot(float ahead, float aside) {
   } else if (auto looked = Looked()) {
     return {Free(*looked, here.heading), here.heading};
   }
-  return {Free(Floor(from + Turned({aside, 0, ahead}, here.heading)), here.heading), here.heading};
+  return {Free(Floor(Reached(from, from + Turned({aside, 0, ahead}, here.heading))), here.heading), here.heading};
 }
 
 // ---- what was just made

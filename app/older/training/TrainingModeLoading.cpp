@@ -123,7 +123,7 @@ Task<> TrainingModeLoading::LoadAll() {
       ++failed;
       continue;
     }
-    steps.push_back({Ref<IEditTarget>(*target), target->Pose(), pose});
+    steps.push_back({Ref<IEditTarget>(*target), EditTransformStep::Home(*target), pose});
     target->MoveTo(pose);
     if (Body* body = target->node().Get<Body>(); body && !body->kinematic()) {
       body->SetVelocity({});

@@ -11,6 +11,7 @@
 #include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -217,6 +218,24 @@ TEST_F(Characters, WhoHearsAPhraseHasItsClue) {
   Ada().Say("hello");
   ASSERT_TRUE(space.Until([&] { return heard == 2; }));
   EXPECT_TRUE(QueltKit::Has(nullptr, "door"));
+}
+
+// Who clicks again while she answers isn't passed over, though the block waits for the end of her words.
+TEST_F(Characters, AnswerEachClick) {
+  Furnish(Quiet());
+  Enter();
+  TestPage page;
+  const Variable& clicks = page.Add("clicks", VariableType::Int);
+  const UnifiedBlock say = Block("characters_say", {{"character", "24"}, {"phrase", "hello"}, {"wait", "Wait"}});
+  page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}}, {CountUp("clicks"), say})});
+  const Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
+  for (int i = 0; i < 3; ++i) {
+    lamp.Get<WorldPointerListener>()->Clicked();
+    Pass(0.3);
+    EXPECT_GT(Ada().SpeakingUntil, Clock::Time());
+  }
+  EXPECT_EQ(clicks.Int(), 3);
 }
 
 // The other device was there first. It dies while the character waits for somebody in its way.

@@ -2,6 +2,7 @@
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/blocks/language/VariablesManager.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/ScriptsTest.h"
@@ -220,6 +221,24 @@ TEST_F(DialogueGroupTest, TellsHowItEndedForEach) {
   EXPECT_EQ(*handle->OutcomeOf(), "left") << "nobody speaks for others";
   say(ben.actor());
   EXPECT_TRUE(handle->Over());
+}
+
+// Who decides runs the script and knows nothing of what is on another's screen.
+TEST_F(DialogueGroupTest, WaitsUntilAQuizIsOver) {
+  const Guest& ben = Come("ben");
+  const auto made = QueltDialogues::Library().Create(Question().def);
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  const auto quiz = std::make_shared<bool>(true);
+  ScreenBusy::With->Add([quiz] { return *quiz; });
+  const auto started = QueltDialogues::Start(
+      made.Result().document->id,
+      {.people = std::vector{SharedRun::Me(), ben.actor()}, .mode = DialogueModes::EachOwn, .key = "k"});
+  ASSERT_TRUE(Until([&] { return started.Done(); }));
+  CatchUp();
+  stage.Run(1);
+  EXPECT_FALSE(QueltDialogues::Current());
+  *quiz = false;
+  EXPECT_TRUE(Until([] { return QueltDialogues::Current() != nullptr; }));
 }
 
 // Whole programs: one drives and crashes, one goes on, one comes late.

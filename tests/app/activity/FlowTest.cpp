@@ -123,9 +123,14 @@ TEST_F(FlowTest, WhoComesBackHasHadTheirRole) {
   page.Run(roots);
   Wait(1);
   EXPECT_EQ(counted.Int(), 2) << "who comes back has had it";
+  QueltPlayers::Assign(Net::Me(), "pilot", std::nullopt, true);
+  CatchUp();
+  Wait(2);
+  QueltPlayers::Assign(Net::Me(), "cook", std::nullopt, true);
+  EXPECT_TRUE(Until([&] { return counted.Int() == 4; })) << "and hears of it when it happens again";
   ++page.context->StartNumber;
   page.Run(roots);
-  EXPECT_TRUE(Until([&] { return counted.Int() == 4; }));
+  EXPECT_TRUE(Until([&] { return counted.Int() == 6; }));
 }
 
 TEST_F(FlowTest, WhoChangesRolesInRoundsStartsTheirScriptEachTime) {
@@ -188,6 +193,33 @@ TEST_F(FlowTest, WhoeverPutsTheKeyToTheChestCausedIt) {
   CatchUp();
   EXPECT_EQ(QueltPlayers::RoleOf(), "cook");
   EXPECT_EQ(QueltPlayers::RoleOf(&lena), "") << "she only looked on";
+}
+
+// Whichever of the two the block names first, and whoever has the chest.
+TEST_F(FlowTest, WhoeverHoldsTheKeyCausedItAlsoWhereTheChestHearsIt) {
+  Open();
+  Guest& guest = Come("lena");
+  const RoomPlayer& lena = *Net::Find(guest.actor());
+  auto key = Make<RoomView>(*guest.client);
+  key->SetId(PlaceAs(guest, "SceneMaker/TextPrefab", "77", 9));
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("77"); }));
+  Node& node = RuntimeMadeObject::WithId("77")->node();
+  node.Add<Collider>().SetBox({}, One);
+  node.Need<Body>().SetKinematic(true);
+  Node& chest = stage.Add("Chest");
+  chest.SetPosition({20, 50, 0});
+  chest.Add<ObjectSelectorItem>();
+  chest.Add<Collider>([](Collider& shape) {
+    shape.SetBox({}, One);
+    shape.SetTrigger(true);
+  });
+  page.Run(
+      {Script("trigger_collision_on_pair_collision", {{"target1", "Chest"}, {"target2", "77"}, {"action", "Enter"}},
+              {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}})})});
+  Wait(1.5);
+  key->Call(CallTo::Others, "RpcCurrentPose", Vector3{20, 50, 0.2f}, Quaternion(), One, true);
+  EXPECT_TRUE(Until([&] { return QueltPlayers::RoleOf(&lena) == "cook"; }, 10));
+  EXPECT_EQ(QueltPlayers::RoleOf(), "");
 }
 
 TEST_F(FlowTest, TwoScriptsForbidTwoThings) {

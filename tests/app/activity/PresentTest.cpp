@@ -5,6 +5,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/sound/QueltSubtitles.h"
@@ -169,6 +170,18 @@ TEST_F(PresentTest, AScriptGoesOnWhenAllWhoAreHereHaveClicked) {
   EXPECT_FALSE(shown.Done()) << "Lena reads";
   lena.client->Leave();
   EXPECT_TRUE(Until([&] { return shown.Done(); }, 10)) << "nobody waits for who has left";
+}
+
+TEST_F(PresentTest, ACardForOnePersonWaitsUntilTheirQuizIsOver) {
+  Open();
+  const auto quiz = std::make_shared<bool>(true);
+  ScreenBusy::With->Add([quiz] { return *quiz; });
+  QueltPresent::Card("timed", {{Net::Me()}});
+  CatchUp();
+  stage.Run(5);  // longer than it lasts
+  EXPECT_FALSE(Shows());
+  *quiz = false;
+  EXPECT_TRUE(Until([] { return Shows(); }));
 }
 
 TEST_F(PresentTest, ACardWaitsOnlyAMomentForAProgramThatDied) {

@@ -361,15 +361,18 @@ TEST_F(Editor, FieldsAreTypedIntoAndPickedFrom) {
     Vector3 at = workspace->Find("a")->stack->node().world().Point({area.center().x, area.center().y, 0});
     return Vector2{at.x, at.y};
   };
-  stage.ClickAt(field());
-  stage.Type("2,5");
-  EXPECT_EQ(Value("a", "seconds"), "2.5");  // seen at once
-  stage.Press(Key::Enter);
-  stage.Run(0.1);
-  UnifiedPageDocument page;
-  workspace->Write(page);
-  EXPECT_EQ(page.Roots[0].Body[0].Statements[0].Find("seconds")->literal, Json(2.5));
-  UndoRedoManager::Instance().Undo();
+  // The last is longer than a float can hold.
+  for (const auto& [typed, seen, kept] : {std::tuple{"2,5", "2.5", Json(2.5)}, {"20240115", "20240115", 20240115}}) {
+    stage.ClickAt(field());
+    stage.Type(typed);
+    EXPECT_EQ(Value("a", "seconds"), seen);  // at once
+    stage.Press(Key::Enter);
+    stage.Run(0.1);
+    UnifiedPageDocument page;
+    workspace->Write(page);
+    EXPECT_EQ(page.Roots[0].Body[0].Statements[0].Find("seconds")->literal, kept);
+  }
+  for (int i = 0; i < 2; ++i) UndoRedoManager::Instance().Undo();
   EXPECT_EQ(Value("a", "seconds"), "1");
   EXPECT_FALSE(UndoRedoManager::Instance().CanUndo());
 }

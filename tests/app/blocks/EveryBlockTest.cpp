@@ -5,6 +5,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "base/Log.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
@@ -40,6 +41,11 @@ TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
   Workspace& workspace = *Workspace::Instance;
   constexpr size_t Enough = 4;
   size_t chosen = 0;
+  TestPage program;
+  std::vector<std::string> unknown;
+  Log::heard().Listen(program.context.Get(), [&unknown](Log::Level, std::string_view line) {
+    if (line.starts_with("[PageExecutor]")) unknown.emplace_back(line);
+  });
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     workspace.Do({{.kind = BlockEdit::Create, .script = Make<BlockView>(*block)->Write()}});
     ASSERT_EQ(workspace.stacks().size(), 1u) << block->blockId;
@@ -49,7 +55,8 @@ TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
       if (!field) continue;
       SCOPED_TRACE(block->blockId + " " + input.Socket());
       const std::vector<ChoiceField::Option> options = field->Options();
-      for (size_t i = 0; i < std::min(options.size(), Enough); ++i) {
+      for (size_t i = 0; i < options.size(); ++i) {
+        if (i >= Enough && i + 1 < options.size()) continue;  // the last may be "none"
         workspace.SetValue(view, input, options[i].value);
         const UnifiedBlock stored = view.Write();
         const SocketValue* kept = stored.Find(input.Socket());
@@ -58,6 +65,9 @@ TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
         const BlockView::Chain again = BlockView::Read(stored);
         ASSERT_EQ(again.size(), 1u);
         EXPECT_EQ(again[0]->Input(input.Socket())->value, options[i].value) << "opened again";
+        if (block->output.empty())
+          program.Load({block->connection & Connection::Top ? AtStart({stored}) : Script(stored, {})});
+        EXPECT_TRUE(unknown.empty()) << unknown.front();
         ++chosen;
       }
     }

@@ -1,4 +1,5 @@
 // Several programs in one room: each does what the others do, whoever dies, comes or comes back.
+#include "app/activity/controls/QueltControl.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
@@ -6,6 +7,8 @@
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/ScriptsTest.h"
 
 namespace {
@@ -94,6 +97,41 @@ TEST_F(RoomScripts, WatchWhatIsAboutAPersonOnEachDevice) {
   There(jonas, "enter");
   Come();
   Agree(jonas, "setups", 2);
+}
+
+// A lever that is up starts its script once, however many see it, and not again for who comes later.
+TEST(SharedConditions, StartAScriptOnceInTheRoom) {
+  TP level = ElementsTest::Level();
+  level.Documents[0].properties = R"({"control":{"kind":"switch","states":[{"name":"Down"},{"name":"Up"}]}})";
+  OwnSpace space(level);
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Lever";
+  page.SceneId = space.scene["Id"].get<std::string>();
+  page.Variables = {{"ups", "int", "0"}};
+  page.Roots = {Script("events_when_condition", {{"condition", Block("reporter_control_is", {{"target", "13|Up"}})}},
+                       {CountUp("ups")})};
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  const auto come = [&](OtherDevice& device) {
+    device.Tell("enter");
+    return space.Until([&] { return device.Answered(); }, 90) && device.Answer() == "there";
+  };
+  OtherDevice other{space.service.address(), space.scene};
+  ASSERT_TRUE(come(other));
+  ASSERT_TRUE(space.Enter());
+  using Quelt::Creator::QueltControl;
+  const auto ups = [] {
+    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Lever") : nullptr;
+    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("ups") : nullptr;
+    return variable ? variable->Int() : -1;
+  };
+  ASSERT_TRUE(space.Until([&] { return QueltControl::Find("13") && ups() == 0; }));
+  QueltControl::Find("13")->SetState("Up");
+  EXPECT_TRUE(space.Until([&] { return ups() == 1; }));
+  OtherDevice late{space.service.address(), space.scene};
+  ASSERT_TRUE(come(late));
+  space.Until([] { return false; }, 2);
+  EXPECT_EQ(ups(), 1);
 }
 
 TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {

@@ -15,6 +15,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementText.h"
@@ -66,6 +67,18 @@ struct WorldScripts : ElementsTest {
   }
   Node& Thing(const char* id) { return RuntimeMadeObject::WithId(id)->node(); }
   std::string Words(const char* id) { return Thing(id).Below<ElementText>()->label->text(); }
+  // As when the file of a model has come.
+  static ClipPlayer& LoadClips(RuntimeMadeObject& model) {
+    ClipPlayer& player = model.node().AddChild("Model").Add<ClipPlayer>();
+    for (const char* name : {"00_Rest", "Door_Open", "Door_Close", "Fan_Loop"}) {
+      auto clip = Make<AnimationClip>();
+      clip->name = name;
+      clip->length = 0.5f;
+      player.Add(clip);
+    }
+    model.ContentBuilt();
+    return player;
+  }
 };
 
 TEST_F(WorldScripts, StartWithAClickAndAreSeenByAll) {
@@ -143,6 +156,10 @@ TEST_F(WorldScripts, HearWhatIsShownAndPlayed) {
   RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(false);
   EXPECT_TRUE(Until([&] { return Words("11") == "Paused"; })) << Words("11");
   RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(true);
+  // This device is a little behind the room. Where the film runs out, it has ended, and nobody has paused it.
+  FilmPlayer& player = *Thing("13").Below<FilmPlayer>();
+  ASSERT_TRUE(Until([&] { return player.time() > player.length() - 0.3; }, 20));
+  player.SetTime(player.time() - 0.15);
   EXPECT_TRUE(Until([&] { return Words("11") == "Over"; }, 20)) << Words("11");
 }
 
@@ -253,18 +270,7 @@ TEST_F(WorldScripts, MoveThePartsOfModels) {
   RuntimeMadeObject& model = *RuntimeMadeObject::WithId("12");
   model.Play(ModelClips::Command, std::string("start"), std::string("Fan_Loop"));
   CatchUp();  // its file comes later
-  auto load = [&]() -> ClipPlayer& {
-    ClipPlayer& player = model.node().AddChild("Model").Add<ClipPlayer>();
-    for (const char* name : {"00_Rest", "Door_Open", "Door_Close", "Fan_Loop"}) {
-      auto clip = Make<AnimationClip>();
-      clip->name = name;
-      clip->length = 0.5f;
-      player.Add(clip);
-    }
-    model.ContentBuilt();
-    return player;
-  };
-  ClipPlayer& player = load();
+  ClipPlayer& player = LoadClips(model);
   EXPECT_TRUE(player.Playing("Fan_Loop"));
   const std::vector<std::string> offered = DynamicDropdownRegistry::Get("animations_on_target")->optionsFor("12");
   EXPECT_EQ(offered, (std::vector<std::string>{"Door_Open", "Door_Close", "Fan_Loop"}));
@@ -283,11 +289,85 @@ TEST_F(WorldScripts, MoveThePartsOfModels) {
   // Whoever has its file later finds each part as it is.
   const float still = player.Find("Fan_Loop")->time;
   DestroyNow(player.node());
-  ClipPlayer& later = load();
+  ClipPlayer& later = LoadClips(model);
   EXPECT_TRUE(later.Playing("Door_Close"));
   EXPECT_FALSE(later.Playing("Door_Open"));
   EXPECT_NEAR(later.Find("Fan_Loop")->time, still, 0.002f);
   EXPECT_EQ(later.Find("Fan_Loop")->speed, 0);
+}
+
+TEST_F(WorldScripts, HearWhenAPartOfAModelHasMoved) {
+  Enter();
+  Open({Script("trigger_animation_on_animation", {{"action", "Finish"}, {"target", "12"}, {"animation", "Door_Open"}},
+               {CountUp("turns")})});
+  const Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
+  RuntimeMadeObject& model = *RuntimeMadeObject::WithId("12");
+  ClipPlayer& player = LoadClips(model);
+  for (const char* part : {"Door_Open", "Fan_Loop"}) model.Play(ModelClips::Command, std::string("start"), part);
+  ASSERT_TRUE(Until([&] { return player.Playing("Door_Open"); }));
+  stage.Run(0.2);
+  EXPECT_EQ(turns.Int(), 0);
+  stage.Run(1.5);
+  EXPECT_EQ(turns.Int(), 1);
+}
+
+// A cup of which each learner has their own belongs to whoever opened the room. What this one does with theirs counts.
+TEST_F(WorldScripts, HearWhatALearnerDoesWithTheirOwnCopy) {
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In(); }));
+  PlaceAs(lena, "SceneMaker/TextPrefab", "77", 4);
+  lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
+  Enter();
+  const auto add = [](const char* amount) {
+    return Block("variables_change_variable", {{"variable", "turns"}, {"amount", amount}});
+  };
+  Open({Script("trigger_player_grab", {{"target", "77"}, {"action", "Grabs"}}, {add("1")}),
+        Script("trigger_collision_on_pair_collision", {{"target1", "77"}, {"target2", "Tray"}, {"action", "Enter"}},
+               {add("10")}),
+        Script("trigger_collision_on_pair_collision", {{"target1", "Tray"}, {"target2", "77"}, {"action", "Enter"}},
+               {add("100")})});
+  Node& tray = stage.Add("Tray");
+  tray.SetPosition({20, 50, 0});
+  tray.Add<ObjectSelectorItem>();
+  tray.Add<Collider>([](Collider& shape) {
+    shape.SetBox({}, One);
+    shape.SetTrigger(true);
+  });
+  Node& cup = Thing("77");
+  cup.Add<Collider>().SetBox({}, One);
+  cup.Need<Body>().SetKinematic(true);
+  cup.Get<RuntimeMadeObject>()->SetElementBlob(R"({"own":true})");
+  auto& pose = *cup.Get<QueltNetworkTransform>();
+  ASSERT_TRUE(Until([&] { return pose.KeepsOwnCopy(); }));
+  EXPECT_FALSE(cup.Get<NetView>()->IsMine());
+  stage.Run(1.2);  // until its shape is known
+  pose.SetHeld(true);
+  cup.SetPosition({20, 50, 0.2f});
+  const Variable& turns = *PageManager::Instance->GetPage("Page")->VariablesManager->GetVariableByKey("turns");
+  EXPECT_TRUE(Until([&] { return turns.Int() == 111; }, 5)) << turns.Int();
+}
+
+// Elements that only keep data of the scene are no things, and marks come after what people see.
+TEST_F(WorldScripts, OfferThingsAndNoRecords) {
+  TP level = Level();
+  const auto row = level.Textes[0];
+  const char* const records[] = {"players", "presentation", "docs", "labScene", "sceneLook", "cutscene"};
+  const auto add = [&](std::string id, std::string_view kind) {
+    level.Textes.insert(level.Textes.begin(), row);
+    level.Textes[0].randomNumber = std::move(id);
+    level.Textes[0].properties = "{\"" + std::string(kind) + "\":{}}";
+  };
+  for (const char* kind : records) add(std::string("of ") + kind, kind);
+  add("99", "zone");
+  Enter();
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }, 30));
+  stage.Run(1);
+  for (const char* kind : records)
+    EXPECT_EQ(ObjectSelectorRegistry::LabelOf(&Thing(("of " + std::string(kind)).c_str())), "") << kind;
+  const std::vector<std::string> offered = DynamicDropdownRegistry::Get("scene_objects")->options();
+  ASSERT_EQ(offered.size(), 4u);
+  EXPECT_EQ(offered.back(), ObjectSelectorRegistry::LabelOf(&Thing("99")));
 }
 
 // Programs that speak of things by number are understood, by the one device that runs the room's scripts or by all.

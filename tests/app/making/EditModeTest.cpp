@@ -8,6 +8,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Editing;
 
@@ -180,6 +181,18 @@ TEST_F(EditModeTest, APivotIsDraggedWithoutMovingWhatIsSeen) {
   HearRoom();
   EXPECT_NEAR(words->node().position().x, 0, 0.01f);
   EXPECT_NEAR(seen.position().x, place.x, 0.01f);
+}
+
+// The camera comes back to the person, who doesn't turn away from what they have just changed.
+TEST(EditModeInASpace, WhoEndsItLooksOnAtTheSame) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  Node& eye = QueltViewer::Camera()->node();
+  const float before = eye.rotation().ToEuler().y;
+  eye.SetRotation(Quaternion::Euler({10, before + 130, 0}));
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  space.Until([] { return false; }, 1);
+  EXPECT_NEAR(WrapDegrees(eye.rotation().ToEuler().y - before), 130, 20);
 }
 
 }  // namespace

@@ -99,6 +99,9 @@ TEST_F(EditingTest, AThingIsAskedForThreeTimesAndThenGivenUp) {
   }
   EXPECT_THAT(asked, ElementsAre(10, 11, 12));
   EXPECT_THAT(said, ElementsAre("edit.authority.not_yours"));
+  session->Select(&chair, 14);  // clicked again
+  EXPECT_EQ(authority->State(), EditAuthorityState::Claiming);
+  EXPECT_EQ(chair.requests, 4);
   chair.Give(true);
   EXPECT_TRUE(session->CanWriteSelection());
   chair.Give(false);

@@ -2,6 +2,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltUiScale.h"
 #include "app/making/editing/EditBar.h"
+#include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
@@ -106,19 +107,37 @@ TEST_F(RecorderTest, WhatCameBackCanBeUndoneFurther) {
   EXPECT_TRUE(stands(after.Position));
 }
 
-// What play does to a thing after it was moved, as when it falls, is no change of somebody else's.
+// What play does to a thing after it was moved, as when it falls, is no change of somebody else's. Each step goes back,
+// however often it fell between them.
 TEST_F(RecorderTest, WhatFellAfterItWasMovedGoesBack) {
   Open();
-  QueltEditTarget& words = *QueltEditTarget::Find("11");
-  const EditPose before = words.Pose(), after{{3, 9, 2}, before.Rotation, before.Scale};
-  words.MoveTo(after);
-  history->Push(Make<EditTransformCommand>(std::vector{EditTransformStep{Ref<IEditTarget>(&words), before, after}}));
-  auto& pose = *words.node().Get<QueltNetworkTransform>();
-  pose.MarkDisplaced();
-  words.node().SetPosition({3, 0, 2});
-  stage.Run(0.1);
+  QueltEditTarget &words = *QueltEditTarget::Find("11"), &lamp = *QueltEditTarget::Find("12");
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  const Vector3 lampStood = lamp.Pose().Position, stood = words.Pose().Position;
+  const auto move = [&](QueltEditTarget& thing, Vector3 to) {
+    session.Select(&thing, Clock::RealTime());
+    EditGroupMove hand;
+    hand.Begin(session);
+    const EditPose from = thing.Pose();
+    hand.Follow(thing, from, {to, from.Rotation, from.Scale});
+    history->Push(hand.Finish());
+  };
+  move(lamp, {7, 1, 2});
+  for (const float height : {3.0f, 5.0f}) {
+    move(words, {3, height, 2});
+    words.node().Get<QueltNetworkTransform>()->MarkDisplaced();
+    words.node().SetPosition({3, 0, 2});
+    stage.Run(0.1);
+  }
+  ASSERT_EQ(history->UndoCount(), 3u);
   EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
-  EXPECT_LT(Distance(words.Pose().Position, before.Position), 0.01f);
+  EXPECT_LT(Distance(words.Pose().Position, {3, 3, 2}), 0.01f);
+  words.node().Get<QueltNetworkTransform>()->MarkDisplaced();
+  words.node().SetPosition({3, 0, 2});
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_LT(Distance(words.Pose().Position, stood), 0.01f);
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_LT(Distance(lamp.Pose().Position, lampStood), 0.01f);
 }
 
 TEST_F(RecorderTest, SwitchingItsPropertiesLeavesAPlacedThingOnesOwn) {

@@ -201,6 +201,19 @@ TEST_F(ToolboxTest, NothingIsPlacedOnAWallThatNobodySees) {
   EXPECT_FLOAT_EQ(floor(), before);
 }
 
+TEST_F(ToolboxTest, NewThingsStayOnThisSideOfAWall) {
+  using Quelt::Creator::CreatorEdit;
+  Open();
+  const CreatorEdit::Spot here = CreatorEdit::Here();
+  const Quaternion facing = Quaternion::Euler({0, here.heading, 0});
+  stage.Add("Wall").Add<Collider>().SetBox({}, {8, 6, 0.2f});
+  stage.Find("Wall").SetLocalPose(here.place + facing * Vector3{0, 1, 1.2f}, facing, One);
+  for (const Vector3& place : {CreatorEdit::NewSpot().place, CreatorEdit::NewSpot(2.2f, 0).place}) {
+    const float ahead = Dot(place - here.place, facing * Forward);
+    EXPECT_TRUE(ahead > 0.2f && ahead < 1) << ahead;
+  }
+}
+
 // On the floor and at a wall, whatever its size and whatever hangs between; and not before it has left the dock.
 TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
   Open();

@@ -10,6 +10,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -34,36 +35,48 @@ class WhenConditionEventCommand final : public EventCommand {
         holder_(SharedValues::HolderOf(BlockValues::Find(inputs.block(), "condition"))) {}
   Task<> OnEnterAsync(ScriptRun) override {
     last_.clear();
-    begins_ = true;
+    settledAt_ = 0;
+    noted_ = false;
     FrameMethods::UpdateEvent->Listen(this, &WhenConditionEventCommand::Look);
+    Multiplayer::Client().PlayerLeft.Listen(this, &WhenConditionEventCommand::ForgetTeams);
     co_await ListenAsync(TriggerScope::Local);
     FrameMethods::UpdateEvent->Stop(this);
+    Multiplayer::Client().PlayerLeft.Stop(this);
   }
 
  private:
   static constexpr std::string_view Mine = "me", Everybodys = "room";
+  static constexpr double Settles = 2;  // seconds in which what a person had comes back with them
   void Look() {
     const bool joined = run().Context && run().Context->Joined;
     if (ScriptAuthority::Away.Get() || (joined && (*Quelt::Creator::QueltCreatorNet::NotReady)())) return;
+    const double now = Clock::RealTime();
+    if (settledAt_ == 0) settledAt_ = now + Settles;
     const HeldBy holder = ofPeople_ && ScriptAuthority::Online() ? holder_() : HeldBy::Room;
     if (holder == HeldBy::Team) return LookAtTeams();
     const bool mine = holder == HeldBy::Person;
     if (!Rises(mine ? Mine : Everybodys, condition_.GetValue(), joined && !mine)) return;
-    if (!mine)
-      SignalForRoom();
-    else if (!std::exchange(begins_, false) || FirstTime({}))  // who comes back has heard of it
-      Signal();
+    if (!mine) return SignalForRoom();
+    const bool isNews = std::exchange(noted_, true) || FirstTime({});
+    if (isNews || now > settledAt_) Signal();  // who comes back has heard of what was true before
   }
   // The device that decides needn't be in any of them.
   void LookAtTeams() {
+    if (teams_.empty() || Clock::RealTime() >= teamsUntil_) FindTeams();
+    for (const auto& [team, people] : teams_) {
+      if (Rises(team, HoldsFor(people), run().Context->Joined)) FireForRoom(team, people);
+    }
+  }
+  void FindTeams() {
+    constexpr double Holds = 0.25;  // seconds
+    teamsUntil_ = Clock::RealTime() + Holds;
     std::map<std::string, std::vector<RoomPlayer*>> teams;
     for (const auto& [actor, player] : Multiplayer::Client().room()->players)
       teams[TeamOf(actor)].push_back(player.Get());
-    for (const auto& [team, people] : teams) {
-      const ScriptRun cause = ScriptRun::About(people);
-      if (Rises(team, HoldsFor(cause), run().Context->Joined)) FireForRoom(team, cause);
-    }
+    teams_.clear();
+    for (const auto& [team, people] : teams) teams_.emplace_back(team, ScriptRun::About(people));
   }
+  void ForgetTeams(RoomPlayer&) { teams_.clear(); }
   bool HoldsFor(const ScriptRun& people) const {
     const ScriptEngine::Asking asking(people);
     return condition_.GetValue();
@@ -77,8 +90,10 @@ class WhenConditionEventCommand final : public EventCommand {
   ConditionalParameter condition_;
   const bool ofPeople_;
   std::function<HeldBy()> holder_;
-  std::map<std::string, bool, std::less<>> last_;  // by whose it is
-  bool begins_ = false;
+  std::map<std::string, bool, std::less<>> last_;         // by whose it is
+  std::vector<std::pair<std::string, ScriptRun>> teams_;  // each with its people
+  double teamsUntil_ = 0, settledAt_ = 0;
+  bool noted_ = false;
 };
 
 class EverySecondsCommand final : public EventCommand {
