@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Random.h"
@@ -231,6 +232,11 @@ void QueltItemRoom::LookAgain() {
   QueltItem::RefreshAll();
 }
 
+// Others still play with the shared ones.
+void QueltItemRoom::HearForget() {
+  for (const ItemUnit& unit : QueltBag::All()) GiveBack(unit);
+}
+
 // Nothing is carried from one room to the next.
 void QueltItemRoom::HearInRoom(bool in) {
   if (in && *Net::Rejoined) return LookAgain();
@@ -293,6 +299,7 @@ void QueltItemRoom::Boot() {
   Net::RoomChanged->Listen(Action<const RoomTable&>(&HearRoom));
   Net::InRoomChanged->Listen(Action<bool>(&HearInRoom));
   Net::MasterChanged->Listen(Action<>(&HearMaster));
+  PlayValues::PersonForgets->Listen(Action<>(&HearForget));
 }
 
 }  // namespace Quelt::Creator

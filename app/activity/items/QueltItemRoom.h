@@ -50,6 +50,7 @@ class QueltItemRoom final : public Component {
   static void HearRoom(const RoomTable& changed);
   static void HearInRoom(bool in);
   static void HearMaster();
+  static void HearForget();
   static void LookAtRoom();
   static void LookAgain();
   static void Look(std::string_view key, std::string_view text);

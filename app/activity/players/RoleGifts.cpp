@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/hub/PlayValues.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -15,6 +16,8 @@ namespace {
 
 PerRoom<std::set<std::string>> given;  // where there is no session
 
+std::string KeyOf(const std::string& role) { return "quelt.roleGifts." + QueltSessions::Current() + "." + role; }
+
 }  // namespace
 
 void RoleGifts::Boot() {
@@ -22,6 +25,9 @@ void RoleGifts::Boot() {
       Action<RoomPlayer*, const std::string&>([](RoomPlayer* who, const std::string& role) {
         if ((!who || who == QueltCreatorNet::Me()) && !role.empty()) HandOut(role).Forget();
       }));
+  PlayValues::PersonForgets->Listen(Action<>([] {
+    for (const RoleDef& role : QueltPlayers::Setup().roles) PersonMemory::SetInt(KeyOf(role.id), 0);
+  }));
 }
 
 Task<> RoleGifts::HandOut(std::string id) {
@@ -32,11 +38,9 @@ Task<> RoleGifts::HandOut(std::string id) {
     co_await NextFrame();
   const RoleDef* role = QueltPlayers::Setup().Role(id);
   if (!role || QueltPlayers::RoleOf() != id) co_return;
-  const std::string session = QueltSessions::Current();
-  if (session.empty() && !given->insert(id).second) co_return;
-  const std::string key = "quelt.roleGifts." + session + "." + id;
-  if (!session.empty() && PersonMemory::Int(key)) co_return;
-  if (!session.empty()) PersonMemory::SetInt(key, 1);
+  const bool noSession = QueltSessions::Current().empty();
+  if (noSession ? !given->insert(id).second : PersonMemory::Int(KeyOf(id)) != 0) co_return;
+  if (!noSession) PersonMemory::SetInt(KeyOf(id), 1);
   for (const Give give : *givers_) give(*role);
 }
 

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/making/documents/LibrarySort.h"
 #include "app/network/hub/HubRights.h"
+#include "app/network/hub/PlayValues.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
@@ -112,6 +113,16 @@ void QuizDesk::OnCreate() {
   Net::AwayChanged->Listen(this, &QuizDesk::HearSomebody);
   Net::MasterChanged->Listen(this, &QuizDesk::Look);
   Net::InRoomChanged->Listen(this, &QuizDesk::HearInRoom);
+  PlayValues::RoomForgets->Listen(Action<const RoomPlayer&>(&HearForget));
+}
+
+// What was started for them alone, as by a task.
+void QuizDesk::HearForget(const RoomPlayer& player) {
+  std::vector<std::string> theirs;
+  for (const QuizRunState& run : QuizRuns::All()) {
+    if (run.to && run.to->size() == 1 && run.IsFor(&player)) theirs.push_back(run.run);
+  }
+  QuizRuns::Remove(theirs);
 }
 
 // ---- what people ask

@@ -62,6 +62,7 @@ class QuizDesk final : public Component {
   static void HearEndFor(RoomPlayer* by, const EndFor& wish);
   static void HearAnswer(RoomPlayer* by, const Given& given);
   static void HearCount(RoomPlayer* by, const Counted& counted);
+  static void HearForget(const RoomPlayer& player);
   static bool MayMove(RoomPlayer* by, const QuizRunState& run);
   static void Go(QuizRunState run, const std::string& to);
   static QuizRunState AsAsked(const QuizRunState& run, size_t question);

@@ -135,6 +135,11 @@ void QuizMemory::Forget() {
   memory->keep.clear();
 }
 
+void QuizMemory::Forget(const std::string& run) {
+  memory->runs.erase(run);
+  if (LibrarySort::IsPlain(run)) Files::Remove(Place(run));
+}
+
 void QuizMemory::BringBack(const std::string& run) {
   if (memory->runs.contains(run)) return;
   const Entry& entry = EntryOf(run);

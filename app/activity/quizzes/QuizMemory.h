@@ -22,6 +22,7 @@ class QuizMemory {
   static void Credit(const QuizAttempt& attempt, float points);  // to its result, after a host has read an answer
   static const std::string& KeepOf(const std::string& quiz);
   static void Forget();                           // the results: whoever begins anew has none
+  static void Forget(const std::string& run);     // all of it, for good
   static void BringBack(const std::string& run);  // its results, after a restart
 };
 

@@ -40,10 +40,25 @@ void QuizRuns::Write(const QuizRunState& run, RoomTable others) {
   ReadAll(false);
 }
 
+void QuizRuns::Remove(const std::vector<std::string>& runs) {
+  RoomTable gone;
+  for (const std::string& run : runs) {
+    for (const char* key : {RunKey, CountsKey, ScoresKey}) gone[RoomKey(key + run)] = RoomValue();
+    Drop(RunKey + run);
+  }
+  if (!gone.empty()) Net::SetRoomInfo(gone);
+}
+
+void QuizRuns::Drop(const std::string& key) {
+  std::erase_if(*all_, [&](const QuizRunState& run) { return RunKey + run.run == key; });
+  texts_->erase(key);
+}
+
 void QuizRuns::HearRoom(const RoomTable& changes) {
   bool runs = false, counts = false;
   for (const auto& [key, value] : changes) {
     if (!key.text() || !key.text()->starts_with(RunKey)) continue;
+    if (value.IsNull() && IsRun(*key.text())) Drop(*key.text());
     (IsRun(*key.text()) ? runs : counts) = true;
   }
   if (runs) ReadAll(false);

@@ -19,6 +19,7 @@ class QuizRuns final : public Component {
   static const std::vector<QuizRunState>& All();  // in the order in which they were started, also those that are over
   static const QuizRunState* Find(std::string_view run);
   static void Write(const QuizRunState& run, RoomTable others = {});  // where it is decided
+  static void Remove(const std::vector<std::string>& runs);           // likewise, with all that belongs to them
   // A run is new or has changed. Before: none if it is new, or was there when one came.
   static inline PerRun<Event<const QuizRunState&, const QuizRunState*>> Changed;
   static inline PerRun<Event<>> CountsChanged;
@@ -56,6 +57,7 @@ class QuizRuns final : public Component {
   void HearRoom(const RoomTable& changes);
   void HearInRoom(bool in);
   static void ReadAll(bool arriving);
+  static void Drop(const std::string& key);
   static inline PerRun<std::vector<QuizRunState>> all_;
   static inline PerRun<std::map<std::string, std::string>> texts_;
   static inline PerRun<std::map<std::string, std::pair<std::string, Json>>> read_;

@@ -9,6 +9,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/network/hub/PlayValues.h"
 #include "base/Log.h"
 #include "engine/scene/Scene.h"
 
@@ -37,6 +38,7 @@ void QuizTaking::OnCreate() {
   QuizRuns::Changed->Listen(this, &QuizTaking::HearRun);
   Net::InRoomChanged->Listen(this, &QuizTaking::HearInRoom);
   QueltPlayers::RoleChanged->Listen(this, &QuizTaking::HearRole);
+  PlayValues::PersonForgets->Listen(this, &QuizTaking::HearForget);
 }
 
 QuizAttempt* QuizTaking::Now() { return instance_ ? instance_->now_.Get() : nullptr; }
@@ -135,6 +137,13 @@ void QuizTaking::HearInRoom(bool in) {
     if ((progress && progress->done) || (kept && kept->step == QuizAttempt::Step::Finished)) passed_.insert(run.run);
   }
   Look();
+}
+
+// Their results are stored on this device, and would come back with the runs that are still in the room.
+void QuizTaking::HearForget() {
+  for (const QuizRunState& run : QuizRuns::All()) passed_.insert(run.run);
+  if (now_ && !now_->preview) QuizPlayer::Close();
+  for (const QuizRunState& run : QuizRuns::All()) QuizMemory::Forget(run.run);
 }
 
 void QuizTaking::HearRole(RoomPlayer* player, const std::string&) {

@@ -22,6 +22,7 @@ class QuizTaking final : public Component {
  private:
   void HearRun(const QuizRunState& run, const QuizRunState* before);
   void HearInRoom(bool in);
+  void HearForget();
   void HearRole(RoomPlayer* player, const std::string&);
   static void HearStop(RoomPlayer*, const std::string& run);
   const QuizRunState* Next() const;

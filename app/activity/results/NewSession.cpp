@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/DialogueMemory.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/paths/QueltPlaces.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
@@ -10,12 +11,12 @@
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/RoomEffects.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/hub/PlayValues.h"
-#include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/arriving/SpawnManager.h"
 #include "app/space/elements/QueltRemovedObjects.h"
-#include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
@@ -28,28 +29,41 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *SayAgain = "session.again",
+constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
+                     *SayAgain = "session.again", *SayOver = "session.over", *SayBringBack = "session.things",
                      *Once = "again";                  // of AskMine: though the room goes on
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
 
 // ---- the space
 
-Task<> GoHome(Ref<RuntimeMadeObject> thing) {
-  const bool ours = co_await SceneTargets::TakeOwnership(Ref<Node>(thing->node()), {});
-  if (ours && thing) thing->node().Get<QueltNetworkTransform>()->GoHome();
+// Whoever makes the scene brings back what scripts have deleted: it can be changed and saved then, as before.
+Task<> BringBack() {
+  constexpr float Takes = 2;  // seconds on another device
+  if (QueltRemovedObjects::TakenByPlay().empty()) co_return;
+  if (!ScenePermissionService::Instance().CanEditScene()) {
+    const auto& all = Net::EveryoneNow();
+    const auto maker = std::ranges::find_if(all, [](const RoomPlayer* player) {
+      return player != Net::Me() && !Net::IsAway(player) && QueltPlayers::MayEdit(player);
+    });
+    if (maker != all.end()) {
+      Net::Notice(SayBringBack, std::string(), *maker);
+      co_await RealSeconds(Takes);
+    }
+  }
+  co_await PutBack::Deleted();
 }
 
-// Things that people have carried away, and those that scripts have taken.
-void TidyUp() {
-  for (RuntimeMadeObject* thing : std::vector(*RuntimeMadeObject::All)) {
-    const auto* pose = thing->node().Get<QueltNetworkTransform>();
-    if (pose && pose->IsDisplaced() && !pose->IsHeld() && !thing->MadeByPlay() && !thing->beingDeleted)
-      GoHome(Ref(thing)).Forget();
-  }
-  if (!ScenePermissionService::Instance().CanEditScene()) return;
-  const QueltEditRecorder::Quietly noEntry;
-  for (const auto& record : QueltRemovedObjects::TakenByPlay()) QueltKeptObject::Restore({record->Copy()}).Forget();
+// Doors are closed again, and whoever stands behind one would not get out.
+void GoToEntrance() {
+  const SpawnManager* entrance = SpawnManager::Instance.Get();
+  if (entrance) QueltPlaces::Stand(entrance->spawnPosition.position, entrance->spawnPosition.heading);
+}
+
+bool Leads() {
+  return QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), [](const RoomPlayer* player) {
+           return !QueltPlayers::IsHost(player);
+         });
 }
 
 // Nobody wants to see it who edits the space alone.
@@ -72,7 +86,9 @@ Task<> RestartScripts() {
   if (!PageManager::Instance || !Net::Online()) co_return;
   if (RoomEffects::Instance) RoomEffects::Instance->ForgetKeptEffects();
   VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
-  TidyUp();
+  PutBack::All();
+  co_await BringBack();
+  if (!PageManager::Instance || !Net::Online()) co_return;
   const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
@@ -102,7 +118,11 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
 void NewSession::ForAll() { Net::Request(AskAll); }
 
 void NewSession::HearAll(RoomPlayer*, const std::string&) {
-  (*Begins)();  // while the values are still there
+  // While the values are still there, also for the others.
+  (*Begins)();
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (player != Net::Me()) Net::Notice(SayOver, std::string(), player);
+  }
   const std::string start = Secure::HexId().substr(0, 8);
   RoomTable changes{{StartKey, start}};
   for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
@@ -120,7 +140,14 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
 
 // ---- for one person
 
-void NewSession::For(RoomPlayer& player) { Net::Notice(SayAgain, std::string(), &player); }
+void NewSession::For(RoomPlayer& player) { Net::Request(AskOne, std::to_string(player.actor)); }
+
+void NewSession::HearOne(RoomPlayer*, const std::string& actor) {
+  RoomPlayer* player = Net::Find(Numbers::ParseInt(actor).value_or(0));
+  if (!player) return;
+  (*PlayValues::RoomForgets)(*player);
+  Net::Notice(SayAgain, std::string(), player);
+}
 
 void NewSession::HearAgain(RoomPlayer*, const std::string&) {
   if (instance_) instance_->Begin(true);
@@ -135,8 +162,12 @@ void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
 
 void NewSession::Boot() {
   Net::OnRequest(AskAll, &HearAll, [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"score_end"}); });
+  Net::OnRequest(AskOne, &HearOne, &QueltPlayers::IsHostOrMaster);
   Net::OnRequest(AskMine, &HearMine);
-  Net::OnNotice(SayAgain, &HearAgain, &QueltPlayers::IsHostOrMaster);
+  Net::OnNotice(SayAgain, &HearAgain, &Net::IsDecider);
+  Net::KeepUntilHeard(SayAgain);
+  Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
+  Net::OnNotice(SayBringBack, [](RoomPlayer*, const std::string&) { PutBack::Deleted().Forget(); }, &Net::IsDecider);
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
   Scenes::Kept().Add("QueltNewSession").Add<NewSession>();
 }
@@ -152,13 +183,15 @@ bool NewSession::IsOld() { return Net::Online() && StartNow() != Net::Info(Net::
 void NewSession::HearRoom(bool in) {
   at_ = -1;
   if (!in || !IsOld()) return;
-  at_ = Clock::RealTime() + (*Net::Rejoined ? LateNews : 0);
+  came_ = !*Net::Rejoined;
+  at_ = Clock::RealTime() + (came_ ? 0 : LateNews);
   Wake();
 }
 
 void NewSession::HearChanges(const RoomTable& changes) {
   if (!changes.Find(std::string_view(StartKey)) || !IsOld()) return;
   (*Begins)();  // the next news may be that one's points are gone
+  came_ = false;
   at_ = Clock::RealTime();
   Wake();
 }
@@ -171,17 +204,22 @@ void NewSession::OnFrame() {
 }
 
 void NewSession::Begin(bool alone) {
-  RoomTable mine{{StartKey, StartNow()}};
-  for (const auto& [key, value] : Net::Me()->properties) {
-    const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
-    if (!value.IsNull() && PlayValues::Has(PlayValues::OfPerson, name)) mine[key] = RoomValue();
-  }
-  const bool had = mine.size() > 1 || std::ranges::any_of(*PlayValues::Decided, [](const std::string& key) {
-                     return !Net::Info(Net::Me(), key).empty();
-                   });
-  if (!had) return Net::SetInfo(Net::Me(), mine);  // they have just come
+  const bool came = std::exchange(came_, false);
+  const auto mine = [] {
+    RoomTable values{{StartKey, StartNow()}};
+    for (const auto& [key, value] : Net::Me()->properties) {
+      const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
+      if (!value.IsNull() && PlayValues::Has(PlayValues::OfPerson, name)) values[key] = RoomValue();
+    }
+    return values;
+  };
+  const auto decided = [](const std::string& key) { return !Net::Info(Net::Me(), key).empty(); };
+  // Who comes without anything of the last session has nothing to forget.
+  if (came && mine().size() == 1 && std::ranges::none_of(*PlayValues::Decided, decided))
+    return Net::SetInfo(Net::Me(), mine());
   (*Begins)();
-  Net::SetInfo(Net::Me(), mine);
+  if (alone) (*PlayValues::PersonForgets)();
+  Net::SetInfo(Net::Me(), mine());
   Net::Request(AskMine, std::string(alone ? Once : ""));
   DialogueMemory::Forget();
   PersonValues::Forget();
@@ -189,6 +227,8 @@ void NewSession::Begin(bool alone) {
   PerRoomState::EndRoom();
   (*Net::InRoomChanged)(true);
   at_ = -1;
+  if (!alone && !Net::Decides()) PutBack::Here();
+  if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToEntrance();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
 }

@@ -22,6 +22,7 @@ class NewSession final : public Component {
 
  private:
   static void HearAll(RoomPlayer*, const std::string&);
+  static void HearOne(RoomPlayer* by, const std::string& actor);
   static void HearMine(RoomPlayer* by, const std::string& why);
   static void HearAgain(RoomPlayer*, const std::string&);
   static bool IsOld();
@@ -29,7 +30,8 @@ class NewSession final : public Component {
   void HearChanges(const RoomTable& changes);
   void Begin(bool alone);
   static inline Only<NewSession> instance_;
-  double at_ = -1;  // when it begins here; below 0: it doesn't
+  double at_ = -1;     // when it begins here; below 0: it doesn't
+  bool came_ = false;  // it is because they came just now
 };
 
 }  // namespace Quelt::Creator

@@ -12,6 +12,8 @@
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/elements/SceneMaker.h"
+#include "app/space/looks/QueltTextPlate.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "engine/scene/Waits.h"
 
@@ -63,7 +65,17 @@ void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
   const auto* traits = element.node().Get<QueltElementTraits>();
   if (traits && (traits->Props.painted != element.Props().painted || traits->Props.paint != element.Props().paint))
     element.SetElementBlob(element.CurrentProps());
+  if (const auto* plate = element.node().Get<QueltTextPlate>(); plate && plate->ChangedByScript()) {
+    element.Play("UpdateTextBackgroundShown", element.Props().plate);
+    element.Play("UpdateTextBackgroundColour", element.Props().plateColour);
+  }
   if (element.HangsUnder()) element.Play("RPC_Set_Object_Parent", int32_t{0});
+}
+
+// Also what play has brought back for its makers: see Deleted.
+bool IsOfTheMakers(const RuntimeMadeObject& element) {
+  return !element.beingDeleted && element.objectData &&
+         (!element.MadeByPlay() || QueltRemovedObjects::IsGone(element.objectApiID));
 }
 
 Task<> GoHome(Ref<RuntimeMadeObject> element) {
@@ -95,6 +107,38 @@ Task<> PutAllBack(Words words) {
 }
 
 }  // namespace
+
+void PutBack::All() {
+  for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    if (IsOfTheMakers(*element)) GoHome(Ref(element)).Forget();
+  }
+}
+
+void PutBack::Here() {
+  for (RuntimeMadeObject* element : std::vector(*RuntimeMadeObject::All)) {
+    if (!IsOfTheMakers(*element)) continue;
+    const IQueltRecord& record = *element->objectData;
+    if (element->isMeshVisible != record.isMeshVisible) element->SetMeshRenderer(record.isMeshVisible);
+    const auto* text = dynamic_cast<const TPTexte*>(&record);
+    auto* words = text ? element->node().Below<ElementText>() : nullptr;
+    if (words && words->label->text() != text->Text.value_or("")) words->SetText(text->Text.value_or(""));
+  }
+}
+
+Task<> PutBack::Deleted() {
+  const bool makes = ScenePermissionService::Instance().CanEditScene();
+  std::vector<Task<Ref<Node>>> coming;
+  {
+    const QueltEditRecorder::Quietly noEntry;
+    for (const auto& record : QueltRemovedObjects::TakenByPlay()) {
+      SceneMaker* maker = SceneMaker::Instance.Get();
+      if (!maker || QueltKeptObject::Find(record->randomNumber.value_or(""))) continue;
+      coming.push_back(makes ? QueltKeptObject::Restore({record->Copy()})
+                             : maker->SpawnSavedElement(record->Copy(), false, true));
+    }
+  }
+  for (const Task<Ref<Node>>& one : coming) co_await one;
+}
 
 void PutBack::Stop(PageData& page) {
   const Words words = WordsOf(page.Id);

@@ -34,7 +34,9 @@ void OnRecordChanged(std::string_view kind, RuntimeMadeObject& element) {
 
 void StartLabCore(Start& start) {
   start.Loaded([] {
-    Quelt::Creator::PlayValues::Add(Quelt::Creator::PlayValues::OfPerson, {LabWear::Key});
+    using Quelt::Creator::PlayValues;
+    PlayValues::Add(PlayValues::OfRoom, {LabNet::LivePrefix, LabNet::LockPrefix, LabNet::ClaimPrefix});
+    PlayValues::Add(PlayValues::OfPerson, {LabWear::Key});
     QueltRecords::Add<LabRecord>(LabBlock::Kind);
     QueltRecords::Changed->Listen(&OnRecordChanged);
     LabScene::Boot();

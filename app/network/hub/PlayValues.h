@@ -3,7 +3,10 @@
 #include <string>
 #include <vector>
 
+#include "base/Event.h"
 #include "base/PerRun.h"
+
+class RoomPlayer;
 
 namespace Quelt::Creator {
 
@@ -15,6 +18,10 @@ struct PlayValues {
   using Names = std::vector<std::string>;
   static inline PerRun<Names> OfRoom, OfPerson,  // what each person's own device writes
       Decided;                                   // and what the deciding one writes of each person
+  // One person begins anew while the room goes on. First the deciding device hears it, and removes what the room keeps
+  // for them alone. Then their own does: it gives back what the others would miss, and forgets what it has stored.
+  static inline PerRun<Event<const RoomPlayer&>> RoomForgets;
+  static inline PerRun<Event<>> PersonForgets;
   static void Add(PerRun<Names>& to, std::initializer_list<std::string_view> names) {
     to->insert(to->end(), names.begin(), names.end());
   }

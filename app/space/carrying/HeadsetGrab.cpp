@@ -1,5 +1,6 @@
 #include "app/space/carrying/HeadsetGrab.h"
 
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/carrying/CarryRules.h"
@@ -201,7 +202,12 @@ bool HeadsetGrab::Release(const Node& thing) {
   return held;
 }
 
-void HeadsetGrab::OnEnable() { instance_ = this; }
+void HeadsetGrab::OnEnable() {
+  instance_ = this;
+  Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
+    if (!in) OnDisable();
+  }));
+}
 
 void HeadsetGrab::OnDisable() {
   for (Hand hand : {Hand::Left, Hand::Right}) LetGo(hand);

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
@@ -104,6 +105,9 @@ void QueltFlatGrab::OnCreate() {
     prompt.available = {this, &QueltFlatGrab::Available};
   });
   prompt_->Interacted.Listen(this, &QueltFlatGrab::Act);
+  Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(this, [this](bool in) {
+    if (!in) Release(false);
+  }));
 }
 
 // ---- choosing

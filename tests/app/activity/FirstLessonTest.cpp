@@ -1,17 +1,24 @@
 // A first lesson, made without a rule or a script: it opens what it asks for, counts what people do, and begins from
 // the start for the next group.
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/blocks/pages/PageManager.h"
+#include "app/making/documents/QueltOrganizer.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -35,6 +42,7 @@ struct FirstLessonTest : LearnersTest {
     Enter();
     Furnish();
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+    maker->node().Need<PageManager>();
     Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"quiz","target":")" + quiz + R"("}},
                   {"id":"b","done":{"kind":"look","target":"12"}}]}})");
     ASSERT_EQ(QueltObjectives::Present().size(), 1u);
@@ -61,6 +69,11 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
   const std::string first = QueltSessions::Current();
   PersonValues::Show("photos", "12", 3, true);
+  // What scripts do.
+  RuntimeMadeObject::WithId("12")->Play("RPC_SetMeshRenderer", false);
+  RuntimeMadeObject::WithId("13")->OnClickDelete(true);
+  ASSERT_TRUE(
+      Until([] { return !RuntimeMadeObject::WithId("12")->isMeshVisible && !RuntimeMadeObject::WithId("13"); }));
   QueltScore::EndSession(true);
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
   ASSERT_TRUE(Until([&] { return !QueltSessions::Current().empty() && QueltSessions::Current() != first; }));
@@ -79,6 +92,33 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   stage.Click("QueltResults/Card/Footer/score.results.back");
   ASSERT_TRUE(Asks()) << "the next person finds the quiz anew";
   EXPECT_TRUE(QueltQuizzes::Playing()->answers.empty());
+  EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->isMeshVisible && RuntimeMadeObject::WithId("13"); }))
+      << "the space is as its makers left it, though none of them is here";
+}
+
+TEST_F(FirstLessonTest, AQuizThatWasLedDoesNotGoOnInTheNextSession) {
+  Open();
+  const auto live = [] {
+    return std::ranges::any_of(QueltQuizzes::Runs(true), [](const QuizRunState& run) { return run.live; });
+  };
+  QueltQuizzes::Launch(quiz, {.live = true, .led = true}).Forget();
+  ASSERT_TRUE(Until(live));
+  NewSession::ForAll();
+  stage.Run(3);
+  EXPECT_FALSE(live());
+}
+
+TEST_F(FirstLessonTest, WhoWearsAHeadsetOpensTheQuizOfATaskOnTheWrist) {
+  Open();
+  ASSERT_TRUE(Asks());
+  const KeptTool tool = RoomTools::Find(RoomTools::Of(RoomTool::Group::Wrist), "TaskOpens");
+  ASSERT_TRUE(tool && tool->IsShown());
+  EXPECT_EQ(tool->face().label, "objectives.open.quiz");
+  QuizPlayer::Close();
+  stage.Run(6);
+  EXPECT_FALSE(QueltQuizzes::Playing());
+  RoomTools::Press(tool);
+  EXPECT_TRUE(Asks());
 }
 
 TEST_F(FirstLessonTest, AHostLetsOnePersonBeginAgain) {
@@ -91,8 +131,20 @@ TEST_F(FirstLessonTest, AHostLetsOnePersonBeginAgain) {
   Guest& lena = Meet("lena");
   ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
   QueltScore::Add("points", 5, {Net::Find(lena.actor())});
+  ItemDef key;
+  key.name.Set("en", "Key");
+  const auto made = QueltItems::Library().Create(key);
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  Give("13", R"({"item":{"type":")" + made.Result().document->id + R"("}})");
+  ASSERT_TRUE(Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
+  QueltItemRoom::Take(*QueltItem::Find("13"), true);
+  ASSERT_TRUE(Until([] { return !QueltBag::All().empty(); }));
   NewSession::For(*Net::Me());
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
+  EXPECT_TRUE(Until([] { return QueltItem::Find("13")->Left(); })) << "others can have it now";
+  EXPECT_TRUE(QueltBag::All().empty());
+  ASSERT_TRUE(Asks()) << "also their quiz";
+  EXPECT_TRUE(QueltQuizzes::Playing()->answers.empty());
   ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 0; }));
   EXPECT_EQ(QueltScore::Get("points", Net::Find(lena.actor())), 5);
 }
@@ -116,11 +168,24 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"reach"})", "check.task.gone "},
       {R"({"kind":"dialogue","target":"d_1"})", "check.task.noDialogue "},
       {R"({"kind":"script"})", "check.task.noScript "},
+      {R"({"kind":"carry","item":"tag:metal"})", "check.task.noItem "},
+      {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };
   for (const auto& [done, problem] : cases) {
     Give("11", R"({"objectives":{"tasks":[{"id":"a","done":)" + std::string(done) + "}]}}");
-    EXPECT_EQ(problems(), problem) << done;
+    EXPECT_TRUE(Until([&] { return problems() == problem; })) << done << ": " << problems();
   }
+
+  // What can stay so is no fault.
+  Give("11", "{}");
+  QueltOrganizer::UsedHere(QuizDef::Kind, quiz);
+  RuntimeMadeObject::WithId("12")->SetElementBlob(
+      WriteJson({{"info", {{"text", {{"en", Quelt::UI::QueltLoc::GetIn("en", "ideas.quiz.question")}}}}}}));
+  CatchUp();
+  std::string notes;
+  for (const QueltSceneCheck::Problem& one : QueltSceneCheck::Find(false)) notes += one.lineKey + " ";
+  EXPECT_EQ(notes, "check.quiz.unused check.example ");
+  EXPECT_EQ(problems(), "");
 }
 
 TEST(EventWords, SayWhichQuestionAndWhichReply) {
