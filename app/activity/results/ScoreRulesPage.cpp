@@ -54,7 +54,16 @@ void ScoreSetupPanel::BuildRules(Node& body) {
     Factory::Size(label, 10, 20, grow).SetMinWidth(0);
   }
   const std::vector<ScoreRule> rules = ScoreEvents::Rules(*draft_);
-  if (rules.empty()) CreatorUI::EmptyState(body, "tune", "score.rules.empty", "score.rules.empty.line", 260);
+  if (rules.empty()) {
+    const bool deleted = draft_->onlyRules;
+    CreatorUI::EmptyState(body, "tune", "score.rules.empty",
+                          deleted ? "score.rules.empty.deleted" : "score.rules.empty.line", 260);
+    if (deleted)
+      CreatorUI::Button(body, "score.rules.usual", ButtonVariant::Secondary, "undo", {this, [this] {
+                                                                                        draft_->onlyRules = false;
+                                                                                        Changed();
+                                                                                      }});
+  }
   if (draft_->rules.empty() && !rules.empty()) CreatorUI::Hint(body, "score.rules.own");
   for (const ScoreRule& rule : rules) {
     const bool open = openRule_ == rule.id;
@@ -144,8 +153,9 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
 
 // What counts by itself becomes rules like all others, so that the first one of the maker's takes nothing away.
 void ScoreSetupPanel::OwnRules() {
-  if (!draft_->rules.empty()) return;
-  draft_->rules = ScoreEvents::Rules(*draft_);
+  if (draft_->onlyRules) return;
+  if (draft_->rules.empty()) draft_->rules = ScoreEvents::Rules(*draft_);
+  draft_->onlyRules = true;
   Changed();
 }
 

@@ -36,7 +36,7 @@ void ScoreEvents::Raise(ScoreHappened happened, const People& people) {
 
 std::vector<ScoreRule> ScoreEvents::Rules(const ScoringSetup& setup) {
   constexpr std::string_view Gives[]{"score_add", "score_set"};
-  if (!setup.rules.empty() || setup.scores.empty()) return setup.rules;
+  if (!setup.rules.empty() || setup.onlyRules || setup.scores.empty()) return setup.rules;
   const bool scripted = SceneBlocks::HasAny(Gives);
   std::vector<ScoreRule> rules;
   for (const ScoreEventDef& event : All()) {

@@ -57,9 +57,9 @@ float ScoreDef::Clamp(float value) const {
 }
 
 void ScoringSetup::ListFields(RecordFields& fields) {
-  fields.Add(
-      "scores, skills, rules, grade, visibility, used, details, leaderboard, badges",
-      {scores, skills, rules, Via<OrDefault>(grade), visibility, used, details, Via<OrDefault>(leaderboard), badges});
+  fields.Add("scores, skills, rules, onlyRules, grade, visibility, used, details, leaderboard, badges",
+             {scores, skills, rules, onlyRules, Via<OrDefault>(grade), visibility, used, details,
+              Via<OrDefault>(leaderboard), badges});
 }
 
 const ScoreDef* ScoringSetup::Score(std::string_view id) const { return Find(scores, id); }

@@ -96,6 +96,7 @@ struct ScoringSetup {
   std::vector<ScoreDef> scores{ScoreDef::Points()};
   std::vector<SkillDef> skills;
   std::vector<ScoreRule> rules;
+  bool onlyRules = false;  // without a rule nothing counts; else some things do by themselves
   GradeSetup grade;
   std::string visibility = Live;  // when players see their scores
   bool used = false;
