@@ -144,7 +144,7 @@ void Stop(ScriptRun, Choice who) {
 // ---- what one can choose
 
 template <class List, class Add>
-void ByName(List all, Add add) {
+void EachByName(List all, Add add) {
   std::ranges::stable_sort(all, [](auto* a, auto* b) { return Text::Order(a->Name(), b->Name()) < 0; });
   for (const auto* one : all) {
     if (!one->Id().empty()) add(one->Id());
@@ -158,8 +158,8 @@ std::string NameOf(const std::string& id) {
 
 std::vector<std::string> AllTargets() {
   std::vector<std::string> targets{"@player"};
-  ByName(QueltPoints::All(), [&](const std::string& id) { targets.push_back("point:" + id); });
-  ByName(QueltCharacter::Present(), [&](const std::string& id) { targets.push_back("char:" + id); });
+  EachByName(QueltPoints::All(), [&](const std::string& id) { targets.push_back("point:" + id); });
+  EachByName(QueltCharacter::Present(), [&](const std::string& id) { targets.push_back("char:" + id); });
   const DropdownList* things = DynamicDropdownRegistry::Get("scene_objects");
   for (const std::string& thing : things && things->options ? things->options() : std::vector<std::string>()) {
     if (!thing.empty()) targets.push_back("obj:" + ObjectSelectorRegistry::KeyOf(thing));
@@ -192,7 +192,7 @@ void RegisterLists() {
                                     {.options =
                                          [] {
                                            Options ids;
-                                           ByName(QueltCharacter::Present(), [&](auto& id) { ids.push_back(id); });
+                                           EachByName(QueltCharacter::Present(), [&](auto& id) { ids.push_back(id); });
                                            return ids;
                                          },
                                      .say = [](const std::string& id, const std::string&) { return NameOf(id); }});

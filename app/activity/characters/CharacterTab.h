@@ -25,6 +25,7 @@ class CharacterTab final : public FeatureTab<QueltCharacter> {
   void Rename(const std::string& typed);
   void AddHead(Node& page);
   void AddEdit(Node& page);
+  void AddDialogue(Node& page);
   void AddVersion(Node& page);
   void AddPlace(Node& page);
   void AddPose(Node& page);

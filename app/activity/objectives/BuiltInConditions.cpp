@@ -9,12 +9,15 @@
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/documents/UsedDocuments.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "base/Text.h"
@@ -79,23 +82,31 @@ Options Controls() {
   return all;
 }
 
-// Somebody here begins it, or a script.
-bool CanBegin(const std::string& dialogue) {
-  constexpr std::string_view Starts[]{"dialogues_start", "characters_set_dialogue"};
-  std::vector<std::string> names{dialogue};
-  if (const auto known = QueltDialogues::FindMine(dialogue)) {
-    names.push_back(known->title.Get());
-    names.push_back(known->scenarioName);
+// How many of it people can come by here; without a name, of anything.
+int CanGet(std::string_view item) {
+  constexpr std::string_view Gives[]{"items_give"};
+  constexpr int Many = 1000;
+  const auto is = [&](const std::string& type) { return item.empty() || ItemUnit{.type = type}.Is(item); };
+  int count = 0;
+  for (const QueltItem* one : QueltItem::Present()) {
+    const ItemBlock& block = one->block();
+    if (is(block.type)) count += block.IsSingle() ? 1 : block.supply == ItemBlock::Stock ? block.stock : Many;
   }
-  return std::ranges::any_of(QueltCharacter::Present(),
-                             [&](const QueltCharacter* one) {
-                               const std::string theirs = DialogueTalk::DialogueOf(*one);
-                               return theirs.substr(0, theirs.find('@')) == dialogue;
-                             }) ||
-         SceneBlocks::HasFor(Starts, names);
+  for (const RoleDef& role : QueltPlayers::Setup().roles)
+    count += static_cast<int>(std::ranges::count_if(role.does.items, is));
+  std::vector<std::string> names{std::string(item)};
+  for (const ItemDef& type : QueltItems::Mine()) {
+    if (is(type.id)) names.insert(names.end(), {type.id, type.Name()});
+  }
+  return SceneBlocks::HasFor(Gives, names) ? Many : count;
 }
 
-constexpr const char* NoTalk = "check.task.noTalk";
+std::string ItemProblem(const TaskCondition& condition) {
+  const std::string item(condition.Item());
+  if (!item.starts_with(ItemUnit::TagPrefix) && UsedDocuments::Gone(QueltItems::Library(), item))
+    return Conditions::Gone;
+  return CanGet(item) < std::max(condition.count, 1) ? "check.task.noItem" : "";
+}
 
 Options ItemsAndTags() {
   Options options;
@@ -249,7 +260,8 @@ struct Talk final : ITaskCondition {
     const std::string names[]{character->Id(), character->Name()};
     const bool talks =
         !character->Def() || !DialogueTalk::DialogueOf(*character).empty() || SceneBlocks::HasFor(Offers, names);
-    return talks && (condition.Extra().empty() || CanBegin(std::string(condition.Extra()))) ? "" : NoTalk;
+    const bool begins = condition.Extra().empty() || BuiltInConditions::CanBegin(std::string(condition.Extra()));
+    return talks && begins ? "" : BuiltInConditions::NoTalk;
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("char", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
@@ -359,7 +371,7 @@ struct Put final : ITaskCondition {
     Conditions::Choose(condition.target, OptionsOf(QueltDropSpot::Present()));
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return QueltDropSpot::Find(condition.Target()) ? "" : Conditions::Gone;
+    return QueltDropSpot::Find(condition.Target()) ? ItemProblem(condition) : Conditions::Gone;
   }
 };
 
@@ -382,7 +394,7 @@ struct Carry final : ITaskCondition {
     if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return condition.Item().empty() ? Conditions::Gone : "";
+    return condition.Item().empty() ? Conditions::Gone : ItemProblem(condition);
   }
 };
 
@@ -435,7 +447,7 @@ struct Dialogue final : ITaskCondition {
   void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, DialoguesMine()); }
   std::string Problem(const TaskCondition& condition) const override {
     if (condition.Target().empty()) return Conditions::Gone;
-    return CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
+    return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
   }
 };
 
@@ -482,13 +494,24 @@ struct Script final : ITaskCondition {
   }
   bool Met(const TaskCondition&, const ObjectiveCheck&) const override { return false; }
   std::string Summary(const TaskCondition&) const override { return Words("script"); }
-  std::string Problem(const TaskCondition&) const override {
-    constexpr std::string_view Closes[]{"objectives_complete"};
-    return SceneBlocks::HasAny(Closes) ? "" : "check.task.noScript";
-  }
 };
 
 }  // namespace
+
+bool BuiltInConditions::CanBegin(const std::string& dialogue) {
+  constexpr std::string_view Starts[]{"dialogues_start", "characters_set_dialogue"};
+  std::vector<std::string> names{dialogue};
+  if (const auto known = QueltDialogues::FindMine(dialogue)) {
+    names.push_back(known->title.Get());
+    names.push_back(known->scenarioName);
+  }
+  return std::ranges::any_of(QueltCharacter::Present(),
+                             [&](const QueltCharacter* one) {
+                               const std::string theirs = DialogueTalk::DialogueOf(*one);
+                               return theirs.substr(0, theirs.find('@')) == dialogue;
+                             }) ||
+         SceneBlocks::HasFor(Starts, names);
+}
 
 void BuiltInConditions::Register() {
   Conditions::Register<Reach>();

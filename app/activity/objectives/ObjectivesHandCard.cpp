@@ -52,6 +52,26 @@ void ObjectivesHandCard::OnCreate() {
   card_->SetActive(false);
 }
 
+const TaskDef* ObjectivesHandCard::Opens() {
+  const QueltObjectives* list = QueltObjectives::Pinned();
+  if (!list) return nullptr;
+  const std::vector<const TaskDef*>& open = list->View().open;
+  const auto found = std::ranges::find_if(
+      open, [](const TaskDef* task) { return !TaskConditions::Get(task->done.kind).OpenKey(task->done).empty(); });
+  return found == open.end() ? nullptr : *found;
+}
+
+RoomTool::Face ObjectivesHandCard::Face() {
+  const TaskDef* task = Opens();
+  if (!task) return {};
+  const ITaskCondition& kind = TaskConditions::Get(task->done.kind);
+  return {std::string(kind.Icon()), kind.OpenKey(task->done)};
+}
+
+void ObjectivesHandCard::Open() {
+  if (const TaskDef* task = Opens()) TaskConditions::Get(task->done.kind).Open(TaskCondition(task->done));
+}
+
 std::pair<std::string, std::string> ObjectivesHandCard::Words() {
   constexpr std::string_view Between = "  ·  ";
   constexpr size_t Most = 3;
@@ -63,6 +83,7 @@ std::pair<std::string, std::string> ObjectivesHandCard::Words() {
   for (size_t i = 0; i < std::min(view.open.size(), Most); ++i)
     tasks.append(i == 0 ? "" : Between).append(view.open[i]->Title());
   if (view.open.size() > Most) tasks.append(Between).append("...");
+  if (Opens()) tasks += "\n" + QueltLoc::Get("objectives.hand.open", {QueltLoc::Get(Face().label)});
   return {list->Title() + std::string(Between) + std::to_string(view.ShownNumber()) + " / " +
               std::to_string(view.TaskCount()),
           tasks};

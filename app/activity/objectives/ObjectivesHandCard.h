@@ -1,4 +1,6 @@
 #pragma once
+#include "app/activity/objectives/ObjectiveBlock.h"
+#include "app/room/RoomTool.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/graphics/Label.h"
@@ -10,6 +12,10 @@ class ObjectivesHandCard final : public Component {
  public:
   static constexpr float UnitsWide = 400, MetresWide = 0.15f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
   static void Ensure();
+  // What an open task needs, as its quiz: a hand can't press anything on the card, so the menu on the wrist has it.
+  static const TaskDef* Opens();  // none: there is nothing to open
+  static RoomTool::Face Face();
+  static void Open();
   void OnCreate() override;
   void OnLateFrame() override;
   static constexpr int Order = 210;  // once the hands are where they are seen

@@ -3,12 +3,13 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/ObjectiveBlocks.h"
+#include "app/activity/objectives/ObjectiveChecks.h"
+#include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
-#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/room/RoomTool.h"
@@ -19,30 +20,6 @@
 using namespace Quelt::Creator;
 
 namespace {
-
-std::vector<QueltSceneCheck::Unfinished> ListsWithoutTasks() {
-  std::vector<QueltSceneCheck::Unfinished> found;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
-  }
-  return found;
-}
-
-// "Take a photo of the sign (Tasks 1)". What has steps is done with them.
-std::vector<QueltSceneCheck::Unfinished> TasksThatNobodyCanDo() {
-  std::vector<QueltSceneCheck::Unfinished> found;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    for (const TaskDef* task : list->block().All()) {
-      if (!task->steps.empty()) continue;
-      std::string problem = TaskConditions::Get(task->done.kind).Problem(task->done);
-      if (problem.empty()) continue;
-      found.push_back({.name = task->Title() + " (" + list->Name() + ")",
-                       .element = Ref<RuntimeMadeObject>(list->element()),
-                       .lineKey = std::move(problem)});
-    }
-  }
-  return found;
-}
 
 // Documents that can be read once somebody has got to a task.
 std::vector<RevealRules::Choice> RulesOfTasks() {
@@ -135,11 +112,19 @@ void StartActivityObjectives(Start& start) {
                                               .order = 2,
                                               .icon = "flag",
                                               .label = "objectives.panel.title"});
-    QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
-    QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
+    ObjectiveChecks::Register();
     QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildListOfRole);
   });
-  start.BeforeFirstScene([] { QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist); });
+  start.BeforeFirstScene([] {
+    QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist);
+    RoomTools::Add({.id = "TaskOpens",
+                    .group = RoomTool::Group::Wrist,
+                    .icon = "flag",
+                    .label = "objectives.open.quiz",
+                    .press = &ObjectivesHandCard::Open,
+                    .shown = [] { return ObjectivesHandCard::Opens() != nullptr; },
+                    .face = &ObjectivesHandCard::Face});
+  });
   start.AfterFirstScene([] {
     QueltObjectives::Boot();
     BuiltInConditions::Listen();

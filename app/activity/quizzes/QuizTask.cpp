@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/documents/UsedDocuments.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -22,14 +23,8 @@ TaskConditions::Options Mine() {
 
 // Its task opens it.
 bool OpensItself(const TaskCondition& condition) {
-  constexpr std::string_view Starts[]{"quiz_start"};
-  if (condition.Target().empty() || condition.Extra() == ByHost) return false;
-  std::vector<std::string> names{std::string(condition.Target())};
-  if (const auto quiz = QueltQuizzes::Known(names[0])) {
-    names.push_back(quiz->Name());
-    names.push_back(quiz->scenarioName.value_or(""));
-  }
-  return !SceneBlocks::HasFor(Starts, names);
+  return !condition.Target().empty() && condition.Extra() != ByHost &&
+         !QuizTask::ScriptStarts(std::string(condition.Target()));
 }
 
 bool IsPlaying() {
@@ -45,6 +40,16 @@ bool HasRun(std::string_view quiz) {
 }
 
 }  // namespace
+
+bool QuizTask::ScriptStarts(const std::string& quiz) {
+  constexpr std::string_view Starts[]{"quiz_start"};
+  std::vector<std::string> names{quiz};
+  if (const auto known = QueltQuizzes::Known(quiz)) {
+    names.push_back(known->Name());
+    names.push_back(known->scenarioName.value_or(""));
+  }
+  return SceneBlocks::HasFor(Starts, names);
+}
 
 void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const {
   TaskConditions::Pick(page, "objectives.field.quiz", Mine(), std::string(condition.Target()),
@@ -98,7 +103,9 @@ void QuizTask::Open(const TaskCondition& condition) const {
 
 std::string QuizTask::Problem(const TaskCondition& condition) const {
   if (condition.Target().empty()) return TaskConditions::Gone;
-  const auto quiz = QueltQuizzes::FindMine(condition.Target());
+  const std::string id(condition.Target());
+  if (UsedDocuments::Gone(QuizLibrary::Library(), id)) return TaskConditions::Gone;
+  const auto quiz = QueltQuizzes::Known(id);
   return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 

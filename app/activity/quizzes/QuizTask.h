@@ -17,6 +17,7 @@ class QuizTask final : public ITaskCondition {
   std::string OpenKey(const TaskCondition& condition) const override;
   void Open(const TaskCondition& condition) const override;
   std::string Problem(const TaskCondition& condition) const override;
+  static bool ScriptStarts(const std::string& quiz);
 };
 
 }  // namespace Quelt::Creator

@@ -22,12 +22,12 @@ PerRun<Own<CreatorModal>> modal;
 
 void Hide() { (*modal)->Show(false); }
 
-void AddCard(Node& body, const QueltSceneCheck::Problem& problem) {
+void AddCard(Node& body, const QueltSceneCheck::Problem& problem, bool isFault) {
   Box& card = CreatorUI::Card(body, "Problem", ColorRole::SurfaceSunken, 12, 0, 0);
   DestroyNow(*card.node().Get<ColumnLayout>());
   Factory::Row(card, 12, {12, 10, 8, 8});
   Factory::Size(card, -1, 60, 1);
-  CreatorUI::Icon(card, problem.icon, 22, problem.isFine ? ColorRole::TextMuted : ColorRole::Warning).pointerTarget =
+  CreatorUI::Icon(card, problem.icon, 22, isFault ? ColorRole::Warning : ColorRole::TextSecondary).pointerTarget =
       false;
   Box& words = CreatorUI::Column(card, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
@@ -49,20 +49,40 @@ void QueltSceneCheck::Add(Rule rule) {
   same == rules->end() ? rules->push_back(std::move(rule)) : void(*same = std::move(rule));
 }
 
-std::vector<QueltSceneCheck::Problem> QueltSceneCheck::Find() {
+std::vector<QueltSceneCheck::Problem> QueltSceneCheck::Find(bool faults) {
   std::vector<Problem> problems;
   for (const Rule& rule : *rules) {
+    if (rule.isFault != faults) continue;
     for (Unfinished& one : rule.find()) {
       if (one.lineKey.empty()) one.lineKey = rule.lineKey;
-      problems.push_back({std::move(one), rule.icon, rule.isFine});
+      problems.push_back({std::move(one), rule.icon});
     }
   }
-  std::ranges::stable_partition(problems, std::logical_not(), &Problem::isFine);
   return problems;
 }
 
-void QueltSceneCheck::Open() {
+static void Fill() {
   constexpr float Least = 280, Most = 760;
+  CreatorModal& window = **modal;
+  const std::vector<QueltSceneCheck::Problem> faults = QueltSceneCheck::Find(), others = QueltSceneCheck::Find(false);
+  if (faults.empty()) CreatorUI::EmptyState(*window.body, "check_circle", "check.fine", "check.fine.line", 200);
+  for (const QueltSceneCheck::Problem& fault : faults) AddCard(*window.body, fault, true);
+  if (!others.empty()) CreatorUI::Overline(*window.body, "check.others");
+  for (const QueltSceneCheck::Problem& other : others) AddCard(*window.body, other, false);
+  CreatorUI::Spring(*window.footer);
+  CreatorUI::Button(*window.footer, "check.try", ButtonVariant::Secondary, "play_arrow", Action<>([] {
+    Hide();
+    QueltSceneCheck::Try();
+  }));
+  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Primary, "", Action<>(&Hide));
+  window.Hug(Least, Most);
+}
+
+void QueltSceneCheck::LookAgain() {
+  if (*modal && (*modal)->IsShown()) (*modal)->Refill(Action<>(&Fill));
+}
+
+void QueltSceneCheck::Open() {
   if (!*modal || !(*modal)->canvas) {
     *modal = CreatorUI::MakeModal("QueltSceneCheckUI", "check.title", 620, 560);
     (*modal)->Closing.Listen(Action<>(&Hide));
@@ -70,19 +90,9 @@ void QueltSceneCheck::Open() {
   CreatorModal& window = **modal;
   CreatorUI::Clear(*window.body);
   CreatorUI::Clear(*window.footer);
-  const std::vector<Problem> problems = Find();
-  if (std::ranges::all_of(problems, &Problem::isFine))
-    CreatorUI::EmptyState(*window.body, "check_circle", "check.fine", "check.fine.line", 200);
-  for (const Problem& problem : problems) AddCard(*window.body, problem);
-  CreatorUI::Spring(*window.footer);
-  CreatorUI::Button(*window.footer, "check.try", ButtonVariant::Secondary, "play_arrow", Action<>([] {
-    Hide();
-    Try();
-  }));
-  CreatorUI::Button(*window.footer, "common.close", ButtonVariant::Primary, "", Action<>(&Hide));
-  window.Hug(Least, Most);
+  Fill();
   window.Show(true);
-  if (!problems.empty()) UI::QueltStagger::Play(&window.body->node(), 10, 0.018f);
+  UI::QueltStagger::Play(&window.body->node(), 10, 0.018f);
 }
 
 void QueltSceneCheck::Try() {

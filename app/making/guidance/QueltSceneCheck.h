@@ -22,15 +22,15 @@ class QueltSceneCheck {
   struct Rule {
     std::string icon, lineKey;
     std::function<std::vector<Unfinished>()> find;
-    bool isFine = false;  // it works all the same: it stands below the rest, and nothing is missing for it
+    bool isFault = true;  // else it can stay so, and is named below the others
   };
   struct Problem : Unfinished {
     std::string icon;
-    bool isFine = false;
   };
-  static void Add(Rule rule);          // one with the same line takes the place of the first
-  static std::vector<Problem> Find();  // by rule
+  static void Add(Rule rule);                            // one with the same line takes the place of the first
+  static std::vector<Problem> Find(bool faults = true);  // by rule
   static void Open();
+  static void LookAgain();  // somebody knows more now
 
   // ---- trying it out, as somebody who comes in
   static void Try();

@@ -180,7 +180,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   Give("11", "{}");
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz);
   RuntimeMadeObject::WithId("12")->SetElementBlob(
-      WriteJson({{"info", {{"text", {{"en", Quelt::UI::QueltLoc::GetIn("en", "ideas.quiz.question")}}}}}}));
+      WriteJson({{"info", {{"text", {{"en", "Oil has leaked onto the floor. What do you do first?"}}}}}}));
   CatchUp();
   std::string notes;
   for (const QueltSceneCheck::Problem& one : QueltSceneCheck::Find(false)) notes += one.lineKey + " ";

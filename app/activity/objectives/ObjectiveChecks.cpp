@@ -1,0 +1,125 @@
+#include "app/activity/objectives/ObjectiveChecks.h"
+
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/objectives/BuiltInConditions.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/quizzes/QuizTask.h"
+#include "app/activity/quizzes/studio/QuizzesSection.h"
+#include "app/blocks/pages/SceneBlocks.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/documents/QueltOrganizer.h"
+#include "app/making/guidance/ExampleWords.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+
+namespace Quelt::Creator {
+
+namespace {
+
+using All = std::vector<QueltSceneCheck::Unfinished>;
+
+// ---- lists and their tasks
+
+All ListsWithoutTasks() {
+  All found;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element()});
+  }
+  return found;
+}
+
+std::string ProblemOf(const QueltObjectives& list, const TaskDef& task) {
+  const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
+  if (kind.Id() != TaskCondition::Script) return kind.Problem(task.done);
+  constexpr std::string_view Closes[]{"objectives_complete"};
+  const std::string names[]{list.Id() + "/" + task.id, task.Title()};
+  return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";
+}
+
+// "Take a photo of the sign (Tasks 1)". What has steps is done with them.
+All TasksThatNobodyCanDo() {
+  All found;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    for (const TaskDef* task : list->block().All()) {
+      if (!task->steps.empty()) continue;
+      std::string problem = ProblemOf(*list, *task);
+      if (problem.empty()) continue;
+      const QueltCharacter* silent =
+          problem == BuiltInConditions::NoTalk ? QueltCharacter::Find(task->done.Target()) : nullptr;
+      found.push_back({.name = task->Title() + " (" + list->Name() + ")",
+                       .element = Ref<RuntimeMadeObject>(silent ? silent->element() : list->element()),
+                       .lineKey = std::move(problem)});
+    }
+  }
+  return found;
+}
+
+// ---- quizzes and dialogues of this scene
+
+void Open(const QuizDef& quiz) { QuizzesSection::Current().Open(quiz); }
+void Open(const DialogueDef& dialogue) { DialoguesSection::Current().Open(dialogue); }
+std::string NameOf(const QuizDef& quiz) { return quiz.Name(); }
+std::string NameOf(const DialogueDef& dialogue) { return dialogue.title.Get(); }
+
+template <class T, class F>
+void Add(All& found, QueltLibraryStore<T>& library, F wanted) {
+  for (const T& one : library.Mine()) {
+    if (!QueltOrganizer::BelongsHere(std::string(T::Kind), one.id) || !wanted(one)) continue;
+    found.push_back({.name = NameOf(one), .show = Action<>([&library, id = one.id] {
+                                            QueltLibrary::Open(std::string(T::Kind));
+                                            if (const auto mine = library.FindMine(id)) Open(*mine);
+                                          })});
+  }
+}
+
+bool AnyTaskAsks(std::string_view kind, std::string_view target) {
+  return std::ranges::any_of(QueltObjectives::Present(), [&](const QueltObjectives* list) {
+    return std::ranges::any_of(list->block().All(), [&](const TaskDef* task) {
+      return task->done.kind == kind && task->done.Target() == target;
+    });
+  });
+}
+
+All QuizzesThatNothingStarts() {
+  All found;
+  Add(found, QuizLibrary::Library(),
+      [](const QuizDef& quiz) { return !AnyTaskAsks("quiz", quiz.id) && !QuizTask::ScriptStarts(quiz.id); });
+  return found;
+}
+
+All DialoguesThatNobodyBegins() {
+  All found;
+  Add(found, DialogueLibrary::Library(),
+      [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
+  return found;
+}
+
+// ---- ready-made activities
+
+All WordsOfTheExample() {
+  All found;
+  Add(found, QuizLibrary::Library(), [](const QuizDef& quiz) { return ExampleWords::In(Record::ToTree(quiz)); });
+  Add(found, DialogueLibrary::Library(),
+      [](const DialogueDef& dialogue) { return ExampleWords::In(Record::ToTree(dialogue)); });
+  for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+    const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
+    if (element->MadeByPlay() || element->beingDeleted) continue;
+    if ((text && ExampleWords::Has(text->Text.value_or(""))) ||
+        ExampleWords::In(ReadJson(element->CurrentProps()).OrDefault()))
+      found.push_back({.name = text ? text->Text.value_or("") : element->myName, .element = Ref(element)});
+  }
+  return found;
+}
+
+}  // namespace
+
+void ObjectiveChecks::Register() {
+  QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
+  QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
+  QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
+  QueltSceneCheck::Add({"school", "check.quiz.unused", &QuizzesThatNothingStarts, false});
+  QueltSceneCheck::Add({"edit", "check.example", &WordsOfTheExample, false});
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,20 @@
+#pragma once
+#include <set>
+
+#include "base/Event.h"
+#include "base/Json.h"
+#include "base/PerRun.h"
+
+namespace Quelt::Creator {
+
+// The sentences with which ready-made activities come. Whoever uses one may want others.
+class ExampleWords {
+ public:
+  using Sentences = std::set<std::string, std::less<>>;
+  static constexpr size_t Least = 10;  // shorter ones may be anybody's
+  static inline PerRun<Event<Sentences&>> Gathers;
+  static bool Has(std::string_view text);
+  static bool In(const Json& tree);  // any of its texts, at whatever depth
+};
+
+}  // namespace Quelt::Creator
