@@ -109,7 +109,10 @@ void ObjectivesNews::Finished(QueltObjectives& list) {
   ScreenTurns::Ask({ScreenTurns::AllDone,
                     {&list, [&list] { ObjectivesWindows::ShowFinished(list); }},
                     &ObjectivesWindows::FinishedIsOpen,
-                    {}});
+                    [id = list.Id()] {  // they may have begun again meanwhile
+                      const QueltObjectives* still = QueltObjectives::Find(id);
+                      return still && still->Progress().finished > 0;
+                    }});
 }
 
 bool ObjectivesNews::Holds(const QueltObjectives& list) { return news->task && news->task->list == &list; }

@@ -60,7 +60,7 @@ void ScoreHost::Boot() {
 void ScoreHost::OnCreate() {
   instance_ = this;
   Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
-    if (!in) Close();
+    if (!in && !Net::Online()) Close();  // the next session may just begin
   }));
   QueltPlayers::SetupChanged->Listen(Action<>(this, [this] {
     if (IsOpen() && studio_->tab() == "people") people_->Build();
