@@ -24,7 +24,11 @@ namespace {
 // What the room knows of characters, each under a prefix of its own.
 struct Known {
   Own<ThingInfo> poses, faces, follows;
-  std::map<std::string, std::string, std::less<>> left;  // by characters: the start point from which they were moved
+  struct Left {
+    std::string start;
+    Quelt::Editing::EditPose home;  // where it stood in the scene meanwhile
+  };
+  std::map<std::string, Left, std::less<>> left;  // by characters: the start point from which they were moved
 };
 PerRun<Known> known;
 
@@ -38,16 +42,16 @@ void SetStart(QueltCharacter& character, const std::string& point) {
   QueltRecords::Change(character, [&](CharacterPlacement& placed) { placed.start = point; });
 }
 
-// Once it is put back on the point that it has left, as by undo, it begins there again.
+// Once it is put back where it was before, as by undo, it begins at its point again.
 Task<> BackAtStart(Ref<QueltCharacter> character) {
   co_await NextFrame();
   const auto* pose = character ? character->node().Get<QueltNetworkTransform>() : nullptr;
   if (!pose || pose->IsHeld() || !character->block().start.empty()) co_return;
   const auto left = known->left.find(character->Id());
-  const QueltPoint* point = left == known->left.end() ? nullptr : QueltPoints::Get(left->second);
-  if (!point || Distance(point->Position(), character->node().position()) > 0.01f) co_return;
-  if (Angle(point->Facing(), character->node().rotation()) > 1) co_return;
-  SetStart(*character, left->second);
+  if (left == known->left.end() || !QueltPoints::Get(left->second.start)) co_return;
+  if (Distance(left->second.home.Position, character->node().position()) > 0.01f) co_return;
+  if (Angle(left->second.home.Rotation, character->node().rotation()) > 1) co_return;
+  SetStart(*character, left->second.start);
 }
 
 }  // namespace
@@ -274,7 +278,7 @@ void QueltCharacter::Boot() {
     if (!known->faces->Read(moved.node()).empty()) known->faces->Write(moved.node(), "");
     // It begins where they have put it, and no longer at the point that they chose before.
     if (const std::string start = character->block().start; !start.empty()) {
-      known->left[character->Id()] = start;
+      known->left[character->Id()] = {start, character->home_};
       SetStart(*character, "");
     } else if (known->left.contains(character->Id())) {
       BackAtStart(Ref<QueltCharacter>(character)).Forget();

@@ -217,7 +217,10 @@ void QueltCharacter::PutAtStart() {
   const QueltPoint* start = block().start.empty() ? nullptr : QueltPoints::Get(block().start);
   const auto* mover = node().Get<QueltMover>();
   if (!start || moved_->has_value() || (mover && mover->Current())) return;
-  if (auto* sync = node().Get<QueltNetworkTransform>()) sync->MarkDisplaced();
+  if (auto* sync = node().Get<QueltNetworkTransform>()) {
+    home_ = sync->AuthoredPose();
+    sync->MarkDisplaced();
+  }
   node().SetPosition(start->Position());
   node().SetRotation(start->Facing());
 }

@@ -2,6 +2,7 @@
 #include "app/activity/characters/CharacterDef.h"
 #include "app/activity/paths/QueltMover.h"
 #include "app/blocks/language/ScriptAuthority.h"
+#include "app/network/poses/EditPose.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/physics/MovedInStep.h"
 #include "base/AnyOf.h"
@@ -133,10 +134,11 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
 
   // ---- moving
   Live<std::optional<MovedInStep>> moved_;
-  Vector3 before_;               // where it was in the last frame of a move
-  std::string holding_;          // a motion, at a stop
-  std::string stands_;           // the motion that it stands with now
-  std::optional<float> wanted_;  // which way it shall look
+  Quelt::Editing::EditPose home_;  // where it stands in the scene, while it begins at a point
+  Vector3 before_;                 // where it was in the last frame of a move
+  std::string holding_;            // a motion, at a stop
+  std::string stands_;             // the motion that it stands with now
+  std::optional<float> wanted_;    // which way it shall look
   // Of a copy that only one player sees.
   struct Private {
     std::string pose, follow;
