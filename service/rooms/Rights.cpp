@@ -180,6 +180,7 @@ const Rights& Rights::Standard() {
       {RoomInfo, "ts.*", Master},
       {Request, "gate.set", All},   // who decides looks whether a script does such a thing
       {Request, "gate.ts.*", All},  // for oneself
+      {Request, "gate.key", All},   // who decides looks whether they carry it
 
       // ---- items, places for them, hunts
       {Request, "item.*", All},
@@ -198,6 +199,7 @@ const Rights& Rights::Standard() {
       // ---- controls. Scripts set and allow them, whoever runs them
       {RoomInfo, "ct.*", All},
       {RoomInfo, "ca.*", All},
+      {RoomInfo, "cn.*", All},
       {PlayerInfo, "cp", Own},
       {Request, "control.code", All},
       {Notice, "control.used", All},

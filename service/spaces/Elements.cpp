@@ -106,7 +106,7 @@ HttpResponse Details(Call& call, Database& database) {
 }
 
 // What the asker finds in the toolbox of a scene: the media that belong to it without standing in it, their own
-// library, a few things of each category of the catalogue to begin with, and other models that the scene has already.
+// library, the first things of each category of the catalogue, and other models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
@@ -141,7 +141,7 @@ HttpResponse Resources(Call& call, Database& database) {
       " catalogueCategories.name, row_number() OVER (PARTITION BY category ORDER BY catalogue.id) place"
       " FROM catalogue JOIN catalogueCategories ON catalogueCategories.id = category"
       " WHERE type IN ('3d', 'image', 'sound_effect') AND catalogueCategories.name <> 'queltenvironements')"
-      " WHERE place <= 3 ORDER BY category, id LIMIT ?",
+      " WHERE place <= iif(type = '3d', 20, 3) ORDER BY category, id LIMIT ?",
       MostOfCatalogue);
   while (catalogue.Next()) {
     const bool model = catalogue.Text(4) == "3d";

@@ -81,8 +81,7 @@ void ControlDesk::PressThing() {
 }
 
 // Lamps and models may come after the state that they show; and its makers see each thing as they have put it. Of two
-// switches for one lamp, the one that changed last still counts, even where it was hidden since. Who has just come has
-// seen none change: there, one that was used counts before one that never was.
+// switches for one lamp, the one that changed last still counts, even where it was hidden since.
 void ControlDesk::OnLateFrame() {
   PressThing();
   const bool editing = EditMode::IsOn();
@@ -91,7 +90,7 @@ void ControlDesk::OnLateFrame() {
     std::vector<QueltControl*> controls = QueltRecords::All<QueltControl>(QueltControl::Kind);
     std::erase_if(controls, [](const QueltControl* one) { return !one->ActiveAndEnabled() && !one->WasUsed(); });
     std::ranges::stable_sort(controls, {},
-                             [](const QueltControl* one) { return std::pair(one->WasUsed(), one->changedAt()); });
+                             [](const QueltControl* one) { return std::pair(one->WasUsed(), one->ChangedAt()); });
     for (QueltControl* control : controls) control->Refresh(true);
   }
   if (moving_.empty()) return;

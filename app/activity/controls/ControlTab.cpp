@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -34,27 +35,28 @@ std::string Written(float value) { return Numbers::Format(value, "0.##"); }
 
 void ControlTab::Register() {
   QueltInspectorTabs::Register<ControlTab>();
-  QueltObjectRoles::Register(
-      {.id = QueltControl::Kind,
-       .icon = "touch_app",
-       .titleKey = "roles.control",
-       .lineKey = "roles.control.line",
-       .tabId = "use",
-       .order = 10,
-       .chipKey = "parts.chip.control",
-       .used = true,
-       .can =
-           [](const RuntimeMadeObject& object) {
-             return dynamic_cast<const TPDocument*>(object.objectData.get()) && QueltRecords::CanBecomeFixed(object);
-           },
-       .make =
-           [](RuntimeMadeObject& object, ObjectRole::Done done) {
-             ControlBlock block;
-             block.label.Set(QueltLoc::Language(), QueltLoc::Get("objects.use.defaultLabel"));
-             QueltRecords::Write(object, QueltControl::Kind, Record::ToTree(block, Record::Blocks));
-             QueltToasts::ShowKey("objects.use.made", ToastKind::Success);
-             done(true);
-           }});
+  QueltObjectRoles::Register({.id = QueltControl::Kind,
+                              .icon = "touch_app",
+                              .titleKey = "roles.control",
+                              .lineKey = "roles.control.line",
+                              .tabId = "use",
+                              .order = 10,
+                              .chipKey = "parts.chip.control",
+                              .keywordsKey = "roles.control.words",
+                              .used = true,
+                              .can =
+                                  [](const RuntimeMadeObject& object) {
+                                    return QueltObjectRoles::IsThing(object) && QueltRecords::CanBecomeFixed(object);
+                                  },
+                              .make =
+                                  [](RuntimeMadeObject& object, ObjectRole::Done done) {
+                                    ControlBlock block;
+                                    block.label.Set(QueltLoc::Language(), QueltLoc::Get("objects.use.defaultLabel"));
+                                    QueltRecords::Write(object, QueltControl::Kind,
+                                                        Record::ToTree(block, Record::Blocks));
+                                    QueltToasts::ShowKey("objects.use.made", ToastKind::Success);
+                                    done(true);
+                                  }});
 }
 
 std::string ControlTab::Said(const RuntimeMadeObject& object) const {
@@ -124,6 +126,9 @@ void ControlTab::Show(Node& page, QueltControl& control) {
                                [&](ControlBlock& now) {
                                  now.kind = chosen;
                                  now.EnsureStates();
+                                 // One presses a button. The others go by the name of their kind.
+                                 if (QueltLoc::IsAnyTranslationOf("objects.use.defaultLabel", now.label.Get()))
+                                   now.label = {};
                                },
                                true);
                          }});
@@ -373,6 +378,7 @@ void ControlTab::AddKeypad(Node& page) {
           rules.opens, [](ControlBlock& now, const std::string& value) { now.keypad.opens = value; });
   CreatorUI::SwitchRow(page, "objects.keypad.wait.label", "objects.keypad.wait.hint", rules.wait,
                        {this, [this](bool on) { Edit([&](ControlBlock& now) { now.keypad.wait = on; }); }});
+  CreatorLinks::ToFlow(page, "objects.keypad.unlocks");
 }
 
 void ControlTab::SetCode() {

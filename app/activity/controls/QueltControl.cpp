@@ -2,7 +2,6 @@
 
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlPanels.h"
-#include "app/activity/controls/MovingPart.h"
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
@@ -20,6 +19,7 @@
 #include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltUsable.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/models/MovingPart.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -93,8 +93,22 @@ std::string QueltControl::Written(float value) const { return Numbers::Format(bl
 
 void QueltControl::SetState(const std::string& state) {
   if (block().IsPersonal()) return SetMine(Id(), state);
-  Net::SetRoomInfo(StateKey + Id(), state);
+  RoomTable values{{StateKey + Id(), state}};
+  const auto lights = [](const ControlState& one) { return !one.look.light.empty(); };
+  if (std::ranges::any_of(block().states, lights)) values[OrderKey + Id()] = std::to_string(NextChange());
+  Net::SetRoomInfo(values);
   Refresh();
+}
+
+int QueltControl::ChangedAt() const {
+  const std::string_view told = block().IsPersonal() ? std::string_view() : Net::RoomInfo(OrderKey + Id());
+  return std::max(Numbers::ParseInt(told).value_or(0), changedAt_);
+}
+
+int QueltControl::NextChange() {
+  for (const QueltControl* one : QueltRecords::All<QueltControl>(Kind))
+    changes_ = std::max(changes_.Get(), one->ChangedAt());
+  return ++changes_.Get();
 }
 
 void QueltControl::SetStateFor(RoomPlayer* player, const std::string& state) {
@@ -146,21 +160,6 @@ Bounds QueltControl::Seen() const {
   return seen.Empty() ? Bounds{node().position() - One * 0.1f, node().position() + One * 0.1f} : seen;
 }
 
-// Beside it, at the viewer's right, a little before it and above it.
-Vector3 QueltControl::PromptSpot(const Bounds& seen) const {
-  const Vector3 middle = seen.center(), half = seen.size() / 2;
-  const Node* eye = QueltViewer::Eye();
-  const Vector3 from = eye ? eye->position() : middle - Forward * 3;
-  Vector3 to{from.x - middle.x, 0, from.z - middle.z};
-  to = to.Length() < 0.01f ? -Forward : to.Unit();
-  const Vector3 aside = Cross(to, Up);
-  const float wide = QueltWorldPrompt::WidthAt(Distance(from, middle));
-  const float ahead = half.x * std::abs(to.x) + half.z * std::abs(to.z) + 0.25f;
-  const float beside = half.x * std::abs(aside.x) + half.z * std::abs(aside.z) + wide / 2 + 0.08f;
-  const float high = std::min(middle.y + half.y + 0.15f, from.y + 0.1f);
-  return Vector3{middle.x, high, middle.z} + to * ahead + aside * beside;
-}
-
 void QueltControl::OnStart() {
   spot_ = node().AddChild("ControlPromptSpot");
   use_ = node().Add<QueltInteractable>([this](QueltInteractable& made) {
@@ -189,7 +188,7 @@ void QueltControl::Available(bool& may) {
         offer != Offer::PutOn && offer != Offer::GiveTo;
   if (!may) return;
   use_->distance = std::max(block().reach, 1.0f);
-  spot_->SetPosition(PromptSpot(Seen()));
+  spot_->SetPosition(label_.Beside(Seen(), use_->PromptTransform()));
   // Who may not is told why when they try.
   if (!MayUse()) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
@@ -321,7 +320,10 @@ void QueltControl::Refresh(bool quietly) {
     CollectPieces(node());
   }
   const std::optional<std::string> before = std::exchange(*shown_, now);
-  if (before && now && *before != *now) changedAt_ = ++changes_.Get();
+  if (before && now && *before != *now) {
+    const int told = ChangedAt();
+    changedAt_ = told > changedAt_ ? told : NextChange();
+  }
   const bool tells = !quietly && before && now;
   const ControlState* state = now ? block().State(*now) : nullptr;
   if (editing) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/controls/ControlBlock.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -19,8 +20,8 @@ struct MovingPart;
 // each person. It offers itself to who is near, and shows its state by a glow, by lamps, and by how its parts stand.
 class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
  public:
-  static constexpr const char *Kind = "control", *StateKey = "ct.", *AllowKey = "ca.", *PersonalKey = "cp",
-                              *Open = "open";
+  static constexpr const char *Kind = "control", *StateKey = "ct.", *AllowKey = "ca.", *OrderKey = "cn.",
+                              *PersonalKey = "cp", *Open = "open";
   static QueltControl* Get(std::string_view nameOrId);  // or what stands on it
 
   std::string Label() const;  // what people read
@@ -61,7 +62,7 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   void Refresh(bool quietly = false);                        // its state may be another one
   bool Advance();                                            // a frame; false: it rests
   bool WasUsed() const { return Raw(nullptr).has_value(); }  // it has another state than at first, or had one
-  int changedAt() const { return changedAt_; }               // a number that rises with each change of any control
+  int ChangedAt() const;  // a number that rises with each change of any control, also for who came later
   void Answered(bool right, float wait);
   void Feedback();                                                       // somebody has used it
   static void SetMine(const std::string& id, const std::string& state);  // also of one that isn't here yet
@@ -80,7 +81,6 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   void Complete();
   void Advanced();  // to the next state
   Bounds Seen() const;
-  Vector3 PromptSpot(const Bounds& seen) const;
   void Wake();
   void CollectPieces(Node& node);
   void CollectParts();
@@ -89,12 +89,14 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   void Pose(const StateLook* look, float share);
   void Glow();
   static void Switch(const StateLook& look);
+  static int NextChange();
 
   static inline PerRoom<std::map<std::string, std::string, std::less<>>> mine_;  // personal states, by its id
   static inline PerRoom<std::map<std::string, bool, std::less<>>> allowed_;      // to who plays here
   static inline PerRun<int> changes_;
   Ref<QueltInteractable> use_;
   Ref<Node> spot_;
+  LabelSpot label_;
   Live<Ref<QueltOutlineShell>> outline_;
   Live<std::vector<Part>> parts_;
   Live<std::optional<std::string>> shown_;

@@ -21,6 +21,7 @@ void GateDesk::Boot() { Scenes::Kept().Add("QueltGateDesk").Add<GateDesk>(); }
 void GateDesk::OnCreate() {
   Net::OnRequest(AskPass, this, &GateDesk::Admit);
   Net::OnRequest(DonePass, this, &GateDesk::Done);
+  Net::OnRequest(WithKey, this, &GateDesk::Unlock);
   Net::PlayerLeft->Listen(this, &GateDesk::Left);
   const auto stale = [this](auto&&...) {
     changed_ = true;
@@ -88,6 +89,15 @@ void GateDesk::Left(RoomPlayer& player) {
     state.Remove(player.actor);
     state.Write(gate->Id());
   }
+}
+
+// ---- doors
+
+void GateDesk::Unlock(RoomPlayer* by, const Ask& ask) {
+  const QueltGate* gate = QueltGate::Find(ask.id);
+  if (!by && Net::Online()) return;  // they have left
+  if (gate && gate->block().useKey && QueltBag::CountOf(by, gate->KeyFor(by)) > 0)
+    GateState::SetFor(ask.id, Net::AccountOf(by), true);
 }
 
 // ---- what closes by itself

@@ -8,10 +8,10 @@
 namespace Quelt::Creator {
 
 // What the device that decides does for doors and turnstiles: lets people into a turnstile one by one, counts them,
-// and closes again what was opened for a while.
+// and closes again what was opened for a while, and keeps doors open for who used up their key.
 class GateDesk final : public Component {
  public:
-  static constexpr const char *AskPass = "gate.ts.ask", *DonePass = "gate.ts.done";
+  static constexpr const char *AskPass = "gate.ts.ask", *DonePass = "gate.ts.done", *WithKey = "gate.key";
   static constexpr double LongestPass = 8;  // seconds: then somebody else may go in
   static void Boot();
   void OnCreate() override;
@@ -25,6 +25,7 @@ class GateDesk final : public Component {
   };
   void Admit(RoomPlayer* by, const Ask& ask);
   void Done(RoomPlayer* by, const Ask& ask);
+  void Unlock(RoomPlayer* by, const Ask& ask);
   void Left(RoomPlayer& player);
   void Close(const QueltGate& gate, double now);
 

@@ -2,8 +2,11 @@
 
 #include "app/activity/gates/QueltGate.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/looks/DrawnCopy.h"
+#include "app/space/models/MovingPart.h"
 #include "engine/models/Model.h"
 
 namespace Quelt::Creator {
@@ -135,6 +138,7 @@ Bounds GateLook::LocalBounds() const {
 void GateLook::TakeRest() {
   const GateBlock& block = gate_.block();
   rest_.clear();
+  leaves_.clear();
   if (!gate_.HasOwnLook() || block.kind == GateBlock::Turnstile) {
     const bool turnstile = block.kind == GateBlock::Turnstile;
     const float half = block.Width() / 2, high = turnstile ? 1.1f : block.Height(), deep = turnstile ? 0.175f : 0.125f;
@@ -148,19 +152,28 @@ void GateLook::TakeRest() {
     if (child == drawing_.Get() || (blocker_ && child == &blocker_->node()) || child->Get<QueltTraitsExempt>())
       continue;
     rest_.push_back({Ref<Node>(child), child->localPosition(), child->localRotation()});
+    TakeLeaves(*child);
   }
+}
+
+void GateLook::TakeLeaves(Node& node) {
+  if (node.Get<RuntimeMadeObject>()) return;
+  const MovingPart* moves = MovingPart::Named(node.name);
+  if (moves && !moves->springs) leaves_.push_back({node, node.localPosition(), node.localRotation(), moves});
+  for (Node* child : node.children()) TakeLeaves(*child);
 }
 
 void GateLook::PutBack() {
   if (std::exchange(moved_, false)) {
-    for (const Part& part : rest_) {
-      if (part.node) part.node->SetLocalPose(part.position, part.rotation, part.node->localScale());
+    for (const auto* parts : {&rest_, &leaves_}) {
+      for (const Part& part : *parts) {
+        if (part.node) part.node->SetLocalPose(part.position, part.rotation, part.node->localScale());
+      }
     }
   }
-  for (auto& [shown, materials] : faded_) {
-    if (shown) shown->materials = materials;
-  }
-  faded_.clear();
+  hidden_.clear();
+  if (fading_) Destroy(*fading_);
+  fading_ = nullptr;
 }
 
 void GateLook::Open(float share) {
@@ -175,7 +188,7 @@ void GateLook::Open(float share) {
     PutBack();
     return TakeRest();  // what it shows may have come since
   }
-  if (!moved_ && faded_.empty()) TakeRest();
+  if (!moved_ && hidden_.empty()) TakeRest();
   const float eased = SmoothStep(0, 1, share);
   if (block.opens.by == GateOpens::Fade || rest_.empty()) return Fade(eased);
   moved_ = true;
@@ -188,6 +201,12 @@ void GateLook::Open(float share) {
   if (block.opens.by == GateOpens::SlideLeft) slide = along * (-length * SlidesBy * eased);
   if (block.opens.by == GateOpens::SlideRight) slide = along * (length * SlidesBy * eased);
   const bool in = block.opens.by == GateOpens::SwingIn, out = block.opens.by == GateOpens::SwingOut;
+  if ((in || out) && !leaves_.empty()) {
+    for (const Part& part : leaves_) {
+      if (part.node) part.leaf->Place(*part.node, part.position, part.rotation, out ? -eased : eased);
+    }
+    return;
+  }
   if (in || out) turn = Quaternion::Around(Up, SwingsBy * eased * (in == left ? 1.0f : -1.0f));
   const Vector3 hinge = Vector3{middle.x, 0, middle.z} + along * (length / 2 * (left ? -1.0f : 1.0f));
   for (const Part& part : rest_) {
@@ -197,24 +216,49 @@ void GateLook::Open(float share) {
   }
 }
 
+// What a door is painted or clad with may change meanwhile: so the door is left alone, and a copy of it fades.
 void GateLook::Fade(float share) {
-  if (faded_.empty()) {
-    for (Renderer* shown : gate_.node().AllBelow<Renderer>()) {
-      if (!shown->mesh() || shown->node().Above<QueltTraitsExempt>() || shown->node().Above<ElementText>()) continue;
-      faded_.emplace_back(shown, shown->materials);
-      for (Own<Material>& material : shown->materials) {
-        if (!material) continue;
+  if (hidden_.empty()) {
+    for (Renderer* shown : UI::QueltParts::Renderers(&gate_.node())) {
+      if (!shown->node().Above<QueltTraitsExempt>() && !shown->node().Above<ElementText>())
+        hidden_.emplace_back(*shown);
+    }
+  }
+  if (share >= 1) {
+    if (fading_) Destroy(*fading_);
+    fading_ = nullptr;
+    return;
+  }
+  if (!fading_) {
+    fading_ = drawing_->AddChild("Fading");
+    const Vector3 size = gate_.node().worldScale();
+    const auto metres = [](float scale) { return scale == 0 ? 1 : 1 / scale; };  // as copies are
+    fading_->SetLocalScale({metres(size.x), metres(size.y), metres(size.z)});
+    DrawnCopy::Of(gate_.node(), true).AddTo(*fading_);
+    for (Renderer* part : fading_->AllBelow<Renderer>()) {
+      for (Own<Material>& material : part->materials) {
+        if (!material || &material->shader() != &Shader::Lit()) continue;
         material = material->Copy();
         Model::MakeTranslucent(*material);
       }
     }
   }
-  for (const auto& [shown, materials] : faded_) {
-    for (size_t i = 0; shown && i < shown->materials.size() && i < materials.size(); ++i) {
-      if (!materials[i]) continue;
-      const Color full = materials[i]->color();
-      shown->materials[i]->SetColor(full.WithAlpha(full.a * (1 - share)));
+  for (Renderer* part : fading_->AllBelow<Renderer>()) {
+    bool clear = true;
+    for (int i = 0; const Own<Material>& material : part->materials) {
+      const Shader::Property* main = material ? material->shader().MainColor() : nullptr;
+      clear &= main && &material->shader() == &Shader::Lit();
+      if (main) {
+        const Overrides* worn = part->OverridesOf(i);
+        Overrides values = worn ? *worn : Overrides();
+        const Vector4* painted = values.Get(main->id);
+        const Color full = painted ? Color{painted->x, painted->y, painted->z} : material->color();
+        values.Set(main->id, full.WithAlpha(material->color().a * (1 - share)));
+        part->SetOverrides(values, i);
+      }
+      ++i;
     }
+    part->SetEnabled(clear || share < 0.5f);
   }
 }
 

@@ -4,6 +4,7 @@
 
 namespace Quelt::Creator {
 
+struct MovingPart;
 class QueltGate;
 
 // What one sees of a gate, and what people bump into: the drawn kinds, the parts of a door as they open, and the body
@@ -26,7 +27,9 @@ class GateLook final : public Object {
     Ref<Node> node;
     Vector3 position;
     Quaternion rotation;
+    const MovingPart* leaf = nullptr;  // of a ready-made door, in its frame
   };
+  void TakeLeaves(Node& node);
   void Draw(bool editing);
   void DrawBarrier();
   void DrawWall();
@@ -42,8 +45,9 @@ class GateLook final : public Object {
   Ref<Component> label_;
   Ref<Collider> blocker_;
   std::vector<std::pair<Ref<Renderer>, Color>> band_;
-  std::vector<Part> rest_;  // of a door, closed
-  std::vector<std::pair<Ref<Renderer>, std::vector<Own<Material>>>> faded_;
+  std::vector<Part> rest_, leaves_;      // of a door, closed
+  std::vector<Renderer::Hide> hidden_;   // the door itself while it fades
+  Ref<Node> fading_;                     // and what one sees of it then
   std::vector<Ref<Collider>> passable_;  // own bodies that are off while it is open
   Bounds body_;
   float armsAt_ = 0, armsTo_ = 0;

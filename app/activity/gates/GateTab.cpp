@@ -9,6 +9,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/toolbox/ToolboxTiles.h"
+#include "app/space/models/MovingPart.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -25,6 +26,7 @@ constexpr float Labels = 120, LongestWait = 3600, UsualWait = 5;  // units, seco
 void MakeDoor(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   GateBlock block;
   block.name = object.myName;
+  if (MovingPart::AnyBelow(object.node())) block.opens.by = GateOpens::SwingIn;
   QueltRecords::Write(object, QueltGate::Kind, Record::ToTree(block, Record::Blocks));
   QueltToasts::ShowKey("gates.made", ToastKind::Success);
   done(true);
@@ -68,6 +70,7 @@ void GateTab::Register() {
                               .lineKey = "roles.gate.line",
                               .tabId = QueltGate::Kind,
                               .order = 40,
+                              .keywordsKey = "roles.gate.words",
                               .can = &QueltRecords::CanBecomeFixed,
                               .make = &MakeDoor});
   QueltZonesPanel::MoreRows->Listen(Action<std::vector<CreatorPanel::Entry>&>(&ListGates));
@@ -297,6 +300,7 @@ void GateTab::AddKey(Node& page) {
                                                                                },
                                                                                true);
                                                                          }});
+  if (now.empty()) CreatorUI::Hint(page, "gates.key.how");
   if (!now.empty())
     CreatorUI::SwitchRow(page, "gates.key.useUp", "gates.key.useUp.hint", block.useKey,
                          {this, [this](bool on) { Edit([&](GateBlock& changed) { changed.useKey = on; }); }});

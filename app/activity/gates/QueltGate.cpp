@@ -44,6 +44,11 @@ std::optional<Vector3> Feet() {
 bool QueltGate::HidesWords() const { return dynamic_cast<const TPTexte*>(element().objectData.get()); }
 int QueltGate::PassCount() const { return TurnstileState::Of(Id()).n; }
 
+std::string QueltGate::KeyFor(const RoomPlayer* player) const {
+  const bool never = QueltPlayers::GateRule(Id(), player) == false;
+  return IsTurnstile() || never ? std::string() : block().key.value_or("");
+}
+
 bool QueltGate::IsOpenFor(const RoomPlayer* player) const {
   return GateState::IsOpenFor(Id(), player, block().StartsOpen());
 }
@@ -81,7 +86,7 @@ void QueltGate::ReadRules() {
   if (std::exchange(read_, *rules_) == *rules_) return;
   may_.open = IsOpenFor();
   may_.host = block().admins != GateBlock::Same && QueltPlayers::HostsHere();
-  may_.key = !IsTurnstile() && block().key && !block().key->empty() && QueltBag::Carries(*block().key);
+  may_.key = QueltBag::CountOf(nullptr, KeyFor(nullptr)) > 0;
   const bool openForAll = GateState::IsOpenForAll(Id(), block().StartsOpen());
   const std::optional<bool> before = std::exchange(wasOpenForAll_, openForAll);
   if (!before || *before == openForAll) return;
@@ -195,6 +200,7 @@ void QueltGate::Follow(const std::optional<Near>& near, bool editing) {
     UseKey(*near);
   else
     keySide_ = 0;
+  if (may_.open && std::exchange(unlocking_, false)) SpendKey();
 }
 
 // It never shuts inside who plays here.
@@ -222,7 +228,8 @@ void QueltGate::Bump(const Near& near) {
   (*Bumped)(*this);
 }
 
-// Who goes in and comes out on the same side keeps it, and so does who walks around it.
+// Who goes in and comes out on the same side keeps it, and so does who walks around it. Without the key they would be
+// locked in: so the gate first opens for them, until it closes again by itself.
 void QueltGate::UseKey(const Near& near) {
   const Bounds& body = (*look_)->body();
   const bool wide = body.size().x >= body.size().z;
@@ -233,8 +240,12 @@ void QueltGate::UseKey(const Near& near) {
   const int side = along < 0 ? -1 : 1, before = std::exchange(keySide_, side);
   if (before == 0 || before == side) return;
   keySide_ = 0;
-  const std::string key = *block().key;
-  const std::vector<ItemUnit> used = QueltBag::Remove(key, 1);
+  unlocking_ = true;
+  Net::Request("gate.key", Json{{"id", Id()}});
+}
+
+void QueltGate::SpendKey() {
+  const std::vector<ItemUnit> used = QueltBag::Remove(KeyFor(nullptr), 1);
   if (!used.empty()) UI::QueltToasts::Show(UI::QueltLoc::Get("gates.key.used", {used.front().Name()}));
 }
 

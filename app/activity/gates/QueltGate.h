@@ -20,6 +20,7 @@ class QueltGate final : public PlacedFeature<QueltGate, GateBlock> {
   bool HasOwnLook() const { return !HidesWords(); }
   bool IsTurnstile() const { return block().kind == GateBlock::Turnstile; }
   bool IsOpenFor(const RoomPlayer* player = nullptr) const;
+  std::string KeyFor(const RoomPlayer* player) const;  // an item, or a tag; empty: none opens it for them
   std::string StateWords() const;
   int PassCount() const;
 
@@ -56,6 +57,7 @@ class QueltGate final : public PlacedFeature<QueltGate, GateBlock> {
   void Bar(bool bars, const std::optional<Near>& near, bool editing);
   void Bump(const Near& near);
   void UseKey(const Near& near);
+  void SpendKey();
   void GoThroughTurnstile(const Near& near, const TurnstileState& state);
   void WatchPasses(const TurnstileState& state);
 
@@ -69,7 +71,8 @@ class QueltGate final : public PlacedFeature<QueltGate, GateBlock> {
     bool Any() const { return open || host || key; }
   } may_;
   bool target_ = false, editing_ = false, drawn_ = false, coming_ = false;
-  float progress_ = 0;  // 1: open
+  bool unlocking_ = false;  // went through with a key that is used up once the gate stays open
+  float progress_ = 0;      // 1: open
   double nextLook_ = 0, bumpedAt_ = -100, askedAt_ = -100;
   int keySide_ = 0, entrySide_ = 0;
   int passes_ = 0;  // of the rules, when the passes were counted

@@ -129,7 +129,8 @@ void QueltItemInput::OfferHeld(bool& may) {
   }
   if (!prompt_->target) return;
   about_ = *QueltBag::Hand();
-  Place(putInto_ ? putInto_->Own() : Takeable{.node = prompt_->target}.Area());
+  spot_->SetPosition(
+      label_.Beside(putInto_ ? putInto_->Own() : Takeable{.node = prompt_->target}.Area(), prompt_->PromptTransform()));
   may = true;
 }
 
@@ -153,7 +154,7 @@ void QueltItemInput::OfferAimed(bool& may) {
   const auto* script = aimed_.node->Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere();
   prompt_->SetHint(!both ? "" : DeviceManager::IsMobile() ? "items.hint.takeOrUse.touch" : "items.hint.takeOrUse");
-  Place(aimed_.Area());
+  spot_->SetPosition(label_.Beside(aimed_.Area(), prompt_->PromptTransform()));
   may = true;
 }
 
@@ -179,26 +180,6 @@ Takeable QueltItemInput::Best() const {
     least = score;
   });
   return best;
-}
-
-// Right beside the thing, on the side where the words cover less.
-void QueltItemInput::Place(const Bounds& area) {
-  constexpr float Ahead = 0.1f, Beside = 0.05f, Above = 0.05f, AboveEye = 0.1f;
-  const Node* eye = QueltViewer::Eye();
-  const Vector3 middle = area.center(), half = area.size() / 2;
-  const Vector3 from = eye ? eye->position() : middle - Forward * 3;
-  const Vector3 flat{from.x - middle.x, 0, from.z - middle.z};
-  const Vector3 towards = flat.LengthSquared() <= 0.0001f ? -Forward : flat.Unit(), side = Cross(towards, Up);
-  const float along = std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + Ahead;
-  float width = QueltWorldPrompt::WidthAt(Distance(from, middle));
-  const Node* card = prompt_->PromptTransform();
-  if (const Node* pill = card ? card->Child("Pill") : nullptr)  // its words are shorter than the longest
-    width = std::min(width, pill->Get<Box>()->width() * card->worldScale().x);
-  const float aside = width / 2 + std::abs(side.x) * half.x + std::abs(side.z) * half.z + Beside;
-  Vector3 at = middle + towards * along;
-  at.y = std::min(area.max.y + Above, from.y + AboveEye);
-  side_ = QueltGrowPrompt::LabelSide(at + side * aside, at - side * aside, width, side_);
-  spot_->SetPosition(at + side * (aside * side_));
 }
 
 void QueltItemInput::Act() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/hands/TakeableThings.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "base/Only.h"
 
@@ -28,7 +29,6 @@ class QueltItemInput final : public Component {
   void OfferAimed(bool& may);
   void Say(Offer offer, const std::string& name = {});
   void Act();
-  void Place(const Bounds& area);
   Takeable Best() const;
   void Touch();
   void Keys();
@@ -42,7 +42,7 @@ class QueltItemInput final : public Component {
   std::optional<ItemUnit> about_;
   std::set<std::string> touching_;
   double nextBest_ = 0, nextTouch_ = 0;
-  float side_ = 1;  // of the thing, on which the prompt stands
+  LabelSpot label_;
 };
 
 }  // namespace Quelt::Creator

@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SceneMaker.h"
@@ -20,9 +21,29 @@ namespace {
 
 constexpr int PictureSize = 256;
 
+// Models of the catalogue become a file like any other.
+std::shared_ptr<TPDocument> FileOf(const RuntimeMadeObject& element) {
+  const std::shared_ptr<IQueltRecord> copy = QueltObjectRecord::ForCopy(element, {});
+  const auto* model = dynamic_cast<const ElementsEnvironnement*>(copy.get());
+  if (!model) return std::dynamic_pointer_cast<TPDocument>(copy);
+  auto file = std::make_shared<TPDocument>();
+  static_cast<ElementPose&>(*file) = *model;
+  static_cast<ElementBody&>(*file) = *model;
+  file->idScene = model->idScene;
+  file->Titre = model->Nom;
+  file->Image = model->Image;
+  file->Fichier = element.spawnedLink;
+  file->Type = "3D";
+  file->Categorie = "0";
+  file->Added = "1";
+  file->properties = model->properties;
+  return file;
+}
+
 ItemModel ModelOf(const RuntimeMadeObject& element) {
-  ItemModel model{.type = element.mytype, .link = element.spawnedLink, .name = element.myName};
-  const auto copy = std::dynamic_pointer_cast<TPDocument>(QueltObjectRecord::ForCopy(element, {}));
+  ItemModel model{.link = element.spawnedLink, .name = element.myName};
+  if (element.mytype != "myenv") model.type = element.mytype;
+  const std::shared_ptr<TPDocument> copy = FileOf(element);
   if (!copy) return model;
   copy->Id = "0";
   copy->randomNumber.reset();
@@ -34,7 +55,7 @@ ItemModel ModelOf(const RuntimeMadeObject& element) {
 }  // namespace
 
 bool ItemMaking::CanBeItem(const RuntimeMadeObject& element) {
-  return !element.spawnedLink.empty() && dynamic_cast<const TPDocument*>(element.objectData.get()) &&
+  return !element.spawnedLink.empty() && QueltObjectRoles::IsThing(element) &&
          std::ranges::none_of(element.features, &ElementFeatureBase::IsFixed);
 }
 

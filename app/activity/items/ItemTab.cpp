@@ -65,6 +65,7 @@ void ItemTab::Register() {
        .tabId = QueltItem::Kind,
        .order = 20,
        .category = "game",
+       .keywordsKey = "roles.item.words",
        .can = &ItemMaking::CanBeItem,
        .make = [](RuntimeMadeObject& object, ObjectRole::Done done) { MakeNew(object, std::move(done)).Forget(); },
        .more = &OfferMine});

@@ -20,7 +20,7 @@ bool IsCharacter(const RuntimeMadeObject& object) { return QueltRecords::Read(ob
 
 bool CanBe(const RuntimeMadeObject& object) {
   if (IsCharacter(object)) return true;
-  return dynamic_cast<const TPDocument*>(object.objectData.get()) && !QueltRecords::Read(object, QueltItem::Kind);
+  return QueltObjectRoles::IsThing(object) && !QueltRecords::Read(object, QueltItem::Kind);
 }
 
 void Make(RuntimeMadeObject& object, const ObjectRole::Done& done) {
@@ -50,6 +50,7 @@ void DropSpotTab::Register() {
                               .tabId = QueltDropSpot::Kind,
                               .order = 30,
                               .category = "game",
+                              .keywordsKey = "roles.dropSpot.words",
                               .can = &CanBe,
                               .make = &Make,
                               .titleFor = say("roles.dropSpot", "roles.receives"),

@@ -240,6 +240,9 @@ void QueltLibraryPage::Refill() {
       if (there && Library::Matches(*item, wanted)) showing_.push_back(item);
     }
     QueltOnDevice::LocalFirst(showing_, [](const Own<Library::Item>& item) { return item->File(); });
+    std::ranges::stable_partition(showing_, [&](const Own<Library::Item>& item) {
+      return Text::Folded(item->Name()).find(wanted) != wanted.npos;
+    });
     const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
     notice_->Say(!showing_.empty()        ? ""
                  : none                   ? Key("none")

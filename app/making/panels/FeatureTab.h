@@ -37,7 +37,7 @@ class FeatureTab : public InspectorTab {
     const bool shown = QueltInspectorTabs::ShowsAll(*this);
     QueltRecords::Change(*feature_, change);
     if (shown) QueltInspectorTabs::KeepPage(*this);
-    if (rebuild) QueltInspectorTabs::Rebuild(kind_);
+    if (rebuild) QueltInspectorTabs::Rebuild(Id());
   }
   // For everybody. The page shows it already, and stays, unless others have changed something meanwhile.
   template <class Block>

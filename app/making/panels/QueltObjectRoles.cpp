@@ -1,5 +1,6 @@
 #include "app/making/panels/QueltObjectRoles.h"
 
+#include "app/backend/records/SceneDocument.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
@@ -84,6 +85,12 @@ std::vector<const ObjectRole*> QueltObjectRoles::Open(const RuntimeMadeObject& o
 
 std::vector<const ObjectRole*> QueltObjectRoles::Held(const RuntimeMadeObject& object) {
   return Those([&](const ObjectRole& role) { return Has(role, object); });
+}
+
+bool QueltObjectRoles::IsThing(const RuntimeMadeObject& object) {
+  const IQueltRecord* record = object.objectData.get();
+  return !object.env && !object.isSceneEnvironment &&
+         (dynamic_cast<const TPDocument*>(record) || dynamic_cast<const ElementsEnvironnement*>(record));
 }
 
 void QueltObjectRoles::Make(const ObjectRole& role, RuntimeMadeObject& object) {

@@ -40,6 +40,7 @@ class QueltObjectRoles {
   static bool Has(const ObjectRole& role, const RuntimeMadeObject& object);
   static std::vector<const ObjectRole*> Open(const RuntimeMadeObject& object);
   static std::vector<const ObjectRole*> Held(const RuntimeMadeObject& object);
+  static bool IsThing(const RuntimeMadeObject& object);  // a file or a model of the catalogue, not the surroundings
   static void Make(const ObjectRole& role, RuntimeMadeObject& object);  // and opens its page
   static void RemoveNow(const ObjectRole& role, RuntimeMadeObject& object);
   static std::string Said(const RuntimeMadeObject& object);  // which it has and could have

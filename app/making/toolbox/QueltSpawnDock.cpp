@@ -57,6 +57,7 @@ void QueltSpawnDock::Build() {
   BuildHead(card);
   sift_ = KindFilter::Build(card);
   sift_->Changed.Listen(this, &QueltSpawnDock::Sift);
+  nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
       card, "Shelf", {.size = {TileWidth, TileHeight}, .columns = 2},
       [this](Node& shelf) -> Node& { return BuildTile(shelf); },
@@ -135,6 +136,8 @@ void QueltSpawnDock::Sift() {
   for (size_t i = 0; i < names_.size(); ++i) {
     if (sift_->Passes(KindOf(box_->ObjectsInSpawnlist[i]), names_[i])) matching_.push_back(i);
   }
+  nothing_->SetActive(matching_.empty());
+  shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());
   count_->SetText(std::to_string(matching_.size()));
 }

@@ -39,7 +39,7 @@ class QueltSpawnDock final : public Component {
   Ref<Canvas> canvas_;
   Ref<Box> card_;
   Ref<Label> count_;
-  Ref<Node> mine_;
+  Ref<Node> mine_, nothing_;
   Ref<Quelt::Creator::KindFilter> sift_;
   Ref<Quelt::Creator::CreatorShelf> shelf_;
   Ref<class ToolsGenerator> box_;

@@ -228,23 +228,27 @@ TEST_F(ControlsTest, OfTwoSwitchesForALampTheLastPressCounts) {
 }
 
 // Who comes late hears of no change.
-TEST_F(ControlsTest, OfTwoSwitchesForALampTheOneThatWasUsedCountsForLatecomers) {
+TEST_F(ControlsTest, OfTwoSwitchesForALampTheLastPressCountsForLatecomers) {
   const Json block = ReadJson(R"({"kind":"switch","states":[{"name":"Off","look":{"light":{"12":false}}},
                                   {"name":"On","look":{"light":{"12":true}}}]})")
                          .OrDefault();
   Open("{}");
+  const auto put = [&](const Json& what) {
+    for (const char* id : {"11", "13"}) QueltRecords::Write(*RuntimeMadeObject::WithId(id), "control", what);
+    CatchUp();
+  };
   const auto lit = [] { return RuntimeMadeObject::WithId("12")->node().Below<Light>()->enabled(); };
-  for (const char* used : {"11", "13"}) {
-    for (const char* id : {"11", "13"}) {
-      Net::SetRoomInfo(std::string("ct.") + id, std::string(id) == used ? RoomValue("On") : RoomValue());
-      QueltRecords::Write(*RuntimeMadeObject::WithId(id), "control", nullptr);
-    }
+  put(block);
+  // Who pressed them, and whether the lamp is lit then.
+  for (const auto& [pressed, on] : {std::pair{"11", true}, {"13", true}, {"11", false}, {"13", false}, {"11", true}}) {
+    QueltControl::Find(pressed)->Pressed();
     CatchUp();
-    for (const char* id : {"11", "13"}) QueltRecords::Write(*RuntimeMadeObject::WithId(id), "control", block);
-    CatchUp();
+    EXPECT_EQ(lit(), on);
+    put(nullptr);
+    put(block);
     RuntimeMadeObject::ContentChanged();
     stage.Run(0.1);
-    EXPECT_TRUE(lit()) << used;
+    EXPECT_EQ(lit(), on) << pressed;
   }
 }
 

@@ -4,10 +4,13 @@
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/GateState.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
@@ -103,6 +106,9 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   EXPECT_TRUE(Until([] { return !QueltBag::Carries("item_key"); })) << "used up";
   CatchUp();
   EXPECT_EQ(Net::RoomInfo("it.12"), mine) << "and nobody finds it again";
+  EXPECT_TRUE(Passage::MayGo({0, 0, 2}, {0, 0, -2})) << "nor is anybody locked in";
+  GateState::Close("31", Net::Me());
+  CatchUp();
   give();
   GateState::Open("31");
   CatchUp();
@@ -111,6 +117,75 @@ TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   EXPECT_GT(Walk(2.5), 1);
   CatchUp();
   EXPECT_TRUE(QueltBag::Carries("item_key")) << "it was open anyway";
+}
+
+// Lena says that she went through, and has no key. Who plays here has one, and a role that may never pass.
+TEST_F(GatesTest, AKeyOpensForNobodyElse) {
+  Open(R"({"kind":"barrier","size":[4,1.2],"admins":"same","key":"item_key","useKey":true})");
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  lena.client->post.Raise(70, RoomList{"gate.key", R"({"id":"31"})"}, Protocol::To::Master);
+  CatchUp();
+  EXPECT_TRUE(GateState::OpenFor("31").empty());
+  const auto passes = [] { return Passage::MayGo({0, 0, -2}, {0, 0, 2}); };
+  ASSERT_TRUE(QueltBag::Add({.type = "item_key"}));
+  stage.Run(0.2);
+  EXPECT_TRUE(passes());
+  RuntimeMadeObject::WithId("11")->SetElementBlob(
+      R"({"players":{"roles":[{"id":"guest","can":{"gates":{"31":false}}}]}})");
+  QueltPlayers::Assign(Net::Me(), "guest", std::nullopt, false);
+  ASSERT_TRUE(Until([] { return QueltPlayers::RoleOf() == "guest"; }));
+  stage.Run(0.2);
+  EXPECT_FALSE(passes());
+}
+
+TEST_F(GatesTest, ADoorThatFadesIsGoneWhateverItIsPaintedWith) {
+  Open(R"({"kind":"wall"})");
+  RuntimeMadeObject& door = *RuntimeMadeObject::WithId("13");
+  Node& leaf = door.node().AddChild("Leaf");
+  leaf.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  const Renderer& seen = *leaf.Get<Renderer>();
+  QueltElementProps look;
+  for (const char* surface : {"", "slab"}) {
+    look.SetPaint({1, 0, 0});
+    look.surfaced = *surface != 0;
+    look.surface = surface;
+    door.SetElementBlob(look.Write());
+    QueltRecords::Write(door, QueltGate::Kind,
+                        {{"kind", "door"}, {"admins", "same"}, {"opens", {{"by", "fade"}, {"seconds", 5}}}});
+    stage.Run(6);
+    EXPECT_FALSE(seen.hiddenByOthers()) << surface;
+    for (const bool open : {true, false}) {
+      GateState::Ask("13", open, nullptr);
+      CatchUp();
+      stage.Run(1);
+      const Node* fading = door.node().Child("GateDrawing")->Child("Fading");
+      ASSERT_TRUE(fading) << "on its way";
+      EXPECT_LT(fading->Below<Renderer>()->OverridesOf(0)->Get(PropertyId("_BaseColor"))->w, 1);
+      stage.Run(6);
+      EXPECT_EQ(seen.hiddenByOthers(), open) << surface;
+      EXPECT_FALSE(door.node().Child("GateDrawing")->Child("Fading"));
+    }
+  }
+}
+
+TEST_F(GatesTest, AReadyMadeDoorSwingsInItsFrame) {
+  Open(R"({"kind":"wall"})");
+  RuntimeMadeObject& door = *RuntimeMadeObject::WithId("13");
+  Node &frame = door.node().AddChild("door"), &leaf = frame.AddChild("hinged door leaf");
+  frame.Add<MeshRenderer>().SetMesh(Mesh::Box());
+  QueltRecords::Write(door, QueltGate::Kind,
+                      {{"kind", "door"}, {"admins", "same"}, {"starts", "open"}, {"opens", {{"by", "swingIn"}}}});
+  stage.Run(2);
+  EXPECT_GT(Angle(leaf.localRotation(), {}), 80);
+  EXPECT_EQ(frame.localPosition(), Vector3{});
+  GateState::Close("13");
+  CatchUp();
+  stage.Run(2);
+  EXPECT_LT(Angle(leaf.localRotation(), {}), 1);
 }
 
 TEST_F(GatesTest, AnOpenDoorStandsOpenWhateverComesLate) {

@@ -424,6 +424,13 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   stage.Run(0.1);
   EXPECT_TRUE(stage.Has("control_wait_seconds"));
   EXPECT_FALSE(stage.Has("control_repeat"));
+  // Words that stand on no block.
+  for (const auto& [word, block] :
+       {std::pair{"door", "zones_open_gate"}, {"lock", "zones_close_gate"}, {"points", "score_add"}}) {
+    stage.Find("SearchInput").Below<TextField>()->SetText(word);
+    stage.Run(0.1);
+    EXPECT_TRUE(stage.Has(block)) << word;
+  }
 }
 
 // However many pages a scene has.

@@ -118,6 +118,33 @@ TEST_F(InspectorTest, HowAThingIsUsedStandsFirstOnItsPage) {
   }
 }
 
+TEST_F(InspectorTest, AControlHasThePageOfItsKind) {
+  Open("13");
+  chosen->SetElementBlob(R"({"control":{}})");
+  ASSERT_TRUE(Until([&] { return Shown("Chip_use"); }, 3));
+  QueltInspectorTabs::Open("use");
+  stage.Run(0.5);
+  EXPECT_FALSE(Shown("objects.keypad.setCode"));
+  stage.Click(*stage.Shown("Kind").Find("Choice3"));
+  EXPECT_TRUE(Until([&] { return Shown("objects.keypad.setCode"); }, 3));
+}
+
+TEST_F(InspectorTest, ThingsOfTheCatalogueBecomeWhatOthersDo) {
+  TP level = Level();
+  ElementsEnvironnement& key = level.ElementsEnvironnement.emplace_back();
+  key.Nom = "Key";
+  key.OBJFile = "https://example.org/key.glb";
+  key.randomNumber = "21";
+  Enter();
+  Furnish(std::move(level));
+  ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("21"); }));
+  chosen = RuntimeMadeObject::WithId("21");
+  stage.Run(0.5);
+  stage.Click("Chip_roles");
+  for (const char* role : {"control", "item", "dropSpot", "gate"})
+    EXPECT_TRUE(Until([&] { return Shown((std::string("Role_") + role).c_str()); }, 3)) << role;
+}
+
 // "11" knows the roles, "13" is a point.
 TEST_F(InspectorTest, AMakerSaysWhoArrivesAtAPoint) {
   Open("13", R"({"players":{"roles":[{"id":"cook"},{"id":"guest"}],"teams":[{"id":"red"}]}})");

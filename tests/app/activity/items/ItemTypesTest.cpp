@@ -1,6 +1,7 @@
 // What items say of themselves, the library that keeps their kinds, and the bag.
 #include <gmock/gmock.h>
 
+#include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -89,6 +90,21 @@ TEST_F(ItemsLibraryTest, AnItemIsOfItsKindAndHasItsTagsAndValues) {
   EXPECT_EQ(cheap.Value("price"), Json()) << "a null hides the value of its kind";
   EXPECT_FALSE(apple.SameAs(cheap));
   EXPECT_FALSE(apple.Value("weight"));
+}
+
+TEST_F(ItemsLibraryTest, WhatOthersHoldHasItsPictureOnceItsKindIsKnown) {
+  const ItemDef ticket = Create("Ticket");
+  service.AddPerson("ben");
+  stage.reset();
+  stage.emplace(StartQuelt);
+  SignIn("ben");
+  ASSERT_EQ(QueltItems::Known(ticket.id), nullptr);
+  Node& held = ItemVisuals::Make(ticket.id, 1);
+  const Ref<Node> plain = held.Child("Card");
+  ASSERT_TRUE(plain);
+  EXPECT_TRUE(Until([&] { return QueltItems::Known(ticket.id) != nullptr; })) << "nobody else asks for it";
+  EXPECT_FALSE(plain);
+  EXPECT_TRUE(held.Child("Card"));
 }
 
 TEST_F(ItemsLibraryTest, TheBagStacksAndSorts) {

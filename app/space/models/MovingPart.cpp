@@ -1,4 +1,4 @@
-#include "app/activity/controls/MovingPart.h"
+#include "app/space/models/MovingPart.h"
 
 #include <map>
 #include <string>
@@ -47,6 +47,11 @@ const MovingPart* MovingPart::Named(std::string_view node) {
   const All& all = Known();
   const auto found = all.find(node);
   return found == all.end() ? nullptr : &found->second;
+}
+
+bool MovingPart::AnyBelow(const Node& thing) {
+  return std::ranges::any_of(thing.children(),
+                             [](const Node* child) { return Named(child->name) || AnyBelow(*child); });
 }
 
 void MovingPart::Place(Node& node, Vector3 rest, Quaternion turned, float share) const {
