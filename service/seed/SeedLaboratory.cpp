@@ -96,16 +96,17 @@ void AddChemistry(SeedScene& scene) {
   put("stopwatch", "Measurement/Time/Stopwatch", "Stopwatch", -0.38, 0.12, Json::object());
   put("holder", "Chemistry/Heat/TestTubeHolder", "Tongs", -0.7, -0.25, Json::object());
 
+  // Which bottle holds the acid? No card tells it, but the colour of the indicator.
   put("rack", "Chemistry/Glassware/TubeRack", "Rack", 0, 0.15, Json::object());
   for (const double aside : {-0.075, -0.045, -0.015, 0.015})
-    put("tube", tube, "Test tube", aside, 0.15, Json::object(), 0.013);
+    put("tube", tube, "Test tube", aside, 0.15, Json::object(), 0.013, {{"read", "instrument"}});
   const struct {
     const char *substance, *label;
   } bottles[]{{"hcl", "A"}, {"naoh", "B"}, {"water", "C"}, {"indicator", nullptr}};
   double x = -0.2;
   for (const auto& [substance, label] : bottles) {
     Json more = Json::object();
-    if (label) more = {{"labelMode", "custom"}, {"label", label}, {"read", "never"}};  // the indicator tells
+    if (label) more = {{"labelMode", "custom"}, {"label", label}, {"read", "never"}};
     put("bottle", bottle, label ? label : "Indicator", x, -0.15, {{"substance", substance}}, 0, more);
     x += 0.1;
   }

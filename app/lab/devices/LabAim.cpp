@@ -62,7 +62,7 @@ std::optional<Vector3> LabAim::OnBench(const Node& carried) const {
   if (!camera_) return {};
   const LabRiders own(carried);
   const auto hit = Physics::Nearest(
-      camera_->Through(pixel_), Farthest, {Physics::Filter::Usual, Physics::Filter::Pass},
+      camera_->Through(pixel_), Farthest, {Physics::Filter::All, Physics::Filter::Pass},
       [&](const Collider& one) { return !own.Has(one.node()) && !one.node().Above<PlayerNetworkSetup>(); });
   if (!hit || hit->normal.y < Level || hit->point.y < feet_.y + AboveFloor || !IsInReach(hit->point)) return {};
   return hit->point;

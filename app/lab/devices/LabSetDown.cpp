@@ -22,6 +22,7 @@ namespace Quelt::Interactables {
 namespace {
 
 constexpr float Gap = 0.002f;  // metres between a thing and what it stands on
+constexpr Physics::Filter AllSolid{Physics::Filter::All, Physics::Filter::Pass};  // pointers look past low furniture
 
 // Other glasses are no table.
 bool IsLoose(const Node& node) {
@@ -50,8 +51,7 @@ struct Burden {
     for (const Vector3 aside : {Vector3{}, Right * size.x * 0.3f, -Right * size.x * 0.3f, Forward * size.z * 0.3f,
                                 -Forward * size.z * 0.3f}) {
       const Vector3 begin{at.x + aside.x, from + Thin, at.z + aside.z};
-      const size_t count =
-          Physics::CastAll({begin, -Up}, hits, Deepest, {Physics::Filter::Usual, Physics::Filter::Pass});
+      const size_t count = Physics::CastAll({begin, -Up}, hits, Deepest, AllSolid);
       for (const Physics::Hit& hit : std::span(hits).first(count)) {
         if (StandsOn(*hit.collider)) ground = std::max(ground.value_or(hit.point.y), hit.point.y);
       }
@@ -61,8 +61,7 @@ struct Burden {
   bool Fits(Vector3 middle) const {
     const Vector3 inside = Max(box.size() - One * 0.004f, One * 0.002f);
     std::array<Collider*, 32> touched;
-    const size_t count =
-        Physics::TouchBox(middle, inside, {}, touched, {Physics::Filter::Usual, Physics::Filter::Pass});
+    const size_t count = Physics::TouchBox(middle, inside, {}, touched, AllSolid);
     return std::ranges::none_of(std::span(touched).first(count), [&](const Collider* one) { return IsInMyWay(*one); });
   }
 };
@@ -76,7 +75,10 @@ Vector3 TowardsBench(const Burden& burden) {
   const Vector3 size = burden.box.size(), middle = burden.box.center();
   float highest = burden.GroundBelow(middle, burden.box.max.y).value_or(me->node().position().y);
   Vector3 best;
-  const Vector3 ahead = Quaternion::Around(Up, me->node().rotation().ToEuler().y) * Forward;
+  Vector3 ahead = middle - me->node().position();
+  ahead.y = 0;
+  if (ahead.LengthSquared() < 0.01f) return {};
+  ahead = ahead.Unit();
   for (float away = Step; away <= Farthest; away += Step) {
     const std::optional<float> ground = burden.GroundBelow(middle + ahead * away, burden.box.max.y);
     if (!ground || *ground < highest + Higher) continue;

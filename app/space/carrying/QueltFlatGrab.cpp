@@ -39,7 +39,14 @@ Node* Me() {
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   return me ? &me->node() : nullptr;
 }
-Quaternion Heading() { return Quaternion::Around(Up, Me()->rotation().ToEuler().y); }
+
+// Who looks through their own eyes carries things before these, however the avatar stands.
+Quaternion Heading() {
+  constexpr float Head = 1.55f, Near = 0.8f;
+  const Node* eye = QueltViewer::Eye();
+  const bool isInside = eye && Distance(eye->position(), Me()->position() + Up * Head) < Near;
+  return Quaternion::Around(Up, (isInside ? *eye : *Me()).rotation().ToEuler().y);
+}
 
 template <class F>
 void EachSolid(const Node& thing, F call) {
@@ -121,7 +128,10 @@ void QueltFlatGrab::Available(bool& may) {
   // A finger doesn't point. What it tapped last is meant, as long as it can be reached.
   if (const InteractableFocus& focus = InteractableFocus::Now; DeviceManager::IsMobile() && focus.clicked)
     tapped_ = focus.clicked->Above<RuntimeMadeObject>();
-  if (!held_) aimed_ = CanPickUp() ? Best() : nullptr;
+  // Who moves the mouse to the label means the thing that it is about, whatever lies behind.
+  const Node* label = prompt_->IsShowing() ? prompt_->PromptTransform() : nullptr;
+  const bool isOnLabel = aimed_ && label && label->Get<QueltWorldPrompt>()->Hovered;
+  if (!held_) aimed_ = !CanPickUp() ? nullptr : isOnLabel ? aimed_.Get() : Best();
   const RuntimeMadeObject* about = held_ ? held_.Get() : aimed_.Get();
   may = about;
   if (!may) return;
@@ -416,11 +426,16 @@ void QueltFlatGrab::PlacePrompt(const Bounds& box) {
   const Vector3 towards = flat.LengthSquared() <= 1e-4f ? -Forward : flat.Unit(), side = Cross(towards, Up);
   const float away = flat.Length(), width = QueltWorldPrompt::WidthAt(Distance(from, middle));
   const float span = std::abs(side.x) * half.x + std::abs(side.z) * half.z;
-  const float out = span > 0.8f ? std::min(span - 0.45f, 0.2f * away + 0.4f) : span + width / 2 + 0.08f;
+  // What is held right before one's eyes has its label behind it: nearer, that would fill the screen.
+  const float nearer =
+      std::min(std::clamp(0.35f + 0.12f * away, 0.35f, 1.5f), away - QueltWorldPrompt::ReadingDistance / 4);
+  const float way = nearer / std::max(away, 0.3f);  // towards the eye; there, all looks larger
+  const float out = span > 0.8f ? std::min(span - 0.45f, 0.2f * away + 0.4f) : (span + width / 2 + 0.08f) * (1 - way);
   Vector3 at = middle + towards * 100;
   at.y = height;
-  at = Max(box.min, Min(box.max, at)) + towards * std::clamp(0.35f + 0.12f * away, 0.35f, 1.5f);
-  at.y = height;
+  at = Max(box.min, Min(box.max, at)) + towards * nearer;
+  // Whoever looks down on a bench sees it above the thing, and not over what stands before that.
+  at.y = std::max(height, Lerp(std::min(box.max.y, from.y), from.y, way) + 0.15f * width);
   side_ = QueltGrowPrompt::LabelSide(at + side * out, at - side * out, width, side_);
   spot_->SetPosition(at + side * (out * side_));
 }

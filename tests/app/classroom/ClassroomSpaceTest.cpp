@@ -156,9 +156,6 @@ TEST_F(ClassroomSpaceTest, AKitGivesCopiesThatNobodySaves) {
   EXPECT_FALSE(dispenser.Offered());
 
   // The wheel turns what is carried, and only that.
-  mila.stage.Press(Key::E);
-  ASSERT_TRUE(mila.Until([&] { return !QueltFlatGrab::Held(); }, 5));
-  QueltFlatGrab::Instance->Carry(*copy);
   ASSERT_TRUE(mila.Until(&QueltFlatGrab::Turnable, 5));
   mila.Run(1);
   const float heading = copy->node().rotation().ToEuler().y, distance = CameraOrbit::Current()->DesiredDistance();

@@ -53,17 +53,20 @@ struct LabHands : testing::Test {
     mila.Run(1);
   }
   // Stands before it and points at it.
-  void Face(const LabObject& thing) {
-    const Vector3 besideTubes = thing.kind == "rack" ? Right * 0.085f : Vector3();
-    StandBefore(thing.node().position());
-    mila.stage.MoveMouse(Seen(MiddleOf(thing) + besideTubes));
+  void Face(const LabObject& thing, float aside = 0) {
+    StandBefore(thing.node().position() + Right * aside);
+    mila.stage.MoveMouse(Seen(MiddleOf(thing)));
     mila.Run(0.3);
   }
+  // From some places, the label of another thing lies over it.
   bool PickUp(const LabObject& thing) {
-    Face(thing);
-    if (!mila.Until([&] { return QueltFlatGrab::Offers() == &thing.node(); }, 5)) return false;
-    mila.stage.Press(Key::E);
-    return mila.Until([&] { return QueltFlatGrab::Held() == &thing.node(); }, 5);
+    for (const float aside : {0.0f, 0.35f, -0.35f}) {
+      Face(thing, aside);
+      if (!mila.Until([&] { return QueltFlatGrab::Offers() == &thing.node(); }, 1)) continue;
+      mila.stage.Press(Key::E);
+      return mila.Until([&] { return QueltFlatGrab::Held() == &thing.node(); }, 5);
+    }
+    return false;
   }
   void PutAt(const LabObject& place) {
     Face(place);
@@ -90,6 +93,40 @@ TEST_F(LabHands, WhatLiesReadyIsTakenToWhereItIsNeeded) {
   mila.Run(1);
   EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), glass);
   EXPECT_FALSE(thermometer.node().Get<QueltNetworkTransform>()->IsHeld());
+}
+
+TEST_F(LabHands, ThingsStandWhereOnePoints) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject &rack = First("rack"), &limewater = First("beaker", "limewater");
+  const Vector3 bench = rack.node().position(), free = bench + Vector3{0.28f, 0, 0.3f},
+                other = free + Vector3{0.35f, 0, 0.05f};
+  const auto isAt = [](const LabObject& thing, Vector3 place) {
+    const Vector3 away = thing.node().position() - place;
+    return std::hypot(away.x, away.z) < 0.08f && std::abs(away.y) < 0.01f;
+  };
+  ASSERT_TRUE(PickUp(limewater));
+  mila.stage.MoveMouse(Seen(free));
+  mila.stage.Press(Key::E);
+  mila.Run(1);
+  EXPECT_TRUE(isAt(limewater, free));
+  ASSERT_TRUE(PickUp(limewater));
+  mila.stage.ClickAt(Seen(other));
+  mila.Run(1);
+  EXPECT_TRUE(isAt(limewater, other)) << "a click there does the same";
+
+  // A rack takes its tubes along.
+  const Node& tube = First("tube").node();
+  const Vector3 inRack = tube.position() - bench;
+  ASSERT_LT(inRack.Length(), 0.1f);
+  StandBefore(free);
+  QueltFlatGrab::Instance->Carry(*rack.Made());
+  mila.Run(1);
+  mila.stage.MoveMouse(Seen(free));
+  mila.stage.Press(Key::E);
+  mila.Run(1);
+  EXPECT_TRUE(isAt(rack, free));
+  EXPECT_LT(Distance(tube.position() - rack.node().position(), inRack), 0.002f);
 }
 
 TEST_F(LabHands, AResetBringsBackWhatWasCarriedAway) {
