@@ -98,7 +98,7 @@ TEST_F(LabHands, WhatLiesReadyIsTakenToWhereItIsNeeded) {
 TEST_F(LabHands, ThingsStandWhereOnePoints) {
   Enter();
   if (HasFatalFailure()) return;
-  LabObject &rack = First("rack"), &limewater = First("beaker", "limewater");
+  LabObject &rack = First("rack"), &plate = First("heater"), &limewater = First("beaker", "limewater");
   const Vector3 bench = rack.node().position(), free = bench + Vector3{0.28f, 0, 0.3f},
                 other = free + Vector3{0.35f, 0, 0.05f};
   const auto isAt = [](const LabObject& thing, Vector3 place) {
@@ -114,6 +114,15 @@ TEST_F(LabHands, ThingsStandWhereOnePoints) {
   mila.stage.ClickAt(Seen(other));
   mila.Run(1);
   EXPECT_TRUE(isAt(limewater, other)) << "a click there does the same";
+
+  // Whoever points nowhere means the bench before them, and not the hot plate that is a little higher.
+  ASSERT_TRUE(PickUp(limewater));
+  StandBefore(plate.node().position() + Forward * 0.6f);
+  mila.stage.MoveMouse({1, 1});
+  mila.stage.Press(Key::E);
+  mila.Run(1);
+  EXPECT_FALSE(QueltFlatGrab::Held());
+  EXPECT_NEAR(limewater.node().position().y, bench.y, 0.01f);
 
   // A rack takes its tubes along.
   const Node& tube = First("tube").node();
