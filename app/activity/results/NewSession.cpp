@@ -6,8 +6,6 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreDesk.h"
-#include "app/backend/access/ScenePermissionService.h"
-#include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/RoomEffects.h"
@@ -15,7 +13,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
-#include "app/space/elements/QueltRemovedObjects.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "base/Random.h"
@@ -30,26 +27,37 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
-                     *SayAgain = "session.again", *SayOver = "session.over", *SayBringBack = "session.things",
+                     *SayAgain = "session.again", *SayOver = "session.over", *SayTidyUp = "session.things",
                      *Once = "again";                  // of AskMine: though the room goes on
 constexpr const char* StartKey = ScoreDesk::StartKey;  // of the room, and of what a person's own device keeps
 constexpr double LateNews = 4;  // seconds in which what somebody did while they were away still arrives
 
 // ---- the space
 
-// Whoever makes the scene brings back what scripts have deleted: it can be changed and saved then, as before.
-Task<> BringBack() {
-  constexpr float Takes = 2;  // seconds on another device
-  if (QueltRemovedObjects::TakenByPlay().empty()) co_return;
-  if (!ScenePermissionService::Instance().CanEditScene()) {
-    const auto& all = Net::EveryoneNow();
-    const auto maker = std::ranges::find_if(all, [](const RoomPlayer* player) {
-      return player != Net::Me() && !Net::IsAway(player) && QueltPlayers::MayEdit(player);
-    });
-    if (maker != all.end()) {
-      Net::Notice(SayBringBack, std::string(), *maker);
-      co_await RealSeconds(Takes);
-    }
+// Whose device puts the space back: a maker's, else the one that decides. Only makers can bring back everything so that
+// it can be changed and saved as before.
+RoomPlayer* WhoTidiesUp() {
+  for (RoomPlayer* player : Net::EveryoneNow()) {
+    if (!Net::IsAway(player) && QueltPlayers::MayEdit(player)) return player;
+  }
+  return nullptr;
+}
+
+void HearTidyUp(RoomPlayer*, const std::string&) {
+  PutBack::All();
+  PutBack::Deleted().Forget();
+}
+
+Task<> TidyUp() {
+  constexpr double Patience = 5;  // seconds
+  RoomPlayer* maker = WhoTidiesUp();
+  if (maker && maker != Net::Me()) {
+    Net::Notice(SayTidyUp, std::string(), maker);
+    co_await RealSeconds(1);  // scripts begin in a tidy space
+    for (const double end = Clock::RealTime() + Patience; PutBack::Misses() && Clock::RealTime() < end;)
+      co_await NextFrame();
+  } else {
+    PutBack::All();
   }
   co_await PutBack::Deleted();
 }
@@ -86,8 +94,7 @@ Task<> RestartScripts() {
   if (!PageManager::Instance || !Net::Online()) co_return;
   if (RoomEffects::Instance) RoomEffects::Instance->ForgetKeptEffects();
   VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
-  PutBack::All();
-  co_await BringBack();
+  co_await TidyUp();
   if (!PageManager::Instance || !Net::Online()) co_return;
   const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
@@ -167,7 +174,7 @@ void NewSession::Boot() {
   Net::OnNotice(SayAgain, &HearAgain, &Net::IsDecider);
   Net::KeepUntilHeard(SayAgain);
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
-  Net::OnNotice(SayBringBack, [](RoomPlayer*, const std::string&) { PutBack::Deleted().Forget(); }, &Net::IsDecider);
+  Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
   Scenes::Kept().Add("QueltNewSession").Add<NewSession>();
 }
@@ -227,7 +234,7 @@ void NewSession::Begin(bool alone) {
   PerRoomState::EndRoom();
   (*Net::InRoomChanged)(true);
   at_ = -1;
-  if (!alone && !Net::Decides()) PutBack::Here();
+  if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
   if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToEntrance();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more

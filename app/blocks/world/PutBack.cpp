@@ -46,6 +46,11 @@ Words WordsOf(const std::string& pageId) {
   return words;
 }
 
+bool IsPainted(const RuntimeMadeObject& element) {
+  const auto* traits = element.node().Get<QueltElementTraits>();
+  return traits && (traits->Props.painted != element.Props().painted || traits->Props.paint != element.Props().paint);
+}
+
 // As its record says, where play has made it otherwise.
 void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
   const auto set = [&element](const char* call, const auto& is, const auto& wanted) {
@@ -61,10 +66,13 @@ void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
   const auto* text = dynamic_cast<const TPTexte*>(&record);
   if (const auto* words = text ? element.node().Below<ElementText>() : nullptr)
     set("UpdateTextMessage", words->label->text(), text->Text.value_or(""));
-  // A colour lies over the settings until those are told again.
-  const auto* traits = element.node().Get<QueltElementTraits>();
-  if (traits && (traits->Props.painted != element.Props().painted || traits->Props.paint != element.Props().paint))
-    element.SetElementBlob(element.CurrentProps());
+  // A colour lies over the settings until those are told again, which only makers can do for the whole room.
+  if (IsPainted(element)) {
+    if (ScenePermissionService::Instance().MayEditScene())
+      element.SetElementBlob(element.CurrentProps());
+    else
+      element.node().Get<QueltElementTraits>()->Adopt(element.Props().Copy());
+  }
   if (const auto* plate = element.node().Get<QueltTextPlate>(); plate && plate->ChangedByScript()) {
     element.Play("UpdateTextBackgroundShown", element.Props().plate);
     element.Play("UpdateTextBackgroundColour", element.Props().plateColour);
@@ -122,11 +130,18 @@ void PutBack::Here() {
     const auto* text = dynamic_cast<const TPTexte*>(&record);
     auto* words = text ? element->node().Below<ElementText>() : nullptr;
     if (words && words->label->text() != text->Text.value_or("")) words->SetText(text->Text.value_or(""));
+    if (IsPainted(*element)) element->node().Get<QueltElementTraits>()->Adopt(element->Props().Copy());
   }
 }
 
+bool PutBack::Misses() {
+  return std::ranges::any_of(QueltRemovedObjects::TakenByPlay(), [](const auto& record) {
+    return !QueltKeptObject::Find(record->randomNumber.value_or(""));
+  });
+}
+
 Task<> PutBack::Deleted() {
-  const bool makes = ScenePermissionService::Instance().CanEditScene();
+  const bool makes = ScenePermissionService::Instance().MayEditScene();
   std::vector<Task<Ref<Node>>> coming;
   {
     const QueltEditRecorder::Quietly noEntry;

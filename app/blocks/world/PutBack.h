@@ -7,12 +7,13 @@
 class PutBack {
  public:
   static void Stop(PageData& page);
-  // The whole space, for who begins anew in it: what any script has changed, and what people have carried away. On the
-  // device that decides.
+  // The whole space, for those who begin anew in it: what any script has changed, and what people have carried away. On
+  // one device, of a maker if there is one.
   static void All();
   static void Here();  // what scripts have changed for the person here alone
   // What scripts have deleted. As its makers placed it where one of them is here; else as part of play, which nobody
   // saves.
   static Task<> Deleted();
+  static bool Misses();                       // any of it isn't back yet
   static inline PerRun<Event<Node&>> Ending;  // whatever else moves this thing for the page is to stop
 };

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
@@ -135,14 +136,19 @@ TEST_F(FirstLessonTest, AHostLetsOnePersonBeginAgain) {
   key.name.Set("en", "Key");
   const auto made = QueltItems::Library().Create(key);
   ASSERT_TRUE(Until([&] { return made.Done(); }));
-  Give("13", R"({"item":{"type":")" + made.Result().document->id + R"("}})");
+  const std::string type = made.Result().document->id;
+  Give("12", R"({"players":{"roles":[{"id":"guard","does":{"items":[")" + type + R"("]}}],"teams":[]}})");
+  ASSERT_TRUE(Until([] { return QueltPlayers::Setup().HasRoles(); }));
+  QueltPlayers::Assign(Net::Me(), "guard", std::nullopt, false);
+  ASSERT_TRUE(Until([] { return QueltBag::All().size() == 1; })) << "with which the role begins";
+  Give("13", R"({"item":{"type":")" + type + R"("}})");
   ASSERT_TRUE(Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
   QueltItemRoom::Take(*QueltItem::Find("13"), true);
-  ASSERT_TRUE(Until([] { return !QueltBag::All().empty(); }));
+  ASSERT_TRUE(Until([] { return QueltBag::All().size() == 2; }));
   NewSession::For(*Net::Me());
   ASSERT_TRUE(Until([] { return Task() && Task()->id == "a"; }));
   EXPECT_TRUE(Until([] { return QueltItem::Find("13")->Left(); })) << "others can have it now";
-  EXPECT_TRUE(QueltBag::All().empty());
+  EXPECT_TRUE(Until([] { return QueltBag::All().size() == 1; })) << "what their role begins with";
   ASSERT_TRUE(Asks()) << "also their quiz";
   EXPECT_TRUE(QueltQuizzes::Playing()->answers.empty());
   ASSERT_TRUE(Until([] { return QueltScore::Get("points") == 0; }));
