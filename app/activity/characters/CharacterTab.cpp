@@ -40,6 +40,7 @@ std::string CharacterTab::Said(const RuntimeMadeObject& object) const {
   const auto* character = object.node().Get<QueltCharacter>();
   const QueltCharacter::Definition def = character ? character->Def() : nullptr;
   return FeatureTab::Said(object) + (def ? "|" + def->id + "@" + std::to_string(def->version) : "") +
+         (character && QueltCharacters::Library().FindMine(character->block().libraryId) ? "|mine" : "") +
          (character && character->IsGone() ? "|gone" : "") + std::to_string(QueltPoints::All().size());
 }
 

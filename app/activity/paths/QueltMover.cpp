@@ -189,8 +189,11 @@ void QueltMover::PoseAt(double seconds) {
   lifted.position.y += state.lift;
   IMover& driver = Driver();
   // Where it has gone since its move was over, the room has said.
-  const auto* sync = node().Get<QueltNetworkTransform>();
-  if (running_ || !sync || !sync->KnowsPose()) driver.Pose(lifted, state.Speed());
+  auto* sync = node().Get<QueltNetworkTransform>();
+  if (running_ || !sync || !sync->KnowsPose()) {
+    if (!running_ && sync) sync->MarkDisplaced();  // it isn't where its makers have put it, also for who comes later
+    driver.Pose(lifted, state.Speed());
+  }
 
   const std::string* name = nullptr;
   const auto anim = [&](size_t stop) {

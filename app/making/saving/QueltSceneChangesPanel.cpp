@@ -151,10 +151,10 @@ void QueltSceneChangesPanel::Build() {
 
   Box& actions = CreatorUI::Row(card, "Actions", 10, 44);
   auto button = [](Node& row, std::string name, std::string_view key, ButtonVariant variant, std::string_view picture,
-                   void (*press)(), ControlSize size = ControlSize::Medium) -> QueltButton& {
-    QueltButton& made = CreatorUI::Button(row, key, variant, picture, press, size);
+                   void (*press)()) -> QueltButton& {
+    QueltButton& made = CreatorUI::Button(row, key, variant, picture, press);
     made.node().name = std::move(name);
-    Factory::FillWidth(made, size == ControlSize::Medium);
+    Factory::FillWidth(made);
     return made;
   };
   save_ = button(actions, "Save", "scene.changes.save", ButtonVariant::Primary, "save", &SaveAll);
@@ -163,8 +163,11 @@ void QueltSceneChangesPanel::Build() {
   auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
-  button(more, "Load", "scene.changes.load", ButtonVariant::Secondary, "download", &AskLoad, ControlSize::Small);
-  button(more, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep", &AskClear, ControlSize::Small);
+  // Beside the switch there is no room for words.
+  CreatorUI::IconButton(more, "Load", "download", "scene.changes.load.tip", &AskLoad, ControlSize::Medium,
+                        ButtonVariant::Secondary);
+  CreatorUI::IconButton(more, "Clear", "delete_sweep", "scene.changes.clear.tip", &AskClear, ControlSize::Medium,
+                        ButtonVariant::Secondary);
 }
 
 // ---- what it lists

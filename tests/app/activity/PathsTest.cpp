@@ -10,6 +10,7 @@
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -233,6 +234,20 @@ TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
   EXPECT_EQ(ends.Int(), 1);
   EXPECT_NEAR(Here(), 20, 0.01f);
   EXPECT_EQ(ValueReporters::Find("reporter_path_progress")(nullptr, "12"), 100);
+}
+
+// The room remembers where the lamp was sent. That is nothing for its makers to save.
+TEST_F(Ways, WhoComesLaterFindsNoChangeInWhatPlayHasMoved) {
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  QueltMoves::GoTo(Lamp(), *QueltPoints::Get("25"), {.pace = 50}, Audience::Everyone, nullptr).Forget();
+  ASSERT_TRUE(space.Until(
+      [] { return QueltMover::Of(Lamp()).Current() && QueltMover::Of(Lamp()).Current()->done && Here() > 19; }, 15));
+  ASSERT_TRUE(space.GoHome());
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] { return Here() > 19; }, 10));
+  space.Until([] { return false; }, 1.5);
+  EXPECT_TRUE(QueltSceneChanges::Ensure().Entries().empty());
 }
 
 TEST_F(Ways, WhatIsDeletedAndBroughtBackGoesOnItsWay) {

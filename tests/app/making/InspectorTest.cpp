@@ -358,10 +358,12 @@ TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
 
 TEST_F(InspectorTest, ANameTypedOnAPageIsThatOfTheThing) {
   Open("13");
-  for (const std::string page : {"gate", "dropSpot"}) {
+  for (const std::string page : {"gate", "dropSpot", "character"}) {
+    if (page == "character") chosen = RuntimeMadeObject::WithId("11");
     chosen->SetElementBlob("{\"" + page + "\":{}}");
-    ASSERT_TRUE(Until([&] { return Shown(("Chip_" + page).c_str()); }, 3)) << page;
+    stage.Run(0.5);
     QueltInspectorTabs::Open(page);
+    ASSERT_TRUE(Until([&] { return Shown((page + "Container").c_str()); }, 3)) << page;
     stage.Run(0.5);
     stage.Click(stage.Shown(page + "Container").Below<TextField>()->node());
     stage.Press(Key::LeftControl, Key::A);
@@ -370,6 +372,16 @@ TEST_F(InspectorTest, ANameTypedOnAPageIsThatOfTheThing) {
     EXPECT_TRUE(Until([&] { return chosen->myName == "My " + page; }, 3)) << chosen->myName;
     EXPECT_EQ(TextOf(*QueltRecords::Read(*chosen, page), "name"), "My " + page);
   }
+}
+
+TEST_F(InspectorTest, ACharacterThatIsGoneSaysSo) {
+  Open("11", R"({"character":{"libraryId":"deleted"}})");
+  ASSERT_TRUE(Until([&] { return Shown("characterContainer"); }, 3));
+  EXPECT_TRUE(Until([&] {
+    return std::ranges::any_of(stage.Shown("characterContainer").AllBelow<::Label>(), [](const ::Label* label) {
+      return label->text() == Quelt::UI::QueltLoc::Get("characters.tab.gone");
+    });
+  }));
 }
 
 TEST_F(InspectorTest, WhatShowsSomethingIsFoundUnderLook) {

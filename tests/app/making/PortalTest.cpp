@@ -15,6 +15,7 @@
 #include "app/making/portal/QueltApprovalSheet.h"
 #include "app/making/portal/QueltVisibilitySheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
+#include "app/making/sharing/QueltShareSheet.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/controls/DropDown.h"
 #include "tests/support/app/ElementsTest.h"
@@ -227,6 +228,9 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   stage.Click("Levels/Details/Column/WaysIn/Together");
   ASSERT_TRUE(nora.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
+  Quelt::Share::QueltShareSheet::Open(*Quelt::Share::ShareTarget::Here());
+  EXPECT_TRUE(nora.Until([&] { return stage.Has("NotListed"); }, 10)) << "others can't find it yet";
+  stage.Press(Key::Escape);
 
   // She comes back to where she chose it, and a double click is a way in, too.
   ASSERT_TRUE(nora.GoHome());

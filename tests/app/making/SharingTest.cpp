@@ -108,6 +108,8 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
     ASSERT_TRUE(mila.Until([&] { return mila.stage.Find("QueltShare").Find("share.code"); }));
     code = mila.stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
     ASSERT_TRUE(QueltSceneCode::IsValid(code)) << code;
+    mila.Run(1);
+    EXPECT_FALSE(mila.stage.Has("NotListed"));
   }
   Visitor jonas("jonas");
   Stage& stage = jonas.stage;

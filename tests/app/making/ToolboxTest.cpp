@@ -7,6 +7,7 @@
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/library/preview/QueltThumbnails.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
@@ -22,6 +23,8 @@
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Files.h"
 #include "base/Text.h"
+#include "engine/files/Pixels.h"
+#include "engine/interface/graphics/Image.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
@@ -121,6 +124,14 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");
   box->GenerateUI({.name = "Landscape"});
   EXPECT_EQ(dock.Showing(), 2u);
+  // Films are told apart by what they show.
+  const std::vector<uint8_t> still = Pixels(8, 8).EncodePng();
+  Files::Write(QueltThumbnails::File("films/rising.mp4", true), std::string(still.begin(), still.end()));
+  box->GenerateUI({.objtype = ToolBoxBTN::myvideo, .name = "The cape", .link = "films/rising.mp4"});
+  EXPECT_TRUE(Until([&] {
+    return std::ranges::any_of(stage.Find("Shelf").AllBelow<Image>(),
+                               [](const Image* one) { return one->node().name == "Photo" && one->sprite(); });
+  }));
 }
 
 TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
