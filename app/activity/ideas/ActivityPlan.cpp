@@ -231,8 +231,6 @@ void AddScripts(NewActivity& activity, const Json& plan) {
 void ChangePlayers(NewActivity& activity, const Json& plan) {
   const PlayersSetup before(QueltPlayers::Setup());
   const std::string roles = TextOf(plan, "roles");
-  if (!roles.empty())
-    activity.next.push_back({"ideas.next.people", "groups", Action<>([] { QueltEditRail::OpenTool("players"); })});
   if (!roles.empty() && !before.HasRoles() && !before.HasTeams()) QueltPlayerSetupPanel::ExampleNow(roles);
 
   auto draft = QueltPlayers::Edit();
@@ -309,6 +307,7 @@ void AddNext(NewActivity& activity, const Json& step) {
   };
   if (what == "try") return activity.next.push_back(NewActivity::TryIt());
   if (what == "flow") return activity.next.push_back(NewActivity::SeeScripts());
+  if (what == "people") return add("ideas.next.people", "groups", Action<>([] { QueltEditRail::OpenTool("players"); }));
   if (what == "items")
     return add("ideas.next.addItems", "inventory_2", Action<>([] { QueltEditRail::OpenTool("items"); }));
   if (what == "launch")
@@ -319,11 +318,15 @@ void AddNext(NewActivity& activity, const Json& step) {
                }));
   }
   if (what.starts_with("ideas.next.write"))
-    return activity.next.push_back({what, step[1].get<std::string>(), Action<>([of] { OpenDocument(of); })});
+    return activity.next.push_back({what, step[1].get<std::string>(), ActivityPlan::Open(of)});
   activity.next.push_back(NewActivity::Show(what, step[1].get<std::string>(), of));
 }
 
 }  // namespace
+
+Action<> ActivityPlan::Open(std::string document) {
+  return Action<>([document = std::move(document)] { OpenDocument(document); });
+}
 
 Json ActivityPlan::Read(std::string_view id) {
   return ReadJson(Assets::Read("activities/" + std::string(id) + ".json").value_or("")).OrDefault();
@@ -367,9 +370,7 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   AddPieces(*activity, PartOf(mine, "present"));
   for (const Json& thing : PartOf(mine, "things")) Put(*activity, thing);
   AddScripts(*activity, mine);
-  for (const Json& step : PartOf(mine, "next")) {
-    if (step[0] != "people") AddNext(*activity, step);
-  }
+  for (const Json& step : PartOf(mine, "next")) AddNext(*activity, step);
   ChangePlayers(*activity, mine);
   co_return true;
 }

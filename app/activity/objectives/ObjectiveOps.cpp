@@ -1,5 +1,6 @@
 // How the progress of a list goes on: on the device that keeps it, and what others ask of that one.
 #include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectivesWindows.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
@@ -395,7 +396,10 @@ void QueltObjectives::Boot() {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&OnPlayerChanged));
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>(&M::OnTeamChanged));
   for (Event<>* news : {&*Net::MasterChanged, &*QueltPlayers::SetupChanged}) news->Listen(Action<>(&M::ResetAll));
-  Net::InRoomChanged->Listen(Action<bool>([](bool) { M::ResetAll(); }));
+  Net::InRoomChanged->Listen(Action<bool>([](bool) {
+    ObjectivesWindows::HideFinished();
+    M::ResetAll();
+  }));
   // Nobody walks through what lies between where they were and where they are put.
   Passage::BeforeMove->Listen(Action<>([] {
     for (QueltObjectives* list : Present()) list->feet_.reset();

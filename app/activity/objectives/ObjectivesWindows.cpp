@@ -133,6 +133,10 @@ std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const Task
 
 bool ObjectivesWindows::FinishedIsOpen() { return windows->finished && windows->finished->IsShown(); }
 
+void ObjectivesWindows::HideFinished() {
+  if (windows->finished) windows->finished->Show(false);
+}
+
 void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveProgress& progress = list.Progress();
   windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 460, 0);

@@ -10,6 +10,7 @@ class ObjectivesWindows {
   static void ToggleList(QueltObjectives* list);    // none: only closes it
   static void Follow(const QueltObjectives& list);  // it has changed
   static void ShowFinished(const QueltObjectives& list);
+  static void HideFinished();
   static bool FinishedIsOpen();
 
  private:

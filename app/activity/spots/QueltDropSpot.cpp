@@ -305,6 +305,12 @@ void QueltDropSpot::Boot() {
   (*contents)->Changed.Listen([](const std::string& id, auto&&...) {
     if (QueltDropSpot* spot = Find(id)) spot->Refresh();
   });
+  // Whoever begins anew finds their own places as they were.
+  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
+    for (QueltDropSpot* spot : in ? std::vector(Present()) : std::vector<QueltDropSpot*>()) {
+      if (!spot->IsShared()) spot->Refresh();
+    }
+  }));
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {
     QueltDropSpot* spot = Find(way.ref);
     if (spot && way.why == ItemOnWay::Spot)
