@@ -173,7 +173,7 @@ Json SeedPage::Value(const std::string& variable) {
 }
 
 void SeedPage::When(Json trigger, Blocks then) {
-  trigger["x"] = 120 + 460 * static_cast<int>(roots_.size() % 4);
+  trigger["x"] = 120 + 800 * static_cast<int>(roots_.size() % 4);
   trigger["y"] = -120 - 420 * static_cast<int>(roots_.size() / 4);
   trigger["body"].push_back({{"branch", std::move(then)}});
   roots_.push_back(std::move(trigger));

@@ -141,7 +141,7 @@ std::vector<const BlockDefinition*> BlockPalette::BlocksOf(const BlockCategoryDe
 }
 
 // How far a block is from what was typed: 0 where it begins words of the block itself, then what is within them, then
-// what one can choose on it. None: it has nothing of it.
+// what one can choose on it, and last what its help says. None: it has nothing of it.
 std::optional<int> BlockPalette::Farness(const BlockDefinition& block) const {
   if (typed_.empty()) return 0;
   std::string own = BlockText::Title(&block), more;
@@ -153,13 +153,21 @@ std::optional<int> BlockPalette::Farness(const BlockDefinition& block) const {
   }
   own = " " + Text::Folded(own);
   more = " " + Text::Folded(more);
+  const std::string help = " " + Text::Folded(BlockText::Description(&block));
+  constexpr int None = 5;
   int farthest = 0;
   for (const std::string& word : Text::Split(typed_, " ")) {
     const auto has = [](const std::string& words, const std::string& part) {
       return words.find(part) != std::string::npos;
     };
-    const int far = has(own, " " + word) ? 0 : has(own, word) ? 1 : has(more, " " + word) ? 2 : has(more, word) ? 3 : 4;
-    if (far == 4) return std::nullopt;
+    const std::string begins = " " + word;
+    const int far = has(own, begins)    ? 0
+                    : has(own, word)    ? 1
+                    : has(more, begins) ? 2
+                    : has(more, word)   ? 3
+                    : has(help, begins) ? 4
+                                        : None;
+    if (far == None) return std::nullopt;
     farthest = std::max(farthest, far);
   }
   return farthest;

@@ -431,6 +431,11 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
     stage.Run(0.1);
     EXPECT_TRUE(stage.Has(block)) << word;
   }
+  // Words that stand in a block's help alone.
+  stage.Find("SearchInput").Below<TextField>()->SetText("condition");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Has("events_when_condition"));
+  EXPECT_FALSE(stage.Has("control_wait_seconds"));
 }
 
 // However many pages a scene has.
