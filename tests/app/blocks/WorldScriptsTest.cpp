@@ -156,10 +156,12 @@ TEST_F(WorldScripts, HearWhatIsShownAndPlayed) {
   RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(false);
   EXPECT_TRUE(Until([&] { return Words("11") == "Paused"; })) << Words("11");
   RuntimeMadeObject::WithId("13")->SetMediaPlayingForRoom(true);
-  // This device is a little behind the room. Where the film runs out, it has ended, and nobody has paused it.
+  // By the room's clock it is over, and this device is a little behind. Where the film runs out, it has ended, and
+  // nobody has paused it.
   FilmPlayer& player = *Thing("13").Below<FilmPlayer>();
-  ASSERT_TRUE(Until([&] { return player.time() > player.length() - 0.3; }, 20));
-  player.SetTime(player.time() - 0.15);
+  ASSERT_TRUE(Until([&] { return media.Running(); }));
+  media.Anchor(player.length() + 0.1, Multiplayer::Client().Seconds());
+  player.SetTime(player.length() - 0.4);
   EXPECT_TRUE(Until([&] { return Words("11") == "Over"; }, 20)) << Words("11");
 }
 
