@@ -290,7 +290,7 @@ void AddPieces(NewActivity& activity, const Json& plan) {
 
 // ---- what one does next
 
-void OpenDocument(const std::string& id) {
+void OpenInStudio(const std::string& id) {
   if (const auto quiz = QuizLibrary::FindMine(id)) {
     QueltLibrary::Open(QuizDef::Kind);
     QuizzesSection::Current().Open(*quiz);
@@ -318,15 +318,11 @@ void AddNext(NewActivity& activity, const Json& step) {
                }));
   }
   if (what.starts_with("ideas.next.write"))
-    return activity.next.push_back({what, step[1].get<std::string>(), ActivityPlan::Open(of)});
+    return activity.next.push_back({what, step[1].get<std::string>(), Action<>([of] { OpenInStudio(of); })});
   activity.next.push_back(NewActivity::Show(what, step[1].get<std::string>(), of));
 }
 
 }  // namespace
-
-Action<> ActivityPlan::Open(std::string document) {
-  return Action<>([document = std::move(document)] { OpenDocument(document); });
-}
 
 Json ActivityPlan::Read(std::string_view id) {
   return ReadJson(Assets::Read("activities/" + std::string(id) + ".json").value_or("")).OrDefault();

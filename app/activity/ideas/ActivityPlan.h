@@ -12,7 +12,6 @@ namespace Quelt::Creator {
 struct ActivityPlan {
   static Task<bool> Make(Own<NewActivity> activity, std::string id);  // false: it can't be made
   static Json Read(std::string_view id);
-  static Action<> Open(std::string document);  // in its studio
 };
 
 }  // namespace Quelt::Creator
