@@ -46,6 +46,11 @@ void ItemStudio::BuildWindow() {
   language_ = QueltLoc::Language();
   studio_ = Studio::Make("QueltItemStudio", {.backKey = "items.library.title", .list = false, .detailsWidth = 440});
   studio_->Closing.Listen(this, &ItemStudio::Close);
+  Box& portrait = studio_->Portrait();  // small windows show it, too
+  Factory::Column(portrait, 10, {16, 16, 16, 14});
+  const CreatorUI::List list = CreatorUI::Scroll(portrait, "Look");
+  Factory::Size(list.view, -1, -1, 1, 1);
+  look_ = list.content;
   studio_->SetMore([]() -> std::vector<Item> {
     return {
         Item::Keyed("list.duplicate", "content_copy",
@@ -269,7 +274,7 @@ void ItemStudio::AddClue(Node& page) {
 // ---- the thing itself
 
 void ItemStudio::AddLook() {
-  Box& details = studio_->details();
+  Box& details = *look_;
   CreatorUI::Clear(details);
   Box& stage = CreatorUI::Card(details, "Stage", ColorRole::SurfaceSunken, 16, 0, 0);
   Factory::Size(stage, 380, 380);

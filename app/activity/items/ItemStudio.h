@@ -38,6 +38,7 @@ class ItemStudio final : public Object {
   Task<> Place();
 
   Own<Studio> studio_;
+  Ref<Box> look_;  // the thing itself, with the way to place it
   Own<Document> document_;
   std::string language_;
 };

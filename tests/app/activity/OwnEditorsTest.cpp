@@ -5,6 +5,7 @@
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Shader.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SignedIn.h"
@@ -15,6 +16,7 @@ namespace {
 
 TEST(ItemStudio, ANewItemKeepsItsPictureAndTheFirstChange) {
   OwnSpace space{ElementsTest::Level()};
+  Screen::Set({1280, 720});
   ASSERT_TRUE(space.Enter());
   RuntimeMadeObject& thing = SpaceVisit::Element("13");
   thing.spawnedLink = "box.glb";
@@ -30,6 +32,7 @@ TEST(ItemStudio, ANewItemKeepsItsPictureAndTheFirstChange) {
   space.stage.Click("items.new.create");
   ASSERT_TRUE(space.Until([&] { return space.stage.Has("items.properties.add"); }));
   space.stage.Run(0.3);
+  EXPECT_TRUE(space.stage.Find("items.editor.place").shown()) << "also in a small window";
   space.stage.Click("items.properties.add");
   const auto isWhole = [] {
     const auto mine = QueltItems::Mine();
