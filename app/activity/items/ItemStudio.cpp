@@ -44,7 +44,7 @@ Task<> ItemStudio::Change(std::string id, std::function<void(ItemDef&)> change) 
 void ItemStudio::BuildWindow() {
   using Item = QueltContextMenu::Item;
   language_ = QueltLoc::Language();
-  studio_ = Studio::Make("QueltItemStudio", {.backKey = "items.library.title", .list = false, .detailsWidth = 440});
+  studio_ = Studio::Make("QueltItemStudio", {.backKey = "items.library.title", .list = false, .detailsWidth = 340});
   studio_->Closing.Listen(this, &ItemStudio::Close);
   Box& portrait = studio_->Portrait();  // small windows show it, too
   Factory::Column(portrait, 10, {16, 16, 16, 14});
@@ -277,10 +277,10 @@ void ItemStudio::AddLook() {
   Box& details = *look_;
   CreatorUI::Clear(details);
   Box& stage = CreatorUI::Card(details, "Stage", ColorRole::SurfaceSunken, 16, 0, 0);
-  Factory::Size(stage, 380, 380);
+  Factory::Size(stage, 300, 300);
   Box& turntable = Factory::Rect(stage, "Turntable");
-  Factory::Size(turntable, 380, 380);
-  ItemTurntable::Make(turntable, def().id, 760);
+  Factory::Size(turntable, 300, 300);
+  ItemTurntable::Make(turntable, def().id, 600);
   CreatorUI::Label(details, "items.editor.turn", TextRole::Caption, ColorRole::TextMuted)
       .SetAlign(AlignX::Center, AlignY::Middle);
   const bool placed = ItemVisuals::SourceOf(def().id), inRoom = QueltCreatorNet::Online();
