@@ -78,6 +78,7 @@ PICTURE("talks") {
   const QueltCharacter* hugo = QueltCharacter::Get("Hugo");
   const auto read = QueltDialogues::Resolve(hugo->Def()->behaviour.dialogue);
   mila.Until([&] { return read.Done(); });
+  if (!read.Result()) return;
   StandBefore(mila, *hugo, 2.2f);
   SharedRuns::Start({.dialogue = read.Result(),
                      .cast = QueltDialogues::CastFor(*read.Result(), hugo),

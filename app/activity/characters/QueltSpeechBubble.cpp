@@ -1,11 +1,14 @@
 #include "app/activity/characters/QueltSpeechBubble.h"
 
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/SpeechInView.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
@@ -57,13 +60,18 @@ void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds,
   bubble.page_ = 0;
   bubble.until_ = Clock::Time() + seconds;
   bubble.height_ = height;
-  bubble.nextLook_ = 0;
+  bubble.nextLook_ = bubble.nextRead_ = 0;
   bubble.node().SetActive(true);
   bubble.ShowPage();
 }
 
 void QueltSpeechBubble::Hide(const Node& over) {
   if (Node* known = over.Child("SpeechBubble")) known->SetActive(false);
+}
+
+bool QueltSpeechBubble::IsOver(const Node& body) {
+  const Node* known = body.Child("SpeechBubble");
+  return known && known->shown();
 }
 
 void QueltSpeechBubble::ShowPage() {
@@ -78,6 +86,40 @@ void QueltSpeechBubble::ShowPage() {
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
   counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, -height / 2});
+  if (subtitle_) subtitle_->node().Find("Words")->Get<Label>()->SetText(page.text);
+}
+
+// ---- on the screen instead
+
+// A film has its own subtitles, and who wears a headset or edits has no cards that could hide it.
+bool QueltSpeechBubble::NeedsSubtitle() const {
+  const Camera* eye = Camera::Main();
+  if (!eye || DeviceManager::IsHeadset() || Quiet::Now() || (*UI::ScreenPlaces::Away)()) return false;
+  if (Distance(eye->node().position(), node().position()) > SpeechInView::Near) return false;
+  if (!subtitle_ && (wanted_ - aside_).Length() > 0.1f) return false;  // it still moves to where it can be read
+  constexpr float ReturnsAt = 0.2f;  // it doesn't change all the time where it is covered by about a third
+  return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
+}
+
+void QueltSpeechBubble::ShowSubtitle(bool shown) {
+  if (bool(subtitle_) == shown) return;
+  node().Get<Canvas>()->SetEnabled(!shown);
+  if (!shown) {
+    Destroy(subtitle_->node());
+    subtitle_ = nullptr;
+    return;
+  }
+  constexpr float Letters = 22;
+  subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
+  Node& card = subtitle_->body();
+  if (const auto* character = node().Above<QueltCharacter>()) {
+    Label& name = Factory::Text(card, "Who", UI::TextRole::BodyStrong, "", character->Name());
+    name.SetTags(false);
+    name.node().Get<UI::QueltThemedText>()->SetColor(UI::ColorRole::Accent);
+  }
+  Label& words = Factory::Text(card, "Words", UI::TextRole::Body, "", (*pages_)[page_].text);
+  words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  words.SetTags(false).SetWrap(true).SetSize(Letters);
 }
 
 // As large as ever from afar, and upright whatever it hangs on.
@@ -102,6 +144,10 @@ void QueltSpeechBubble::OnLateFrame() {
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) KeepClear(*eye);
+  if (now < nextRead_) return;
+  constexpr double ReadEvery = 0.2;  // seconds
+  nextRead_ = now + ReadEvery;
+  ShowSubtitle(NeedsSubtitle());
 }
 
 // ---- cards of the screen

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/ScreenCard.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -6,8 +7,8 @@ class Camera;
 
 namespace Quelt::Creator {
 
-// What somebody says, above their head, or beside it where cards of the screen would cover it. Long texts turn their
-// pages by themselves.
+// What somebody says, above their head, or beside it where cards of the screen would cover it. Where there is no room,
+// or the player looks elsewhere, it becomes a subtitle. Long texts turn their pages by themselves.
 class QueltSpeechBubble final : public Component {
  public:
   static constexpr float Unit = 0.025f;  // metres for a unit of the interface, from as far as one reads it well
@@ -19,11 +20,13 @@ class QueltSpeechBubble final : public Component {
   // In place of what it says now. `height`: of its lower edge above the node, in metres.
   static void Show(Node& over, std::vector<Page> pages, float seconds, float height);
   static void Hide(const Node& over);
+  static bool IsOver(const Node& body);
   bool IsShown() const { return node().shown(); }
   // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> Seen(const Box& box, const Camera& eye);
 
   void OnLateFrame() override;
+  void OnDisable() override { ShowSubtitle(false); }
 
  private:
   static QueltSpeechBubble& On(Node& over);
@@ -31,11 +34,14 @@ class QueltSpeechBubble final : public Component {
   void ShowPage();
   void KeepClear(const Camera& eye);
   Vector2 RoomBeside(const Rect& seen) const;
+  bool NeedsSubtitle() const;
+  void ShowSubtitle(bool shown);
   Ref<Image> plate_;
   Ref<Label> words_, counter_;
+  Ref<UI::ScreenCard> subtitle_;
   Live<std::vector<Page>> pages_;
   size_t page_ = 0;
-  double until_ = 0, turns_ = 0, nextLook_ = 0;
+  double until_ = 0, turns_ = 0, nextLook_ = 0, nextRead_ = 0;
   Vector2 aside_, wanted_;  // from above the head, in its own widths and heights
   float height_ = 0;
 };

@@ -2,10 +2,10 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/characters/SpeechInView.h"
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -22,7 +22,6 @@ namespace {
 
 constexpr float NameHeight = 20, Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f;
-constexpr float ReadableWithin = 10;  // metres
 
 // Hung on the upper left corner of the card.
 Label& AddText(Node& card, const char* name, float size, Color colour, AlignX align, bool bold) {
@@ -48,8 +47,10 @@ void DialogueBubble::Hide(const Node& over) {
 
 bool DialogueBubble::IsOver(const QueltCharacter& character) {
   const DialogueBubble* bubble = character.Body() ? On(*character.Body()) : nullptr;
-  return bubble && bubble->IsShown();
+  return bubble && bubble->IsShown() && bubble->node().Get<Canvas>()->enabled();
 }
+
+void DialogueBubble::BecomeSubtitle(bool is) const { node().Get<Canvas>()->SetEnabled(!is); }
 
 DialogueBubble& DialogueBubble::Show(Node& over, Words words) {
   DialogueBubble* bubble = On(over);
@@ -63,6 +64,7 @@ DialogueBubble& DialogueBubble::Show(Node& over, Words words) {
   if (words.pages.empty()) words.pages.emplace_back();
   bubble->voiceUntil_ = Clock::Time() + words.seconds;
   *bubble->words_ = std::move(words);
+  bubble->BecomeSubtitle(false);
   bubble->ShowPage(0);
   return *bubble;
 }
@@ -173,11 +175,8 @@ bool DialogueBubble::IsReadable() const {
   const Vector3 eye = camera->node().position();
   const Box& card = card_->box();
   const Vector3 middle = card.node().world().Point(Vector3{0, card.height() / 2, 0});
-  if (Distance(eye, middle) > ReadableWithin) return false;
-  const std::optional<Rect> seen = QueltSpeechBubble::Seen(card, *camera);
-  if (!seen || seen->x < 0 || seen->y < 0 || seen->right() > 1 || seen->top() > 1) return false;
-  // What belongs to the conversation may touch it: the line that stands in for a covered bubble is there, too.
-  if (!UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare(*seen), UI::ScreenPlace::Conversation)) return false;
+  if (Distance(eye, middle) > SpeechInView::Near) return false;
+  if (SpeechInView::Hidden(card) >= SpeechInView::MostHidden) return false;
   return QueltSight::Line(eye, middle, node().parent());
 }
 

@@ -27,12 +27,13 @@ class DialogueBubble final : public Component {
   static DialogueBubble& Show(Node& over, Words words);
   static DialogueBubble* On(const Node& over);  // none: it never said anything
   static void Hide(const Node& over);
-  static bool IsOver(const QueltCharacter& character);  // and names it
+  static bool IsOver(const QueltCharacter& character);  // is seen there, and names it
 
   void ShowPage(int page);
   bool IsShown() const { return node().shown(); }
   // Whether whoever looks from here can read it: it is in view, near enough, and nothing stands before it.
   bool IsReadable() const;
+  void BecomeSubtitle(bool is) const;  // somebody shows its words elsewhere: it isn't drawn
 
   void OnLateFrame() override;
 

@@ -237,6 +237,7 @@ void DialogueHud::Redraw() {
   const bool paused = run_->State() == Phase::Paused;
   subtitle_ = !paused && run_->Showing() && NeedsSubtitle();
   if (!subtitle_) continueAt_ = -1;
+  if (const DialogueBubble* bubble = paused ? nullptr : run_->BubbleNow()) bubble->BecomeSubtitle(subtitle_);
   view_->Show(*run_, subtitle_, bool(tools_));
   if (tools_ && !DeviceManager::IsMobile() && tools_->parent() != &view_->HeadOfFirst())
     tools_->SetParent(&view_->HeadOfFirst(), Keep::Local);

@@ -1,5 +1,6 @@
 #include "app/activity/dialogues/DialogueTalk.h"
 
+#include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/flow/PersonLists.h"
@@ -130,8 +131,9 @@ bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {
 bool DialogueTalk::SpeakingNear(const QueltCharacter& character) {
   const double now = Clock::Time();
   return std::ranges::any_of(QueltCharacter::Present(), [&](const QueltCharacter* one) {
-    return one->SpeakingUntil + WordsStay > now &&
-           (one == &character || Apart(one->node().position(), character.node().position()) <= SpeechReaches);
+    const bool speaks =
+        one->SpeakingUntil + WordsStay > now || (one->Body() && QueltSpeechBubble::IsOver(*one->Body()));
+    return speaks && (one == &character || Apart(one->node().position(), character.node().position()) <= SpeechReaches);
   });
 }
 

@@ -302,12 +302,12 @@ float ScreenPlaces::NewsReach(float from) {
 }
 
 Rect ScreenPlaces::AreaOfShare(const Rect& share) {
-  const Vector2 all = thePlaces ? thePlaces->size_ : Vector2();
+  const Vector2 all = Ensure().node().Get<Box>()->size();
   return {share.x * all.x, (1 - share.top()) * all.y, share.width * all.x, share.height * all.y};
 }
 
 bool ScreenPlaces::IsFree(const Rect& area, ScreenPlace but) {
-  if (!thePlaces) return true;
+  Ensure();
   bool free = true;
   thePlaces->EachPiece(area, [&](const Rect&) { free = false; });
   for (size_t i = 0; i < thePlaces->boxes_.size(); ++i) {

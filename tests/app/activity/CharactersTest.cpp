@@ -15,11 +15,13 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
@@ -229,6 +231,35 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   Destroy(card.node());
   Pass(1.5);
   EXPECT_NEAR(seen().x, above.x, 0.02);
+}
+
+TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
+  Furnish(Quiet());
+  Enter();
+  PlayerMovement::Instance()->changeMyPosition({0, 0, -4});  // looking at her
+  Node& screen = CreatorUI::Canvas("Room", 0, false).node();
+  Box& card = Quelt::UI::QueltUIFactory::Rect(screen, "Card");
+  Quelt::UI::ScreenPlaces::Avoid(card);
+  const auto covers = [&](float share) {
+    card.SetAnchors({0, 0}, {share, 1}).SetSizeDelta({}).SetAnchoredPosition({});
+  };
+  covers(0.4f);
+  Pass(1);
+  QueltSpeech::Say(*Ada().Body(), {.text = LocText(Greeting), .seconds = 60}).Forget();
+  const auto hangs = [] { return Ada().Body()->Child("SpeechBubble")->Get<Canvas>()->enabled(); };
+  const auto subtitle = [&] { return space.stage.Has("SpeechSubtitle"); };
+  Pass(0.5);
+  EXPECT_TRUE(hangs()) << "it lies beside the card";
+  EXPECT_FALSE(subtitle());
+  covers(1);
+  EXPECT_TRUE(space.Until([&] { return subtitle() && !hangs(); }, 3));
+  EXPECT_EQ(space.stage.Find("SpeechSubtitle").Find("Words")->Get<Label>()->text(), Greeting);
+  covers(0);
+  EXPECT_TRUE(space.Until([&] { return !subtitle() && hangs(); }, 3));
+  CameraOrbit::Current()->xDeg += 180;
+  EXPECT_TRUE(space.Until([&] { return subtitle() && !hangs(); }, 3)) << "she speaks behind one's back";
+  QueltSpeech::Hush(*Ada().Body());
+  EXPECT_TRUE(space.Until([&] { return !subtitle(); }, 3));
 }
 
 TEST_F(Characters, WhoHearsAPhraseHasItsClue) {

@@ -1,0 +1,26 @@
+#include "app/activity/characters/SpeechInView.h"
+
+#include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/people/pointing/QueltViewer.h"
+
+namespace Quelt::Creator {
+
+float SpeechInView::Hidden(const Box& plate) {
+  constexpr int Columns = 8, Rows = 3;
+  constexpr float Dot = 0.0005f;
+  const Camera* camera = QueltViewer::Camera();
+  const std::optional<Rect> seen = camera ? QueltSpeechBubble::Seen(plate, *camera) : std::nullopt;
+  if (!seen) return 1;
+  int hidden = 0;
+  for (int i = 0; i < Columns * Rows; ++i) {
+    const Vector2 at{seen->x + seen->width * (static_cast<float>(i % Columns) + 0.5f) / Columns,
+                     seen->y + seen->height * (static_cast<float>(i / Columns) + 0.5f) / Rows};
+    hidden +=
+        !Rect{0, 0, 1, 1}.Contains(at) ||
+        !UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare({at.x, at.y, Dot, Dot}), UI::ScreenPlace::Conversation);
+  }
+  return static_cast<float>(hidden) / (Columns * Rows);
+}
+
+}  // namespace Quelt::Creator
