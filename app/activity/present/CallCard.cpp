@@ -15,7 +15,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr int CanvasOrder = 29004;
-constexpr float Width = 440;
+constexpr float Width = 440, RingVolume = 0.8f;
 constexpr Color Green{0.204f, 0.78f, 0.349f, 1}, White{1, 1, 1, 1};
 constexpr float Round = 3, Burst = 0.4f, Second = 0.6f;  // seconds: the phone rings twice in each round
 
@@ -84,7 +84,7 @@ void CallCard::Ring() {
   ring_ = canvas.Add<SoundSource>([](SoundSource& source) {
     source.clip = *tone;
     source.loop = true;
-    source.volume = 0.8f;
+    source.volume = RingVolume;
   });
   canvas.Add<UI::QueltAudioSourceBus>();
   ring_->Play();
@@ -170,6 +170,8 @@ void CallCard::Answer() {
 Task<> CallCard::Talk() {
   constexpr float Silence = 2.5f;  // seconds before the caller hangs up
   for (const NarrationLine& line : lines_) {
+    while (!closing_ && IsAway()) co_await RealSeconds(0.2f);
+    if (closing_) co_return;
     co_await Say(line);
     if (closing_) co_return;
   }
@@ -193,6 +195,9 @@ Task<> CallCard::Say(NarrationLine line) {
   co_await RealSeconds(seconds + Pause);
 }
 
+// A film has put it away.
+bool CallCard::IsAway() const { return modal_ && modal_->canvas && !modal_->canvas->enabled(); }
+
 void CallCard::Close() {
   if (std::exchange(closing_, true)) return;
   const Own<CallCard> keep(this);
@@ -210,6 +215,7 @@ void CallCard::Move() {
     if (status_ && status_->text() != words) status_->SetText(words);
     return;
   }
+  ring_->volume = IsAway() ? 0 : RingVolume;
   constexpr float Pulse = 1.2f, Swing = 14;  // seconds, degrees
   const float phase = static_cast<float>(std::fmod(now, Pulse)) / Pulse;
   pulse_->node().SetLocalScale(One * (1 + 0.45f * phase));

@@ -23,6 +23,7 @@ class CallCard final : public Object {
   Task<> Talk();
   Task<> Say(NarrationLine line);
   void Move();
+  bool IsAway() const;
 
   Own<CreatorModal> modal_;
   const std::string caller_;

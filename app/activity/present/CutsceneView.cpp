@@ -7,7 +7,6 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -47,14 +46,14 @@ CutsceneView::CutsceneView(QueltCutscene& film, int64_t t0, bool everyone)
 float CutsceneView::Time() const { return static_cast<float>(QueltPresent::Since(t0_)) / 1000; }
 
 void CutsceneView::Begin() {
-  if (everyone_) (*ScreenTurns::Begins)();    // what one has opened oneself closes
   PresentStage& stage = PresentStage::Get();  // before the cinema, which takes it along
   main_ = EyesOfPlayer();
   MakeCamera();
   stage.LetterboxNow(false);
   stage.Letterbox(block().letterbox && !DeviceManager::IsHeadset());
   QueltMoveLock::Hold(this);
-  // A window that is open keeps the mouse, and the film goes on behind it.
+  windows_.emplace();
+  // A question that is still open keeps the mouse, and the film goes on behind it.
   cursorWasFree_ = QueltPointerMode::IsCursorFree() && !QueltPointerMode::IsHeld();
   if (DeviceManager::IsDesktop() && !QueltPointerMode::IsHeld()) QueltPointerMode::Capture();
   quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
@@ -235,6 +234,7 @@ void CutsceneView::Finish(End how) {
   QueltMoveLock::Drop(this);
   quiet_.reset();
   if (DeviceManager::IsDesktop() && cursorWasFree_) QueltPointerMode::Release();
+  windows_.reset();
   if (film_ && how != End::Replaced) film_->OnFinished();
   CutscenePlayer::Done(*this, how == End::Skipped);
 }

@@ -4,6 +4,7 @@
 #include "app/activity/present/FilmReel.h"
 #include "app/activity/present/FilmSight.h"
 #include "app/activity/present/QueltCutscene.h"
+#include "app/interface/panels/WindowsAside.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Image.h"
@@ -49,6 +50,7 @@ class CutsceneView final : public Object {
   FilmReel reel_;
   FilmSight sight_;
   std::optional<Quiet> quiet_;
+  std::optional<WindowsAside> windows_;
   Ref<Camera> camera_, main_;
   bool mainWas_ = false, cursorWasFree_ = false, finished_ = false;
   Own<RenderTarget> target_;  // of the screen in a headset

@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
 #include "tests/support/app/ElementsTest.h"
@@ -254,6 +255,30 @@ TEST_F(Films, CutShortLeaveTheirCharactersAsInTheEnd) {
   EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
   EXPECT_EQ(cutShort, 1);
   EXPECT_LE(poses.size(), 2u) << "all that would have happened on the way is left out";
+}
+
+TEST_F(Films, PutWindowsAwayAndBringThemBack) {
+  Enter();
+  Open();
+  const auto window = [&](const char* name) {
+    Own<CreatorModal> made = CreatorUI::MakeModal(name, "common.close", 400);
+    CreatorUI::Field(*made->body, "", "", {}).SetText("as it was");
+    made->Show(true);
+    return made;
+  };
+  const Own<CreatorModal> open = window("Open"), closed = window("Closed");
+  CutscenePlayer::Play("25");
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  EXPECT_FALSE(open->canvas->enabled());
+  EXPECT_FALSE(QueltPointerMode::IsHeld());
+  closed->Show(false);
+  ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
+  EXPECT_TRUE(open->canvas->enabled() && open->IsShown());
+  EXPECT_EQ(open->body->node().Below<TextField>()->text(), "as it was");
+  EXPECT_TRUE(QueltPointerMode::IsHeld());
+  EXPECT_FALSE(closed->canvas->enabled());
+  open->Show(false);
+  EXPECT_FALSE(QueltPointerMode::IsHeld());
 }
 
 TEST_F(Films, AreSkippedByHoldingSpaceUnlessAWindowHasTheKeys) {
