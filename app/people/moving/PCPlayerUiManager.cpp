@@ -10,6 +10,7 @@
 #include "base/Numbers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -41,6 +42,36 @@ FixedJoystick& AddStick(Node& screen, std::string name, float edge) {
   return plate.node().Add<FixedJoystick>([&](FixedJoystick& stick) { stick.handle = handle.box(); });
 }
 
+// Moves the left stick aside where a long rail, or a panel beside it, reaches down to its usual place.
+class BesidePanels final : public Component {
+ public:
+  Ref<FixedJoystick> stick;
+  Ref<Node> taken;  // what others keep clear of
+
+  void OnLateFrame() override {
+    constexpr double LookEvery = 0.2;  // seconds
+    if (!stick || stick->isSelected || Clock::RealTime() < nextLook_) return;
+    nextLook_ = Clock::RealTime() + LookEvery;
+    constexpr float Step = 8, Furthest = 900, Half = StickSize / 2;
+    const Vector2 screen = Canvas::Of(node())->node().Get<Box>()->size();
+    taken->SetActive(false);
+    float aside = 0;
+    const auto isFree = [&] {
+      const Rect share{(Side + aside - Half) / screen.x, (Bottom - Half) / screen.y, StickSize / screen.x,
+                       StickSize / screen.y};
+      return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share));
+    };
+    while (!isFree() && aside < Furthest) aside += Step;
+    taken->SetActive(true);
+    Box& box = *node().Get<Box>();
+    if (aside >= Furthest) aside = 0;
+    if (box.anchoredPosition().x != Side + aside) box.SetAnchoredPosition({Side + aside, Bottom});
+  }
+
+ private:
+  double nextLook_ = 0;
+};
+
 }  // namespace
 
 void PCPlayerUiManager::OnCreate() {
@@ -59,8 +90,15 @@ void PCPlayerUiManager::BuildScreen() {
   screen.Add<PointerTester>();
   movean = AddStick(screen, "Move", 0);
   rotationan = AddStick(screen, "Look", 1);
-  for (const Ref<FixedJoystick>& stick : {movean, rotationan})
-    Quelt::UI::ScreenPlaces::Avoid(*stick->node().Get<Box>());
+  for (const Ref<FixedJoystick>& stick : {movean, rotationan}) {
+    Box& taken = Factory::Rect(stick->node(), "Taken");
+    Factory::Stretch(taken);
+    ScreenPlaces::Avoid(taken);
+  }
+  movean->node().Add<BesidePanels>([&](BesidePanels& beside) {
+    beside.stick = movean;
+    beside.taken = movean->node().Child("Taken");
+  });
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
     plate.box().SetAnchors({1, 0}).SetAnchoredPosition(at);

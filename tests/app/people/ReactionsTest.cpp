@@ -1,3 +1,5 @@
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
@@ -75,6 +77,22 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   press("JoystickCanvas/Jump");
   stage.Run(0.2);
   EXPECT_GT(player->position().y, 0.2f);
+}
+
+TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
+  Enter(DeviceManager::MOBILE);
+  const Box& stick = *stage.Find("JoystickCanvas/Move").Get<Box>();
+  const float usual = stick.anchoredPosition().x;
+  Node& screen = Quelt::Creator::CreatorUI::Canvas("Room", 0, false).node();
+  Box& panel = Quelt::UI::QueltUIFactory::Rect(screen, "Panel");
+  panel.SetAnchors({0, 0}, {0.2f, 1}).SetSizeDelta({}).SetAnchoredPosition({});
+  Quelt::UI::ScreenPlaces::Avoid(panel);
+  stage.Run(0.5);
+  EXPECT_GE(stick.Corners()[0].x, panel.Corners()[3].x);
+  EXPECT_LT(stick.Corners()[0].x, panel.Corners()[3].x + 40);
+  panel.node().SetActive(false);
+  stage.Run(0.5);
+  EXPECT_EQ(stick.anchoredPosition().x, usual);
 }
 
 TEST_F(ReactionsTest, FingersTurnTheViewOnlyWhereTheyBeganInTheRoom) {
