@@ -5,6 +5,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/activity/roles/OwnFigure.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/ScreenTurns.h"
@@ -29,6 +30,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr size_t MostFacts = 3;
+constexpr float FigureWidth = 220, FigureHeight = 330;
 constexpr Color Gold{0.98f, 0.75f, 0.14f, 1};
 
 std::string SpaceTitle() {
@@ -127,6 +129,13 @@ void ScoreResults::Make() {
     modal_->Closing.Listen(Action<>(this, [this] {
       if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();
     }));
+    Box& row = CreatorUI::Row(*modal_->body, "Moment", 24, -1, Align::UpperLeft);
+    Image& plate = Factory::Panel(row, "Figure", ColorRole::SurfaceSunken, 16);
+    Factory::Size(plate, FigureWidth, FigureHeight);
+    figure_ = OwnFigure::Make(plate, false);
+    Box& page = CreatorUI::Column(row, "Page", 14);
+    Factory::Size(page, -1, -1, 1);
+    page_ = page.node();
     Node& footer = *modal_->footer;
     CreatorUI::Spring(footer);
     CreatorUI::Button(footer, "score.results.pdf", ButtonVariant::Secondary, "download",
@@ -142,6 +151,11 @@ void ScoreResults::Open() {
   Make();
   openedAt_ = Clock::RealTime();
   if (!kept_) Fill();
+  const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
+  figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
+  figure_->Rest();
+  const bool failed = grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed;
+  figure_->Move(failed ? "anim:thumbs_up" : "anim:cheer");
   modal_->Show(true);
 }
 
@@ -151,7 +165,7 @@ void ScoreResults::Hide() {
 }
 
 void ScoreResults::Fill() {
-  Node& body = *modal_->body;
+  Node& body = *page_;
   CreatorUI::Clear(body);
   if (grade_) DestroyNow(*grade_);
   const ScoringSetup& setup = Score::Setup();

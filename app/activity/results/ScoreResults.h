@@ -7,6 +7,8 @@
 
 namespace Quelt::Creator {
 
+class OwnFigure;
+
 // What a learner sees at the end: the grade, the scores, skills, badges, tasks, and what is worth another look. They
 // can keep it as a PDF. It follows the values, as points may still be on their way, until a new session begins.
 class ScoreResults final : public Component {
@@ -35,7 +37,8 @@ class ScoreResults final : public Component {
   static inline Only<ScoreResults> instance_;
   static inline PerRun<double> joinedAt_{0.0};
   Own<CreatorModal> modal_;
-  Ref<Node> grade_;
+  Ref<Node> grade_, page_;
+  Ref<OwnFigure> figure_;
   double openedAt_ = 0;
   bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
   std::optional<KitPdf> kept_;           // it shows how a session ended that is over

@@ -1,6 +1,7 @@
 #include "app/activity/roles/QueltRolePicker.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/OwnFigure.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -20,28 +21,7 @@ using People = QueltPlayers;
 namespace {
 
 constexpr const char* WaitingKey = "role";
-constexpr float PickerWidth = 1100, Inside = 1044, Gap = 16, Figure = 140, Plain = 212, Described = 290;
-
-void Dot(Node& stage, Color colour, bool round, Vector2 at, Vector2 size) {
-  Image& dot = CreatorUI::Dot(stage, colour, size.x, round);
-  CreatorUI::Loose(dot);
-  Box& box = *dot.node().Get<Box>();
-  box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSizeDelta(size);
-}
-
-// A person in the colours of the role.
-void DrawFigure(Node& stage, const RoleDef& role) {
-  const auto wears = [&](std::initializer_list<std::string_view> any) {
-    return std::ranges::any_of(role.outfit.accessories,
-                               [&](const std::string& id) { return std::ranges::find(any, id) != any.end(); });
-  };
-  const Color tint = role.Colour();
-  Dot(stage, {0.79f, 0.6f, 0.48f, 1}, true, {0, 36}, {34, 34});
-  Dot(stage, {0.33f, 0.37f, 0.44f, 1}, false, {0, -22}, {64, 76});
-  if (!role.outfit.accessories.empty()) Dot(stage, tint, false, {0, -18}, {52, 58});
-  if (wears({"cap", "headset", "hardhat", "helmet", "chefhat", "crown"})) Dot(stage, tint, false, {0, 52}, {38, 12});
-  if (wears({"badge", "lanyard"})) Dot(stage, {0.95f, 0.97f, 0.98f, 1}, false, {12, -8}, {14, 9});
-}
+constexpr float PickerWidth = 1100, Inside = 1044, Gap = 16, Figure = 200, Plain = 272, Described = 350, Lower = 60;
 
 std::vector<const RoleDef*> Offered() {
   std::vector<const RoleDef*> roles;
@@ -50,6 +30,8 @@ std::vector<const RoleDef*> Offered() {
   }
   return roles;
 }
+
+float FigureHeight() { return Offered().size() > 3 ? Figure - Lower : Figure; }  // there are several rows
 
 bool IsOpenRole(const std::string& role, std::string_view team) {
   return role == People::RoleOf() || People::FreeFor(role, team, Net::Me()) != 0;
@@ -194,8 +176,9 @@ void QueltRolePicker::BuildRoles(Node& body) {
   const std::vector<const RoleDef*> roles = Offered();
   const bool described = std::ranges::any_of(roles, [](const RoleDef* role) { return !role->desc.IsEmpty(); });
   const auto columns = static_cast<float>(std::clamp<size_t>(roles.size(), 1, 3));
-  Box& grid =
-      CreatorUI::Grid(body, "Roles", {(Inside - Gap * (columns - 1)) / columns, described ? Described : Plain}, Gap);
+  const float less = Figure - FigureHeight();
+  Box& grid = CreatorUI::Grid(body, "Roles",
+                              {(Inside - Gap * (columns - 1)) / columns, (described ? Described : Plain) - less}, Gap);
   for (const RoleDef* role : roles) RoleCard(grid, *role, described);
 }
 
@@ -205,8 +188,8 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   Image& stage = Factory::Panel(card, "Figure", ColorRole::SurfaceRaised, 12);
   stage.SetColor(Lerp(CreatorUI::C(ColorRole::SurfaceRaised), role.Colour(), 0.22f));
   stage.pointerTarget = false;
-  Factory::Size(stage, -1, Figure);
-  DrawFigure(stage, role);
+  Factory::Size(stage, -1, FigureHeight());
+  OwnFigure::Make(stage, true);
   if (wanted_.change && role.id == People::RoleOf()) {
     Box& yours =
         CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"),
@@ -277,6 +260,12 @@ void QueltRolePicker::Refresh() {
     card.node->Get<Group>()->SetAlpha(open ? 1 : 0.45f);
     card.node->Get<Button>()->SetInteractable(open);
     if (!open && role_ == card.role) role_.clear();
+    auto& figure = *card.node->Below<OwnFigure>();
+    figure.Wear(setup.Role(card.role), setup.Team(team));
+    if (role_ == card.role)
+      figure.Move("anim:wave");
+    else
+      figure.Rest();
     if (role_ == card.role)
       CreatorUI::Edge(*card.node, CreatorUI::C(ColorRole::Accent));
     else

@@ -1,0 +1,106 @@
+#include "app/activity/roles/OwnFigure.h"
+
+#include "app/activity/motions/CharacterMotion.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "engine/animation/Animator.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/scene/Clock.h"
+
+namespace Quelt::Creator {
+
+using Factory = UI::QueltUIFactory;
+
+namespace {
+constexpr int PictureSize = 480;  // of its picture at first
+constexpr float Tall = 1.78f;     // metres
+constexpr double Settling = 0.5;  // seconds until it stands as usual
+}  // namespace
+
+OwnFigure& OwnFigure::Make(Node& plate, bool half) {
+  Box& box = Factory::Rect(plate, "OwnFigure");
+  Factory::Size(box).SetIgnored(true);
+  Factory::Stretch(box);
+  auto& figure = box.node().Add<OwnFigure>();
+  figure.half_ = half;
+  figure.view_ = box.node().Add<TextureImage>([](TextureImage& image) {
+    image.pointerTarget = false;  // a press on it belongs to the plate
+  });
+  figure.view_->SetEnabled(false);
+  return figure;
+}
+
+void OwnFigure::OnStart() { Build().Forget(); }
+
+Task<> OwnFigure::Build() {
+  const auto stage = ::Make<MotionStage>();
+  const std::string look = UserData::Instance ? UserData::Instance->avatarLink : "";
+  bool stands = !look.empty() && co_await stage->Load(look, PictureSize, PictureSize);
+  if (!stands && !Ended())
+    stands = co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), PictureSize, PictureSize);
+  if (Ended() || !stands) co_return;
+  stage_ = stage;
+  auto& motion = CharacterMotion::Of(*stage->Body());
+  motion.onTheSpot = true;
+  motion.SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
+  Dress();
+  if (!motion_.empty()) Move(std::exchange(motion_, {}));
+  view_->SetEnabled(true);
+}
+
+void OwnFigure::Wear(const RoleDef* role, const TeamDef* team) {
+  const auto id = [](const auto* one) { return one ? std::string_view(one->id) : std::string_view(); };
+  if (id(role) == id(role_ ? &*role_ : nullptr) && id(team) == id(team_ ? &*team_ : nullptr)) return;
+  role_ = role ? std::optional(*role) : std::nullopt;
+  team_ = team ? std::optional(*team) : std::nullopt;
+  Dress();
+}
+
+void OwnFigure::Dress() {
+  settledAt_ = Clock::RealTime() + Settling;
+  if (!stage_) return;
+  worn_ = nullptr;
+  if (!role_) return;
+  Node& body = *stage_->Body();
+  worn_ = ::Make<WornOutfit>();
+  worn_->Wear(*role_, team_ ? &*team_ : nullptr, body, body.Below<Animator>());
+  body.SetLayers(QueltModelStage::StageLayer);
+}
+
+void OwnFigure::Move(const std::string& motion) {
+  if (motion_ == motion) return;
+  motion_ = motion;
+  if (stage_ && !UI::QueltMotion::Reduced()) CharacterMotion::Of(*stage_->Body()).Play(motion, {});
+}
+
+void OwnFigure::Rest() {
+  if (motion_.empty()) return;
+  motion_.clear();
+  settledAt_ = Clock::RealTime() + Settling;
+  if (stage_) CharacterMotion::Of(*stage_->Body()).StopGesture();
+}
+
+void OwnFigure::OnLateFrame() {
+  if (stage_ && (!motion_.empty() || Clock::RealTime() < settledAt_)) Draw();
+}
+
+// As many pixels as are seen of it.
+void OwnFigure::Draw() {
+  constexpr float Step = 16, Most = 1024;
+  const Canvas* canvas = Canvas::Of(node());
+  const Vector2 seen = node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
+  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
+    const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, Most)); };
+    stage_->Resize(fit(seen.x), fit(seen.y));
+  }
+  view_->SetTexture(stage_->Film());
+  const float yaw = half_ ? 12 : 16;
+  if (half_)  // head and shoulders, and room for a hat
+    stage_->Draw(yaw, 0.87f * Tall, 0.95f * Tall);
+  else  // with both arms up
+    stage_->Draw(yaw, 0.58f * Tall, 2.45f * Tall);
+}
+
+}  // namespace Quelt::Creator

@@ -1,0 +1,38 @@
+#pragma once
+#include "app/activity/motions/MotionStage.h"
+#include "app/activity/players/PlayersSetup.h"
+#include "app/activity/roles/QueltOutfit.h"
+
+namespace Quelt::Creator {
+
+// The person here as a picture on a plate, in the outfit of a role. Until it is to move, it stands still and costs
+// nothing.
+//
+//   OwnFigure& me = OwnFigure::Make(plate, true);
+//   me.Wear(role, team);
+//   me.Move("anim:wave");
+class OwnFigure final : public Component {
+ public:
+  static OwnFigure& Make(Node& plate, bool half);  // half: from the chest up
+  void Wear(const RoleDef* role, const TeamDef* team);
+  void Move(const std::string& motion);  // once; then it stands and breathes
+  void Rest();
+
+  void OnStart() override;
+  void OnLateFrame() override;
+
+ private:
+  Task<> Build();
+  void Dress();
+  void Draw();
+  bool half_ = false;
+  Own<MotionStage> stage_;
+  Own<WornOutfit> worn_;
+  Ref<TextureImage> view_;
+  std::optional<RoleDef> role_;
+  std::optional<TeamDef> team_;
+  std::string motion_;
+  double settledAt_ = 0;
+};
+
+}  // namespace Quelt::Creator
