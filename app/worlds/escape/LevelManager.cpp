@@ -1,11 +1,11 @@
 #include "app/worlds/escape/LevelManager.h"
 
 #include "app/activity/scoring/QueltObjectivesClock.h"
+#include "app/activity/stage/PresentStage.h"
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/places/PlayersPositionChanger.h"
-#include "app/space/elements/ElementText.h"
 #include "app/worlds/CarriedPiece.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/BellShaker.h"
@@ -18,7 +18,6 @@
 #include "app/worlds/escape/TeleportTunnel.h"
 #include "app/worlds/escape/TimerController.h"
 #include "base/Log.h"
-#include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -30,7 +29,16 @@ namespace {
 
 constexpr const char *DeedRequest = "world.escape", *LevelNotice = "SetLevelRpc";
 constexpr const char* Names[] = {"not started", "waiting room", "level 1", "level 2", "level 3"};  // in the plan
-constexpr Color Won{0.45f, 0.93f, 0.68f, 1}, Lost{1, 0.56f, 0.5f, 1}, Board{0.12f, 0.16f, 0.21f, 1};
+
+// Everybody has the end of the game as the title of a film.
+void ShowEnd(const char* how) {
+  constexpr float Seconds = 6;
+  const std::string key = std::string("escape.") + how;
+  Quelt::Creator::CardDef card;
+  card.title = Quelt::Creator::LocText(QueltLoc::Get(key));
+  card.sub = Quelt::Creator::LocText(QueltLoc::Get(key + ".line"));
+  Quelt::Creator::PresentStage::Get().ShowCard(card, Seconds);
+}
 
 }  // namespace
 
@@ -55,22 +63,6 @@ void LevelManager::Build(SpaceWalk& walk) {
       if (place.what == name) WorldPlan::AddAt(area, "Place", place);
     }
     places_.emplace_back(area);
-  }
-  for (const FurnishedSpace::Place& place : WorldPlan::Places("message")) {
-    Node& message = WorldPlan::AddAt(node(), "Message", place);
-    message.SetRotation(Quaternion::Around(Up, place.heading + 180));  // words are read from behind their node
-    ElementText::Build(message).SetSize(2);
-    Node& plate = message.AddChild("Plate");
-    plate.SetLocalPose(Forward * 0.03f, {}, {4.6f, 0.6f, 1});
-    plate.Add<MeshRenderer>([](MeshRenderer& made) {
-      made.SetMesh(Mesh::Quad());
-      const Own<Material> board = Material::Of("Standard/Unlit");
-      board->SetColor(Board);
-      made.SetMaterial(board);
-      made.shadows = Shadows::Off;
-    });
-    message.SetActive(false);
-    messages_.emplace_back(message);
   }
   node().AddChild("Start").Add<GameStartControl>();
   node().AddChild("Panels").Add<PanelRise>();
@@ -137,7 +129,7 @@ void LevelManager::OnFrame() {
 void LevelManager::Follow() {
   if (!begun_) return;
   Looks(*game_, firstConnection_ || GetCurrentLevel() == Levels::notStarted);
-  if (game_->outside && !std::exchange(outside_, true) && !firstConnection_) ShowMessage("escape.won", Won);
+  if (game_->outside && !std::exchange(outside_, true) && !firstConnection_) ShowEnd("won");
   if (!game_->outside) outside_ = false;
   if (!firstConnection_ && GetCurrentLevel() == level_) return;
   level_ = GetCurrentLevel();
@@ -158,23 +150,5 @@ Routine LevelManager::MovePlayer() {
 void LevelManager::SetLevelRpc(RoomPlayer*, const LevelChange& change) {
   if (!built_ || static_cast<Levels>(change.level) != Levels::notStarted) return;
   const auto previous = static_cast<Levels>(change.previousLevel);
-  const bool lost = previous == Levels::level1 || previous == Levels::level2;
-  ShowMessage(lost ? "escape.lost" : "escape.won", lost ? Lost : Won);
-}
-
-void LevelManager::ShowMessage(std::string_view key, Color color) {
-  for (const Ref<Node>& message : messages_) {
-    auto& words = *message->Below<ElementText>();
-    words.SetColor(color);
-    words.SetText(QueltLoc::Get(key));
-    message->SetActive(true);
-  }
-  if (hiding_) hiding_->Stop();
-  hiding_ = Run(HideMessages());
-}
-
-Routine LevelManager::HideMessages() {
-  constexpr float LoseMessageSeconds = 10;
-  co_await Seconds(LoseMessageSeconds);
-  for (const Ref<Node>& message : messages_) message->SetActive(false);
+  if (previous == Levels::level1 || previous == Levels::level2) ShowEnd("lost");
 }

@@ -31,8 +31,6 @@ class LevelManager final : public Component {
   void TellLevel(Levels before) const;
   void Follow();
   Routine MovePlayer();
-  void ShowMessage(std::string_view key, Color color);
-  Routine HideMessages();
 
   WorldState<EscapeState> game_{World};
   EscapeRules rules_;
@@ -40,6 +38,4 @@ class LevelManager final : public Component {
   bool firstConnection_ = true, built_ = false, begun_ = false, moving_ = false, outside_ = false;
   double nextLook_ = 0;
   std::vector<Ref<Node>> places_;  // by level: its children say where people stand
-  std::vector<Ref<Node>> messages_;
-  Ref<RunningRoutine> hiding_;
 };
