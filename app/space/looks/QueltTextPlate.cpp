@@ -48,6 +48,7 @@ void QueltTextPlate::Fit() {
   }
   if (shown && !plate_) Build();
   if (plate_) plate_->node().SetActive(shown);
+  if (board_) board_->node().SetActive(shown && HasBoard());
   if (!shown || look == shown_) return;
   shown_ = look;
   auto share = [](float length, float scale) { return length / std::max(std::abs(scale), 0.0001f); };
@@ -56,7 +57,18 @@ void QueltTextPlate::Fit() {
   Material& material = *plate_->material();
   material.SetColor(look.colour);
   material.Set("_Size", Vector4{look.size.x, look.size.y, 0, 0});
-  material.Set("_Radius", std::min(look.size.x, look.size.y) * look.round / 2);
+  const float radius = std::min(look.size.x, look.size.y) * look.round / 2;
+  material.Set("_Radius", radius);
+  if (!HasBoard()) return;
+  board_ = SignBoard::Behind(words_->node());
+  board_->node().SetActive(true);
+  board_->Fit({look.size, radius, look.colour});
+}
+
+// Through a pale plate one sees what lies behind it.
+bool QueltTextPlate::HasBoard() const {
+  constexpr float Solid = 0.7f;
+  return look_.colour.a >= Solid;
 }
 
 void QueltTextPlate::Build() {

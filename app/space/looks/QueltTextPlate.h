@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/render/Renderer.h"
+#include "app/space/looks/SignBoard.h"
 
 class ElementText;
 struct QueltElementProps;
@@ -24,8 +24,10 @@ class QueltTextPlate final : public Component {
   };
   void Fit();
   void Build();
+  bool HasBoard() const;
   Ref<ElementText> words_;  // none while there is no plate to show
   Ref<MeshRenderer> plate_;
+  Ref<SignBoard> board_;
   Look look_, shown_;
   std::optional<bool> flowShow_;
   std::optional<Color> flowColour_;
