@@ -9,6 +9,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Log.h"
 #include "engine/input/Keyboard.h"
@@ -31,9 +32,8 @@ void QueltWebWindow::Open(const std::string& address) {
 
 void QueltWebWindow::Build() {
   constexpr Vector2 Margin{48, 36};
-  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
+  Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   scrim.pointerTarget = true;
-  Factory::Stretch(scrim.box());
   Box& card = Factory::Rect(scrim, "Card").Fill(Margin.x, Margin.y, Margin.x, Margin.y);
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })

@@ -5,7 +5,8 @@
 
 namespace Quelt::UI {
 
-const QueltLift QueltLift::Menu{5, 3, 12}, QueltLift::Dialog{24, 16, 36};
+// The same soft one everywhere.
+const QueltLift QueltLift::Menu{18, 12, 26}, QueltLift::Dialog = Menu;
 
 Image& AddCardBack(Node& card, ColorRole role, float radius, const QueltLift& lift) {
   using Factory = QueltUIFactory;
@@ -16,7 +17,7 @@ Image& AddCardBack(Node& card, ColorRole role, float radius, const QueltLift& li
   Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
   shadow.SetSprite(QueltSprites::Shadow(Numbers::RoundToInt(radius), side, above, below))
       .SetMode(Image::Mode::Sliced)
-      .SetColor({0, 0, 0, 0.45f});
+      .SetColor({0, 0, 0, 0.32f});
   Image& plate = Factory::Panel(card, "Plate", role, radius);
   Factory::Stretch(plate.box());
   Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, radius);

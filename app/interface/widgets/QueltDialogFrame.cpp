@@ -4,9 +4,11 @@ namespace Quelt::UI {
 
 using Factory = QueltUIFactory;
 
+// One strength for all of them: people still see where they are.
 Image& QueltDialogFrame::Veil(Node& canvas, std::string name, float opacity) {
+  constexpr float Strength = 0.7f;
   Image& veil = Factory::Panel(canvas, std::move(name), ColorRole::Overlay, 0);
-  veil.node().Get<QueltThemedImage>()->opacity = opacity;
+  veil.node().Get<QueltThemedImage>()->opacity = std::min(opacity, Strength);
   Factory::Stretch(veil.box());
   return veil;
 }

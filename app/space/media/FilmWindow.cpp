@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
@@ -61,9 +62,8 @@ std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds
 // ---- building it
 
 void FilmWindow::Build() {
-  Image& scrim = Factory::Panel(node(), "Scrim", ColorRole::Overlay, 0);
+  Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   scrim.pointerTarget = true;
-  Factory::Stretch(scrim.box());
   Box& card = Factory::Rect(scrim, "Card");
   card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardSize);
   scrim.node()

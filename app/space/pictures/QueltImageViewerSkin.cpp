@@ -1,6 +1,7 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -133,8 +134,7 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   }
   Button* oldClose = Conceal(*viewer, *root);
 
-  Image& scrim = Factory::Panel(*root, "QueltViewerScrim", ColorRole::Overlay, 0);
-  Factory::Stretch(scrim.box());
+  Image& scrim = QueltDialogFrame::Veil(*root, "QueltViewerScrim");
   scrim.node().SetIndex(0);
   Box& card = Factory::Rect(*root, std::string(CardName));
   card.node().Add<QueltViewerFit>();
