@@ -45,6 +45,24 @@ bool HoldsTyped(const Node& card) {
   });
 }
 
+// Where a card is higher than the screen, its list shows less at a time: shrunk as a whole, it would take back what
+// larger letters are for.
+class AsHighAsTheScreen final : public Component {
+ public:
+  void OnLateFrame() override {
+    constexpr float Margin = 16, Lowest = 320;
+    Box& card = *node().Get<Box>();
+    const float room = std::max(::Canvas::Of(node())->Root().node().Get<Box>()->height() - 2 * Margin, Lowest);
+    const float now = card.height();
+    if (now != given_) wanted_ = now;  // somebody else has set it since
+    if (now > room || (now == given_ && wanted_ > now)) card.SetSize(1, std::min(wanted_, room));
+    given_ = card.height();
+  }
+
+ private:
+  float wanted_ = 0, given_ = 0;
+};
+
 void Finish(CreatorModal& modal) {
   all->emplace_back(modal);
   modal.canvas->node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal; });
@@ -93,6 +111,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     List list = Scroll(card, "Body");
     Factory::Size(list.view, -1, -1, 1, 1);
     modal->body = list.content;
+    card.node().Add<AsHighAsTheScreen>();
   } else {
     Box& body = Column(card, "Body", 14);
     Factory::Size(body, -1, -1, 1, 0);
