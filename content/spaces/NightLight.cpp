@@ -41,12 +41,13 @@ float NightLight::Falling(Vector3 way) const {
   return near >= 1 ? 0 : end * end / (1 + square * 4) * 5;
 }
 
-// It also creeps a little around edges.
+// It also creeps a little around edges, and shines through the shade around it.
 Vector3 NightLight::FromLamps(Vector3 place, Vector3 normal) const {
-  constexpr float Wrap = 0.35f;
+  constexpr float Wrap = 0.35f, Shade = 0.45f, Through = 1.6f;  // metres from the bulb
   Vector3 sum;
   for (const Lamp& lamp : lamps_) {
     const Vector3 way = lamp.at - place;
+    sum += lamp.light * (Through * (1 - SmoothStep(0.7f * Shade, Shade, way.Length())));
     sum += lamp.light * (Falling(way) * std::max(0.0f, (Dot(normal, way.Unit()) + Wrap) / (1 + Wrap)));
   }
   return sum;
