@@ -3,9 +3,46 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "engine/animation/Animator.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
+
+namespace {
+
+// Something to sit on. Who sits has level thighs, and their feet well below them.
+void PlaceSeat(Node& body) {
+  constexpr float Wide = 0.36f, BelowHips = 0.22f;  // metres; of a thigh
+  constexpr Color Wood{0.78f, 0.62f, 0.44f, 1};
+  const Animator* animator = body.Below<Animator>();
+  const auto bone = [&](HumanBone which) { return animator ? animator->Bone(which) : nullptr; };
+  const Node *hips = bone(HumanBone::LeftUpperLeg), *knee = bone(HumanBone::LeftLowerLeg),
+             *foot = bone(HumanBone::LeftFoot), *other = bone(HumanBone::RightUpperLeg);
+  if (!hips || !knee || !foot || !other) return;
+  const float thigh = Distance(hips->position(), knee->position());
+  const bool sits =
+      hips->position().y - knee->position().y < 0.35f * thigh && knee->position().y - foot->position().y > 0.6f * thigh;
+  Node* seat = body.parent()->Child("Seat");
+  if (sits && !seat) {
+    Node& made = body.parent()->AddChild("Seat");
+    made.Add<MeshRenderer>([&](MeshRenderer& shown) {
+      shown.SetMesh(Mesh::Cylinder());
+      const Own<Material> wood = Material::Of("Standard/Lit");
+      wood->SetColor(Wood);
+      shown.SetMaterial(wood);
+    });
+    made.SetLayers(QueltModelStage::StageLayer);
+    seat = &made;
+  }
+  if (!seat) return;
+  seat->SetActive(sits);
+  const Vector3 middle = (hips->position() + other->position()) * 0.5f, floor = body.position();
+  const float high = std::max(middle.y - floor.y - BelowHips * thigh, 0.05f);
+  seat->SetPosition({middle.x, floor.y + high / 2, middle.z});
+  seat->SetLocalScale({Wide, high / 2, Wide});
+}
+
+}  // namespace
 
 Task<bool> MotionStage::Load(std::string look, int width, int height) {
   const Ref<Node> waiting = Scenes::Kept().Add("MotionStage");
@@ -21,6 +58,7 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
 
 void MotionStage::Draw(float yaw, float height, float distance) {
   if (!Body()) return;
+  PlaceSeat(*Body());
   const Quaternion side = Quaternion::Around(Up, yaw);
   const Vector3 middle = Body()->position() + Up * height;
   stage_->DrawFrom(middle + side * Vector3{0, 0.02f, 1} * distance, Quaternion::Looking(side * Vector3{0, -0.02f, -1}),
