@@ -17,6 +17,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
+constexpr float Least = 0.35f;      // of its size: right before one's eyes
 constexpr float CounterHeight = 3;  // units below the words, where there are several pages
 constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 }  // namespace
@@ -122,7 +123,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   words.SetTags(false).SetWrap(true).SetSize(Letters);
 }
 
-// As large as ever from afar, and upright whatever it hangs on.
+// Equally large on the screen from near and far, and upright whatever it hangs on.
 void QueltSpeechBubble::OnLateFrame() {
   const double now = Clock::Time();
   if (now >= until_ || !node().parent()) return node().SetActive(false);
@@ -135,10 +136,13 @@ void QueltSpeechBubble::OnLateFrame() {
   float unit = Unit;
   if (const Camera* eye = Camera::Main()) {
     const Vector3 from = eye->node().position();
-    unit *= std::max(1.0f, Distance(from, foot) / ReadingDistance);
+    unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
     const Vector3 place = foot + Up * (plate_->box().size().y * unit / 2);
     node().SetPosition(place);
-    if (Distance(place, from) > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
+    if (!DeviceManager::IsHeadset())
+      node().SetRotation(eye->node().rotation());
+    else if (Distance(place, from) > 0.01f)
+      node().SetRotation(Quaternion::Looking(place - from));
   }
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };

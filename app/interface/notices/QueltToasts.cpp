@@ -94,7 +94,14 @@ void QueltToasts::Place() {
   for (size_t i = 0; window && i + MostAtWindows < live_.size(); ++i) {
     if (live_[i]) live_[i]->Dismiss();
   }
-  if (window) return;
+  if (window) {  // and above what somebody says
+    constexpr float Wide = 460, High = 56, Step = 12, Highest = 400;
+    const Vector2 all = node().Get<Box>()->size();
+    float up = Edge;
+    while (up < Highest && !ScreenPlaces::IsFree({(all.x - Wide) / 2, all.y - up - High, Wide, High})) up += Step;
+    if (stack_->anchoredPosition().y != up) stack_->SetAnchoredPosition({0, up});
+    return;
+  }
   const bool phone = DeviceManager::IsMobile(), beside = (*MapShown)(), below = (*BarShown)();
   Vector2 corner{Edge, Edge}, panels;
   if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
