@@ -94,7 +94,7 @@ void SignBoard::Fit(const Shape& shape) {
 }
 
 float SignBoard::PostLength() const {
-  constexpr float Roof = 25, Wall = 0.3f, Highest = 2.6f, Lowest = 0.1f, Upright = 0.97f;  // metres; a cosine
+  constexpr float Roof = 7, Wall = 0.3f, Highest = 2.6f, Lowest = 0.1f, Upright = 0.97f;  // metres; a cosine
   const Node& element = *node().parent()->parent();
   const Vector3 middle = node().position(), ahead = node().forward();
   if (Dot(node().rotation() * Up, Up) < Upright) return 0;

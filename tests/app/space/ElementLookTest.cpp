@@ -9,6 +9,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Light.h"
@@ -121,6 +122,33 @@ TEST_F(ElementLookTest, APlateFitsTheWordsBeforeIt) {
   props.plate = false;
   Wear();
   EXPECT_FALSE(plate.active());
+}
+
+TEST_F(ElementLookTest, ASignHasABackAndStandsOnAPostInTheOpen) {
+  ElementText& text = ElementText::Build(element);
+  text.SetText("30 steps");
+  element.SetPosition({0, 1, 0});
+  props.plate = true;
+  const auto slab = [&](const char* name, float height) -> Node& {
+    Node& made = stage.Add(name);
+    made.SetPosition({0, height, 0});
+    made.Add<Collider>().SetBox({}, {4, 0.1f, 4});
+    return made;
+  };
+  slab("Ground", -0.05f);
+  Wear();
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Find("SignBoard").shown());
+  Node& post = stage.Find("Post");
+  EXPECT_TRUE(post.shown());
+  EXPECT_NEAR(post.position().y - post.worldScale().y, 0, 0.01f) << "it reaches down to the ground";
+  slab("Roof", 3);
+  stage.Run(2.5);
+  EXPECT_FALSE(post.active());
+  props.plateColour = "#141A2440";
+  Wear();
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Find("SignBoard").active()) << "one looks through a pale plate";
 }
 
 TEST_F(ElementLookTest, PaintLeavesSharedMaterialsAlone) {
