@@ -12,15 +12,21 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 using UI::QueltNumbers;
 
+namespace {
+// Shares of points matter while there are few.
+std::string Rounded(float value) {
+  constexpr float Few = 10;
+  return Numbers::Format(value, std::abs(value) < Few ? "0.##" : "0", QueltNumbers::Shown());
+}
+}  // namespace
+
 std::string ScoreHud::Words(const ScoreDef& score, float value) {
   if (score.shown == ScoreDef::Money) return Numbers::Format(value, "N2") + " €";
   if (score.shown == ScoreDef::Bar) return Percent(score.Share(value) * 100);
-  return Numbers::Format(value, "0.##", QueltNumbers::Shown());
+  return Rounded(value);
 }
 
-std::string ScoreHud::Change(float by) {
-  return (by > 0 ? "+" : "−") + Numbers::Format(std::abs(by), "0.##", QueltNumbers::Shown());
-}
+std::string ScoreHud::Change(float by) { return (by > 0 ? "+" : "−") + Rounded(std::abs(by)); }
 
 std::string ScoreHud::Percent(float level) {
   return std::isnan(level) ? "-" : std::to_string(Numbers::RoundToInt(level)) + " %";
