@@ -172,7 +172,7 @@ void ObjectPanel::Rebuild(std::string_view id) {
   nextLook_ = 0;
 }
 
-// Pages may also offer documents of their maker.
+// Pages may also offer documents of their maker, and some of their words don't follow the language by themselves.
 std::string ObjectPanel::Said(const InspectorTab& tab) const {
   return tab.Said(*object_) + "|" + std::to_string(CreatorLists::documentsRead);
 }
