@@ -5,6 +5,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
+#include "app/home/lists/DetailLines.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -67,7 +68,7 @@ void MySceneCreator::ActivateUpdate(const std::shared_ptr<TPScene>& scene) {
   who->node().SetActive(QueltSceneVisibility::SceneSupported(*scene));
   who->ForExisting(QueltSceneVisibility::OfScene(*scene), QueltSceneVisibility::IsProtected(*scene));
   title->SetText(scene->Titre.value_or(""));
-  description->SetText(scene->Description.value_or(""));
+  description->SetText(DetailLines::Plain(scene->Description.value_or("")));
   ShowCover(scene->Image.value_or(""));
   Open(false);
 }
@@ -173,7 +174,7 @@ void MySceneCreator::OnClickUpdateScene() {
   request.Id = updateData->Id;
   request.Environnement.reset();
   LeaveOut(request.Titre, updateData->Titre.value_or(""));
-  LeaveOut(request.Description, updateData->Description.value_or(""));
+  LeaveOut(request.Description, DetailLines::Plain(updateData->Description.value_or("")));
   if (who->Pending()) Apply(request, who->HadPassword());
   Send(std::move(request), ++turn_).Forget();
 }

@@ -2,6 +2,7 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/home/lists/DetailLines.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -35,7 +36,7 @@ void MyTPCreator::ActivateCreate() {
 void MyTPCreator::ActivateUpdate(const std::shared_ptr<SimpleTP>& space) {
   updateTPData = space;
   title->SetText(space->Titre);
-  description->SetText(space->Description);
+  description->SetText(DetailLines::Plain(space->Description));
   QueltTagField::On(tags.Get(), MostTags)->Set(Text::Split(space->Tags, ","));
   who->ForExisting(QueltSceneVisibility::OfSpace(*space), false);
   ChooseCategory(space->Categorie);
@@ -150,7 +151,7 @@ void MyTPCreator::SendWith(int see, const std::string& password) {
     const SimpleTP& was = *updateTPData;
     request.Id = was.Id;
     LeaveOut(request.Titre, was.Titre);
-    LeaveOut(request.Description, was.Description);
+    LeaveOut(request.Description, DetailLines::Plain(was.Description));
     LeaveOut(request.Categorie, was.Categorie);
     std::vector<std::string> tagsBefore = Text::Split(was.Tags, ",");
     for (std::string& tag : tagsBefore) tag = Text::Trim(tag);
