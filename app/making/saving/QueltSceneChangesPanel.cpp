@@ -199,6 +199,7 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   Factory::Size(row, -1, 58, 1);
   Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);
   Box& words = CreatorUI::Column(row, "Words", 2);
+  Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   auto line = [&](std::string name, std::string_view text, TextRole role, ColorRole colour) {
     Label& label = CreatorUI::Words(words, text, role, colour);
     label.node().name = std::move(name);
