@@ -206,9 +206,11 @@ PICTURE("covers") {
     if (!FurnishedSpace::Read(cover.space, space).empty()) return;
     Node& home = stage.Add("Space");
     space.Show(home);
-    for (Node* group : home.children()) {
-      group->SetActive(std::find(cover.without.begin(), cover.without.end(), group->name) == cover.without.end());
-    }
+    std::vector<std::string> without = space.Arrangements();
+    if (!without.empty()) without.erase(without.begin());  // the chairs as they usually stand
+    without.insert(without.end(), cover.without.begin(), cover.without.end());
+    for (Node* group : home.children())
+      group->SetActive(std::find(without.begin(), without.end(), group->name) == without.end());
     std::vector<FurnishedSpace::Place> people = cover.people;
     for (FurnishedSpace::Place& person : people) {
       person.position.x *= -1;
