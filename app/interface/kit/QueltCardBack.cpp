@@ -17,7 +17,7 @@ Image& AddCardBack(Node& card, ColorRole role, float radius, const QueltLift& li
   Image& shadow = shade.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
   shadow.SetSprite(QueltSprites::Shadow(Numbers::RoundToInt(radius), side, above, below))
       .SetMode(Image::Mode::Sliced)
-      .SetColor({0, 0, 0, 0.32f});
+      .SetColor({0, 0, 0, 0.2f});
   Image& plate = Factory::Panel(card, "Plate", role, radius);
   Factory::Stretch(plate.box());
   Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, radius);
