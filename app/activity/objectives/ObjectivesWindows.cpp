@@ -139,6 +139,7 @@ void ObjectivesWindows::HideFinished() {
 
 void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveProgress& progress = list.Progress();
+  if (progress.finished <= 0) return;  // it has begun anew before there was time for this
   windows->finished = Make("QueltObjectivesDone", "objectives.finished.title", 460, 0);
   CreatorModal& modal = *windows->finished;
   modal.Kicker(list.Title());

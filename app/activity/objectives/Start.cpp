@@ -1,4 +1,5 @@
 #include "app/activity/cards/QueltInfo.h"
+#include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/documents/RevealRules.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
@@ -100,7 +101,7 @@ void AnswerForTasks() {
 void StartActivityObjectives(Start& start) {
   start.Loaded([] {
     PlayValues::Add(PlayValues::OfRoom, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey});
-    PlayValues::Add(PlayValues::OfPerson, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey});
+    PlayValues::Add(PlayValues::OfPerson, {QueltObjectives::ProgressKey, QueltObjectives::StartedKey, TaskMemory::Key});
   });
   start.Loaded([] {
     QueltRecords::Add<QueltObjectives>(QueltObjectives::Kind);

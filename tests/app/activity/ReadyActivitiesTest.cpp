@@ -1,0 +1,353 @@
+// The nine ready-made activities as they stand: each comes into a small room, is played to its end, counts rightly, and
+// begins from the start for the next person.
+#include <set>
+
+#include "app/activity/dialogues/QueltDialogues.h"
+#include "app/activity/ideas/ActivityPlan.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/present/CutscenePlayer.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/ScoreHud.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/backend/session/UserData.h"
+#include "app/interface/focus/EditMode.h"
+#include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/templates/QueltRecipes.h"
+#include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/ToolsGenerator.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/FreeFloor.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/space/elements/QueltRecords.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/Label.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct Player {
+  OwnSpace space{OwnSpace::Texts(1)};
+  Stage& stage = space.stage;
+
+  bool Until(const std::function<bool()>& holds, double seconds = 30) { return space.Until(holds, seconds); }
+
+  // An empty room of eight by six metres, in whose middle the trainer stands.
+  void Enter() {
+    space.service.Stock();
+    UserData::Instance->tutorialPc = 1;  // nobody shows them around
+    ASSERT_TRUE(space.Enter());
+    ASSERT_TRUE(Until([] { return PlayerMovement::Instance(); }));
+    constexpr float Long = 8, Wide = 6, High = 3, Thick = 0.2f;
+    PutWall({0, High / 2, (Wide + Thick) / 2}, {Long, High, Thick});
+    PutWall({0, High / 2, -(Wide + Thick) / 2}, {Long, High, Thick});
+    PutWall({(Long + Thick) / 2, High / 2, 0}, {Thick, High, Wide});
+    PutWall({-(Long + Thick) / 2, High / 2, 0}, {Thick, High, Wide});
+    ASSERT_TRUE(Until([] {
+      return !FreeFloor::OpenBetween({}, {9, 0, 0}) && !FreeFloor::OpenBetween({}, {-9, 0, 0}) &&
+             !FreeFloor::OpenBetween({}, {0, 0, 9}) && !FreeFloor::OpenBetween({}, {0, 0, -9});
+    }));
+    PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
+    stage.Run(0.5);
+  }
+  void PutWall(Vector3 place, Vector3 size) {
+    const auto tile = std::ranges::find(ToolsGenerator::Instance->ObjectsInSpawnlist, "Cube", &ToolBoxBTN::name);
+    auto record = TileSpawner::NewRecord(*tile, {place, {}, size});
+    record->isTrigger = false;
+    auto placing = SceneMaker::Instance->PlaceNew(std::move(record));
+    ASSERT_TRUE(Until([&] { return placing.Done(); }));
+  }
+
+  void Make(const std::string& id) {
+    QueltRecipes::Open();
+    stage.Run(0.4);
+    stage.Click("Idea_" + id);
+    Node& window = stage.Find("QueltRecipesUI");
+    ASSERT_TRUE(Until([&] { return window.Find("common.done"); }, 60));
+    ASSERT_TRUE(window.Find("check.go")) << "it failed";
+    EXPECT_EQ(Words().find("tight"), std::string::npos) << "there is room for all of it";
+    QueltRecipes::Close();
+    stage.Run(1);
+  }
+
+  std::string Words() {  // all that one reads now
+    std::string all;
+    for (const Label* label : Labels()) all += label->text() + " | ";
+    return all;
+  }
+  std::vector<Label*> Labels() {
+    std::vector<Label*> all;
+    std::vector<Scene*> scenes = Scenes::All();
+    scenes.push_back(&Scenes::Kept());
+    for (Scene* scene : scenes) {
+      for (Label* label : scene->top().AllBelow<Label>(false)) {
+        if (label->enabled() && !label->text().empty()) all.push_back(label);
+      }
+    }
+    return all;
+  }
+
+  // ---- what a player does
+  bool sawFilm = false;
+  void Try() {
+    QueltSceneCheck::Try();
+    EXPECT_TRUE(Until([] { return !EditMode::IsOn(); }));
+    sawFilm = false;
+    const auto watch = [&] {
+      sawFilm |= !CutscenePlayer::Watching().empty();
+      return false;
+    };
+    Until(watch, 3);
+    const auto brief = [&]() -> Node* {  // what a role is told first
+      Node* button = Scenes::Find("players.briefing.start");
+      return button && button->shown() ? button : nullptr;
+    };
+    if (!QueltPlayers::Setup().HasRoles()) return;
+    Until([&] { return !watch() && brief() && CutscenePlayer::Watching().empty(); }, 12);
+    if (brief()) stage.Click(*brief());
+    stage.Run(0.5);
+  }
+  static RuntimeMadeObject& Thing(std::string_view name) {
+    for (RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
+      if (thing->myName == name) return *thing;
+    }
+    Expect(false, "There is no " + std::string(name));
+    return *RuntimeMadeObject::All->front();
+  }
+  static Vector3 Feet() { return PlayerMovement::Instance()->node().position(); }
+  // Straight on, with the key held, and around what stands in the way.
+  bool Walk(Vector3 to, float near = 0.5f) {
+    const auto away = [&] { return std::hypot(to.x - Feet().x, to.z - Feet().z); };
+    Vector3 last = Feet();
+    float turn = 0;
+    stage.Hold(Key::W);
+    int frames = 0;
+    const bool there = Until(
+        [&] {
+          if (++frames % 40 == 0) {
+            turn = Distance(Feet(), last) < 0.3f ? (frames % 80 ? 70.0f : -70.0f) : 0;
+            last = Feet();
+          }
+          if (CameraOrbit* view = CameraOrbit::Current())
+            view->xDeg = std::atan2(to.x - Feet().x, to.z - Feet().z) * ToDegrees + turn;
+          return away() < near;
+        },
+        8);
+    stage.Hold(Key::W, false);
+    stage.Run(0.5);
+    if (there || !PlayerMovement::MayWalk()) return true;  // what opens there holds them
+    // Somebody would find the way around what stands there.
+    if (const auto beside = FreeFloor::Near(to)) PlayerMovement::Instance()->changeMyPosition(*beside);
+    stage.Run(1);
+    return away() < near + 0.3f;
+  }
+  bool Walk(std::string_view name, float near = 0.5f) { return Walk(Thing(name).node().position(), near); }
+  void Choose(std::string_view words) {
+    const auto find = [&]() -> Label* {
+      for (Label* label : Labels()) {
+        if (label->text().find(words) != std::string::npos && label->node().Above<Button>()) return label;
+      }
+      return nullptr;
+    };
+    ASSERT_TRUE(Until(find, 20)) << words << " isn't among: " << Words();
+    stage.Run(0.3);
+    stage.Click(find()->node().Above<Button>()->node());
+    stage.Run(0.3);
+  }
+  // Cards that came by themselves, the upper one first.
+  void CloseAll() {
+    stage.Run(0.7);
+    const auto plays = [] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); };
+    for (int i = 0; i < 6 && !PlayerMovement::MayWalk() && !plays(); ++i) {
+      stage.Press(Key::Escape);
+      stage.Run(0.7);
+    }
+  }
+  void AnswerQuiz(const std::string& activity) {
+    std::set<std::string> right;
+    const Json plan = ActivityPlan::Read(activity);
+    for (const Json& item : plan["quizzes"]["x_quiz"]["items"]) {
+      for (const Json& choice : item["data"]["choices"]) {
+        if (FlagOf(choice, "right")) right.insert(choice["text"]["en"]);
+      }
+    }
+    const auto playing = [] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); };
+    ASSERT_TRUE(Until(playing)) << Words();
+    for (int asked = 0; playing() && asked < 10; ++asked) {
+      stage.Run(0.5);
+      for (int i = 0; i < 4; ++i) {
+        const std::string name = "Answer_" + std::to_string(i);
+        const Node* answer = stage.Has(name) ? &stage.Shown(name) : nullptr;
+        if (!answer) break;
+        const auto labels = answer->AllBelow<Label>(false);
+        if (std::ranges::none_of(labels, [&](const Label* label) { return right.contains(label->text()); })) continue;
+        stage.Click(name);
+        break;
+      }
+      stage.Run(0.5);
+      stage.Press(Key::Enter);
+      stage.Run(0.5);
+    }
+    CloseAll();
+  }
+};
+
+// What is played, and what it brings. The activity's own plan says which answers are right.
+struct ReadyActivity {
+  const char* id;
+  void (*play)(Player& player);
+  const char* score = "points";  // none: people see no points
+  float start = 0, end = 0;
+};
+
+void EnterField(Player& player) {
+  const RuntimeMadeObject& field = *QueltRecords::All("zone").front();
+  player.Walk(field.node().position());  // what opens there may hold them at its edge
+}
+
+void QuizInArea(Player& player) {
+  EnterField(player);
+  player.AnswerQuiz("quizZone");
+  const int finished = QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id);
+  player.Walk(PlayerMovement::Instance()->node().position() + Vector3{0, 0, -2});
+  EnterField(player);
+  player.stage.Run(3);
+  EXPECT_FALSE(QueltQuizzes::Playing()) << "what somebody has passed doesn't open again";
+  EXPECT_EQ(QueltQuizzes::TimesFinished((*QueltQuizzes::Mine().begin()).id), finished);
+}
+
+// Whatever card opens by itself is read and closed.
+void Go(Player& player, std::string_view to, std::string_view reads = {}, float near = 1) {
+  const auto open = [&] { return player.Words().find(reads) != std::string::npos; };
+  if (reads.empty()) {
+    EXPECT_TRUE(player.Walk(to, near)) << to;
+    return;
+  }
+  player.Walk(to, 0.9f);  // the card may open before, and hold them
+  EXPECT_TRUE(player.Until(open, 15)) << reads << " isn't among: " << player.Words();
+  player.Until([] { return !PlayerMovement::MayWalk(); }, 5);
+  player.CloseAll();
+}
+
+void Visit(Player& player) {
+  Go(player, "First-aid box", "Plasters, bandages");
+  Go(player, "Meeting point", "Here everybody is counted");
+}
+
+void WatchFilm(Player& player) {
+  EXPECT_TRUE(player.sawFilm);
+  EXPECT_TRUE(player.Until([] { return CutscenePlayer::Watching().empty(); }));
+}
+
+void Story(Player& player) {
+  WatchFilm(player);
+  Go(player, "A sheet of paper");
+  player.stage.Press(Key::E);
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("Forty-two") != std::string::npos; }, 15))
+      << player.Words();
+  player.stage.Press(Key::Escape);
+}
+
+void Lesson(Player& player) {
+  const Vector3 button = Player::Thing("Start the quiz").node().position();
+  const Vector3 board = Player::Thing("Whiteboard on wheels").node().position();
+  player.Walk(button + (board - button).Unit() * 0.9f, 0.4f);
+  Go(player, "Start the quiz", {}, 0.7f);
+  EXPECT_TRUE(player.Until([&] { return QueltInteractable::Focused(); }, 10));
+  player.stage.Run(0.5);
+  player.stage.Press(Key::E);
+  player.AnswerQuiz("classroom");
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("Tell the person") != std::string::npos; }, 15))
+      << player.Words();
+}
+
+void Tour(Player& player) {
+  WatchFilm(player);
+  Go(player, "Begin at the globe");
+  Go(player, "Walk on to today", "The last big dinosaurs");
+}
+
+void Teams(Player& player) {
+  for (const char* place : {"Find the abacus", "Find the dice", "Find the water molecule"}) Go(player, place);
+  EnterField(player);
+  player.AnswerQuiz("teams");
+}
+
+void Escape(Player& player) {
+  EnterField(player);
+  player.stage.Run(2);
+  EXPECT_FALSE(QueltQuizzes::Playing()) << "first comes the letter";
+  Go(player, "Find the clue", "Only one of them is true");
+  EnterField(player);
+  player.AnswerQuiz("escape");
+  Go(player, "Get out", {}, 0.6f);
+}
+
+void Safety(Player& player) {
+  Go(player, "A cable across the way", "Trips and slips");
+  Go(player, "A blocked extinguisher", "A fire is small");
+  Go(player, "A wet floor", "Stay there");
+  EnterField(player);
+  player.AnswerQuiz("safety");
+}
+
+void Shop(Player& player) {
+  Go(player, "Go to the shelf");
+  for (const char* goods : {"Torch", "Batteries", "Apple"}) {
+    Go(player, goods);
+    player.stage.Press(Key::E);
+    player.stage.Run(1);
+    Go(player, "Shelf");
+    player.stage.Press(Key::E);
+    player.stage.Run(1);
+  }
+  EnterField(player);
+  for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) player.Choose(reply);
+}
+
+class ReadyActivities : public testing::TestWithParam<ReadyActivity> {};
+
+TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
+  const ReadyActivity& activity = GetParam();
+  Player player;
+  player.Enter();
+  player.Make(activity.id);
+  if (HasFatalFailure()) return;
+  for (const char* time : {"the first time", "the second time"}) {
+    SCOPED_TRACE(time);
+    player.Try();
+    const auto score = [&] {
+      const std::vector<ScoreDef>& scores = QueltScore::Setup().scores;
+      const auto team = std::ranges::find(scores, "team", &ScoreDef::scope);
+      return !activity.score ? 0 : QueltScore::Get(team == scores.end() ? activity.score : team->id);
+    };
+    EXPECT_TRUE(player.Until([&] { return score() == activity.start; }, 10)) << score();
+    if (!activity.score) EXPECT_FALSE(ScoreHud::Live());
+    for (const QueltObjectives* list : QueltObjectives::Present())
+      EXPECT_TRUE(player.Until([&] { return list->Progress().Started() && !list->Progress().finished; }));
+    activity.play(player);
+    for (const QueltObjectives* list : QueltObjectives::Present())
+      EXPECT_TRUE(player.Until([&] { return list->Progress().finished > 0; })) << player.Words();
+    EXPECT_TRUE(player.Until([&] { return score() == activity.end; })) << score();
+    QueltSceneCheck::BackToEditing();
+    player.stage.Run(3);
+    if (HasFailure()) return;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Each, ReadyActivities,
+    testing::Values(ReadyActivity{"quizZone", &QuizInArea, "points", 0, 50}, ReadyActivity{"visit", &Visit, nullptr},
+                    ReadyActivity{"story", &Story, nullptr}, ReadyActivity{"classroom", &Lesson, "points", 0, 50},
+                    ReadyActivity{"tour", &Tour, nullptr}, ReadyActivity{"teams", &Teams, "team", 0, 100},
+                    ReadyActivity{"escape", &Escape, nullptr}, ReadyActivity{"safety", &Safety, "points", 0, 100},
+                    ReadyActivity{"shop", &Shop, "money", 100, 110}),
+    [](const auto& one) { return std::string(one.param.id); });
+
+}  // namespace
