@@ -250,9 +250,9 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
 
 ::ScrollView& QueltUIFactory::ScrollView(Node& parent, std::string name, bool horizontal) {
   Node& root = Rect(parent, std::move(name));
-  root.Add<ClipBox>();
   Box& viewport = Rect(root, "Viewport");
   Stretch(viewport);
+  viewport.node().Add<ClipBox>();  // the button for what is below stands on the edge
   DragCatcher(viewport.node());
   Box& content = Rect(viewport.node(), "Content");
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 0}).SetAnchoredPosition({0, 0});

@@ -163,11 +163,10 @@ void QueltSceneChangesPanel::Build() {
   auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
-  // Beside the switch there is no room for words.
-  CreatorUI::IconButton(more, "Load", "download", "scene.changes.load.tip", &AskLoad, ControlSize::Medium,
-                        ButtonVariant::Secondary);
-  CreatorUI::IconButton(more, "Clear", "delete_sweep", "scene.changes.clear.tip", &AskClear, ControlSize::Medium,
-                        ButtonVariant::Secondary);
+  Box& files = CreatorUI::Row(card, "Files", 10, 36);
+  for (const auto& [name, key, picture, press] : {std::tuple("Load", "scene.changes.load", "download", &AskLoad),
+                                                  {"Clear", "scene.changes.clear", "delete_sweep", &AskClear}})
+    Factory::FillWidth(button(files, name, key, ButtonVariant::Secondary, picture, press, ControlSize::Small));
 }
 
 // ---- what it lists
