@@ -246,7 +246,8 @@ void CameraOrbit::OnLateFrame() {
   else if (ownBodyHidden_ && current_ >= ShowOwnBodyOver)
     HideOwnBody(false);
   if (auto* own = PlayerNetworkSetup::Instance.Get(); own && current_ > 0) {
-    const float seen = (current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder);
+    constexpr float Whole = 1.1f;  // metres: beside it one sees enough of the room
+    const float seen = (current_ - HideOwnBodyUnder) / (Whole - HideOwnBodyUnder);
     OwnBodyFade::Set(own->node(), std::clamp(seen, 0.0f, 1.0f));
   }
 }
