@@ -87,7 +87,7 @@ void AddMarks(Mesh& mesh, const LabVessel& vessel) {
   const float radius = vessel.innerR + GlassShapes::Wall + 0.0003f;
   for (int mark = 2; mark <= 20; ++mark) {
     const float high = vessel.HeightFor(vessel.capacityMl * static_cast<float>(mark) / 20);
-    const float wide = (mark % 10 == 0 ? 0.0075f : mark % 2 ? 0.0025f : 0.0045f) / radius, thick = 0.00025f;
+    const float wide = (mark % 10 == 0 ? 0.013f : mark % 2 ? 0.0045f : 0.0075f) / radius, thick = 0.0005f;
     for (int k = 0; k <= 2; ++k) {  // seen from -z, from the left
       const float angle = -Pi / 2 + wide * (static_cast<float>(k) / 2 - 0.5f);
       const Vector3 out{std::cos(angle), 0, std::sin(angle)};

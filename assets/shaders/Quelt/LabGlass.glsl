@@ -13,7 +13,7 @@ vec3 Vertex() {
   float streak = 1.0 - smoothstep(0.05, 0.26, abs(dot(across, right) + 0.62));
   shown.rgb = mix(_Color.rgb, vec3(1.0), max(streak, rim * 0.5));
   shown.a = _Color.a * clamp(0.08 + 0.7 * rim * rim * rim + 0.3 * streak, 0.0, 0.85);
-  if (cornerColor.r < 0.5) shown = vec4(1.0, 1.0, 1.0, 0.85);
+  if (cornerColor.r < 0.5) shown = vec4(0.12, 0.2, 0.3, 0.85);
   return place;
 }
 #endif
