@@ -151,8 +151,8 @@ void QueltSceneChangesPanel::Build() {
 
   Box& actions = CreatorUI::Row(card, "Actions", 10, 44);
   auto button = [](Node& row, std::string name, std::string_view key, ButtonVariant variant, std::string_view picture,
-                   void (*press)()) -> QueltButton& {
-    QueltButton& made = CreatorUI::Button(row, key, variant, picture, press);
+                   void (*press)(), ControlSize size = ControlSize::Medium) -> QueltButton& {
+    QueltButton& made = CreatorUI::Button(row, key, variant, picture, press, size);
     made.node().name = std::move(name);
     Factory::FillWidth(made);
     return made;
@@ -166,7 +166,7 @@ void QueltSceneChangesPanel::Build() {
   Box& files = CreatorUI::Row(card, "Files", 10, 36);
   for (const auto& [name, key, picture, press] : {std::tuple("Load", "scene.changes.load", "download", &AskLoad),
                                                   {"Clear", "scene.changes.clear", "delete_sweep", &AskClear}})
-    Factory::FillWidth(button(files, name, key, ButtonVariant::Secondary, picture, press, ControlSize::Small));
+    button(files, name, key, ButtonVariant::Secondary, picture, press, ControlSize::Small);
 }
 
 // ---- what it lists
