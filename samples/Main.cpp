@@ -55,7 +55,6 @@ int main(int count, char** values) {
     for (const char* end : {".fbx", ".vmotion"})
       good = good && write((motion + end).c_str(), Assets::Read("catalogue/motions/" + motion + end).value_or(""));
   }
-  good = good && write("eight-planets.json", Assets::Read("lessons/eight-planets.json").value_or("")) &&
-         write("people.json", Assets::Read("lessons/people.json").value_or("")) && Samples::SaveVoices(folder);
+  good = good && Samples::SaveVoices(folder);
   return good && Samples::SaveCatalogue(folder) ? 0 : 1;
 }

@@ -28,13 +28,13 @@ bool Speak(const Speaker& speaker, const std::string& language, const std::strin
 }  // namespace
 
 bool Samples::SaveVoices(const std::string& folder) {
-  const Speaker speakers[]{{"lessons/eight-planets.json", "+f3", "52", "150", {"p.ada.up", "p.ada.time"}},
-                           {"lessons/eight-planets.json", "+m3", "38", "140", {"p.hugo.none", "p.hugo.lost"}},
-                           {"lessons/people.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}},
-                           {"lessons/people.json", "+m1", "45", "145", {"emil.nice"}},
-                           {"lessons/people.json", "+f4", "36", "130", {"rosa.sit"}},
-                           {"lessons/people.json", "+m4", "50", "150", {"lou.evening"}},
-                           {"lessons/people.json", "+f1", "48", "140", {"aid.call.all"}}};
+  const Speaker speakers[]{{"lessons/eight-planets.words.json", "+f3", "52", "150", {"p.ada.ring", "p.ada.stuck"}},
+                           {"lessons/eight-planets.words.json", "+m3", "38", "140", {"p.hugo.lost", "p.hugo.after"}},
+                           {"lessons/people.words.json", "+f2", "58", "150", {"noor.hello", "noor.ask"}},
+                           {"lessons/people.words.json", "+m1", "45", "145", {"emil.nice"}},
+                           {"lessons/people.words.json", "+f4", "36", "130", {"rosa.sit"}},
+                           {"lessons/people.words.json", "+m4", "50", "150", {"lou.evening"}},
+                           {"lessons/people.words.json", "+f1", "48", "140", {"aid.call.all"}}};
   Json voices = Json::object();
   for (const Speaker& speaker : speakers) {
     const Json words = ReadJson(Assets::Read(speaker.words).value_or("")).OrDefault();

@@ -6,16 +6,11 @@
 #include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
-#include "service/seed/EightPlanets.h"
-#include "service/seed/FilmOpening.h"
 #include "service/seed/OldReception.h"
-#include "service/seed/SeedCharacter.h"
 #include "service/seed/SeedLaboratory.h"
-#include "service/seed/SeedQuiz.h"
+#include "service/seed/SeedLesson.h"
 #include "service/seed/SeedScene.h"
 #include "service/seed/SeedSession.h"
-#include "service/seed/SeedSheet.h"
-#include "service/seed/SnackBar.h"
 #include "service/storage/NewNumber.h"
 
 namespace {
@@ -45,7 +40,7 @@ class Planter {
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
-    for (const Json& character : SeedCharacter::Everybody(files_)) AddCharacter(mila, character);
+    const SeedLesson people(files_, "people", LibraryOf(mila));
     AddMotion(mila, "star_jump", {{"en", "Star jump"}, {"fr", "Saut en étoile"}}, 1.6, true);
     AddMotion(mila, "curtain_call", {{"en", "Curtain call"}, {"fr", "Salut final"}}, 3, false);
     AddMoreSpaces(mila, jonas);
@@ -235,24 +230,7 @@ class Planter {
     const std::string old =
         AddScene(jonas, club, "The old reception", "Ring the bell, wake the lantern, and be quick.", "");
     SetPictures(club, "film", {{film, "film"}, {old, "nook"}});
-    SeedScene cinema(files_);
-    cinema.Arrival({2.4, 0, 0.9, 90});
-    cinema.Film();
-    const std::string tonight = cinema.Words("Tonight: Sunrise", "1.3", {5.95, 2.4, 1.48, 90},
-                                             {{"plate", true}, {"reach", 8}});  // from where one arrives
-    SnackBar::Library snacks;
-    Json items = Json::array();
-    for (const auto& [name, kind] : SnackBar::Kinds(files_)) {
-      snacks[name] = AddItem(jonas, kind);
-      items.push_back("items:" + snacks[name]);
-    }
-    SnackBar::Furnish(cinema, snacks);
-    const std::string lou = AddCharacter(jonas, FilmOpening::Host(files_));
-    items.push_back("characters:" + lou);
-    const SeedPage opening = FilmOpening::Furnish(cinema, files_, lou, tonight);
-    Save(jonas, film, cinema);
-    AddPage(jonas, opening.Saved(film, "jonas"));
-    Ask(jonas, "/Library/sceneUsage/" + film, {{"uses", items}});
+    AddLesson(jonas, "jonas", film, "film-club");
     SeedScene reception(files_);
     const OldReception play = OldReception::Furnish(reception);
     Save(jonas, old, reception);
@@ -263,144 +241,31 @@ class Planter {
         AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});
     std::string planets = AddScene(jonas, sky, "The eight planets", "Five hang under the roof. Where are the others?");
     SetPictures(sky, "planets", {{planets, "planets"}});
-    SeedScene orbits(files_);
-    EightPlanets lesson(files_.samples);
-    EightPlanets::Shelf shelf;
-    auto& [cast, talks, things, sheets, finalRound] = shelf;
-    for (const auto& [name, talk] : lesson.Talks())
-      talks[name] = TextOf(Ask(jonas, "/Library/create/dialogues", talk)["data"], "id");
-    for (auto [name, character] : lesson.Cast(files_)) {
-      if (name == "ada") character["behaviour"]["dialogue"] = talks[name];  // the others talk when it is time
-      cast[name] = AddCharacter(jonas, character);
-    }
-    for (auto [name, talk] : lesson.Talks()) {  // now that those who speak have their ids
-      talk["content"]["speakers"][0]["defaultCharacter"] = cast[name];
-      talk["baseVersion"] = 1;
-      talk["uses"] = Json::array({"characters:" + cast[name]});
-      Ask(jonas, "/Library/save/dialogues/" + talks[name], talk);
-    }
-    for (const auto& [name, kind] : lesson.Items()) things[name] = AddItem(jonas, kind);
-    for (const auto& [name, sheet] : lesson.Sheets()) sheets[name] = AddDocument(jonas, sheet);
-    finalRound = TextOf(Ask(jonas, "/Library/create/quizzes", lesson.FinalRound())["data"], "id");
-    const SeedPage page = lesson.Furnish(orbits, shelf);
-    Save(jonas, planets, orbits);
-    Json uses = Json::array();
-    for (const auto& [name, id] : cast) uses.push_back("characters:" + id);
-    for (const auto& [name, id] : talks) uses.push_back("dialogues:" + id);
-    for (const auto& [name, id] : things) uses.push_back("items:" + id);
-    for (const auto& [name, id] : sheets) uses.push_back("documents:" + id);
-    uses.push_back("quizzes:" + finalRound);
-    Ask(jonas, "/Library/sceneUsage/" + planets, {{"uses", uses}});
-    AddPage(jonas, page.Saved(planets, "jonas"));
-    backend_.storage.Write([&](Database& database) { SeedSession::Add(database, planets, lesson.Scoring(talks)); });
+    AddLesson(jonas, "jonas", planets, "eight-planets");
 
-    AddWaterQuiz(mila);
+    const SeedLesson water(files_, "water", LibraryOf(mila));
     std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",
                                {"safety", "health"});
     std::string first = AddScene(mila, aid, "What comes first", "Three things, in this order.");
     std::string heat = AddScene(mila, aid, "Sunstroke", "Shade, water, rest.");
     std::string pond = AddScene(mila, aid, "By the pond", "Open ground in the last light of the day.", "");
     SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}, {pond, "garden"}});
-    SeedScene evening(files_);
-    evening.Arrival({0, 0, 0, 0});
-    evening.Look({{"sky", "golden"}, {"ground", "grass"}, {"platform", true}, {"skyTurn", 20}});
-    evening.Shape("cube", "Pond", {0, -0.46, 13, 0}, {12, 1, 7}, "#FFFFFF",
-                  {{"surfaced", true}, {"surface", "water"}, {"gloss", 0.95}, {"painted", false}});
-    for (double x : {-6.6, 6.6}) evening.Lamp("Garden lamp", {x, 1.6, 9});
-    evening.Sign("Never go in alone.\nReach, throw, call.", {-3, 1.5, 8.6, 0});
-    Save(mila, pond, evening);
-    SeedScene garden(files_);
-    garden.Arrival({-2.4, 0, 7.8, 0});
-    garden.Sign("1. Look\nIs it safe to go there?", {-0.75, 1.5, 11.5, 0});
-    garden.Sign("2. Speak\nDo they answer?", {-2.4, 1.5, 11.5, 0});
-    garden.Sign("3. Call 112\nWhere, what, how many?", {-4.05, 1.5, 11.5, 0});
-    garden.Words("What comes first", "38", {0, -500, 0}, {{"objectives", FirstAid(garden)}});
-    AddAidSheets(mila, first, garden);
-    Save(mila, first, garden);
-    SeedScene shade(files_);
-    shade.Arrival({0.8, 0, 6.9, 90});
-    shade.Sign("Shade\nHead and back raised", {6.9, 1, 4.6, 90});
-    shade.Sign("Water\nIn small sips", {6.9, 1, 6.9, 90});
-    shade.Sign("Rest\nNever left alone", {6.9, 1, 9, 90});
-    shade.Model("Lounge chair", "lounge-chair", {4.6, 0, 5.4, -70},
-                {{"info",
-                  {{"title", {{"en", "Lounge chair"}, {"fr", "Chaise longue"}}},
-                   {"text",
-                    {{"en", "Lay them down here, with head and back raised. Cool their neck and forehead."},
-                     {"fr", "Allongez la personne ici, la tête et le dos relevés. Rafraîchissez nuque et front."}}},
-                   {"hint", "look"}}}});
-    shade.Words("Nirk", "38", {3.7, 0, 7.42, -100}, {{"chatbot", {{"look", 0}}}});  // one can ask it about all that
-    Save(mila, heat, shade);
+    AddLesson(mila, "mila", first, "first-aid");
+    AddLesson(mila, "mila", heat, "sunstroke");
+    AddLesson(mila, "mila", pond, "pond");
   }
 
-  std::string AddDocument(const std::string& token, const Json& document) {
-    return TextOf(Ask(token, "/Library/create/documents", document)["data"], "id");
+  void AddLesson(const std::string& token, const char* author, const std::string& scene, const std::string& name) {
+    const SeedLesson lesson(files_, name, LibraryOf(token));
+    Ask(token, "/scenes/saveObjects", lesson.Things(scene));
+    if (!lesson.uses().empty()) Ask(token, "/Library/sceneUsage/" + scene, {{"uses", lesson.uses()}});
+    if (lesson.HasPage()) AddPage(token, lesson.Page(scene, author));
+    if (const Json scoring = lesson.Part("scoring"); !scoring.is_null())
+      backend_.storage.Write([&](Database& database) { SeedSession::Add(database, scene, scoring); });
   }
 
-  // What one has to know, to be read and heard at a board, and found again in the knowledge of the scene.
-  void AddAidSheets(const std::string& token, const std::string& scene, SeedScene& garden) {
-    const Json words = ReadJson(Files::Read(files_.samples / "people.json").value_or("")).OrDefault();
-    const auto say = [&](const char* id) { return PartOf(words, id); };
-    SeedSheet call(say("aid.call"));
-    call.Recording(files_.Keep("voice-aid.call.all-en.wav"), "Call 112")
-        .Add("heading", say("aid.call"))
-        .Add("callout", say("aid.call.first"), {{"tone", "warning"}})
-        .Steps({say("aid.where"), say("aid.what"), say("aid.how"), say("aid.wait")})
-        .Add("text", say("aid.call.more"), {{"clue", "Stay on the line"}});
-    const std::string sheet = AddDocument(token, call.Saved());
-    const std::string base =
-        AddDocument(token, SeedSheet::Knowledge(say("aid.knowledge"), say("aid.chapter"), {sheet}));
-    garden.Shape("cube", "Board", {-5.7, 1.05, 11.5, 170}, {1.2, 1.7, 0.05}, "#2A3745", SeedSheet::Board(sheet));
-    garden.Shape("cube", "Post", {-5.7, -0.08, 11.5, 170}, {0.1, 0.56, 0.05}, "#8A6B4E");
-    garden.Words("Documents", "38", {0, -500, 0}, {{"docs", {{"kbs", {base}}, {"keepReading", true}}}});
-    Ask(token, "/Library/sceneUsage/" + scene, {{"uses", {"documents:" + sheet, "documents:" + base}}});
-  }
-
-  // One question of each kind.
-  void AddWaterQuiz(const std::string& token) {
-    SeedQuiz quiz({{"en", "The way of the water"}, {"fr", "Le chemin de l’eau"}});
-    for (const char* type : {"single", "multi", "truefalse", "number", "order", "sort", "highlight", "table", "words",
-                             "keys", "sliders", "text"}) {
-      const auto sample = Files::Read(files_.samples.parent_path() / "questions" / (std::string(type) + ".json"));
-      if (sample) quiz.AskSample(type, ReadJson(*sample).OrDefault());
-    }
-    if (!quiz.empty()) Ask(token, "/Library/create/quizzes", quiz.Saved());
-  }
-
-  // Each of the three comes with its place, in this order.
-  static Json FirstAid(SeedScene& garden) {
-    const struct {
-      const char *id, *en, *fr, *more, *plus;
-      double x;
-    } steps[]{{"look", "Look around", "Regardez autour de vous", "Is it safe to go there?",
-               "Peut-on s’approcher sans danger ?", -0.75},
-              {"speak", "Speak to them", "Parlez à la personne", "Do they answer? Do they breathe?",
-               "Répond-elle ? Respire-t-elle ?", -2.4},
-              {"call", "Call 112", "Appelez le 112", "Where, what, how many? Then stay on the line.",
-               "Où, quoi, combien ? Puis restez en ligne.", -4.05}};
-    Json tasks = Json::array();
-    for (const auto& [id, en, fr, more, plus, x] : steps) {
-      const std::string place = garden.Point(en, {x, 0, 10.6, 0});
-      tasks.push_back({{"id", id},
-                       {"title", {{"en", en}, {"fr", fr}}},
-                       {"detail", {{"en", more}, {"fr", plus}}},
-                       {"done", {{"kind", "reach"}, {"target", "point:" + place}, {"radius", 0.7}}},
-                       {"guide", {{"aids", {"arrow", "line"}}}}});
-    }
-    return {{"name", "What comes first"},
-            {"title", {{"en", "What comes first"}, {"fr", "Ce qui vient d’abord"}}},
-            {"tasks", tasks}};
-  }
-
-  std::string AddCharacter(const std::string& token, const Json& definition) {
-    return TextOf(Ask(token, "/Library/create/characters",
-                      {{"content", definition},
-                       {"title", definition["name"]},
-                       {"sub", definition["body"]["source"]},
-                       {"tags", {"lang:en", "lang:fr"}},
-                       {"thumb", definition["thumb"]},
-                       {"uses", Json::array()}})["data"],
-                  "id");
+  SeedLibrary LibraryOf(const std::string& token) {
+    return SeedLibrary([this, token](const std::string& path, const Json& record) { return Ask(token, path, record); });
   }
 
   // One that its owner brought from a file of another program.
@@ -420,18 +285,6 @@ class Planter {
                        {"settings", {{"loop", loops}, {"speed", 1}}}};
     Ask(token, "/Library/create/animations",
         {{"content", content}, {"title", name}, {"sub", "gestures"}, {"tags", Json::array()}});
-  }
-
-  std::string AddItem(const std::string& token, const Json& definition) {
-    Json tags = Json::array();
-    for (const Json& tag : definition["tags"]) tags.push_back("tag:" + tag.get<std::string>());
-    return TextOf(Ask(token, "/Library/create/items",
-                      {{"content", definition},
-                       {"title", definition["name"]},
-                       {"sub", "item"},
-                       {"tags", tags},
-                       {"thumb", definition.value("icon", "")}})["data"],
-                  "id");
   }
 
   void SetPictures(const std::string& space, const std::string& picture,

@@ -2,61 +2,48 @@
 
 #include <map>
 
-SeedDialogue::SeedDialogue(Words words, const std::string& speaker, const char* mode) : words_(std::move(words)) {
+SeedDialogue::SeedDialogue(Words words, const std::string& speaker, const Json& settings) : words_(std::move(words)) {
   definition_ = {{"v", 1},
                  {"title", words_(speaker)},
                  {"languages", {"en", "fr"}},
                  {"mainLanguage", "en"},
-                 {"settings", {{"defaultMode", mode}, {"showLeave", true}, {"showHistory", true}}},
+                 {"settings", settings},
                  {"speakers", {{{"id", "s1"}, {"kind", "character"}, {"name", words_(speaker)}}}},
                  {"nodes", Json::array()},
                  {"links", Json::array()}};
 }
 
-Json& SeedDialogue::Add(const std::string& id, const char* type) {
-  if (definition_["nodes"].empty()) definition_["start"] = id;
-  definition_["nodes"].push_back({{"id", id}, {"type", type}, {"speaker", "s1"}});
-  return definition_["nodes"].back();
+void SeedDialogue::Link(const std::string& from, const Json& port, const Json& to) {
+  definition_["links"].push_back({{"from", from}, {"port", port}, {"to", to}});
 }
 
-void SeedDialogue::Link(const std::string& from, const std::string& port, const std::string& to) {
-  definition_["links"].push_back({{"from", from}, {"port", port.empty() ? Json() : Json(port)}, {"to", to}});
-}
-
-SeedDialogue& SeedDialogue::Line(const std::string& id, const std::string& next, const char* mood,
-                                 const char* gesture) {
-  Json& node = Add(id, "line");
-  node["text"] = WordsOf(id);
-  node["mood"] = mood;
-  if (*gesture) node["gesture"] = gesture;
-  Link(id, "", next);
-  return *this;
-}
-
-SeedDialogue& SeedDialogue::Choice(const std::string& id, const std::vector<Reply>& replies) {
-  Json list = Json::array();
-  for (const Reply& reply : replies) {
-    list.push_back({{"id", reply.id}, {"text", WordsOf(reply.id)}, {"points", reply.points}});
-    if (!reply.skill.empty()) list.back()["skill"] = reply.skill;
-    Link(id, reply.id, reply.next);
+void SeedDialogue::Add(const Json& step) {
+  const std::string type = step[0], id = step[1];
+  const auto part = [&](size_t at, const char* otherwise) { return step.size() > at ? step[at] : Json(otherwise); };
+  Json node{{"id", id}, {"type", type == "if" ? "condition" : type}, {"speaker", "s1"}};
+  if (type == "line") {
+    node["text"] = WordsOf(id);
+    node["mood"] = part(3, "neutral");
+    if (step.size() > 4) node["gesture"] = step[4];
+    Link(id, Json(), step[2]);
+  } else if (type == "choice") {
+    for (const Json& reply : step[2]) {
+      const std::string said = reply[0];
+      Json& added = node["replies"].emplace_back(
+          Json{{"id", said}, {"text", WordsOf(said)}, {"points", reply.size() > 2 ? reply[2] : Json(0)}});
+      if (reply.size() > 3) added["skill"] = reply[3];
+      Link(id, said, reply[1]);
+    }
+  } else if (type == "if") {
+    node["condition"] = {{"kind", "variable"}, {"variable", step[2]}, {"op", step[3]}, {"value", step[4]}};
+    Link(id, "yes", step[5]);
+    Link(id, "no", step[6]);
+  } else {
+    node["outcome"] = id;
+    node["tone"] = part(2, "neutral");
   }
-  Add(id, "choice")["replies"] = std::move(list);
-  return *this;
-}
-
-SeedDialogue& SeedDialogue::If(const std::string& id, const char* variable, const char* op, const char* value,
-                               const std::string& yes, const std::string& no) {
-  Add(id, "condition")["condition"] = {{"kind", "variable"}, {"variable", variable}, {"op", op}, {"value", value}};
-  Link(id, "yes", yes);
-  Link(id, "no", no);
-  return *this;
-}
-
-SeedDialogue& SeedDialogue::End(const std::string& id, const char* outcome, const char* tone) {
-  Json& node = Add(id, "end");
-  node["outcome"] = outcome;
-  node["tone"] = tone;
-  return *this;
+  if (definition_["nodes"].empty()) definition_["start"] = id;
+  definition_["nodes"].push_back(std::move(node));
 }
 
 // Each step stands in a column after those that lead to it; what leads back moves nothing.
@@ -75,6 +62,7 @@ Json SeedDialogue::Definition() const {
   }
   Json made = definition_;
   made["layout"] = std::move(layout);
+  if (!character_.empty()) made["speakers"][0]["defaultCharacter"] = character_;
   return made;
 }
 
@@ -84,5 +72,5 @@ Json SeedDialogue::Header() const {
           {"sub", "bubble"},
           {"tags", {"lang:en", "lang:fr"}},
           {"thumb", ""},
-          {"uses", Json::array()}};
+          {"uses", character_.empty() ? Json::array() : Json::array({"characters:" + character_})}};
 }

@@ -42,21 +42,3 @@ void SeedFilm::Act(double at, const std::string& character, const char* does, co
 std::string SeedFilm::PutInto(SeedScene& scene) const {
   return scene.Words(film_["name"].get<std::string>(), "38", Nowhere, {{"cutscene", film_}});
 }
-
-void SeedPieces::Card(const char* id, const char* style, double seconds, Json words) {
-  words.update({{"id", id}, {"style", style}, {"seconds", seconds}});
-  cards_.push_back(std::move(words));
-}
-
-void SeedPieces::Line(const char* id, const Json& text, const char* subtitles) {
-  lines_.push_back({{"id", id}, {"text", text}, {"subtitles", subtitles}});
-}
-
-void SeedPieces::Track(const char* id, const char* name, const std::string& link) {
-  if (!link.empty()) tracks_.push_back({{"id", id}, {"name", name}, {"url", link}});
-}
-
-void SeedPieces::PutInto(SeedScene& scene) const {
-  scene.Words("Cards, words and music", "38", Nowhere,
-              {{"presentation", {{"cards", cards_}, {"lines", lines_}, {"tracks", tracks_}}}});
-}

@@ -17,8 +17,8 @@ class SeedFilm {
   void Line(double at, const std::string& id) { Add("narration", at, {{"line", id}}); }
   void Music(double at, Json cue) { Add("music", at, {{"cue", std::move(cue)}}); }
   void Card(double at, double seconds, const char* id) { Add("cards", at, {{"card", id}, {"len", seconds}}); }
-  void Fade(double at, double seconds, const char* direction) {
-    Add("fades", at, {{"dir", direction}, {"len", seconds}});
+  void Fade(double at, double seconds, const char* direction, const std::string& colour = "#000000") {
+    Add("fades", at, {{"dir", direction}, {"len", seconds}, {"colour", colour}});
   }
   std::string PutInto(SeedScene& scene) const;  // its id
 
@@ -27,16 +27,4 @@ class SeedFilm {
   static Json Pose(const Look& look);
   Json film_;
   int clips_ = 0;
-};
-
-// The cards, lines and music of a scene, which films and scripts name by their ids.
-class SeedPieces {
- public:
-  void Card(const char* id, const char* style, double seconds, Json words);  // "over", "title", "sub"
-  void Line(const char* id, const Json& text, const char* subtitles = "shown");
-  void Track(const char* id, const char* name, const std::string& link);
-  void PutInto(SeedScene& scene) const;
-
- private:
-  Json cards_ = Json::array(), lines_ = Json::array(), tracks_ = Json::array();
 };

@@ -2,18 +2,14 @@
 
 SeedQuiz::SeedQuiz(Json title) : title_(std::move(title)) {}
 
-Json SeedQuiz::Word(int place, const Json& text, bool right) {
-  return {{"id", std::string(1, static_cast<char>('a' + place))}, {"text", text}, {"right", right}};
-}
-
-void SeedQuiz::Ask(const std::string& type, Json text, int seconds, Json data, Json after, const std::string& skill) {
+void SeedQuiz::Ask(const std::string& type, Json text, int seconds, Json data, const Json& after, const Json& more) {
   Json item{{"id", "q" + std::to_string(items_.size() + 1)},
             {"section", "s1"},
             {"type", type},
             {"text", std::move(text)},
             {"options", {{"timeSec", seconds}}},
             {"data", std::move(data)}};
-  if (!skill.empty()) item["skill"] = skill;
+  if (more.is_object()) item.update(more);
   if (after.is_object()) item["feedback"] = {{"right", after}, {"wrong", after}};
   items_.push_back(std::move(item));
 }
@@ -34,6 +30,7 @@ Json SeedQuiz::Saved() const {
                {"mainLanguage", "en"},
                {"sections", {{{"id", "s1"}, {"title", {{"en", "Questions"}, {"fr", "Questions"}}}}}},
                {"items", items_}};
+  if (settings.is_object()) content["settings"] = settings;
   return {{"content", content},
           {"title", title_},
           {"sub", "graded"},

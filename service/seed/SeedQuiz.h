@@ -5,14 +5,14 @@
 class SeedQuiz {
  public:
   explicit SeedQuiz(Json title);
-  // An item's data is what its type keeps. Its id is its place: q1, q2. The answer may count for a skill of the scene.
-  void Ask(const std::string& type, Json text, int seconds, Json data, Json after = {}, const std::string& skill = {});
+  // An item's data is what its type keeps. Its id is its place: q1, q2. `more`: its skill, or who asks.
+  void Ask(const std::string& type, Json text, int seconds, Json data, const Json& after = {}, const Json& more = {});
   void AskSample(const std::string& type,
                  const Json& sample);  // as the questions that come with the program are written
   Json Saved() const;                  // as the library takes it
   bool empty() const { return items_.empty(); }
 
-  static Json Word(int place, const Json& text, bool right = false);
+  Json settings;  // as the program keeps them; none: the usual ones
 
  private:
   Json title_, items_ = Json::array();

@@ -1,5 +1,7 @@
 #include "service/seed/SeedScene.h"
 
+#include <algorithm>
+
 #include "base/Files.h"
 #include "base/Numbers.h"
 #include "service/net/Links.h"
@@ -27,7 +29,7 @@ std::string SeedScene::Put(std::vector<Json>& list, Json element, SeedSpot spot,
   write("Position", -spot.x, spot.y, spot.z);  // the plan is right-handed, the world is not
   write("Scale", size.x, size.y, size.z);
   write("Rotation", 0, spot.facing == 0 ? 0 : 360 - spot.facing, 0);
-  const std::string id = files_.NextId();
+  const std::string called = std::exchange(next_, ""), id = called.empty() ? files_.NextId() : called;
   element.update(UsualElement());
   element["randomNumber"] = id;
   if (!properties.empty()) element["properties"] = WriteJson(properties);
@@ -122,11 +124,12 @@ std::string SeedScene::Shape(const char* shape, const std::string& name, SeedSpo
              spot, size, properties);
 }
 
-std::string SeedScene::Lamp(const char* name, SeedSpot spot) {
+std::string SeedScene::Lamp(const char* name, SeedSpot spot, const Json& more) {
   constexpr double FootOfLamp = 3.572;  // documents say where the foot of such a lamp stands
   spot.y -= FootOfLamp;
   Json lamp = UsualLamp();
   lamp.update(Json{{"Nom", name}, {"Color", "#FFD9A0"}, {"Intensity", "1.2"}});
+  lamp.update(more);
   return Put(lights_, std::move(lamp), spot, {1, 1, 1}, Json::object());
 }
 
@@ -172,10 +175,20 @@ Json SeedPage::Value(const std::string& variable) {
   return made;
 }
 
+int SeedPage::LengthOf(const Json& block) {
+  int length = 1;
+  for (const Json& part : PartOf(block, "body")) {
+    for (const Json& inside : part["branch"]) length += LengthOf(inside);
+  }
+  return length;
+}
+
 void SeedPage::When(Json trigger, Blocks then) {
-  trigger["x"] = 120 + 800 * static_cast<int>(roots_.size() % 4);
-  trigger["y"] = -120 - 420 * static_cast<int>(roots_.size() / 4);
   trigger["body"].push_back({{"branch", std::move(then)}});
+  int& column = *std::ranges::min_element(columns_);  // that has most room below
+  trigger["x"] = 120 + 760 * static_cast<int>(&column - columns_.data());
+  trigger["y"] = -120 - column;
+  column += 160 + 90 * LengthOf(trigger);
   roots_.push_back(std::move(trigger));
 }
 

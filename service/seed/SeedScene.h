@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -46,7 +47,7 @@ class SeedScene {
   // One of the toolbox: "cube", "sphere" or "capsule".
   std::string Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                     Json properties = Json::object());
-  std::string Lamp(const char* name, SeedSpot spot);
+  std::string Lamp(const char* name, SeedSpot spot, const Json& more = Json::object());  // "Color", "Distance"
   // What the program makes from a template: "Interactables/Physics/Optics/Laser".
   std::string Template(const std::string& address, const std::string& name, SeedSpot spot, const Json& properties);
   void Look(const Json& look);  // sky, ground and light of an open space
@@ -54,15 +55,17 @@ class SeedScene {
   // Of somebody's library, by its id there.
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
                         Json placement = Json::object(), Json properties = Json::object());
-  void HideLast();                          // until a script shows it
-  void FixLast();                           // nobody carries it away
-  Json Saved(const std::string& id) const;  // as "scenes/saveObjects" takes it
+  void CallNext(std::string id) { next_ = std::move(id); }  // by an id that files.NextId() gave
+  void HideLast();                                          // until a script shows it
+  void FixLast();                                           // nobody carries it away
+  Json Saved(const std::string& id) const;                  // as "scenes/saveObjects" takes it
 
  private:
   std::string Put(std::vector<Json>& list, Json element, SeedSpot spot, Size size, const Json& properties);
   SeedFiles& files_;
   std::vector<Json> documents_, texts_, lights_, models_;
   std::vector<Json>* last_ = nullptr;
+  std::string next_;
 };
 
 // A page of blocks, as the editor saves it.
@@ -77,7 +80,9 @@ class SeedPage {
   Json Saved(const std::string& scene, const std::string& author) const;
 
  private:
+  static int LengthOf(const Json& block);  // with those inside
   std::string id_, name_;
   int blocks_ = 0;
+  std::array<int, 5> columns_{};  // how far down the scripts reach that stand below each other
   Json variables_ = Json::array(), roots_ = Json::array();
 };

@@ -11,9 +11,9 @@ constexpr const char* Learners[]{"Amira Haddad",  "Ben Schulz",   "Chiara Rossi"
                                  "Finn Petersen", "Hannah Vogel", "Ibrahim Sow",  "Jonas Weber", "Julia Novak",
                                  "Karim Aziz",    "Lea Martin",   "Lucas Moreau", "Mei Tanaka",  "Nils Berg",
                                  "Olga Petrova",  "Paul Lefèvre", "Rosa Jiménez", "Sami Laine",  "Tom Okafor"};
-constexpr const char* Badges[]{"b.eye", "b.lie", "b.far", "b.north", "b.mind"};
+constexpr const char* Badges[]{"b.eye", "b.lie", "b.far", "b.mind", "b.hand"};
 constexpr int64_t FirstGuest = 9'000'001;  // they have no accounts here
-constexpr int Minutes = 26;
+constexpr int Minutes = 18;
 
 // The same class each time: spread out, but by no chance.
 int Spread(int person, int step, int from, int to) { return from + (person * step + 7) % (to - from + 1); }
@@ -36,7 +36,7 @@ void SeedSession::Add(Database& database, const std::string& scene, const Json& 
   int number = 0, events = 0;
   for (int person = 0; const char* name : Learners) {
     const int64_t user = FirstGuest + person;
-    const int reached = Spread(person, 13, 40, 240), tasks = Spread(person, 5, 6, 10);
+    const int reached = Spread(person, 13, 30, 137), tasks = Spread(person, 5, 6, 11);
     Json badges = Json::array();
     for (int i = 0; i < 5; ++i) {
       if ((person + i) % 3 == 0) badges.push_back(Badges[i]);
@@ -44,12 +44,11 @@ void SeedSession::Add(Database& database, const std::string& scene, const Json& 
     const auto skill = [&](int step) { return Json::array({Spread(person, step, 12, 40), 40}); };
     const Json state{{"user", user},
                      {"name", name},
-                     {"team", person % 2 ? "team.red" : "team.blue"},
                      {"host", false},
-                     {"scores", {{"e.points", reached}, {"e.curious", Spread(person, 20, 0, 5) * 20}}},
+                     {"scores", {{"e.steps", reached}}},
                      {"skills", {{"e.observe", skill(7)}, {"e.reason", skill(11)}, {"e.together", skill(17)}}},
                      {"badges", badges},
-                     {"objectives", {{"done", tasks}, {"of", 10}}}};
+                     {"objectives", {{"done", tasks}, {"of", 11}}}};
     database.Run("INSERT INTO sessionPlayers (session, person, state) VALUES (?, ?, ?)", id, user, WriteJson(state));
     const auto happened = [&](int minute, const char* type, const char* ref, Json data) {
       const Json event{{"eid", std::to_string(++events)},
@@ -62,7 +61,7 @@ void SeedSession::Add(Database& database, const std::string& scene, const Json& 
       database.Run("INSERT INTO sessionEvents VALUES (?, ?, ?, ?)", id, std::to_string(events), user, WriteJson(event));
     };
     for (int left = reached, minute = 3; left > 0; left -= 20, minute += 2)
-      happened(minute, "change", "e.points",
+      happened(minute, "change", "e.steps",
                {{"delta", std::min(left, 20)},
                 {"value", reached - left + std::min(left, 20)},
                 {"why", ""},

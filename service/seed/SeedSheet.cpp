@@ -27,16 +27,3 @@ Json SeedSheet::Saved() const {
           {"title", title_},
           {"sub", "sheet"}};
 }
-
-Json SeedSheet::Knowledge(const Json& title, const Json& chapter, const std::vector<std::string>& sheets) {
-  Json docs = Json::array(), uses = Json::array();
-  for (const std::string& sheet : sheets) {
-    docs.push_back("sheet:" + sheet);
-    uses.push_back("documents:" + sheet);
-  }
-  return {{"content",
-           {{"v", 1}, {"kind", "knowledge"}, {"title", title}, {"chapters", {{{"name", chapter}, {"docs", docs}}}}}},
-          {"title", title},
-          {"sub", "knowledge"},
-          {"uses", uses}};
-}

@@ -10,6 +10,7 @@
 #include "app/Start.h"
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/talkers/NPC_Creator.h"
@@ -207,6 +208,11 @@ class ToldDevice {
       const Node* notice = Scenes::Find("QueltMcpChipCanvas");
       const Label* words = notice ? notice->Below<Label>(false) : nullptr;
       return words ? words->text() : "none";
+    }
+    if (what == "use") {
+      Quelt::Creator::QueltControl* control = Quelt::Creator::QueltControl::Get(name);
+      if (control) control->Pressed();
+      return control ? "used" : "not there";
     }
     if (what == "rights") {
       using Quelt::UI::QueltSharedHud;

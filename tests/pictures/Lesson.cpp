@@ -1,20 +1,12 @@
 #include <cstdio>
 
-#include "app/activity/items/QueltBag.h"
-#include "app/activity/items/QueltItemRoom.h"
-#include "app/activity/players/QueltPlayers.h"
-#include "app/activity/roles/QueltBriefingCard.h"
-#include "app/activity/roles/QueltRolePicker.h"
-#include "app/activity/spots/QueltDropSpot.h"
-#include "app/blocks/language/ExecutableContext.h"
-#include "app/blocks/language/VariablesManager.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/PlanetsLesson.h"
 
 using namespace Quelt::Creator;
 
@@ -26,85 +18,93 @@ void Stand(Visitor& visitor, double x, double y, double z, float heading) {
   player.changeMyPosition(Vector3(-x, y, z));
   player.node().SetRotation(Quaternion::Euler({0, heading, 0}));
   CameraOrbit::Current()->xDeg = heading;
-  visitor.stage.Run(1);
+  visitor.Run(1);
 }
 
 void Show(Visitor& visitor, const char* name) {
-  visitor.stage.Run(0.5);
+  visitor.Run(0.5);
   Frames::Picture().SavePng(Picture::Path(std::string("lesson-") + name + ".png"));
-}
-
-// Takes the ball, and puts it onto the stand where it belongs. The tomato, also a red ball, belongs to Hugo.
-bool CarryHome(Visitor& visitor, const std::string& name) {
-  for (QueltItem* item : QueltItem::Present()) {
-    if (item->element().myName != name || !visitor.Until([&] { return item->Def() != nullptr; }, 10)) continue;
-    for (QueltDropSpot* stand : QueltDropSpot::Present()) {
-      if (stand->Person() || !stand->Accepts(item->Unit())) continue;
-      QueltItemRoom::Take(*item, false);
-      if (!visitor.Until([] { return QueltBag::Hand() != nullptr; }, 10)) return false;
-      stand->PutHand();
-      return visitor.Until([&] { return stand->Complete(); }, 10);
-    }
-  }
-  return false;
 }
 
 }  // namespace
 
-// The eight planets, from the door to the argument.
+// The eight planets, from the door to the night.
 PICTURE("lesson") {
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("planets"); })) return;
+  PlanetsLesson lesson{mila};
+  if (!lesson.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
-  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  mila.stage.Click("players.briefing.start");
-  mila.Run(1);
-  Show(mila, "1-arrival");
+  Show(mila, "00-arrival");
+  lesson.GoTo(1);
+  mila.Run(7);
+  Show(mila, "01-film");
+  lesson.WaitUntil(17);
+  Show(mila, "02-ada");
+  lesson.GoTo(2);
+  mila.Run(4);
   Stand(mila, -3, 0, 7.6, 0);
-  Show(mila, "2-garden");
+  Show(mila, "03-garden");
+  lesson.GoTo(3);
   struct {
     const char *ball, *name;
     double x, y, z;
-  } balls[] = {{"Red ball", "3-mars", -2.2, -0.36, 9.3},
-               {"Large ball", "4-jupiter", -3.8, -0.36, 11.6},
-               {"Blue ball", "5-neptune", -4.2, -0.36, 31.5}};
+  } balls[] = {{"Red ball", "04-mars", -2.2, -0.36, 9.3},
+               {"Large ball", "05-jupiter", -3.8, -0.36, 11.6},
+               {"Blue ball", "06-neptune", -4.2, -0.36, 31.5}};
   for (auto& ball : balls) {
     Stand(mila, ball.x, ball.y, ball.z, 0);
     Show(mila, ball.name);
-    if (!CarryHome(mila, ball.ball)) std::printf("  %s can't be carried home\n", ball.ball);
+    if (!lesson.CarryHome(ball.ball)) std::printf("  %s can't be carried home\n", ball.ball);
   }
-  Stand(mila, 1.5, 0, 2.4, 0);
-  Show(mila, "6-stands");
-  // The rest of the way, without waiting for anybody.
-  const auto step = [&](int number) {
-    const auto value = [](const char* name) {
-      return PageExecutionRegistry::GetContext("planets")->PageVariables->GetVariableByKey(name);
-    };
-    while (mila.Until([&] { return value("stage")->Int() >= 2; }, 10) && value("stage")->Int() < number) {
-      value("clock")->Set(1000);
-      mila.Run(1.2);
-    }
-  };
-  step(3);
-  Stand(mila, -3.4, 0, 0.2, 20);
-  Show(mila, "7-hugo");
-  step(6);
-  Stand(mila, 1.2, 0, 0.6, 130);
-  Show(mila, "8-vera");
-  step(7);
-  Stand(mila, 3.4, 0, 1, 280);
-  Show(mila, "9-argument");
-  step(9);
-  Stand(mila, 3.4, 0, -1.2, 0);
-  Show(mila, "10-sizes");
-  step(11);
-  Show(mila, "11-final-round");
-  step(12);
-  Stand(mila, -1, 0, -1, 60);
-  Show(mila, "12-sky");
+  Stand(mila, 1.5, 0, 1.9, 0);
+  Show(mila, "07-stands");
+  lesson.GoTo(4);
+  Stand(mila, 2, 0, 1.4, 240);
+  mila.Run(3);
+  Show(mila, "08-hugo");
+  lesson.GoTo(5);
+  Stand(mila, 1.5, 0, -0.8, 90);
+  lesson.WaitUntil(21);
+  Show(mila, "09-lie");
+  lesson.GoTo(6);
+  lesson.WaitUntil(14);
+  Show(mila, "10-call");
+  lesson.GoTo(7);
+  mila.Run(2);
+  Show(mila, "11-up");
+  lesson.GoTo(8);
+  mila.Run(9);
+  Show(mila, "12-vera");
+  lesson.GoTo(9);
+  Stand(mila, 0, 0, -2.5, 0);
+  Show(mila, "13-sides");
+  lesson.GoTo(10);
+  lesson.WaitUntil(14);
+  Stand(mila, -3.6, 0, 2.4, 0);
+  Show(mila, "14-visitors");
+  lesson.WaitUntil(19);
+  Show(mila, "15-question");
+  lesson.GoTo(11);
+  QuizPlayer::Close();
+  Stand(mila, -1.4, 0, 1.6, 240);
+  Show(mila, "16-lever");
+  PlanetsLesson::Control("Lever").Pressed();
+  lesson.Reaches(12);
+  mila.Run(5.5);
+  Show(mila, "17-night");
+  mila.Run(4);
+  Show(mila, "18-all");
+  lesson.WaitUntil(18);
+  Show(mila, "19-photo");
+  lesson.WaitUntil(36);
+  Show(mila, "20-garden-film");
+  lesson.GoTo(13);
+  mila.Run(1);
+  Stand(mila, -3, 0, 8, 0);
+  Show(mila, "21-garden");
+  lesson.GoTo(14);
+  mila.Run(5);
+  Show(mila, "22-results");
   mila.GoHome();
 }

@@ -11,6 +11,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -347,7 +348,9 @@ void ControlTab::AddLamps(Node& card, const ControlState& state, size_t row) {
     lamps.emplace_back("+" + thing->objectApiID, QueltLoc::Get("objects.states.light.on", {NameOf(*thing)}));
     lamps.emplace_back("-" + thing->objectApiID, QueltLoc::Get("objects.states.light.off", {NameOf(*thing)}));
   }
-  if (lamps.size() == 1) return;
+  for (const char* time : {"+", "-"})
+    lamps.emplace_back(time + std::string(DayNightManager::AsLamp),
+                       QueltLoc::Get(*time == '+' ? "objects.states.light.night" : "objects.states.light.day"));
   const auto& light = state.look.light;
   const std::string now = light.empty() ? "" : (light.begin()->second ? "+" : "-") + light.begin()->first;
   AddList(card, "objects.states.light", StateLabels, lamps, now,

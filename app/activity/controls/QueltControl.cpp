@@ -20,6 +20,7 @@
 #include "app/space/elements/QueltUsable.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/models/MovingPart.h"
+#include "app/space/surroundings/DayNightManager.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -134,7 +135,10 @@ bool QueltControl::MayUse() const {
   if (mine == allowed_->end() && Net::RoomInfo(AllowKey + Id()) == "0") return false;
   if (!QueltUsable::Allowed(Id())) return false;
   if (QueltPlayers::HostsHere()) return true;
-  if (!QueltPlayers::MayUse(Id()) || block().who == ControlBlock::Hosts) return false;
+  if (!QueltPlayers::MayUse(Id())) return false;
+  // Where nobody leads, everybody may, or nobody ever could.
+  if (block().who == ControlBlock::Hosts)
+    return std::ranges::none_of(Net::EveryoneNow(), [](const RoomPlayer* one) { return QueltPlayers::HostsHere(one); });
   return !block().who.starts_with(Role) || QueltPlayers::RoleOf() == block().who.substr(Role.size());
 }
 
@@ -347,6 +351,10 @@ void QueltControl::Refresh(bool quietly) {
 
 void QueltControl::Switch(const StateLook& look) {
   for (const auto& [id, on] : look.light) {
+    if (id == DayNightManager::AsLamp) {
+      DayNightManager::Follow(on && !EditMode::IsOn());
+      continue;
+    }
     const RuntimeMadeObject* lamp = RuntimeMadeObject::WithId(id);
     if (auto* traits = lamp ? lamp->node().Get<QueltElementTraits>() : nullptr)
       traits->Light(EditMode::IsOn() ? std::nullopt : std::optional(on));

@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -45,12 +46,23 @@ void KitFinder::Begin() {
   openedAt_ = Clock::RealTime();
   node().SetActive(true);
   QueltMoveLock::Hold(this);
+  ScreenTurns::Aside->Listen(this, &KitFinder::MakeRoom);
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) QueltPointerMode::Capture();
   SayKeys();
   Opened();
 }
 
 void KitFinder::Close() { node().SetActive(false); }
+
+void KitFinder::MakeRoom(bool film) {
+  const bool here = open_->Get() == this;
+  if (film && here) {
+    Close();
+    aside_ = true;
+  } else if (!film && std::exchange(aside_, false) && !AnyOpen()) {
+    Begin();
+  }
+}
 
 void KitFinder::OnDisable() {
   if (open_->Get() == this) open_ = Ref<KitFinder>();

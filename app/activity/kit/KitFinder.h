@@ -40,8 +40,10 @@ class KitFinder : public Component {
  private:
   void SayKeys();
   bool Pressed() const;
+  void MakeRoom(bool film);
   static inline PerRun<Ref<KitFinder>> open_;
   double openedAt_ = 0;
+  bool aside_ = false;  // while everybody watches a film
   Ref<Label> keysLine_;
   std::string keys_;
 };

@@ -36,16 +36,14 @@ bool WaitsForTeam() {
 void QueltObjectives::UpdateAll() {
   const double now = Clock::RealTime();
   bool looked = false;
-  // One after another, so that no frame has to look after all of them.
-  const size_t most = Present().size() / 8 + 1;
-  size_t done = 0;
-  for (size_t i = 0; i < Present().size() && done < most; ++i) {
-    QueltObjectives& list = *Present()[i];
-    if (now < list.nextUpdate_) continue;
-    list.nextUpdate_ = now + Every;
-    list.Update();
+  // One after another, so that no frame has to look after all of them: first the one that has waited longest, or on a
+  // slow device the last ones would never have their turn.
+  for (size_t left = Present().size() / 8 + 1; left > 0; --left) {
+    const auto next = std::ranges::min_element(Present(), {}, &QueltObjectives::nextUpdate_);
+    if (next == Present().end() || now < (*next)->nextUpdate_) break;
+    (*next)->nextUpdate_ = now + Every;
+    (*next)->Update();
     looked = true;
-    ++done;
   }
   if (looked) ChoosePinned();
 }

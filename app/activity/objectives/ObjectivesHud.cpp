@@ -23,9 +23,14 @@ namespace {
 
 constexpr double RefreshEvery = 0.25;
 
+// One that has ended is nothing to turn to.
+bool IsOther(const QueltObjectives& one, const QueltObjectives& list) {
+  return &one != &list && one.Showing() && one.Progress().finished == 0;
+}
+
 size_t OthersThan(const QueltObjectives& list) {
-  return static_cast<size_t>(std::ranges::count_if(
-      QueltObjectives::Present(), [&](const QueltObjectives* one) { return one != &list && one->Showing(); }));
+  return static_cast<size_t>(std::ranges::count_if(QueltObjectives::Present(),
+                                                   [&](const QueltObjectives* one) { return IsOther(*one, list); }));
 }
 
 Label& TaskLine(Label& label) {
@@ -176,7 +181,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary)
         .SetTags(false)
         .SetWrap(true)
-        .SetMaxLines(3)
+        .SetMaxLines(7)
         .SetOverflow(Overflow::Ellipsis);
   }
   AddHint(column, list, task);
@@ -288,7 +293,7 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
 void ObjectivesHud::OpenOthers(const List& list, const Node& button) {
   std::vector<QueltContextMenu::Item> items;
   for (const QueltObjectives* one : QueltObjectives::Present()) {
-    if (one == &list || !one->Showing()) continue;
+    if (!IsOther(*one, list)) continue;
     items.push_back(QueltContextMenu::Item::Literal(one->Title(), "flag",
                                                     Action<>([id = one->Id()] { QueltObjectives::Pin(id); })));
   }

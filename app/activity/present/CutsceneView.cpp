@@ -57,7 +57,8 @@ void CutsceneView::Begin() {
   cursorWasFree_ = QueltPointerMode::IsCursorFree() && !QueltPointerMode::IsHeld();
   if (DeviceManager::IsDesktop() && !QueltPointerMode::IsHeld()) QueltPointerMode::Capture();
   quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
-  stage.Note(everyone_ ? UI::QueltLoc::Get("present.cutscene.note") : std::string());
+  withOthers_ = everyone_ && QueltCreatorNet::Everyone().size() > 1;
+  stage.Note(withOthers_ ? UI::QueltLoc::Get("present.cutscene.note") : std::string());
   film_->OnStarted();
 }
 
@@ -199,7 +200,7 @@ void CutsceneView::OfferSkip() {
   if (skipsForAll_ != forAll) {
     skipsForAll_ = forAll;
     const char* device = headset ? ".headset" : phone ? ".phone" : "";
-    skipWords_ = UI::QueltLoc::Get(std::string("present.skip") + (forAll ? ".everyone" : "") + device);
+    skipWords_ = UI::QueltLoc::Get(std::string("present.skip") + (forAll && withOthers_ ? ".everyone" : "") + device);
     if (phone) stage.SkipButton(skipWords_, {this, [this] { CutscenePlayer::AskSkip(*this); }});
   }
   if (phone) return;

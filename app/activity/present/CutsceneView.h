@@ -52,7 +52,7 @@ class CutsceneView final : public Object {
   std::optional<Quiet> quiet_;
   std::optional<WindowsAside> windows_;
   Ref<Camera> camera_, main_;
-  bool mainWas_ = false, cursorWasFree_ = false, finished_ = false;
+  bool mainWas_ = false, cursorWasFree_ = false, finished_ = false, withOthers_ = false;
   Own<RenderTarget> target_;  // of the screen in a headset
   Ref<Node> screen_;
   Ref<Image> screenVeil_;

@@ -25,23 +25,24 @@ constexpr double AnswerTakes = 25;  // seconds for the deciding device, if a lin
 std::string NewRunId() { return "r_" + Secure::HexId().substr(0, 8); }
 
 QuizRunState RunOf(const QuizDef& quiz, LaunchOptions options) {
-  QuizRunState run{.run = NewRunId(),
-                   .quiz = quiz.id,
-                   .version = quiz.version,
-                   .runner = Net::Me() ? Net::Me()->actor : 0,
-                   .to = std::move(options.to),
-                   .role = std::move(options.role),
-                   .live = options.live,
-                   .board = std::move(options.board),
-                   .lateJoin = options.lateJoin,
-                   .record = options.record,
-                   .showScore = options.showScore,
-                   .leaderboard = options.leaderboard && !quiz.Anonymous(),
-                   .speed = options.speed,
-                   .percentages = options.percentages,
-                   .sounds = options.sounds,
-                   .goesOn = options.goesOn,
-                   .led = options.led};
+  QuizRunState run{
+      .run = NewRunId(),
+      .quiz = quiz.id,
+      .version = quiz.version,
+      .runner = Net::Me() ? Net::Me()->actor : 0,
+      .to = std::move(options.to),
+      .role = std::move(options.role),
+      .live = options.live,
+      .board = std::move(options.board),
+      .lateJoin = options.lateJoin,
+      .record = options.record,
+      .showScore = options.showScore,
+      .leaderboard = options.leaderboard && !quiz.Anonymous() && quiz.settings.endShows != QuizSettings::Nothing,
+      .speed = options.speed,
+      .percentages = options.percentages,
+      .sounds = options.sounds,
+      .goesOn = options.goesOn,
+      .led = options.led};
   if (!run.live) return run;
   run.order = QuizAttempt::Plan(quiz, Random::Shared());
   for (const std::string& id : *run.order) {

@@ -122,7 +122,10 @@ void ForgetDecided(RoomPlayer* player, const std::string& start) {
 
 // ---- for everybody
 
-void NewSession::ForAll() { Net::Request(AskAll); }
+// Whoever has left the room meanwhile begins nothing any more.
+void NewSession::ForAll() {
+  if (Net::Online()) Net::Request(AskAll);
+}
 
 void NewSession::HearAll(RoomPlayer*, const std::string&) {
   // While the values are still there, also for the others.

@@ -171,16 +171,6 @@ ResultFigures::Tried ResultFigures::FirstTry(const std::set<std::string>* quizze
   return tried;
 }
 
-ResultFigures::Tried ResultFigures::FirstTryOf(const std::string& skill) {
-  Tried tried;
-  EachAnswer([&](const std::string&, const QuizDef*, const QuizItem* item, const QuizAnswer& answer) {
-    if (!item || item->skill != skill) return;
-    ++tried.asked;
-    tried.right += AtFirst(answer);
-  });
-  return tried;
-}
-
 std::pair<double, double> ResultFigures::PointsIn(const std::set<std::string>& quizzes) {
   std::pair<double, double> points;
   for (const std::string& quiz : quizzes) {

@@ -15,8 +15,7 @@ struct ResultFigures {
   struct Missed {
     std::string quiz, question;
   };
-  static Tried FirstTry(const std::set<std::string>* quizzes = nullptr);  // all, or these
-  static Tried FirstTryOf(const std::string& skill);
+  static Tried FirstTry(const std::set<std::string>* quizzes = nullptr);            // all, or these
   static std::pair<double, double> PointsIn(const std::set<std::string>& quizzes);  // the score, and the most
   static std::vector<Missed> Review();
 

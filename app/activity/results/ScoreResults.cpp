@@ -7,6 +7,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/roles/OwnFigure.h"
 #include "app/activity/scoring/QueltScoreEvents.h"
+#include "app/backend/session/PersonMemory.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -72,6 +73,7 @@ void ScoreResults::OnCreate() {
   instance_ = this;
   Net::InRoomChanged->Listen(Action<bool>(this, [](bool in) {
     if (in && !*Net::Rejoined) joinedAt_ = Clock::RealTime();
+    SinceArrival();
   }));
   const auto stale = [this] { stale_ = true; };
   Net::PlayerChanged->Listen(
@@ -82,6 +84,19 @@ void ScoreResults::OnCreate() {
       }));
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
   NewSession::Begins->Listen(this, &ScoreResults::Keep);
+  QueltSessions::Changed->Listen(Action<>(&ScoreResults::SinceArrival));
+}
+
+// Whoever has been away, or whose program has ended, goes on in the same session: their time counts from when they
+// first came.
+void ScoreResults::SinceArrival() {
+  const std::string session = QueltSessions::Current();
+  if (session.empty()) return;
+  const std::string key = "quelt.arrived." + session;
+  const auto now = static_cast<int32_t>(Dates::WholeSeconds(Dates::Now()));
+  const int32_t first = PersonMemory::Int(key);
+  if (first == 0) return PersonMemory::SetInt(key, now - Numbers::ToInt(Clock::RealTime() - *joinedAt_));
+  joinedAt_ = std::min(*joinedAt_, Clock::RealTime() - (now - first));
 }
 
 // Who reads their results takes no longer for it.
@@ -99,10 +114,14 @@ void ScoreResults::Show(const std::string& session) {
   // Over the end of a quiz, neither could be read.
   instance_->kept_.reset();
   instance_->wanted_ = true;
-  ScreenTurns::Drop(ScreenTurns::Results);
-  ScreenTurns::Ask({.kind = ScreenTurns::Results, .open = {&*instance_, &ScoreResults::Open}, .isOpen = &IsOpen});
+  instance_->AskFor(ScreenTurns::Results);
   instance_->Record(session);
   if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnResultsShown(Net::Me());
+}
+
+void ScoreResults::AskFor(ScreenTurns::Kind kind) {
+  ScreenTurns::Drop(ScreenTurns::Results);
+  ScreenTurns::Ask({.kind = kind, .open = {this, &ScoreResults::Open}, .isOpen = &IsOpen});
 }
 
 // The session may have ended with these results: what is said of them still belongs to it.
@@ -179,12 +198,9 @@ void ScoreResults::Fill() {
   Factory::Size(left, 10, -1, 1.1f);
   Factory::Size(right, 10, -1, 1);
   if (scores && !setup.skills.empty()) {
-    CreatorUI::Overline(
-        left, setup.details && ResultFigures::FirstTry().asked ? "score.card.skillsFirst" : "score.card.skills");
-    for (const SkillDef& skill : setup.skills) {
-      const ResultFigures::Tried tried = setup.details ? ResultFigures::FirstTryOf(skill.id) : ResultFigures::Tried();
-      ScoreHud::SkillBar(left, skill, tried.asked ? tried.Percent() : Score::Skill(skill.id));
-    }
+    CreatorUI::Overline(left, "score.card.skills");
+    // As whoever leads the class sees them: they count more than quizzes.
+    for (const SkillDef& skill : setup.skills) ScoreHud::SkillBar(left, skill, Score::Skill(skill.id));
   }
   if (setup.details) FillReview(left);
   if (left.node().children().empty()) left.node().SetActive(false);  // the other one gets all the width
@@ -333,7 +349,10 @@ KitPdf WritePdf() {
 void ScoreResults::Keep() {
   if (!wanted_ || kept_) return;
   Make();
-  if (!IsOpen()) openedAt_ = Clock::RealTime();
+  if (!IsOpen()) {
+    openedAt_ = Clock::RealTime();
+    AskFor(ScreenTurns::Ended);  // before what the next session begins with
+  }
   Fill();
   kept_ = WritePdf();
 }

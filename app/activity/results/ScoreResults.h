@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/pdf/KitPdf.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
@@ -33,6 +34,8 @@ class ScoreResults final : public Component {
   void FillReview(Node& column) const;
   void FillTasks(Node& column) const;
   void Record(const std::string& session) const;
+  void AskFor(ScreenTurns::Kind kind);
+  static void SinceArrival();
 
   static inline Only<ScoreResults> instance_;
   static inline PerRun<double> joinedAt_{0.0};

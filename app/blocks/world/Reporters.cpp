@@ -3,6 +3,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/world/World.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/HubRoom.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -32,7 +33,7 @@ float OfPlayer(const RoomPlayer* who, const std::string&) {
 }
 
 float PlayerCount(ExecutableContext*, const std::string&) {
-  return Multiplayer::InRoom() ? static_cast<float>(Multiplayer::Client().room()->players.size()) : 1;
+  return Multiplayer::InRoom() ? static_cast<float>(Quelt::Creator::HubRoom::Now().Everyone().size()) : 1;
 }
 
 float PageTimer(ExecutableContext* context, const std::string&) {

@@ -12,7 +12,8 @@
 //   ScreenTurns::Ask({ScreenTurns::Briefing, {this, &X::Open}, &X::IsOpen});
 class ScreenTurns final : public Component {
  public:
-  enum Kind : uint8_t { Film, Roles, Briefing, Quiz, Call, Results, AllDone };
+  // Ended: the results of a session that is over, before what the next one begins with.
+  enum Kind : uint8_t { Film, Ended, Roles, Briefing, Quiz, Call, Results, AllDone };
   struct Window {
     Kind kind;
     Action<> open;                 // ends with its object, and the turn with it
@@ -20,9 +21,10 @@ class ScreenTurns final : public Component {
     std::function<bool()> holds;   // no longer: it has come too late. None: always
   };
   static void Ask(Window window);
-  static void Drop(Kind kind);           // those that wait
-  static inline PerRun<AnyOf<>> Held;    // none comes meanwhile
-  static inline PerRun<Event<>> Begins;  // one's own windows close now
+  static void Drop(Kind kind);              // those that wait
+  static inline PerRun<AnyOf<>> Held;       // none comes meanwhile
+  static inline PerRun<Event<>> Begins;     // one's own windows close now
+  static inline PerRun<Event<bool>> Aside;  // a film begins: what is open makes room. False: it comes back
 
   void OnFrame() override;
 

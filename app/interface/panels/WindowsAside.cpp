@@ -1,6 +1,7 @@
 #include "app/interface/panels/WindowsAside.h"
 
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "engine/interface/canvas/EventSystem.h"
 
@@ -14,6 +15,7 @@ void Show(CreatorModalGuard& guard, bool on) {
 }  // namespace
 
 WindowsAside::WindowsAside() {
+  (*ScreenTurns::Aside)(true);
   if (EventSystem::Current()) EventSystem::Current()->Select(nullptr);  // nobody types into what they don't see
   const auto sorted = Canvas::Sorted();
   for (const Canvas* canvas : std::vector<Canvas*>(sorted.begin(), sorted.end())) {
@@ -26,6 +28,7 @@ WindowsAside::WindowsAside() {
 }
 
 WindowsAside::~WindowsAside() {
+  (*ScreenTurns::Aside)(false);
   for (const Ref<CreatorModalGuard>& guard : away_) {
     if (!guard) continue;
     if (guard->modal && guard->modal->IsShown()) Show(*guard, true);

@@ -5,6 +5,7 @@
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "base/PerRoom.h"
 #include "content/spaces/NightLight.h"
 
 using Quelt::Creator::QueltCreatorNet, Quelt::Creator::RoomRecord;
@@ -13,6 +14,7 @@ namespace {
 
 constexpr const char* Night = "night";
 PerRun<Own<RoomRecord<std::string>>> kept;  // empty: day
+PerRoom<bool> byControl;
 
 // Open ground has the night among its looks; a building has lamps.
 void Show() {
@@ -40,10 +42,16 @@ void DayNightManager::Boot() {
   RoomLight::Stands->Listen(Action<>(&Show));
 }
 
-bool DayNightManager::IsNight() { return !QueltCreatorNet::RoomInfo(Night).empty(); }
+// Whoever changes the time by hand turns round what the controls say.
+bool DayNightManager::IsNight() { return !QueltCreatorNet::RoomInfo(Night).empty() != *byControl; }
+
+void DayNightManager::Follow(bool control) {
+  if (std::exchange(*byControl, control) != control) Show();
+}
 
 void DayNightManager::ChangeTime() {
-  QueltCreatorNet::SetRoomInfo(Night, IsNight() ? RoomValue() : RoomValue(std::string("1")));
+  const bool changed = !QueltCreatorNet::RoomInfo(Night).empty();
+  QueltCreatorNet::SetRoomInfo(Night, changed ? RoomValue() : RoomValue(std::string("1")));
 }
 
 void DayNightManager::SetDay() {

@@ -7,4 +7,7 @@ class DayNightManager {
   static bool IsNight();
   static void ChangeTime();  // hosts and makers may
   static void SetDay();      // a sky that is picked at night must be seen
+  // Night falls with the state of a lever or another control in the space, as long as that is there.
+  static constexpr const char* AsLamp = "night";
+  static void Follow(bool control);
 };

@@ -1,16 +1,18 @@
 #include <gtest/gtest.h>
 
+#include "app/activity/dialogues/DialogueHud.h"
+#include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QuizRuns.h"
-#include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
-#include "app/blocks/language/ExecutableContext.h"
-#include "app/blocks/language/VariablesManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "tests/support/app/Visitor.h"
+#include "app/space/surroundings/DayNightManager.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/PlanetsLesson.h"
 
 using namespace Quelt::Creator;
 
@@ -20,37 +22,140 @@ QuizAttempt::Quiz Round() {
   return QuizRuns::All().empty() ? nullptr : QuizRuns::Ready(QuizRuns::All()[0]).value_or(nullptr);
 }
 
-// The first lesson that newcomers play. Nobody gets stuck in it, not even who does nothing at all.
-TEST(EightPlanetsTest, GoesOnByItselfUntilItsEnd) {
-  constexpr int Steps = 12, FinalRound = 11;
+struct EightPlanetsTest : testing::Test {
+  explicit EightPlanetsTest(const std::string& name = "mila") : mila(name) {}
   Visitor mila;
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
-  const auto variable = [](const char* name) -> Variable* {
-    ExecutableContext* page = PageExecutionRegistry::GetContext("planets");
-    return page && page->PageVariables ? page->PageVariables->GetVariableByKey(name) : nullptr;
-  };
-  ASSERT_TRUE(mila.Until([&] { return variable("stage") != nullptr; }));
-  for (int step = 1; step <= Steps; ++step) {
-    ASSERT_TRUE(mila.Until([&] { return variable("stage")->Int() == step; }, 20))
-        << "stands at " << variable("stage")->Int();
-    if (step == FinalRound) {
-      ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
-      ptrdiff_t counting = 0;  // for a skill that the stars at the end are given for
-      for (const QuizItem& item : Round()->items)
-        counting += std::ranges::count(QueltScore::Setup().skills, item.skill.value_or(""), &SkillDef::id);
-      EXPECT_GE(counting, 6);
-    }
-    mila.Run(0.2);
-    variable("clock")->Set(1000);  // nobody waits for it
+  PlanetsLesson lesson{mila};
+  void TearDown() override { mila.GoHome(); }  // the next test finds an empty room
+
+  // In the axes of the studio's plan, in which the lesson is written.
+  void Stand(float x, float y, float z) {
+    PlayerMovement::Instance()->changeMyPosition({-x, y, z});
+    mila.Run(0.5);
   }
-  EXPECT_TRUE(mila.Until([&] { return variable("stage")->Int() == Steps + 1; }, 20));
+  // The task of now, as the card has it.
+  static std::string Task() {
+    const QueltObjectives* list = QueltObjectives::Pinned();
+    const TaskDef* task = list ? list->View().Current() : nullptr;
+    return task ? task->id : "";
+  }
+  static bool Has(const char* badge) { return std::ranges::count(QueltScore::Badges(), badge) > 0; }
+};
+
+// Nobody gets stuck in it, not even who does nothing at all. But it waits for whoever rings the bell.
+TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
+  ASSERT_TRUE(lesson.Enter());
+  PlanetsLesson::Value("clock")->Set(10000);
+  mila.Run(3);
+  EXPECT_EQ(PlanetsLesson::Part(), 0);
+  EXPECT_EQ(PlanetsLesson::Value("clock")->Int(), 10000) << "no clock runs";
+  PlanetsLesson::Value("clock")->Set(0);
+  for (int part = 1; part < PlanetsLesson::Parts; ++part) {
+    ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
+    if (part == 12) ASSERT_TRUE(lesson.WaitUntil(3));  // night falls
+    if (part != 10) continue;
+    ASSERT_TRUE(lesson.WaitUntil(18));
+    ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
+    for (const QuizItem& item : Round()->items)
+      EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";
+  }
+  EXPECT_TRUE(DayNightManager::IsNight());
+  PlanetsLesson::Value("clock")->Set(1000);
+  EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
+}
+
+struct EightPlanetsLearner : EightPlanetsTest {
+  EightPlanetsLearner() : EightPlanetsTest("lena") {}  // who may lead nobody
+};
+
+// Jonas leads the class and is the first in the room, so his device decides. It dies while they look for the planets.
+TEST_F(EightPlanetsLearner, PlaysItToItsResultsThoughTheLeaderIsGone) {
+  OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
+  const auto his = [&](const std::string& command) {
+    jonas.Tell(command);
+    EXPECT_TRUE(mila.Until([&] { return jonas.Answered(); }, 90)) << command;
+    return jonas.Answer();
+  };
+  ASSERT_EQ(his("enter"), "in step");
+  ASSERT_TRUE(lesson.Enter("r.pilot"));
+  EXPECT_EQ(Task(), "t.bell");
+  PlanetsLesson::Control("Bell").Pressed();
+  mila.Run(2);
+  EXPECT_EQ(PlanetsLesson::Part(), 0) << "whoever leads a group rings for it";
+  ASSERT_EQ(his("use Bell"), "used");
+  ASSERT_TRUE(lesson.Reaches(1));
+  EXPECT_TRUE(mila.Until([] { return !CutscenePlayer::Watching().empty(); }, 5));
+
+  // Ada asks everybody, wherever they stand.
+  Stand(-4, 0, 3);
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Reply_a.r5"); }, 30));
+  mila.Run(0.5);
+  mila.stage.Click("Reply_a.r5");
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("counted")->Int() == 1; }, 30));
+  EXPECT_EQ(QueltScore::Skill("e.observe"), 100);
+  ASSERT_TRUE(lesson.GoTo(2));
+  ASSERT_TRUE(mila.Until([] { return Task() == "t.sun"; }, 10));
+  ASSERT_TRUE(lesson.GoTo(3));
+  ASSERT_TRUE(lesson.CarryHome("Red ball"));
+  EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
+
+  jonas.Kill();
+  ASSERT_TRUE(mila.Until(&QueltCreatorNet::Decides));
+  const int second = PlanetsLesson::Value("clock")->Int();
+  EXPECT_EQ(PlanetsLesson::Part(), 3);
+  ASSERT_TRUE(lesson.WaitUntil(second + 3)) << "the clock runs on";
+  ASSERT_TRUE(lesson.CarryHome("Large ball"));
+  Stand(-3, -0.36f, 33.1f);
+  EXPECT_TRUE(mila.Until([] { return Has("b.far"); }, 10));
+  ASSERT_TRUE(lesson.CarryHome("Blue ball"));
+  ASSERT_TRUE(lesson.Reaches(4));
+  EXPECT_TRUE(mila.Until([] { return Task() == "t.hugo"; }, 10));
+
+  ASSERT_TRUE(lesson.GoTo(5));
+  Stand(-3.3f, 0, -0.85f);
+  PlanetsLesson::Value("clock")->Set(55);
+  ASSERT_TRUE(lesson.Reaches(6));
+  EXPECT_TRUE(Has("b.lie")) << "Mercury never stands high at midnight";
+  EXPECT_EQ(QueltScore::Skill("e.reason"), 100);
+  PlanetsLesson::Control("Lock").EnterCode("123");
+  EXPECT_TRUE(mila.Until([] { return QueltScore::Skill("e.reason") == 50; }, 10));
+  PlanetsLesson::Control("Lock").EnterCode("458");
+  ASSERT_TRUE(lesson.Reaches(7));
+  Stand(4.2f, 2.6f, -3.2f);
+  ASSERT_TRUE(lesson.Reaches(8));
+
+  ASSERT_TRUE(lesson.GoTo(9));
+  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("people")->Int() == 1; })) << "his place is given up";
+  PlanetsLesson::Value("people")->Set(2);  // who is alone gets no time to argue
+  Stand(3.4f, 0, 2.5f);
+  PlanetsLesson::Value("clock")->Set(38);
+  ASSERT_TRUE(lesson.WaitUntil(42));
+  Stand(-3.4f, 0, 2.5f);
+  PlanetsLesson::Value("clock")->Set(71);
+  ASSERT_TRUE(lesson.Reaches(10));
+  EXPECT_TRUE(Has("b.mind"));
+  EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
+
+  ASSERT_TRUE(lesson.GoTo(11));
+  EXPECT_TRUE(mila.Until([] { return Task() == "t.sky"; }, 10));
+  EXPECT_FALSE(DayNightManager::IsNight());
+  PlanetsLesson::Control("Lever").Pressed();
+  ASSERT_TRUE(lesson.Reaches(12));
+  EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
+  EXPECT_TRUE(Has("b.hand"));
+  ASSERT_TRUE(lesson.GoTo(13));
+  EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
+  PlanetsLesson::Value("clock")->Set(1000);
+  EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
+  const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; }));
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; }));
 }
 
 // Somebody who comes late must not tear the others away from what they do.
-TEST(EightPlanetsTest, WhoComesLaterMovesNobody) {
-  Visitor mila;
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
+TEST_F(EightPlanetsTest, WhoComesLaterMovesNobody) {
+  mila.Row(mila.FindScene(PlanetsLesson::Title)).startOnlineDirectly();
   ASSERT_TRUE(mila.Arrive());
   ASSERT_TRUE(mila.Appear());
   const Node& me = PlayerMovement::Instance()->node();
@@ -65,21 +170,6 @@ TEST(EightPlanetsTest, WhoComesLaterMovesNobody) {
   }));
   mila.Run(0.5);
   EXPECT_LT(Distance(me.position(), before), 0.5f);
-}
-
-// Who chose a role over it would miss the beginning of the story.
-TEST(EightPlanetsTest, TheFilmComesBeforeTheChoiceOfARole) {
-  Visitor mila;
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  bool asked = false;
-  const auto watches = [&] {
-    asked = asked || QueltRolePicker::IsOpen();
-    return !CutscenePlayer::Watching().empty();
-  };
-  ASSERT_TRUE(mila.Accept(watches));
-  EXPECT_TRUE(mila.Until([&] { return !watches(); }));
-  EXPECT_FALSE(asked);
-  EXPECT_TRUE(mila.Until(&QueltRolePicker::IsOpen, 5));
 }
 
 }  // namespace

@@ -60,10 +60,13 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   const QueltCharacter* ada = MeetAda(jonas);
   ASSERT_TRUE(ada);
   const std::string mars = IdOf("Red ball"), stand = SpotOf("Mars"), other = SpotOf("Jupiter"), plate = IdOf("Plate");
+  const std::string bell = IdOf("Bell");
   const Vector3 before = ada->node().position() + ada->node().rotation() * Forward * 1.5f;
 
   const Json answer = Play(jonas, {At(before),
-                                   {{"do", "talk"}, {"id", ada->Id()}, {"pick", 7}},
+                                   {{"do", "use"}, {"id", bell}},
+                                   {{"do", "wait"}, {"secs", 17}},
+                                   {{"do", "dialogue"}, {"pick", 7}},
                                    At(PlaceOf(plate) + Vector3{0, 0.2f, -1}),
                                    {{"do", "info"}, {"id", plate}},
                                    {{"do", "examine"}, {"id", plate}},
@@ -79,15 +82,15 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   EXPECT_EQ(
       Notes(answer),
       (std::vector<std::string>{
-          "ok", "+steps of conversation.", "ok", "ok", "ok", "ok", "+Already in the hand.", "-The spot refused it.",
-          "ok", "-Nothing in the hand to put.",
+          "ok", "ok", "ok", "+steps of conversation.", "ok", "ok", "ok", "ok", "+Already in the hand.",
+          "-The spot refused it.", "ok", "-Nothing in the hand to put.",
           "-Nothing listens to clicks on " + plate + ": no page has a click trigger on it, or the page is not running.",
           "-Unknown step \"Look\". Steps: tp, use, talk, click, take, put, quiz, dialogue, read, info, examine, "
           "wait, look.",
           "-tp needs pos [x, y, z]."}));
-  EXPECT_EQ(answer["steps"][10]["running"], Json({"planets"}));
-  EXPECT_EQ(answer["steps"][11]["i"], 12) << "what is no step is passed over";
-  EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.ada", "t.mars"})) << "it counts";
+  EXPECT_EQ(answer["steps"][12]["running"], Json({"planets"}));
+  EXPECT_EQ(answer["steps"][13]["i"], 14) << "what is no step is passed over";
+  EXPECT_EQ(answer["final"]["lists"][0]["done"], Json({"t.bell", "t.count"})) << "it counts";
 
   // The hand is free again, and Ada's note lies open.
   const std::string large = IdOf("Large ball"), blue = IdOf("Blue ball"), note = DocReader::Showing();
@@ -106,7 +109,7 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   ASSERT_TRUE(jonas.Until(&QueltQuizzes::MineRead));
   const auto launched = QueltQuizzes::Launch(QueltQuizzes::Mine().front().id);
   const Json quiz = Play(jonas, {{{"do", "quiz"}, {"wait", 30}}});
-  EXPECT_EQ(Notes(quiz), std::vector<std::string>{"+Final round: 6 of 8 right, score 60."});
+  EXPECT_EQ(Notes(quiz), std::vector<std::string>{"+The visitors ask: 5 of 6 right, score 50."});
   EXPECT_FALSE(QuizPlayer::IsOpen());
 
   // A live quiz goes on when its host says so, and the next question may take a while.
@@ -118,7 +121,7 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
     if (!followed.Done()) QueltQuizzes::Advance(live.Result()->run);
   }
   ASSERT_TRUE(followed.Done());
-  EXPECT_EQ(Notes(followed.Result()), std::vector<std::string>{"+Final round: 6 of 8 right, score 60."});
+  EXPECT_EQ(Notes(followed.Result()), std::vector<std::string>{"+The visitors ask: 5 of 6 right, score 50."});
 
   Quelt::Editing::EditSession& editing = QueltEditPresenter::Ensure().Session();
   const Task<Json> edited = QueltMcpPlayTest::Run({{{"do", "dialogue"}}, {{"do", "wait"}, {"secs", 60}}}, {});

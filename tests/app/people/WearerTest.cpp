@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/hands/TakeableThings.h"
@@ -127,7 +128,7 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
   EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());
 }
 
-// With nothing but hands: the film, a role, Ada's questions, and Mars back to its stand.
+// With nothing but hands: a role, the bell, the film, Ada's question, and Mars back to its stand.
 TEST_F(WearerTest, PlaysTheFirstLesson) {
   Enter("The eight planets");
   if (HasFatalFailure()) return;
@@ -149,12 +150,9 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
   mila.Run(1);
   PressOnPanel("QueltKitScanner/Bottom/Close");
   EXPECT_FALSE(KitFinder::AnyOpen());
-  const QueltCharacter& ada = *QueltCharacter::Get("Ada");
-  const Vector3 place = ada.node().position() + ada.node().rotation() * Forward * 1.4f;
-  Stand(place, ada.node().position());
-  ASSERT_TRUE(mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 10));
+  ASSERT_TRUE(Focus(QueltControl::Get("Bell")->node()));
   Hold(&Controller::primary);
-  ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 5));
+  ASSERT_TRUE(mila.Until(&DialogueHud::IsOpen, 30)) << "after the film, wherever one stands";
   for (int presses = 0; DialogueHud::IsOpen() && presses < 60; ++presses) {
     mila.Run(0.5);
     if (const Node* button = Offered()) {

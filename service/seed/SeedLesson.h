@@ -1,0 +1,47 @@
+#pragma once
+#include <map>
+
+#include "service/seed/SeedLibrary.h"
+#include "service/seed/SeedScene.h"
+
+// A lesson that comes with the program, as a file in assets/lessons describes it: what lies in the library of whoever
+// made it, what stands in its scene, what is counted, and the scripts that lead through it. Its words are in a file of
+// their own, which several may share.
+//
+//   "@t.sun"       the words of that name, in all languages; "@t.sun/lp" are "t.sun.l" and "t.sun.p" below each other
+//   "$bell"        the id of a document or of a thing in the scene, also inside a text: "char:$hugo"
+//   "&scoring"     another part of the file; "file:bell.wav" is the link of a sample
+//   ["sign", 3]    what the file calls "sign" among its "short" forms, with 3 in the place of "%1"
+//   ["each", "planets", "sign"]   the same for each entry of a list; a list may stand under its name in "lists"
+//
+// In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ], [ …
+// ]].
+class SeedLesson {
+ public:
+  using Ids = std::map<std::string, std::string, std::less<>>;
+  // `known`: ids of what was there before.
+  SeedLesson(SeedFiles& files, const std::string& name, const SeedLibrary& library, Ids known = {});
+  Json Things(const std::string& scene) const { return scene_.Saved(scene); }  // as "scenes/saveObjects" takes it
+  bool HasPage() const { return file_.contains("page"); }
+  Json Page(const std::string& scene, const std::string& author) const { return page_.Saved(scene, author); }
+  const Json& uses() const { return uses_; }  // documents of the library
+  Json Part(const char* name) const;          // of the file; a null if it has none
+
+ private:
+  Json Words(const std::string& id) const;
+  Json Whole(const Json& written) const;  // with words, ids and short forms filled in
+  std::vector<Json> Rows(const Json& written) const;
+  std::string Filled(const std::string& text) const;
+  Json Document(const std::string& kind, const Json& row) const;
+  void Keep(const Json& row, const SeedLibrary& library);
+  void Place(const Json& row);
+  void Film(const Json& row);
+  Json Block(const Json& written);
+  SeedPage::Blocks Blocks(const Json& written);
+
+  SeedFiles& files_;
+  Json file_, words_, uses_ = Json::array();
+  Ids ids_;
+  SeedScene scene_;
+  SeedPage page_;
+};

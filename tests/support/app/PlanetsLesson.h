@@ -1,0 +1,75 @@
+#pragma once
+#include "app/activity/controls/QueltControl.h"
+#include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/players/QueltPlayers.h"
+#include "app/activity/roles/QueltBriefingCard.h"
+#include "app/activity/roles/QueltRolePicker.h"
+#include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/VariablesManager.h"
+#include "tests/support/app/Visitor.h"
+
+// The first lesson that newcomers play, as somebody in its room plays it. Its scripts count its parts from 0, when
+// people come in, to 14, when they have their results.
+struct PlanetsLesson {
+  Visitor& visitor;
+
+  static constexpr const char* Title = "The eight planets";
+  static constexpr int Parts = 14;
+  static Variable* Value(const char* name) {
+    ExecutableContext* page = PageExecutionRegistry::GetContext("planets");
+    return page && page->PageVariables ? page->PageVariables->GetVariableByKey(name) : nullptr;
+  }
+  static int Part() { return Value("stage") ? Value("stage")->Int() : -1; }
+
+  // With a role, and its briefing read.
+  bool Enter(const char* role = "r.owl") {
+    visitor.Row(visitor.FindScene(Title)).startOnlineDirectly();
+    return visitor.Arrive() && visitor.Appear() && visitor.Until([] { return Part() >= 0; }) && TakeRole(role);
+  }
+  bool TakeRole(const char* role) {
+    if (!visitor.Until(&Quelt::Creator::QueltRolePicker::IsOpen, 40)) return false;
+    Quelt::Creator::QueltPlayers::Take(role, std::nullopt);
+    if (!visitor.Until(&Quelt::Creator::QueltBriefingCard::IsOpen, 20)) return false;
+    visitor.Run(0.5);
+    visitor.stage.Click("players.briefing.start");
+    return visitor.Until([] { return !Quelt::Creator::QueltBriefingCard::IsOpen(); }, 10);
+  }
+  static Quelt::Creator::QueltControl& Control(const char* name) { return *Quelt::Creator::QueltControl::Get(name); }
+
+  bool Reaches(int part, double seconds = 20) {
+    return visitor.Until([&] { return Part() >= part; }, seconds);
+  }
+  // Without waiting for anybody.
+  bool GoTo(int part) {
+    if (Part() == 0) Control("Bell").Pressed();
+    while (Part() < part) {
+      const int before = Part();
+      if (before > 0) Value("clock")->Set(1000);
+      if (!Reaches(before + 1)) return false;
+    }
+    return Part() == part;
+  }
+  // So many seconds into the part of now, with all that happens until then.
+  bool WaitUntil(int second) {
+    return visitor.Until([&] { return Value("clock")->Int() >= second; }, second + 10);
+  }
+
+  // Takes a thing, and puts it where it belongs.
+  bool CarryHome(const char* name, std::string_view type = {}) {
+    using namespace Quelt::Creator;
+    for (QueltItem* item : std::vector(QueltItem::Present())) {
+      if (item->element().myName != name || !visitor.Until([&] { return item->Def() != nullptr; }, 10)) continue;
+      if (!type.empty() && item->block().type != type) continue;
+      for (QueltDropSpot* stand : QueltDropSpot::Present()) {
+        if (stand->Person() || !stand->Accepts(item->Unit())) continue;
+        QueltItemRoom::Take(*item, false);
+        if (!visitor.Until([] { return QueltBag::Hand() != nullptr; }, 10)) return false;
+        stand->PutHand();
+        return visitor.Until([&] { return stand->Complete(); }, 10);
+      }
+    }
+    return false;
+  }
+};
