@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/dialogues/DialogueHud.h"
+#include "app/activity/documents/DocReader.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QuizRuns.h"
@@ -94,6 +95,9 @@ TEST_F(EightPlanetsLearner, PlaysItToItsResultsThoughTheLeaderIsGone) {
   mila.stage.Click("Reply_a.r5");
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("counted")->Int() == 1; }, 30));
   EXPECT_EQ(QueltScore::Skill("e.observe"), 100);
+  ASSERT_TRUE(mila.Until(&DocReader::IsOpen, 10)) << "the thief has left a note";
+  mila.Run(0.5);
+  mila.stage.Press(Key::Escape);
   ASSERT_TRUE(lesson.GoTo(2));
   ASSERT_TRUE(mila.Until([] { return Task() == "t.sun"; }, 10));
   ASSERT_TRUE(lesson.GoTo(3));
