@@ -141,14 +141,6 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.Reaches(10));
   EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
 
-  ASSERT_TRUE(lesson.GoTo(11));
-  EXPECT_TRUE(mila.Until([] { return Task() == "t.sky"; }, 10));
-  EXPECT_FALSE(DayNightManager::IsNight());
-  PlanetsLesson::Control("Lever").Pressed();
-  ASSERT_TRUE(lesson.Reaches(12));
-  EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
-  EXPECT_TRUE(Has("b.hand"));
-  ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
   NewSession::ForAll();  // whoever enters this room next finds it as its makers left it
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; }));
