@@ -270,16 +270,10 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   return Reply::Done();
 }
 
-// A script may end a session that no host attends: then the device that decides in the room says so.
-bool EndsForScript(const Call& call, Database& database, const Session& session) {
-  const auto guests = call.backend.guests(session.room);
-  return guests && TellsOfOthers(call, database, session) &&
-         std::ranges::none_of(*guests, [&](int64_t guest) { return Hosts(database, guest, session.scene); });
-}
-
+// A script may end a session that no host attends any more: then the device that decides in the room says so.
 HttpResponse End(Call& call, Database& database) {
   const Session session = Find(call, database);
-  if (!SceneToEnter(database, call.person, session.scene).mayHost && !EndsForScript(call, database, session))
+  if (!SceneToEnter(database, call.person, session.scene).mayHost && !SaysHowAllStand(call, database, session))
     throw Refusal{403, "forbidden", "Only who hosts a session ends it."};
   database.Run("UPDATE sessions SET ended = CURRENT_TIMESTAMP WHERE id = ? AND ended IS NULL", session.id);
   call.backend.sessionEnded(session.room);

@@ -167,7 +167,7 @@ TEST_F(Sessions, EndForAScriptOnlyWhenNoHostIsThere) {
     int status;
   } cases[]{{false, false, 403}, {true, true, 403}, {false, true, 200}};
   for (const auto& [hostIsHere, decides, status] : cases) {
-    guests = {bob.id, hostIsHere ? ada.id : eve.id};
+    present = {bob.id, hostIsHere ? ada.id : eve.id};  // ada was there before in any case
     decider = decides ? bob.id : eve.id;
     bob.Post("/Sessions/players/" + id, {{"players", Json::array()}});
     bob.Post("/Sessions/end/" + id, Json::object());
