@@ -5,7 +5,6 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QuizRuns.h"
-#include "app/activity/results/NewSession.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/network/Multiplayer.h"
@@ -125,13 +124,18 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_EQ(QueltScore::Skill("e.reason"), 100);
   PlanetsLesson::Control("Lock").EnterCode("123");
   EXPECT_TRUE(mila.Until([] { return QueltScore::Skill("e.reason") == 50; }, 10));
+  PlanetsLesson::Value("clock")->Set(10);
+  EXPECT_TRUE(mila.Until([&] { return mila.stage.Has("QueltCall"); }, 20)) << "her phone rings, and she lets it";
   PlanetsLesson::Control("Lock").EnterCode("458");
   ASSERT_TRUE(lesson.Reaches(7));
   Stand(4.2f, 2.6f, -3.2f);
   ASSERT_TRUE(lesson.Reaches(8));
 
   ASSERT_TRUE(lesson.GoTo(9));
-  ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("people")->Int() == 1; })) << "his place is given up";
+  ASSERT_TRUE(mila.Until([] {
+    PlanetsLesson::Value("clock")->Set(0);  // frames of a test are fast: the lesson would be over by then
+    return PlanetsLesson::Value("people")->Int() == 1;
+  })) << "his place is given up";
   PlanetsLesson::Value("people")->Set(2);  // who is alone gets no time to argue
   Stand(3.4f, 0, 2.5f);
   PlanetsLesson::Value("clock")->Set(38);
@@ -140,10 +144,22 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   PlanetsLesson::Value("clock")->Set(71);
   ASSERT_TRUE(lesson.Reaches(10));
   EXPECT_EQ(PlanetsLesson::Value("choice")->Int(), 1) << "distances";
+  EXPECT_TRUE(mila.Until([] { return Has("b.mind"); }, 10));
 
+  ASSERT_TRUE(lesson.GoTo(11)) << "stands at " << PlanetsLesson::Part();
+  EXPECT_TRUE(mila.Until([] { return Task() == "t.sky"; }, 10));
+  EXPECT_FALSE(DayNightManager::IsNight());
+  PlanetsLesson::Control("Lever").Pressed();
+  ASSERT_TRUE(lesson.Reaches(12));
+  EXPECT_TRUE(mila.Until(&DayNightManager::IsNight, 10));
+  EXPECT_TRUE(Has("b.hand"));
+  ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
-  NewSession::ForAll();  // whoever enters this room next finds it as its makers left it
-  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; }));
+  PlanetsLesson::Value("clock")->Set(1000);
+  EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
+  const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; }));
+  EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }
 
 // Somebody who comes late must not tear the others away from what they do.
