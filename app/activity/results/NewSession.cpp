@@ -235,6 +235,7 @@ void NewSession::Begin(bool alone) {
   PersonValues::Forget();
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
+  Net::SetInfo(Net::Me(), mine());  // what has just ended for them, as a talk, left its traces
   (*Net::InRoomChanged)(true);
   at_ = -1;
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();

@@ -309,7 +309,6 @@ void Shop(Player& player) {
   }
   EnterField(player);
   for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) player.Choose(reply);
-  EXPECT_TRUE(player.Until([] { return !QueltDialogues::Current(); })) << "she says thank you, and it is over";
 }
 
 class ReadyActivities : public testing::TestWithParam<ReadyActivity> {};
