@@ -6,6 +6,7 @@
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
+#include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -109,6 +110,12 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
       made.promptKey = "dialogues.talk";
       made.target = character.node();
       made.available = {this, [this, who](bool& may) { may = who && IsAvailable(*who); }};
+      // Whom one sees is who one clicks, unless a script waits for that.
+      made.useWithOf = {this, [who](std::string& word) {
+                          const auto* script = who ? who->node().Get<WorldPointerListener>() : nullptr;
+                          const bool taken = script && script->HasClick() && script->UsableHere();
+                          word = taken ? QueltInteractable::UsePrompt : QueltInteractable::UseBoth;
+                        }};
       made.Interacted.Listen(this, [this, who] { Talk(who).Forget(); });
     });
   }

@@ -8,6 +8,8 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "engine/render/Camera.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -39,7 +41,10 @@ struct DialogueTalkTest : testing::Test {
     words.randomNumber = words.Id = "24";
     words.properties = R"({"character":{"libraryId":")" + made.Result().document->id + "\"}}";
     words.PositionX = words.PositionY = words.PositionZ = "0";
-    level.Textes = {words};
+    TPTexte area = words;  // around her
+    area.randomNumber = area.Id = "25";
+    area.properties = R"({"zone":{"shape":{"size":[6,3,6]},"shown":"floor"}})";
+    level.Textes = {words, area};
     space.Save(level);
     ASSERT_TRUE(space.Enter());
     QueltEditPresenter::Ensure().Session().SetEditing(false);
@@ -91,6 +96,23 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   space.stage.Press(Key::E);
   EXPECT_TRUE(Until([&] { return told == "Ada Ada "; }));
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
+}
+
+TEST_F(DialogueTalkTest, AClickOnSomebodyWhoStandsInAnAreaBeginsTheTalk) {
+  Enter();
+  const auto click = [this] {
+    const Vector3 middle = QueltViewer::Camera()->ToScreen(Ada().node().position() + Up * 1.2f);
+    space.stage.ClickAt({middle.x, middle.y});
+  };
+  Stand(6);
+  Until([] { return false; }, 1);
+  click();
+  EXPECT_FALSE(Until([] { return QueltDialogues::Current() != nullptr; }, 1)) << "from afar";
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  click();
+  ASSERT_TRUE(Until([] { return QueltDialogues::Current() != nullptr; }, 5));
+  EXPECT_EQ(QueltDialogues::Current()->Anchor(), &Ada());
 }
 
 // Her words would take long to read.
