@@ -38,6 +38,14 @@ constexpr std::string_view Role = "role:";
 
 std::string ItemWords(const std::string& typeOrTag) { return QueltItems::NameOf(typeOrTag); }
 
+// What else it does can be had by a click alone, such as looking at it closely.
+bool ClickMeansOther(const QueltInteractable& use) {
+  return std::ranges::any_of(use.node().components(), [&](const Own<Component>& one) {
+    const auto* other = As<QueltInteractable>(*one);
+    return other && other != &use && other->UseWith() == QueltInteractable::UseClick;
+  });
+}
+
 }  // namespace
 
 QueltControl* QueltControl::Get(std::string_view nameOrId) {
@@ -177,6 +185,8 @@ void QueltControl::OnStart() {
                         word = element().UseWith();
                         if (block().use.hold > 0 && word == QueltInteractable::UseClick)
                           word = QueltInteractable::UseBoth;
+                        if (word == QueltInteractable::UseBoth && ClickMeansOther(*use_))
+                          word = QueltInteractable::UsePrompt;
                       }};
     made.Interacted.Listen(this, [this] {
       if (block().use.hold <= 0 || !QueltInteractable::ClickedOn(node())) Pressed();

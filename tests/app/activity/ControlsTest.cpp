@@ -268,6 +268,22 @@ TEST_F(ControlsTest, WhatIsUsedByAClickCanBeHeldToo) {
   EXPECT_EQ(It().TimesUsed(), 1);
 }
 
+TEST_F(ControlsTest, AClickUsesItUnlessThatShowsItFromClose) {
+  Open(R"({},"useWith":"both")");
+  PutBeforeEyes(It().node());
+  const auto click = [this] {
+    stage.Run(1);
+    const Vector3 seen = Camera::Main()->ToScreen(It().node().position());
+    stage.ClickAt({seen.x, seen.y});
+    stage.Run(1);
+  };
+  click();
+  EXPECT_EQ(It().TimesUsed(), 1);
+  QueltRecords::Write(It().element(), "inspect", Json::object());
+  click();
+  EXPECT_EQ(It().TimesUsed(), 1);
+}
+
 TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {
   Open(R"({"use":{"item":"item_key","useUp":true}})");
   int uses = 0;
