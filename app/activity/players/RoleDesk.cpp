@@ -14,8 +14,11 @@ namespace {
 // choose, or the session starts.
 constexpr std::string_view Out = "-";
 
+constexpr std::string_view Lent = "lent";  // in the memory: the team of somebody who may host, while they are alone
+
 struct Names {
   std::string role, team;
+  bool lent = false;  // they didn't choose the team, and leave it once there are learners to lead
   bool operator==(const Names&) const = default;
 };
 
@@ -35,7 +38,7 @@ class Decision {
     const auto found = memory_.find(Net::AccountOf(who));
     if (!Net::Online() || found == memory_.end()) return {};
     const auto& names = found->second;
-    return {names.empty() ? "" : names[0], names.size() < 2 ? "" : names[1]};
+    return {names.empty() ? "" : names[0], names.size() < 2 ? "" : names[1], names.size() > 2 && names[2] == Lent};
   }
 
   // What they have, and where a host took them out, that they are.
@@ -44,6 +47,7 @@ class Decision {
     const Names before = Remembered(who);
     if (now.role.empty() && before.role == Out) now.role = Out;
     if (now.team.empty() && before.team == Out) now.team = Out;
+    now.lent = before.lent && now.team == before.team;
     return now;
   }
 
@@ -59,6 +63,7 @@ class Decision {
     const std::string account = Net::AccountOf(who);
     if (!Net::Online() || account.empty() || Remembered(who) == names) return;
     memory_[account] = {names.role, names.team};
+    if (names.lent) memory_[account].emplace_back(Lent);
     changed_ = true;
   }
 
@@ -70,6 +75,17 @@ class Decision {
 bool IsHostRole(std::string_view role) {
   const RoleDef* def = People::Setup().Role(role);
   return def && def->host;
+}
+
+// Scenes without a role for hosts: there, who may host leads the learners, and tries things out like one of them alone.
+bool MayLead(const RoomPlayer* who) {
+  const PlayersSetup& setup = People::Setup();
+  return !setup.HostRole() && setup.assign.hosts != AssignRules::HostsLikeEveryone && People::MayHost(who);
+}
+
+// They are in no team, unless they choose one: it would be full too early, or wait for them.
+bool OnlyLeads(const RoomPlayer* who, std::string_view role) {
+  return IsHostRole(role) || (MayLead(who) && !std::ranges::all_of(Net::EveryoneNow(), &People::MayHost));
 }
 
 int Members(std::string_view team, const RoomPlayer* ignoring) {
@@ -128,6 +144,7 @@ Names Back(const RoomPlayer* who, const Names& before) {
   if (People::Setup().Role(before.role) && People::FreeFor(before.role, back.team, who) != 0 &&
       (!IsHostRole(before.role) || People::MayHost(who)))
     back.role = before.role;
+  back.lent = before.lent && !back.team.empty();
   return back;
 }
 
@@ -137,7 +154,10 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
   const Names before = Decision::Now(who), remembered = starting ? Names() : decision.Remembered(who);
   const bool roleOut = remembered.role == Out, teamOut = remembered.team == Out;
   Names names = before;
-  if (before == Names()) names = Back(who, decision.Remembered(who));
+  if (before == Names())
+    names = Back(who, decision.Remembered(who));
+  else
+    names.lent = decision.Kept(who).lent;
 
   const std::string account = Net::AccountOf(who);
   const auto preset = std::ranges::find(rules.preset, account, &RolePreset::user);
@@ -150,12 +170,14 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
     names.role = hosts->id;
 
   const bool picks = starting || People::SessionStarted() || rules.when == AssignRules::OnArrival;
-  const bool asHost = IsHostRole(names.role);
+  const bool asHost = OnlyLeads(who, names.role);
+  if (asHost && std::exchange(names.lent, false)) names.team.clear();
   const auto needsTeam = [&] { return setup.HasTeams() && names.team.empty() && !asHost; };
   if (needsTeam() && !teamOut) {
     if (picks && rules.teams == AssignRules::Auto) names.team = PickTeam(who, names.role);
     if (rules.teams == AssignRules::Choose && setup.teams.size() == 1 && People::TeamHasRoom(setup.teams[0].id, who))
       names.team = setup.teams[0].id;
+    names.lent = !names.team.empty() && MayLead(who);
   }
   if (setup.HasRoles() && names.role.empty() && !roleOut) {
     if (picks && rules.roles == AssignRules::Auto) names.role = PickRole(who, names.team);
@@ -166,7 +188,7 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
   }
   const bool needsRole = setup.HasRoles() && names.role.empty();
   decision.Give(who, {roleOut && names.role.empty() ? std::string(Out) : names.role,
-                      teamOut && names.team.empty() ? std::string(Out) : names.team});
+                      teamOut && names.team.empty() ? std::string(Out) : names.team, names.lent});
   if (!needsRole && !needsTeam()) return;
 
   // The picker only opens where there is something to choose.
@@ -195,6 +217,10 @@ void Arrive(RoomPlayer* who, const std::string&) {
   if (IsGone(who)) return;
   if (!People::Setup().HasRoles() && !People::Setup().HasTeams()) return;
   Decision decision;
+  for (RoomPlayer* other : Net::Everyone()) {
+    if (other != who && decision.Remembered(other).lent && OnlyLeads(other, People::RoleOf(other)))
+      Decide(decision, other, false);
+  }
   Decide(decision, who, false);
 }
 
@@ -226,7 +252,7 @@ void ChooseFor(RoomPlayer* who, const std::string&) {
   if (IsGone(who)) return;
   const PlayersSetup& setup = People::Setup();
   Names names = Decision::Now(who);
-  if (names.team.empty() && setup.HasTeams() && !IsHostRole(names.role)) names.team = PickTeam(who, names.role);
+  if (names.team.empty() && setup.HasTeams() && !OnlyLeads(who, names.role)) names.team = PickTeam(who, names.role);
   if (names.role.empty() && setup.HasRoles()) names.role = PickRole(who, names.team);
   Decision().Give(who, names);
   if (names.role.empty() && setup.HasRoles()) Refuse(who, "full");  // nobody waits for an answer that doesn't come
@@ -244,7 +270,7 @@ void Place(RoomPlayer* by, const PlaceWish& wish) {
     return !name ? before : name->empty() ? std::string(Out) : known ? *name : before;
   };
   decision.Give(who, {wanted(wish.role, now.role, setup.Role(wish.role.value_or(""))),
-                      wanted(wish.team, now.team, setup.Team(wish.team.value_or("")))});
+                      wanted(wish.team, now.team, setup.Team(wish.team.value_or(""))), !wish.team && now.lent});
 }
 
 // Everybody gets a new team. Where a role has few places in each team, its people look for theirs first.
@@ -256,7 +282,7 @@ void Shuffle(RoomPlayer*, const std::string&) {
     return role && role->limit.perTeam > 0 ? role->limit.perTeam : std::numeric_limits<int>::max();
   };
   std::vector<RoomPlayer*> players = Net::Online() ? Net::Everyone() : std::vector<RoomPlayer*>{nullptr};
-  std::erase_if(players, [](const RoomPlayer* player) { return IsHostRole(People::RoleOf(player)); });
+  std::erase_if(players, [](const RoomPlayer* player) { return OnlyLeads(player, People::RoleOf(player)); });
   Random::Shared().Shuffle(players);
   std::ranges::stable_sort(players, {}, perTeam);
 
@@ -275,7 +301,7 @@ void Shuffle(RoomPlayer*, const std::string&) {
       best = now;
     }
     if (chosen) roles[chosen->id].push_back(role);
-    decision.Give(player, {decision.Kept(player).role, chosen ? chosen->id : std::string()});
+    decision.Give(player, {decision.Kept(player).role, chosen ? chosen->id : std::string(), chosen && MayLead(player)});
   }
 }
 

@@ -7,10 +7,12 @@
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
+#include "base/Text.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/LearnersTest.h"
@@ -358,6 +360,22 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   stage.Run(0.3);
   EXPECT_EQ(task().title.Get("en"), "Ring the bell");
   EXPECT_NE(task().done.kind, "use");
+}
+
+// A task with steps is done with them: it has no condition, hint or time of its own.
+TEST_F(ObjectivesTest, ItsMakersSetWhatCounts) {
+  Open(R"({"tasks":[{"id":"a","steps":[{"id":"b"}]}]})");
+  editing = true;
+  for (const char* id : {"a", "b"}) {
+    TaskWindow::Open(List(), id);
+    stage.Run(0.5);
+    std::string all;
+    for (const Label* label : stage.Shown("QueltObjectiveTask/Card").AllBelow<Label>()) all += label->text() + "\n";
+    for (const char* key : {"objectives.window.done", "objectives.window.hint", "objectives.window.time"}) {
+      const std::string heading = Text::Upper(Quelt::UI::QueltLoc::Get(key));
+      EXPECT_EQ(all.find("\n" + heading + "\n") != std::string::npos, id[0] == 'b') << id << " " << heading << all;
+    }
+  }
 }
 
 TEST(ObjectivesHud, SaysHowLongItTook) {

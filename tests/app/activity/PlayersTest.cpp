@@ -223,6 +223,27 @@ TEST_F(PlayersTest, WhoHasTheirRoleIsStillAskedForTheirTeam) {
   EXPECT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue" && !QueltRolePicker::IsOpen(); }, 5));
 }
 
+// Nobody here has a role for hosts, and who plays here may host.
+TEST_F(PlayersTest, WhoLeadsLearnersIsInNoTeamUnlessTheyChooseOne) {
+  Open(R"({"roles":[{"id":"cook"}],"teams":[{"id":"red","max":1},{"id":"blue","max":2}],
+           "assign":{"roles":"auto","teams":"auto","auto":"order"}})");
+  ASSERT_TRUE(QueltPlayers::MayHost());
+  Net::Request(RoleDesk::AskArrive);
+  CatchUp();
+  EXPECT_EQ(QueltPlayers::TeamOf(), "red") << "alone, they try out what a team does";
+  Ask(Come("lena"), "players.arrive");
+  EXPECT_EQ(QueltPlayers::TeamOf(), "");
+  EXPECT_EQ(Who(), "lena:cook/red ");
+  QueltPlayers::BalanceTeams(false);
+  Net::Request(RoleDesk::AskArrive);
+  CatchUp();
+  EXPECT_EQ(QueltPlayers::TeamOf(), "");
+  QueltPlayers::Take({}, "blue");
+  CatchUp();
+  Ask(Come("ben"), "players.arrive");
+  EXPECT_EQ(QueltPlayers::TeamOf(), "blue");
+}
+
 TEST_F(PlayersTest, MakersDecideWhetherSmallNewsAreShown) {
   Open(R"({"roles":[{"id":"cook"}],"assign":{"roles":"host"}})");
   const auto reads = [&] {

@@ -10,6 +10,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/hub/QueltSessions.h"
+#include "app/network/Multiplayer.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/LearnersTest.h"
 

@@ -170,6 +170,17 @@ TEST_F(PartsOfAnswers, CardsArePlacedTakenBackAndCarried) {
   EXPECT_EQ((*play->state)["sorted"], Json({{"a", "g1"}}));
 }
 
+TEST_F(PartsOfAnswers, ACardWithoutWordsKeepsItsPictureInItsGroup) {
+  Use("sort", Groups);
+  QuizWords cards{QuestionTypes::Word("a", "en", "", false, "g1"), QuestionTypes::Word("b", "en", "Lake", false, "g2")};
+  cards[0].picture = "cloud.png";
+  QuestionTypes::SetWords(item.data, "cards", cards);
+  Show();
+  for (int i = 0; i < 2; ++i) stage.Click("Answer_0");
+  EXPECT_TRUE(stage.Has("Card_a/Picture"));
+  EXPECT_FALSE(stage.Has("Card_b/Picture"));
+}
+
 TEST_F(PartsOfAnswers, TheLastPlacedCardComesBackWhole) {
   Use("sort", Groups);
   const std::string id = "a-card-with-a-rather-long-name";

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/activity/clues/KitTools.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/quizzes/QuizChecks.h"
@@ -33,6 +34,13 @@ struct Attempts : testing::Test {
     attempt->Begin();
     return attempt;
   }
+  // What stands on the card.
+  std::string Card() {
+    stage.Run(0.5);
+    std::string all;
+    for (const Label* label : stage.Shown("QueltQuizCard").AllBelow<Label>(false)) all += label->text() + "\n";
+    return all;
+  }
   static void Link(QuizDef& quiz, const char* from, const char* to, const char* kind, const char* value = "") {
     QuizLink link{.from = from, .to = to};
     link.when.kind = kind;
@@ -60,6 +68,64 @@ TEST_F(Attempts, ShowWhetherATypedAnswerWasRight) {
   stage.Press(Key::Enter);
   stage.Run(0.5);
   EXPECT_EQ(attempt->Current(), "q2");
+  QuizPlayer::Close();
+}
+
+TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
+  QuizItem& item = Add("q1");
+  item.type = "multi";
+  QuizWords words;
+  for (const char* id : {"a", "b", "c"}) {
+    words.push_back(QuestionTypes::Word(id, "en", id, words.empty()));
+    words.back().feedback.Set("en", std::string("About ") + id);
+  }
+  QuestionTypes::SetWords(item.data, "choices", words);
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  attempt->Answer({"a", "c"});
+  EXPECT_NE(Card().find("About a\nAbout c"), std::string::npos) << Card();
+  EXPECT_EQ(Card().find("About b"), std::string::npos);
+  QuizPlayer::Close();
+}
+
+// The end names the right answer of a question where there is one, in words that people can tell apart.
+TEST_F(Attempts, NameWhatWouldHaveBeenRight) {
+  const struct {
+    const char *type, *choices, *given, *right;
+  } cases[]{{"multi",
+             R"([{"id":"a","text":"Ice","right":true},{"id":"b","text":"Salt"},{"id":"c","text":"Sea","right":true}])",
+             R"(["b"])", "Ice + Sea"},
+            {"picture", R"([{"id":"a","right":true},{"id":"b"},{"id":"c","right":true}])", R"(["b"])", "A + C"},
+            {"offer", R"([{"id":"a","text":"Ice","right":true,"value":1},{"id":"b","text":"Salt","value":1}])",
+             R"(["b"])", nullptr}};
+  for (const auto& [type, choices, given, right] : cases) {
+    quiz.items.clear();
+    QuizItem& item = Add("q1");
+    item.type = type;
+    item.data = {{"choices", Json::parse(choices)}, {"multiple", true}, {"needed", 5}};
+    const Own<QuizAttempt> attempt = Start();
+    QuizPlayer::Show(*attempt);
+    attempt->Answer(Json::parse(given));
+    attempt->Next();
+    ASSERT_TRUE(attempt->Over());
+    const std::string card = Card(), was = Quelt::UI::QueltLoc::Get("quiz.end.rightWas", {right ? right : ""});
+    EXPECT_EQ(card.find(was) != std::string::npos, right != nullptr) << type << ": " << card;
+    QuizPlayer::Close();
+  }
+}
+
+TEST_F(Attempts, OfferTheCalculatorUntilTheAnswerIsGiven) {
+  KitTools::Has->Add([](const std::string& tool) { return tool == "calculator"; });
+  QuizItem& item = Add("q1");
+  item.type = "number";
+  item.data = {{"value", 7}};
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  stage.Run(0.5);
+  EXPECT_TRUE(stage.Has("Calc"));
+  attempt->Answer("7");
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Has("Calc"));
   QuizPlayer::Close();
 }
 

@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/HostWork.h"
+#include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHost.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
@@ -223,6 +224,62 @@ TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
   EXPECT_TRUE(says("Which one?")());
   QueltQuizzes::Stop(run.run);
   EXPECT_TRUE(Until([] { return Net::RoomInfo("sc.13").empty(); }));
+}
+
+TEST_F(QuizRoomTest, OffersNoOtherTryOnceItIsOver) {
+  Open();
+  QuizDef def = Draft(0);
+  def.settings.attempts = 0;
+  quiz = Store(def);
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Finish();
+  stage.Run(1);
+  EXPECT_TRUE(stage.Has("TryAgain"));
+  QueltQuizzes::Stop(run.run);
+  CatchUp();
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Has("TryAgain"));
+  QueltQuizzes::TryAgain();  // it was pressed just before
+  EXPECT_EQ(QueltQuizzes::Playing()->attempt, 1);
+}
+
+// Two people have the same points after the last question.
+TEST_F(QuizRoomTest, EqualPointsShareTheirPlace) {
+  Open();
+  QuizDef def = Draft(0);
+  def.items.pop_back();
+  quiz = Store(def);
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  Answer(*lena, run, "a");
+  QueltQuizzes::Playing()->Answer("a");
+  ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Board; }, 40));
+  stage.Run(0.5);
+  std::vector<std::string> places, words;
+  for (const Label* label : stage.Shown("QueltQuizCard").AllBelow<Label>(false)) {
+    words.push_back(label->text());
+    if (label->text() == "1" || label->text() == "2") places.push_back(label->text());
+  }
+  EXPECT_EQ(places, (std::vector<std::string>{"1", "1"}));
+  EXPECT_EQ(std::ranges::count(words, Quelt::UI::QueltLoc::Get("quiz.play.waitingForEnd")), 1);
+  EXPECT_EQ(std::ranges::count(words, Quelt::UI::QueltLoc::Get("quiz.play.waiting")), 0);
+}
+
+// Somebody else wrote the quiz, and has gone.
+TEST_F(QuizRoomTest, ResultsKnowAQuizThatSomebodyElseMade) {
+  quiz = Store(Draft(0));
+  SignIn("reader");
+  Enter();
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  ASSERT_FALSE(QuizLibrary::FindMine(quiz));
+  QueltQuizzes::Playing()->Answer("b");
+  QueltQuizzes::Playing()->Finish();
+  const std::vector<ResultFigures::Missed> missed = ResultFigures::Review();
+  ASSERT_EQ(missed.size(), 1u);
+  EXPECT_EQ(missed[0].quiz, "Planets");
+  EXPECT_EQ(missed[0].question, "Which one?");
 }
 
 TEST_F(QuizRoomTest, OpensTheSecondQuizWhenTheFirstIsDone) {

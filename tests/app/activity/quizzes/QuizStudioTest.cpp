@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/interface/panels/Picker.h"
 #include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -145,6 +146,25 @@ TEST_F(QuizStudioTest, ANewCardIsTakenBackInOneStep) {
   EXPECT_EQ(cards().size(), 2u);
   studio->document().Undo();
   EXPECT_EQ(quiz().Name(), "Planets");
+}
+
+// Groups and keys are written first, and chosen beside the cards and locks below.
+TEST_F(QuizStudioTest, ListsFollowTheNamesThatAreTyped) {
+  for (const char* type : {"sort", "keys"}) {
+    QuizDef draft = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+    draft.items[0] = QuizLibrary::NewQuestion(draft, type, "s1");
+    Open(draft);
+    const auto offered = [&] {
+      size_t lists = 0;
+      for (const DropDown* list : stage->Shown("QuestionText").parent()->parent()->AllBelow<DropDown>())
+        lists += !list->options().empty() && list->caption && list->caption->text() == "Inner";
+      return lists;
+    };
+    ASSERT_EQ(offered(), 0u) << type;
+    stage->TypeInto("Word/Row/Field", "Inner");
+    stage->Run(0.3);
+    EXPECT_EQ(offered(), 1u) << type;
+  }
 }
 
 TEST_F(QuizStudioTest, AnAnswerHasAVoiceOfItsOwn) {

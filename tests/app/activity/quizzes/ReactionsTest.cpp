@@ -47,4 +47,19 @@ TEST_F(Reactions, AreOnlyShownInAPreview) {
   EXPECT_EQ(QueltScore::Get("points"), before);
 }
 
+TEST_F(Reactions, StandBelowTheChoicesOfAnOffer) {
+  quiz.items[0].type = "offer";
+  QueltQuizzes::Preview(quiz, "", "en");
+  stage.Run(1);
+  const struct {
+    const char *button, *effect;
+  } cases[]{{"Answer_0", "5"}, {"Answer_1", "+2"}};
+  for (const auto& [button, effect] : cases) {
+    std::string text;
+    for (const Label* label : stage.Find(button).AllBelow<Label>()) text += label->text();
+    EXPECT_NE(text.find(QueltScore::Setup().Score("points")->Name()), std::string::npos) << text;
+    EXPECT_NE(text.find(effect), std::string::npos) << text;
+  }
+}
+
 }  // namespace
