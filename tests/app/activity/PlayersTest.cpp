@@ -225,6 +225,7 @@ TEST_F(PlayersTest, WhoHasTheirRoleIsStillAskedForTheirTeam) {
 
 // Nobody here has a role for hosts, and who plays here may host.
 TEST_F(PlayersTest, WhoLeadsLearnersIsInNoTeamUnlessTheyChooseOne) {
+  PlainWorld::LetHost(backend.service, "tester");
   Open(R"({"roles":[{"id":"cook"}],"teams":[{"id":"red","max":1},{"id":"blue","max":2}],
            "assign":{"roles":"auto","teams":"auto","auto":"order"}})");
   ASSERT_TRUE(QueltPlayers::MayHost());

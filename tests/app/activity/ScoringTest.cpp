@@ -187,6 +187,14 @@ TEST_F(ScoringTest, WhoLeavesFindsEverythingAgainUntilTheSessionEnds) {
   ASSERT_TRUE(Until([&] { return QueltSessions::Current() != first; }));
   put("spot.complete", again);
   EXPECT_TRUE(QueltScore::Has("clean", At(again)));
+
+  // What she did while her line was down, before the end, counts there and not here.
+  for (const std::string& session : {first, std::string()}) {
+    const float before = QueltScore::Get("points", At(again));
+    Ask(again, "score.event",
+        {{"id", "zone.entered"}, {"target", "dock"}, {"actors", {again.actor()}}, {"session", session}});
+    EXPECT_EQ(QueltScore::Get("points", At(again)) - before, session.empty() ? 5 : 0);
+  }
   ASSERT_TRUE(Until([] { return !QueltSessions::Current().empty(); }));
   const std::string second = QueltSessions::Current();
   Net::Notice(QueltScore::EndNotice, Json{{"session", first}, {"closer", Net::Me()->actor}});  // heard late

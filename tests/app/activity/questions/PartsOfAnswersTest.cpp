@@ -177,8 +177,8 @@ TEST_F(PartsOfAnswers, ACardWithoutWordsKeepsItsPictureInItsGroup) {
   QuestionTypes::SetWords(item.data, "cards", cards);
   Show();
   for (int i = 0; i < 2; ++i) stage.Click("Answer_0");
-  EXPECT_TRUE(stage.Has("Card_a/Picture"));
-  EXPECT_FALSE(stage.Has("Card_b/Picture"));
+  EXPECT_TRUE(stage.Find("Card_a").Find("Picture"));
+  EXPECT_FALSE(stage.Find("Card_b").Find("Picture"));
 }
 
 TEST_F(PartsOfAnswers, TheLastPlacedCardComesBackWhole) {

@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
@@ -307,6 +308,22 @@ TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunBeforeTheProgramEnded) {
   Enter();
   ASSERT_TRUE(Playing(run));
   EXPECT_NE(Net::Me()->actor, before);
+  EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
+  EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
+}
+
+TEST_F(QuizRoomTest, GoesOnWithWhatOneHadBegunOnAnotherDevice) {
+  Open();
+  const QuizRunState run = Launch({.to = std::vector<int32_t>{Net::Me()->actor}});
+  ASSERT_TRUE(Playing(run));
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Playing()->Next();
+  CatchUp();
+  Multiplayer::Client().Leave();
+  ASSERT_TRUE(Until([] { return !Net::Online(); }));
+  QuizMemory::Forget(run.run);  // the next device has never heard of it
+  Enter();
+  ASSERT_TRUE(Playing(run));
   EXPECT_EQ(QueltQuizzes::Playing()->Score(), 10);
   EXPECT_EQ(QueltQuizzes::Playing()->Number(), 2);
 }

@@ -156,12 +156,15 @@ TEST_F(QuizStudioTest, ListsFollowTheNamesThatAreTyped) {
     Open(draft);
     const auto offered = [&] {
       size_t lists = 0;
-      for (const DropDown* list : stage->Shown("QuestionText").parent()->parent()->AllBelow<DropDown>())
+      const Node* top = &stage->Shown("QuestionText");
+      while (top->parent()) top = top->parent();
+      for (const DropDown* list : top->AllBelow<DropDown>())
         lists += !list->options().empty() && list->caption && list->caption->text() == "Inner";
       return lists;
     };
     ASSERT_EQ(offered(), 0u) << type;
     stage->TypeInto("Word/Row/Field", "Inner");
+    stage->Click("QuestionText");
     stage->Run(0.3);
     EXPECT_EQ(offered(), 1u) << type;
   }
