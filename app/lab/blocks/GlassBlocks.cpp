@@ -149,7 +149,7 @@ float AmountIn(ExecutableContext*, const std::string& value) {
   return glass && !part.what.empty() ? static_cast<float>(glass->AmountOf(part.what)) : 0;
 }
 
-bool Contains(const RoomPlayer*, const std::string& value) {
+bool Contains(ExecutableContext*, const std::string& value) {
   const Lab::Part part = Lab::Split(value);
   const auto* glass = Lab::Peek<LabContainer>(part.id);
   return glass && !part.what.empty() && glass->Contains(part.what);

@@ -39,7 +39,7 @@ class LightGoes final : public Creator::FeatureTrigger {
   const std::string target_;
 };
 
-bool IsLit(const RoomPlayer*, const std::string& id) {
+bool IsLit(ExecutableContext*, const std::string& id) {
   const auto* target = Lab::Peek<LabTarget>(id);
   return target && target->IsLit();
 }

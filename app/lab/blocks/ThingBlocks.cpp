@@ -108,7 +108,7 @@ float AngleOf(ExecutableContext*, const std::string& id) {
   return lab ? lab->Number("angle") : 0;
 }
 
-bool IsOn(const RoomPlayer*, const std::string& id) {
+bool IsOn(ExecutableContext*, const std::string& id) {
   const LabObject* lab = LabObject::Find(id);
   return lab && lab->Bool("on");
 }

@@ -2,10 +2,12 @@
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BlockText.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "base/Log.h"
+#include "base/Text.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
@@ -25,6 +27,28 @@ TEST(EveryBlock, RunsAndHasAFieldForEachOfItsInputs) {
   for (const auto& [list, options] : BlockCatalog::Dropdowns()) {
     for (const BlockCatalog::Option& option : options) EXPECT_EQ(option.Label, option.Value) << list;
   }
+}
+
+// "When [condition]" runs once for each person if a block takes one. So such a block says "I" or "my", or tells who
+// shares its value: else what is true for all starts a script once for everybody who is here or comes.
+TEST(EveryBlock, ThatTakesAPersonTellsOfThem) {
+  Stage stage(StartQuelt);
+  const std::set<std::string, std::less<>> alsoOfAPerson{"reporter_control_uses",      "reporter_dialogue_points",
+                                                         "reporter_dialogue_finished", "reporter_quiz_score",
+                                                         "reporter_quiz_passed",       "reporter_quiz_right"};
+  int personal = 0;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    const std::string& id = block->CommandKind();
+    if (!ValueReporters::Find(id).IsPersonal() && !BoolReporters::Find(id).IsPersonal()) continue;
+    ++personal;
+    bool tells = alsoOfAPerson.contains(id);
+    for (const std::string& word : Text::Split(BlockText::Template(block.Get()), " "))
+      tells = tells || word == "I" || word == "me" || word == "my" || word == "me,";
+    const SocketValue asked(Block(block->blockId, {{"target", "gone"}}));
+    EXPECT_TRUE(tells || SharedValues::HolderOf(&asked)() != HeldBy::Person)
+        << block->blockId << " takes a person: does it need one?";
+  }
+  EXPECT_GT(personal, 30);
 }
 
 // In a space with characters, dialogues, quizzes and tasks.
