@@ -190,6 +190,38 @@ void AddLists() {
   QueltHunt::Changed->Listen(renew({"creator.hunts"}));
 }
 
+// ---- what lies in a drop spot: each person has things of their own there, or all see the same
+
+// Of others, one knows what they show of their own spots: how many things, how many of them right, the sum.
+float OthersHave(const RoomPlayer* who, const std::string& spot, size_t value) {
+  const Reading<Json> all = ReadJson(QueltCreatorNet::Info(who, QueltDropSpot::SummaryKey));
+  if (!all) return 0;
+  const Json& values = PartOf(*all, spot);
+  const bool known = values.is_array() && values.size() > value && values[value].is_number();
+  return known ? static_cast<float>(values[value].get<double>()) : 0;
+}
+
+bool IsOthersOwn(const QueltDropSpot& spot, const RoomPlayer* who) {
+  return spot.block().IsPersonal() && who && who != QueltCreatorNet::Me();
+}
+
+float SumIn(const RoomPlayer* who, const std::string& id) {
+  const QueltDropSpot* spot = QueltDropSpot::Find(id);
+  if (!spot) return 0;
+  return IsOthersOwn(*spot, who) ? OthersHave(who, id, 2) : spot->Total();
+}
+
+float ThingsIn(const RoomPlayer* who, const std::string& id) {
+  const QueltDropSpot* spot = QueltDropSpot::Find(id);
+  if (!spot) return 0;
+  return IsOthersOwn(*spot, who) ? OthersHave(who, id, 0) : static_cast<float>(spot->Count());
+}
+
+HeldBy HolderOfSpot(const std::string& id) {
+  const QueltDropSpot* spot = QueltDropSpot::Find(id);
+  return spot && spot->block().IsPersonal() ? HeldBy::Person : HeldBy::Room;
+}
+
 }  // namespace
 
 void RegisterItemBlocks() {
@@ -213,20 +245,9 @@ void RegisterItemBlocks() {
       "reporter_item_count",
       [](const RoomPlayer* who, const std::string& item) { return static_cast<float>(QueltBag::CountOf(who, item)); },
       "creator.items_tags");
-  ValueReporters::Register(
-      "reporter_spot_total",
-      [](ExecutableContext*, const std::string& id) {
-        const QueltDropSpot* spot = QueltDropSpot::Find(id);
-        return spot ? spot->Total() : 0;
-      },
-      "creator.spots");
-  ValueReporters::Register(
-      "reporter_spot_items",
-      [](ExecutableContext*, const std::string& id) {
-        const QueltDropSpot* spot = QueltDropSpot::Find(id);
-        return spot ? static_cast<float>(spot->Count()) : 0;
-      },
-      "creator.spots");
+  ValueReporters::Register("reporter_spot_total", &SumIn, "creator.spots");
+  ValueReporters::Register("reporter_spot_items", &ThingsIn, "creator.spots");
+  for (const char* block : {"reporter_spot_total", "reporter_spot_items"}) SharedValues::Add(block, &HolderOfSpot);
   ValueReporters::Register(
       "reporter_hunt_progress",
       [](const RoomPlayer* who, const std::string& id) {

@@ -1,5 +1,7 @@
 // Blocks for counters, dice and boards.
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/PersonValues.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabDice.h"
@@ -8,7 +10,7 @@
 
 namespace Quelt::Interactables {
 
-using Creator::FeatureTrigger;
+using Creator::FeatureTrigger, Creator::PersonValues;
 
 namespace {
 
@@ -68,6 +70,26 @@ class BoardDrawn final : public FeatureTrigger {
   std::string board_;
 };
 
+// ---- what dice show: each person has results of their own, or all see the same
+
+constexpr const char* Rolled = "rolled";  // see PersonValues
+
+float ResultOf(const RoomPlayer* who, const std::string& id) {
+  const auto* dice = Lab::Peek<LabDice>(id);
+  if (!dice) return 0;
+  if (dice->Personal() && PersonValues::IsOther(who)) return PersonValues::Of(who, Rolled, id).value_or(1);
+  return static_cast<float>(dice->Total());
+}
+
+HeldBy HolderOfResult(const std::string& id) {
+  const auto* dice = Lab::Peek<LabDice>(id);
+  return dice && dice->Personal() ? HeldBy::Person : HeldBy::Room;
+}
+
+void ShowResult(const LabDice::Landing& landing) {
+  if (landing.dice.Personal()) PersonValues::Show(Rolled, landing.dice.lab()->Id(), static_cast<float>(landing.total));
+}
+
 }  // namespace
 
 void LabFlowBlocks::AddDevices() {
@@ -82,13 +104,9 @@ void LabFlowBlocks::AddDevices() {
       },
       "creator.lab_counters");
   BlockCommandRegistry::Register<DiceRolled>("trigger_lab_dice_rolled");
-  ValueReporters::Register(
-      "reporter_lab_dice",
-      [](ExecutableContext*, const std::string& id) {
-        const auto* dice = Peek<LabDice>(id);
-        return dice ? static_cast<float>(dice->Total()) : 0;
-      },
-      "creator.lab_dice");
+  ValueReporters::Register("reporter_lab_dice", &ResultOf, "creator.lab_dice");
+  SharedValues::Add("reporter_lab_dice", &HolderOfResult);
+  LabDice::Landed->Listen(Action<const LabDice::Landing&>(&ShowResult));
   BlockCommandRegistry::Register("lab_board_clear", {"board"}, &ClearBoard);
   BlockCommandRegistry::Register<BoardDrawn>("trigger_lab_board_draw");
 }

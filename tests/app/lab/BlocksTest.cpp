@@ -2,6 +2,7 @@
 #include "app/activity/seats/QueltSitting.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/blocks/language/VariablesManager.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabWear.h"
@@ -80,6 +81,33 @@ TEST_F(LabBlocksTest, SettingsChangeInPlayAlone) {
   page.Run({AtStart({Block("lab_reset", {{"object", id}})})});
   CatchUp();
   EXPECT_EQ(thing.node().Get<LabDice>()->Sides(), 6);
+}
+
+TEST_F(LabBlocksTest, EachPersonHasTheResultOfTheirOwnDice) {
+  Open();
+  RuntimeMadeObject& thing = Put("Dice");
+  const std::string id = thing.objectApiID;
+  const auto& dice = *thing.node().Get<LabDice>();
+  const SocketValue result(Block("reporter_lab_dice", {{"target", id}}));
+  const auto holder = SharedValues::HolderOf(&result);
+  EXPECT_EQ(holder(), HeldBy::Room);
+  Lab(thing).SetSetup("mode", "personal");
+  CatchUp();
+  EXPECT_EQ(holder(), HeldBy::Person);
+  int landed = 0;
+  LabDice::Landed->Listen(Action<const LabDice::Landing&>([&](const LabDice::Landing&) { ++landed; }));
+  thing.node().Get<LabDice>()->RollByHand();
+  ASSERT_TRUE(Until([&] { return landed == 1; }, 3));
+  CatchUp();
+  using Net = Quelt::Creator::QueltCreatorNet;
+  const std::string key = "pv.rolled." + id;
+  EXPECT_EQ(Net::Info(Net::Me(), key), std::to_string(dice.Total())) << "others see it";
+  Guest& lena = Meet("lena");
+  ASSERT_TRUE(Until([&] { return lena.In() && Net::Find(lena.actor()); }));
+  lena.client->SetProperties(lena.client->me(), {{key, "17"}});
+  CatchUp();
+  EXPECT_EQ(ValueReporters::Find("reporter_lab_dice")(nullptr, id, Net::Find(lena.actor())), 17);
+  EXPECT_EQ(Value("reporter_lab_dice", id), static_cast<float>(dice.Total()));
 }
 
 TEST_F(LabBlocksTest, ScriptsDressPeople) {

@@ -10,6 +10,8 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/SharedValues.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
@@ -218,6 +220,33 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   stage.Run(0.2);
   CatchUp();
   EXPECT_EQ(Holder(), "") << "a spot that is removed gives back what it held";
+}
+
+TEST_F(ItemsRoomTest, ScriptsAskForWhatLiesInEachPersonsOwnSpot) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Box","contents":"personal","total":"price"}})");
+  const SocketValue things(Block("reporter_spot_items", {{"target", "12"}}));
+  const auto holder = SharedValues::HolderOf(&things);
+  EXPECT_EQ(holder(), HeldBy::Person);
+  auto known = QueltItems::Resolve(type);
+  ASSERT_TRUE(Until([&] { return known.Done(); }));
+  ItemUnit mine;
+  mine.type = type;
+  ASSERT_TRUE(QueltBag::Hold(mine));
+  QueltDropSpot::Find("12")->PutHand();
+  lena->client->SetProperties(lena->client->me(), {{"dsp", R"({"12":[3,2,7.5],"13":"?"})"}});
+  CatchUp();
+  const auto ask = [](const char* block, const RoomPlayer* who) {
+    return ValueReporters::Find(block)(nullptr, "12", who);
+  };
+  const RoomPlayer *her = Net::Find(lena->actor()), *him = Net::Find(ben->actor());
+  EXPECT_EQ(ask("reporter_spot_items", nullptr), 1);
+  EXPECT_EQ(ask("reporter_spot_total", nullptr), 2.5f);
+  EXPECT_EQ(ask("reporter_spot_items", her), 3);
+  EXPECT_EQ(ask("reporter_spot_total", her), 7.5f);
+  EXPECT_EQ(ask("reporter_spot_items", him), 0);
+  Give("12", R"({"dropSpot":{"name":"Box"}})");
+  EXPECT_EQ(holder(), HeldBy::Room);
 }
 
 TEST_F(ItemsRoomTest, WhoIsTooLateForAPlaceKeepsTheirThing) {
