@@ -125,6 +125,9 @@ float LocalPlayerProbe::DistanceTo(const Node* thing, const RoomPlayer* who) {
 
 // The world is asked once for all.
 bool LocalPlayerProbe::IsTouching(const Node& thing) {
+  std::optional<bool> known;
+  (*inside)(thing, known);
+  if (known) return *known;
   auto body = TryGetBody();
   if (!body) return false;
   if (std::exchange(now->touched, Clock::Frame()) != Clock::Frame()) {

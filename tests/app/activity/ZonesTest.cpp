@@ -228,13 +228,17 @@ TEST_F(ZonesTest, ScriptsThatNameAnyThingHearOfThemToo) {
   Open();
   TestPage page;
   const Variable& visits = page.Add("visits", VariableType::Int);
-  page.Run({Script("trigger_player_area", {{"action", "Enters"}, {"target", "21"}}, {CountUp("visits")})});
+  const Variable& touches = page.Add("touches", VariableType::Int);
+  page.Run({Script("trigger_player_area", {{"action", "Enters"}, {"target", "21"}}, {CountUp("visits")}),
+            Script("trigger_collision_on_player_collision", {{"action", "Starts touching"}, {"target", "21"}},
+                   {CountUp("touches")})});
   Appear({9, 0, 0});
   After(1);
   EXPECT_EQ(visits.Int(), 0);
   me->SetPosition({0, 0, 0});
   After(1);
   EXPECT_EQ(visits.Int(), 1);
+  EXPECT_EQ(touches.Int(), 1);
 }
 
 TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {
