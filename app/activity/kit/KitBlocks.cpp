@@ -242,7 +242,7 @@ class ScanCondition final : public SubjectCondition {
 HeldBy HolderOfNotebook(const std::string&) {
   const KitSettings* kit = KitSettings::Now();
   const bool ofTeam = kit && kit->notebook == KitSettings::PerTeam && !QueltPlayers::Setup().teams.empty();
-  return ofTeam ? HeldBy::Team : HeldBy::Person;
+  return ofTeam ? HeldBy::TeamOrPerson : HeldBy::Person;
 }
 
 }  // namespace

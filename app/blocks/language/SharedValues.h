@@ -4,7 +4,8 @@
 
 class SocketValue;
 
-enum class HeldBy : uint8_t { Person, Team, Room };
+// Of a team: people without one share a value among them (Team), or have their own (TeamOrPerson).
+enum class HeldBy : uint8_t { Person, TeamOrPerson, Team, Room };
 
 // Blocks that say "I" speak of each person, but some of them may name what a team or all people share: the state of a
 // lever, the tasks of a list. Whoever registers such a block says so here, and "when [condition]" runs once for those

@@ -171,6 +171,30 @@ TEST_F(FlowTest, AConditionOfATeamIsForTheTeam) {
   EXPECT_EQ(QueltPlayers::RoleOf(&ben), "cook");
 }
 
+// A notebook of a team is each person's own where they have no team.
+TEST_F(FlowTest, WhoHasNoTeamIsAskedAlone) {
+  static bool mine;
+  mine = false;
+  BoolReporters::Register("test_own_holds",
+                          [](const RoomPlayer* who, const std::string&) { return mine && (!who || who == Net::Me()); });
+  SharedValues::Add("test_own_holds", [](const std::string&) { return HeldBy::TeamOrPerson; });
+  Open(R"({"roles":[{"id":"cook"}],"teams":[{"id":"red"}],"assign":{"roles":"host","teams":"host"}})");
+  RoomPlayer &lena = *Net::Find(Come("lena").actor()), &ben = *Net::Find(Come("ben").actor());
+  QueltPlayers::Assign(&lena, std::nullopt, "red", true);
+  CatchUp();
+  page.Run({Script(
+      "events_when_condition", {{"condition", Block("test_own_holds")}},
+      {Block("players_give_role", {{"audience", "User who triggered event"}, {"role", "cook"}}), CountUp("counted")})});
+  Wait(0.5);
+  EXPECT_EQ(counted.Int(), 0);
+  mine = true;
+  Wait(0.5);
+  CatchUp();
+  EXPECT_EQ(counted.Int(), 1);
+  EXPECT_EQ(QueltPlayers::RoleOf(), "cook");
+  for (const RoomPlayer* other : {&lena, &ben}) EXPECT_EQ(QueltPlayers::RoleOf(other), "");
+}
+
 TEST_F(FlowTest, WhoeverPutsTheKeyToTheChestCausedIt) {
   Open();
   const RoomPlayer& lena = *Net::Find(Come("lena").actor());

@@ -53,30 +53,42 @@ class WhenConditionEventCommand final : public EventCommand {
     const double now = Clock::RealTime();
     if (settledAt_ == 0) settledAt_ = now + Settles;
     const HeldBy holder = ofPeople_ && ScriptAuthority::Online() ? holder_() : HeldBy::Room;
-    if (holder == HeldBy::Team) return LookAtTeams();
-    const bool mine = holder == HeldBy::Person;
+    if (holder == HeldBy::Team || holder == HeldBy::TeamOrPerson) {
+      LookAtTeams(holder);
+      if (!alone_) return;
+    }
+    const bool mine = holder != HeldBy::Room;
     if (!Rises(mine ? Mine : Everybodys, condition_.GetValue(), joined && !mine)) return;
     if (!mine) return SignalForRoom();
     const bool isNews = std::exchange(noted_, true) || FirstTime({});
     if (isNews || now > settledAt_) Signal();  // who comes back has heard of what was true before
   }
   // The device that decides needn't be in any of them.
-  void LookAtTeams() {
-    if (teams_.empty() || Clock::RealTime() >= teamsUntil_) FindTeams();
+  void LookAtTeams(HeldBy holder) {
+    if (Clock::RealTime() >= teamsUntil_) FindTeams(holder == HeldBy::TeamOrPerson);
     for (const auto& [team, people] : teams_) {
       if (Rises(team, HoldsFor(people), run().Context->Joined)) FireForRoom(team, people);
     }
   }
-  void FindTeams() {
+  void FindTeams(bool othersAreAlone) {
     constexpr double Holds = 0.25;  // seconds
     teamsUntil_ = Clock::RealTime() + Holds;
     std::map<std::string, std::vector<RoomPlayer*>> teams;
-    for (const auto& [actor, player] : Multiplayer::Client().room()->players)
-      teams[TeamOf(actor)].push_back(player.Get());
+    alone_ = false;
+    for (const auto& [actor, player] : Multiplayer::Client().room()->players) {
+      const std::string team = TeamOf(actor);
+      if (team.empty() && othersAreAlone)
+        alone_ = alone_ || player->local;
+      else
+        teams[team].push_back(player.Get());
+    }
     teams_.clear();
     for (const auto& [team, people] : teams) teams_.emplace_back(team, ScriptRun::About(people));
   }
-  void ForgetTeams(RoomPlayer&) { teams_.clear(); }
+  void ForgetTeams(RoomPlayer&) {
+    teams_.clear();
+    teamsUntil_ = 0;
+  }
   bool HoldsFor(const ScriptRun& people) const {
     const ScriptEngine::Asking asking(people);
     return condition_.GetValue();
@@ -94,6 +106,7 @@ class WhenConditionEventCommand final : public EventCommand {
   std::vector<std::pair<std::string, ScriptRun>> teams_;  // each with its people
   double teamsUntil_ = 0, settledAt_ = 0;
   bool noted_ = false;
+  bool alone_ = false;  // who plays here has no team, and the condition is their own matter
 };
 
 class EverySecondsCommand final : public EventCommand {
