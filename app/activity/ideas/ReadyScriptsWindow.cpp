@@ -30,7 +30,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f;
+constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;
 constexpr Vector2 Cell{398, 112};
 
 PerRun<Own<ReadyScriptsWindow>> open;
@@ -291,7 +291,7 @@ Task<> ReadyScriptsWindow::Add() {
   QueltFlowUses::Refresh();
   Close();
   PageManager::Instance->SwitchToPage(*page);
-  QueltToasts::ShowKey("ready.added", ToastKind::Success, Notice);
+  QueltToasts::ShowKey("ready.added", ToastKind::Success, LongNotice);
 }
 
 // Beside what stands there, where one can walk.

@@ -9,6 +9,7 @@
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditPayloads.h"
+#include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -73,6 +74,19 @@ struct Editor : testing::Test {
     return workspace->Find(guid)->Input(socket)->value;
   }
 };
+
+TEST_F(Editor, AListWithNothingToChooseSaysWhereToMakeSome) {
+  Show({Named(Block("players_give_role", {{"role", ""}}), "give")});
+  workspace->Find("give")->Input("role")->field->Press();
+  stage.Run(0.1);
+  std::vector<std::string> offered;
+  for (const DropdownRow* row : root.AllBelow<DropdownRow>()) offered.push_back(row->node().Below<Label>()->text());
+  ASSERT_EQ(offered.size(), 2u) << "none, and the hint";
+  EXPECT_NE(offered[1].find("Tools"), std::string::npos) << offered[1];
+  PointerEvent press;
+  root.AllBelow<DropdownRow>()[1]->OnPointerClick(press);
+  EXPECT_EQ(Value("give", "role"), "");
+}
 
 TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   auto start = [&] {

@@ -155,9 +155,13 @@ void ChoiceField::Press() {
     words.push_back(options[i].words);
     if (options[i].value == value() || (chosen < 0 && options[i].words == Shown())) chosen = static_cast<int>(i);
   }
-  CobbleDropdownPopup::Open(
-      Cover(), words, chosen, block().color(), this,
-      Action<int>(this, [this, options](int index) { Choose(options[static_cast<size_t>(index)].value); }));
+  const bool nothing = std::ranges::all_of(options, [](const Option& option) { return option.value.empty(); });
+  if (nothing) words.push_back(Missing());
+  CobbleDropdownPopup::Open(Cover(), words, chosen, block().color(), this,
+                            Action<int>(this, [this, options](int index) {
+                              if (static_cast<size_t>(index) < options.size())
+                                Choose(options[static_cast<size_t>(index)].value);
+                            }));
 }
 
 // ---- colours
