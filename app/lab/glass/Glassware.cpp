@@ -47,7 +47,13 @@ void FillRack(Node& root) {
     const float aside = (static_cast<float>(i) - (Places - 1) / 2.0f) * Apart;
     root.AddChild("Rack_Slot_" + std::to_string(i + 1)).SetLocalPosition({aside, Bottom, 0});
   }
-  root.Add<Collider>([](Collider& box) { box.SetBox(Up * 0.04f, {0.21f, 0.08f, 0.062f}); });
+  // As it is drawn: between its rails, one can point at the tubes.
+  constexpr std::pair<Vector3, Vector3> Parts[]{{{0, 0.0065f, 0}, {0.21f, 0.013f, 0.062f}},
+                                                {{0, 0.072f, 0.023f}, {0.21f, 0.01f, 0.012f}},
+                                                {{0, 0.072f, -0.023f}, {0.21f, 0.01f, 0.012f}},
+                                                {{0.1f, 0.04f, 0}, {0.01f, 0.08f, 0.062f}},
+                                                {{-0.1f, 0.04f, 0}, {0.01f, 0.08f, 0.062f}}};
+  for (const auto& [middle, size] : Parts) root.Add<Collider>([&](Collider& box) { box.SetBox(middle, size); });
 }
 
 LabContainer& GlassOf(const LabObject& lab) { return *lab.node().Get<LabContainer>(); }

@@ -28,7 +28,7 @@ namespace {
 constexpr float WalkedAway = 5;       // metres
 constexpr double LeastPoured = 1e-6;  // mL
 
-// The lower half of a tube stands behind its rack: whoever clicks there means the tube.
+// Parts of a tube stand behind the rails of its rack: whoever clicks there means the tube.
 LabContainer* TubeInRack(const LabObject& rack) {
   constexpr float Reach = 0.11f;  // metres: half of a rack
   const Camera* camera = QueltViewer::Camera();

@@ -196,6 +196,23 @@ TEST_F(LabHands, WhoSetsUpTheLabTakesNothingAndAClickOpensTheCard) {
   EXPECT_FALSE(QueltFlatGrab::Held());
 }
 
+// Between the rails of its rack one sees the tube, and a click there means it.
+TEST_F(LabHands, AClickOnATubeInItsRackOpensTheCardOfTheTube) {
+  Enter();
+  if (HasFatalFailure()) return;
+  LabObject& tube = First("tube");
+  const Vector3 low = tube.node().position() + Up * 0.025f;
+  ASSERT_LT(Distance(low, First("rack").node().position()), 0.1f);
+  StandBefore(low);
+  mila.stage.MoveMouse(Seen(low));
+  mila.Run(0.3);
+  mila.stage.HoldMouse(true);
+  mila.Run(0.1);
+  mila.stage.HoldMouse(false);
+  mila.Run(0.2);
+  EXPECT_EQ(LabCard::Showing(), &tube);
+}
+
 struct OrderedPhone {
   OrderedPhone() { DeviceManager::Ordered = DeviceManager::MOBILE; }
   ~OrderedPhone() { DeviceManager::Ordered = DeviceManager::AUTO; }
