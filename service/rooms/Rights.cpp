@@ -15,7 +15,8 @@ const Rights& Rights::Standard() {
       {RoomInfo, "muted:*", Service},
       {RoomInfo, "frozen:*", Service},
       {RoomInfo, "unsaved", Service},
-      {PlayerInfo, "uid", Service},  // whose account it is, and whether he may host
+      {RoomInfo, "shownOut", Service},  // why somebody is sent home
+      {PlayerInfo, "uid", Service},     // whose account it is, and whether he may host
       {PlayerInfo, "hs", Service},
       {PlayerInfo, "ed", Service},  // and whether he makes the scene with its owner
       {Event, "24", Service},       // an echo: what people send to themselves alone needs no right

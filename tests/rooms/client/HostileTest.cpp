@@ -101,6 +101,18 @@ TEST_F(HostileTest, WritesNoValueOfOthersAndNoneThatIsDecidedAboutHim) {
   EXPECT_TRUE(room.properties.Find("mv.12"));
 }
 
+// Who came first decides, but only the service says why somebody is sent home.
+TEST_F(HostileTest, TellsNobodyThatTheSceneIsGone) {
+  Guest &eve = Come("eve"), &lena = Come("lena");
+  ASSERT_TRUE(eve.client->IsMaster());
+  eve.client->SetRoomProperties({{Protocol::ShownOut::Key, std::string(Protocol::ShownOut::Deleted)}});
+  eve.client->SetRoomProperties({{"mu", "what she decides"}});
+  Settle();
+  const RoomTable& heard = lena.client->room()->properties;
+  EXPECT_TRUE(heard.Find("mu"));
+  EXPECT_FALSE(heard.Find(std::string_view(Protocol::ShownOut::Key)));
+}
+
 TEST_F(HostileTest, PlaysAtMostWithWhatMakersMade) {
   Guest& owner = Come("owner");
   const int32_t thing = BodyOf(owner) + 1;
