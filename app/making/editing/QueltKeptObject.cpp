@@ -3,6 +3,7 @@
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/SceneMakers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -14,7 +15,7 @@ std::optional<QueltKeptObject> QueltKeptObject::Of(const RuntimeMadeObject& elem
 
 Task<Ref<Node>> QueltKeptObject::Restore(QueltKeptObject kept) {
   SceneMaker* maker = SceneMaker::Instance.Get();
-  if (!maker) co_return nullptr;
+  if (!maker || !SceneMakers::MayPlace()) co_return nullptr;
   QueltRemovedObjects::Forget(kept.Id());
   Ref<Node> made;
   try {

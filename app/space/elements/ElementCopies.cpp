@@ -5,6 +5,7 @@
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/elements/SceneMakers.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -12,6 +13,7 @@ constexpr float DeleteSeconds = 10;
 }
 
 Task<Ref<Node>> RuntimeMadeObject::CloneObjectAt(Vector3 place, bool byPlay) {
+  if (!byPlay && !SceneMakers::MayPlace()) co_return nullptr;
   std::shared_ptr<IQueltRecord> record = QueltObjectRecord::ForCopy(*this, place);
   SceneMaker* maker = SceneMaker::Instance.Get();
   if (!record || !maker) co_return nullptr;

@@ -1,6 +1,5 @@
 // Who puts the saved elements into the room, and what the room remembers of it.
 #include "app/interface/cover/QueltEntryClock.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/ElementTemplates.h"
@@ -106,11 +105,7 @@ Task<Ref<Node>> SceneMaker::SpawnSavedElement(std::shared_ptr<const IQueltRecord
 }
 
 Task<Ref<RuntimeMadeObject>> SceneMaker::PlaceNew(std::shared_ptr<IQueltRecord> record) {
-  // Others would not see it, and the next of them to save the scene would save it.
-  if (!SceneMakers::IncludesMe()) {
-    Quelt::UI::QueltToasts::ShowKey("edit.rightGone", Quelt::UI::ToastKind::Warning);
-    co_return nullptr;
-  }
+  if (!SceneMakers::MayPlace()) co_return nullptr;
   record->SetRecordProps(ElementTemplates::NewProperties(SavedElement::Of(*record).prefab, record->RecordProps()));
   Ref<Node> made = co_await SpawnSavedElement(record, false);
   auto* element = made ? made->Get<RuntimeMadeObject>() : nullptr;

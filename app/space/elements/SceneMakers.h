@@ -7,5 +7,8 @@ namespace SceneMakers {
 
 bool Includes(const RoomPlayer* person);
 bool IncludesMe();  // outside a room, everybody works for themselves
+// Before something new is placed. Whoever may not is told so: others would not see it, and the next of them to save the
+// scene would save it.
+bool MayPlace();
 
 }  // namespace SceneMakers

@@ -7,6 +7,7 @@
 #include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/QueltKeptObject.h"
 #include "app/making/library/preview/QueltThumbnails.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/ObjectsLister.h"
@@ -95,11 +96,18 @@ TEST_F(ToolboxTest, ACubeIsThereForEverybodyStandsOnTheFloorAndGoesWithUndo) {
 // Others wouldn't see it, and would save it all the same.
 TEST_F(ToolboxTest, WhoMayNoLongerEditPlacesNothing) {
   Open();
-  ASSERT_TRUE(Place(Tile("Cube")));
+  RuntimeMadeObject* cube = Place(Tile("Cube"));
+  ASSERT_TRUE(cube);
+  std::optional<QueltKeptObject> kept;
+  ASSERT_TRUE(Until([&] { return (kept = QueltKeptObject::Of(*cube)).has_value(); }));
   const size_t things = RuntimeMadeObject::All->size();
   PlainWorld::LetOnlyPlay(backend.service, 42, "tester");
   ASSERT_TRUE(Until([] { return !SceneMakers::IncludesMe(); }));
   EXPECT_FALSE(Place(Tile("Cube")));
+  for (const Task<Ref<Node>>& placing : {cube->CloneObjectAt({1, 0, 1}), QueltKeptObject::Restore(*kept)}) {
+    ASSERT_TRUE(Until([&] { return placing.Done(); }));
+    EXPECT_FALSE(placing.Result());
+  }
   EXPECT_EQ(RuntimeMadeObject::All->size(), things);
 }
 
