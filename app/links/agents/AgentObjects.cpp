@@ -1,6 +1,7 @@
 #include "app/links/agents/AgentObjects.h"
 
 #include "app/backend/records/ToolBoxBTN.h"
+#include "app/making/editing/MovedByHand.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/saving/QueltSceneChanges.h"
@@ -206,6 +207,9 @@ Task<std::string> AgentObjects::Update(Json change) {
   const std::string props = now->RecordProps();
   Change(*now, change);
   if (change.contains("props")) now->SetRecordProps(MergedProps(element->objectApiID, props, now->RecordProps()));
+  // Whoever sends settings as well says in them where its parts belong.
+  auto* part = Moves(change) && !change.contains("props") ? element->node().Get<MovedByHand>() : nullptr;
+  if (part) part->BeforeMove();
   {
     const AsSaved saved;
     QueltObjectRecord::Apply(*element, *now, Moves(change));

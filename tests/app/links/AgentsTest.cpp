@@ -1,4 +1,5 @@
 // An AI agent changes what is saved of the open space, and the room follows.
+#include "app/activity/paths/QueltPath.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/client/Online.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -123,6 +124,18 @@ TEST_F(AgentsTest, SettingsThatPeopleChangedMeanwhileStay) {
   Tell({{{"op", "update"}, {"id", "11"}, {"props", R"({"reach":4})"}}});
   ASSERT_TRUE(Until([&] { return Element("11").CurrentProps().find("reach") != std::string::npos; }));
   EXPECT_NE(Element("11").CurrentProps().find("locked"), std::string::npos);
+}
+
+TEST_F(AgentsTest, APathThatIsMovedTakesItsStopsAlong) {
+  using Quelt::Creator::QueltPaths;
+  ASSERT_TRUE(space.Enter());
+  Element("11").SetElementBlob(R"({"path":{"name":"Round","stops":[{"pos":[0,1,0]},{"pos":[2,1,0]}]}})");
+  ASSERT_TRUE(Until([] { return QueltPaths::Get("11") && QueltPaths::Get("11")->StopPositions().size() == 2; }));
+  QueltPaths::Get("11")->FollowFirstStop();
+  ASSERT_TRUE(Until([&] { return Distance(Place("11"), {0, 1, 0}) < 0.01f; }));
+  Tell({{{"op", "update"}, {"id", "11"}, {"pos", {3, 1, 4}}}});
+  EXPECT_TRUE(Until([] { return Distance(QueltPaths::Get("11")->StopPositions()[1], {5, 1, 4}) < 0.01f; }, 10));
+  EXPECT_LT(Distance(Place("11"), {3, 1, 4}), 0.01f);
 }
 
 TEST_F(AgentsTest, HelpThoseWhoseDeviceHasNoToolsForEditing) {
