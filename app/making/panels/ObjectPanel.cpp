@@ -26,7 +26,6 @@ namespace {
 constexpr std::string_view Roles = "roles", Replace = "replace";
 constexpr float ChipHeight = 30, BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
 constexpr double SoonSeconds = 1.5;
-constexpr int ShortestName = 3;
 
 }  // namespace
 
@@ -351,9 +350,6 @@ void ObjectPanel::Rename(const std::string& typed) {
   const bool changes = object_ && !name_->cancelled() && !name.empty() && name != GivenName(*object_);
   BeginRename(false);
   if (!changes) return;
-  if (static_cast<int>(Text::Length(name)) < ShortestName) {
-    return UI::QueltToasts::ShowKeyWith("feedback.nameTooShort", UI::ToastKind::Error, {ShortestName});
-  }
   title_->SetText(name);
   QueltRecords::Rename(*object_, name);
   UI::QueltToasts::ShowQuiet(QueltLoc::Get("feedback.renamed", {name}), "check_circle", 2);

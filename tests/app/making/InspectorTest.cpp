@@ -337,10 +337,12 @@ TEST_F(InspectorTest, ALockedThingSaysSo) {
 
 TEST_F(InspectorTest, TheNameIsChangedInTheTitle) {
   Open("11");
-  stage.Click("RenameMark");
-  stage.Type("  Welcome  ");
-  stage.Press(Key::Enter);
-  EXPECT_TRUE(Until([&] { return chosen->myName == "Welcome"; }, 3));
+  for (const std::string name : {"Li", "Welcome"}) {
+    stage.Click("RenameMark");
+    stage.Type("  " + name + "  ");
+    stage.Press(Key::Enter);
+    EXPECT_TRUE(Until([&] { return chosen->myName == name; }, 3)) << name;
+  }
   // What it is called by scripts follows, unless it has a name of its own.
   for (auto [own, after] : {std::pair("Welcome", "Entrance"), {"Way out", "Way out"}}) {
     QueltRecords::Write(*chosen, "sign", {{"name", own}});
