@@ -157,7 +157,16 @@ HttpResponse SaveSpace(Call& call) {
   std::string password = TextOf(call.body, "Password");
   if (see && see != Protected) password.clear();
   // What is slow comes before the transaction; rights are looked at again within it.
-  if (space) call.backend.storage.Read([&](Database& database) { SpaceToChange(database, call.person, space); });
+  std::string before;
+  if (space) {
+    before = call.backend.storage.Read([&](Database& database) {
+      SpaceToChange(database, call.person, space);
+      Rows rows = database.Ask("SELECT password FROM spaces WHERE id = ?", space);
+      return std::string(rows.Next() ? rows.Text(0) : "");
+    });
+  }
+  // Whoever sends the password that it has changes nothing. Those who knew it stay.
+  if (!password.empty() && !before.empty() && Secrets::Opens(password, before)) password.clear();
   std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
   if (const Form::File* file = call.form.FileIn("image")) image = call.Keep(*file);
   const std::optional<std::string> type = ChangedText(call.body, "Type", LongestTitle);

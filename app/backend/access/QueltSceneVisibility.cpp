@@ -187,7 +187,7 @@ Task<> SendSpace(Visibility::SpaceRecord space, std::string see, std::string pas
   TPCreation request;
   request.Id = space->Id;
   request.See = Numbers::ParseInt(see).value_or(0);
-  request.Password = asks ? password : "";
+  if (!asks || !password.empty()) request.Password = asks ? password : "";  // without one it stays as it is
   auto reply = co_await QueltCreatorApi::Post<TPCreationResult>("/tps/Edit", request);
   bool saved = reply && reply->Success;
   if (!saved) {
@@ -212,7 +212,7 @@ Task<> SendScene(Visibility::SceneRecord scene, std::string visibility, bool pro
   request.Visibility = visibility;
   if (sets)
     request.Password.emplace(password);
-  else if (!hidden && !protect && was)
+  else if (!hidden && !protect)  // also where it seems to have none: an earlier answer may have been lost
     request.Password.emplace(std::nullopt);
   Outcome outcome = co_await Send("/scenes/edit", request);
   if (outcome.ok) {

@@ -49,6 +49,7 @@ void MySceneCreator::Open(bool making) {
   editResourcesBtn->node().SetActive(!making);
   editResourcesBtn->clicked.Listen(this, &MySceneCreator::OnClickEditResources);
   ++turn_;
+  unsure_ = false;
   Sending(false);
   node().SetActive(true);
 }
@@ -66,7 +67,8 @@ void MySceneCreator::ActivateUpdate(const std::shared_ptr<TPScene>& scene) {
   updateData = scene;
   currentTpId = Numbers::ParseInt(scene->IdTPS.value_or("")).value_or(-1);
   who->node().SetActive(QueltSceneVisibility::SceneSupported(*scene));
-  who->ForExisting(QueltSceneVisibility::OfScene(*scene), QueltSceneVisibility::IsProtected(*scene));
+  who->ForExisting(QueltSceneVisibility::OfScene(*scene), QueltSceneVisibility::IsProtected(*scene),
+                   scene->player_count.value_or(0));
   title->SetText(scene->Titre.value_or(""));
   description->SetText(DetailLines::Plain(scene->Description.value_or("")));
   ShowCover(scene->Image.value_or(""));
@@ -173,9 +175,11 @@ void MySceneCreator::OnClickUpdateScene() {
   SceneCreation request = Request();
   request.Id = updateData->Id;
   request.Environnement.reset();
-  LeaveOut(request.Titre, updateData->Titre.value_or(""));
-  LeaveOut(request.Description, DetailLines::Plain(updateData->Description.value_or("")));
-  if (who->Pending()) Apply(request, who->HadPassword());
+  if (!unsure_) {
+    LeaveOut(request.Titre, updateData->Titre.value_or(""));
+    LeaveOut(request.Description, DetailLines::Plain(updateData->Description.value_or("")));
+  }
+  if (unsure_ || who->Pending()) Apply(request, unsure_ || who->HadPassword());
   Send(std::move(request), ++turn_).Forget();
 }
 
@@ -187,7 +191,8 @@ Task<> MySceneCreator::Send(SceneCreation request, int turn) {
                  : Upload(Form::New, "/scenes/add", Record::Write(request), current));
   if (Ended() || turn != turn_) co_return;
   Sending(false);
-  if (!reply || !reply->Success) {
+  unsure_ = !reply || !reply->Success;
+  if (unsure_) {
     Log::Error("Failed to upload");
     co_return errorTxt->Say(QueltLoc::Get("upload.failed"), PortalStatus::Failed);
   }

@@ -53,4 +53,5 @@ class MySceneLister final : public PortalList {
   int load_ = 0;         // answers to earlier ones are dropped
   std::string clicked_;  // the scene whose card was clicked last
   double clickedAt_ = 0;
+  int64_t clickedIn_ = 0;  // the frame
 };

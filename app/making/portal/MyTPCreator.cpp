@@ -5,7 +5,6 @@
 #include "app/home/lists/DetailLines.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/questions/QueltPrompt.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
@@ -23,6 +22,7 @@ void MyTPCreator::Open(bool making) {
   Words(making ? "spaces.form.submit" : "spaces.form.editTitle", making ? "spaces.form.submit" : "spaces.update");
   Bind(this, making ? &MyTPCreator::OnClickCreateTP : &MyTPCreator::OnClickUpdateTP, &MyTPCreator::OnClickReturn);
   ++sent_;
+  unsure_ = false;
   Sending(false);
   node().SetActive(true);
   if (!asking_) GetCategories().Forget();
@@ -38,7 +38,7 @@ void MyTPCreator::ActivateUpdate(const std::shared_ptr<SimpleTP>& space) {
   title->SetText(space->Titre);
   description->SetText(DetailLines::Plain(space->Description));
   QueltTagField::On(tags.Get(), MostTags)->Set(Text::Split(space->Tags, ","));
-  who->ForExisting(QueltSceneVisibility::OfSpace(*space), false);
+  who->ForExisting(QueltSceneVisibility::OfSpace(*space), false, space->player_count.value_or(0));
   ChooseCategory(space->Categorie);
   ShowCover(space->Image);
   Open(false);
@@ -111,54 +111,41 @@ bool MyTPCreator::CheckFields(bool isUpdate) {
 }
 
 void MyTPCreator::OnClickCreateTP() {
-  if (!CheckFields(false)) return;
-  const int see = Numbers::ParseInt(who->Visibility()).value_or(1);
-  SendWith(see, who->Asks() ? who->Password() : "");
+  if (CheckFields(false)) SendAll();
 }
 
 void MyTPCreator::OnClickUpdateTP() {
-  if (!CheckFields(true)) return;
-  const int see = Numbers::ParseInt(who->Visibility()).value_or(1);
-  if (!who->Asks() || !who->Password().empty()) return SendUpdate(see, who->Asks() ? who->Password() : "");
-  // The backend wants it with each change, and nobody but its owner knows it.
-  QueltPrompt::Field field{"visibility.password",
-                           "",
-                           "visibility.password.placeholder",
-                           false,
-                           static_cast<int>(QueltSceneVisibility::PasswordMax),
-                           true};
-  QueltPrompt::Ask(QueltLoc::Get("visibility.keep.title"), QueltLoc::Get("visibility.keep.body"), {field},
-                   "common.save",
-                   [](const QueltPrompt::Values& values) {
-                     const std::string_view problem = QueltSceneVisibility::PasswordProblem(values[0]);
-                     return problem.empty() ? "" : QueltLoc::Get(problem);
-                   },
-                   {this, [this, see](const QueltPrompt::Values& values) { SendUpdate(see, values[0]); }});
+  if (CheckFields(true)) SendAll();
 }
 
-void MyTPCreator::SendUpdate(int see, const std::string& password) { SendWith(see, password); }
-
-void MyTPCreator::SendWith(int see, const std::string& password) {
+void MyTPCreator::SendAll() {
   if (!PictureIsThere()) return;
+  const int see = Numbers::ParseInt(who->Visibility()).value_or(1);
   TPCreation request;
   request.Titre = title->text();
   request.Description = description->text();
   request.Categorie = category_;
   request.Tags = QueltTagField::On(tags.Get(), MostTags)->Tags();
   request.See = see;
-  request.Password = password;
-  if (updateTPData) {
+  // Without one in it, the space keeps its password, and whoever knew it stays inside.
+  if (!who->Asks())
+    request.Password = "";
+  else if (!who->Password().empty())
+    request.Password = who->Password();
+  if (!updateTPData) {
+    request.Type = "VR";
+  } else {
     const SimpleTP& was = *updateTPData;
     request.Id = was.Id;
-    LeaveOut(request.Titre, was.Titre);
-    LeaveOut(request.Description, DetailLines::Plain(was.Description));
-    LeaveOut(request.Categorie, was.Categorie);
-    std::vector<std::string> tagsBefore = Text::Split(was.Tags, ",");
-    for (std::string& tag : tagsBefore) tag = Text::Trim(tag);
-    if (request.Tags == tagsBefore) request.Tags.reset();
-    if (std::to_string(see) == was.See && password.empty()) request.See.reset();
-  } else {
-    request.Type = "VR";
+    if (!unsure_) {
+      LeaveOut(request.Titre, was.Titre);
+      LeaveOut(request.Description, DetailLines::Plain(was.Description));
+      LeaveOut(request.Categorie, was.Categorie);
+      std::vector<std::string> tagsBefore = Text::Split(was.Tags, ",");
+      for (std::string& tag : tagsBefore) tag = Text::Trim(tag);
+      if (request.Tags == tagsBefore) request.Tags.reset();
+      if (!who->Pending()) request.See.reset();
+    }
   }
   Send(std::move(request), ++sent_).Forget();
 }
@@ -171,7 +158,8 @@ Task<> MyTPCreator::Send(TPCreation request, int turn) {
                  : Upload(Form::New, "/tps/add", Record::Write(request), current));
   if (Ended() || turn != sent_) co_return;
   Sending(false);
-  if (!reply || !reply->Success) {
+  unsure_ = !reply || !reply->Success;
+  if (unsure_) {
     Log::Error(request.Id ? "Failed to update TP " : "Failed to create TP ");
     co_return errorTxt->Say(QueltLoc::Get("upload.tpFailed"), PortalStatus::Failed);
   }

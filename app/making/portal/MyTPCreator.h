@@ -21,7 +21,6 @@ class MyTPCreator final : public PortalForm {
   void ClearAllFields();
   void OnClickCreateTP();
   void OnClickUpdateTP();
-  void SendUpdate(int see, const std::string& password);
   void OnClickReturn();
 
  private:
@@ -30,7 +29,7 @@ class MyTPCreator final : public PortalForm {
   void SetCategories();
   void ChooseCategory(const std::string& id);
   bool CheckFields(bool isUpdate);
-  void SendWith(int see, const std::string& password);
+  void SendAll();
   Task<> Send(TPCreation request, int turn);
   void Created(const TPCreation& request, const std::string& id);
   std::string category_;  // the chosen one's id, also before the list is here

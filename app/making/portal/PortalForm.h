@@ -57,6 +57,8 @@ class PortalForm : public Component {
   static void LeaveOut(std::optional<std::string>& field, std::string_view was) {
     if (field == was) field.reset();
   }
+  // An answer was lost or bad. The backend may have done it all the same, so the next attempt sends everything.
+  bool unsure_ = false;
 
  private:
   void Selected(const std::string& path) { OnFinishSelectImage(path).Forget(); }

@@ -17,7 +17,8 @@ QueltFormVisibility& QueltFormVisibility::Make(Node& parent, int index, bool for
 
 void QueltFormVisibility::ForNew() { ForExisting("", false); }
 
-void QueltFormVisibility::ForExisting(std::string_view visibility, bool hasPassword) {
+void QueltFormVisibility::ForExisting(std::string_view visibility, bool hasPassword, int inside) {
+  inside_ = inside;
   choice_->Begin(visibility, hasPassword);
   Draw();
 }
@@ -31,7 +32,16 @@ void QueltFormVisibility::Draw() {
   CreatorUI::Clear(node());
   CreatorUI::Label(node(), choice_->forSpace ? "visibility.who.space" : "visibility.who.scene",
                    Creator::TextRole::Label, Creator::ColorRole::TextSecondary);
-  choice_->Draw(node(), true, {this, &QueltFormVisibility::Draw}, {this, [this] { Changed(); }});
+  choice_->Draw(node(), true, {this, &QueltFormVisibility::Draw}, {this, &QueltFormVisibility::Refresh});
+  Label& warning = CreatorUI::Label(node(), Creator::QueltLoc::PluralKey("portal.inside", inside_),
+                                    Creator::TextRole::BodySmall, Creator::ColorRole::Warning, {inside_});
+  warning.SetWrap(true);
+  warning_ = warning;
+  Refresh();
+}
+
+void QueltFormVisibility::Refresh() {
+  warning_->node().SetActive(inside_ > 0 && choice_->Closes());
   Changed();
 }
 

@@ -2,6 +2,8 @@
 #include "app/making/portal/VisibilityChoice.h"
 #include "base/Event.h"
 
+class Label;
+
 namespace Quelt::Approval {
 
 // The choice of who may see a space or a scene, as a part of its form, which sends it.
@@ -11,7 +13,7 @@ class QueltFormVisibility final : public Component {
   Event<> Changed;
 
   void ForNew();
-  void ForExisting(std::string_view visibility, bool hasPassword);
+  void ForExisting(std::string_view visibility, bool hasPassword, int inside = 0);  // how many people are in it
   const std::string& Visibility() const { return choice_->chosen; }
   bool Asks() const { return choice_->Asks(); }
   bool HadPassword() const { return choice_->Asked(); }
@@ -21,7 +23,10 @@ class QueltFormVisibility final : public Component {
 
  private:
   void Draw();
+  void Refresh();
   Own<VisibilityChoice> choice_;
+  int inside_ = 0;
+  Ref<Label> warning_;
 };
 
 }  // namespace Quelt::Approval

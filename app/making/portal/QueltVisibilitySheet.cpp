@@ -194,19 +194,19 @@ void QueltVisibilitySheet::DrawFooter() {
 
 void QueltVisibilitySheet::Refresh() {
   const std::string_view problem = choice_->Problem();
-  const int inside = scene_ ? scene_->player_count.value_or(0) : 0;
-  const bool closes = choice_->Pending() && (choice_->Asks() || choice_->chosen == Visibility::ScenePrivate);
-  if (saveButton_) saveButton_->SetInteractable(choice_->Pending() && !saving_ && problem.empty());
+  const int inside = (scene_ ? scene_->player_count : space_->player_count).value_or(0);
+  if (saveButton_) saveButton_->SetInteractable(Changes() && !saving_ && problem.empty());
   if (!problem.empty() && !choice_->typed.empty())
     Say(status_, QueltLoc::Get(problem), ColorRole::Warning);
   else if (!saving_)
-    Say(status_, inside && closes ? QueltLoc::Plural("portal.inside", inside, {inside}) : "", ColorRole::Warning);
+    Say(status_, inside && choice_->Closes() ? QueltLoc::Plural("portal.inside", inside, {inside}) : "",
+        ColorRole::Warning);
 }
 
 // ---- saving
 
 void QueltVisibilitySheet::Save() {
-  if (saving_ || !choice_->Pending()) return;
+  if (saving_ || !Changes()) return;
   if (std::string_view problem = choice_->Problem(); !problem.empty())
     return Say(status_, QueltLoc::Get(problem), ColorRole::Danger);
   saving_ = true;
@@ -221,7 +221,8 @@ void QueltVisibilitySheet::Save() {
 
 void QueltVisibilitySheet::Saved(const Visibility::Outcome& outcome) {
   saving_ = false;
-  if (!outcome.ok) {
+  unsure_ = !outcome.ok;
+  if (unsure_) {
     Refresh();
     return Say(status_, outcome.Words(), ColorRole::Danger);
   }

@@ -44,6 +44,8 @@ class QueltVisibilitySheet final : public Object {
   std::optional<ApprovalState> approval_;
   std::optional<std::vector<Scene>> scenes_;
   bool scenesFailed_ = false, saving_ = false;
+  bool unsure_ = false;  // after a failed answer: the backend may have done it all the same
+  bool Changes() const { return unsure_ || choice_->Pending(); }
   Ref<Label> status_;
   Ref<Button> saveButton_;
 };

@@ -43,6 +43,10 @@ bool VisibilityChoice::Asks(std::string_view value, bool protect) const {
   return forSpace ? value == Visibility::Protected : protect && value != Visibility::ScenePrivate;
 }
 
+bool VisibilityChoice::Closes() const {
+  return chosen == Visibility::ScenePrivate ? chosen != current : Asks() && (!Asked() || !typed.empty());
+}
+
 std::string_view VisibilityChoice::Problem() const {
   if (!Asks() || (typed.empty() && Asked())) return "";
   return forSpace ? Visibility::PasswordProblem(typed) : Visibility::ScenePasswordProblem(typed);

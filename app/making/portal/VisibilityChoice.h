@@ -23,6 +23,7 @@ class VisibilityChoice final : public Object {
   bool Asks() const { return Asks(chosen, chosenProtect); }
   bool Asked() const { return Asks(current, currentProtect); }
   bool Pending() const { return chosen != current || Asks() != Asked() || (Asks() && !typed.empty()); }
+  bool Closes() const;               // then those inside who may not edit are sent home
   std::string_view Problem() const;  // the key of a text; empty when it can be saved
 
   std::optional<size_t> Caret() const;  // of who is typing the password

@@ -146,6 +146,82 @@ TEST(Portal, AChangedSceneSaysOnlyWhatWasChanged) {
   }
 }
 
+// Whoever is inside would be asked for a password that comes again, and sent home.
+TEST(Portal, ANewTitleLeavesThePasswordOfASpaceAlone) {
+  Pages mine;
+  SimpleTP space = mine.web.spaces[0];
+  space.See = "3";
+  space.Password = "***";
+  mine.pages->ShowUpdateTPInterface(std::make_shared<SimpleTP>(space));
+  ASSERT_TRUE(mine.Until([&] { return !mine.pages->createTpInterface->categories.empty(); }));
+  mine.stage.Run(0.5);
+  mine.stage.TypeInto("SpaceName", " 2");
+  mine.stage.Click("SpaceForm/Body/Side/Submit");
+  ASSERT_TRUE(mine.Until([&] { return !mine.web.saved.empty(); }));
+  EXPECT_EQ(mine.web.saved[0]["Titre"], space.Titre + " 2");
+  EXPECT_EQ(mine.web.saved[0]["Password"], Json());
+  EXPECT_EQ(mine.web.saved[0]["See"], Json());
+}
+
+// The backend may have done what it never confirmed. To take it back is a change, though it looks like none.
+TEST(Portal, AfterAFailureEverythingIsSent) {
+  Pages mine;
+  const auto space = std::make_shared<SimpleTP>(mine.web.spaces[0]);
+  const auto scene = std::make_shared<TPScene>(mine.web.scenes[0]);
+  for (const std::string page : {"Space", "Scene"}) {
+    SCOPED_TRACE(page);
+    const bool ofSpace = page == "Space";
+    ofSpace ? mine.pages->ShowUpdateTPInterface(space) : mine.pages->ShowUpdateSceneInterface(scene);
+    PortalForm& form = ofSpace ? static_cast<PortalForm&>(*mine.pages->createTpInterface)
+                               : static_cast<PortalForm&>(*mine.pages->createSceneInterface);
+    ASSERT_TRUE(mine.Until([&] { return !ofSpace || !mine.pages->createTpInterface->categories.empty(); }));
+    const std::string title = ofSpace ? space->Titre : *scene->Titre;
+    mine.web.saved.clear();
+    mine.web.refuses = "Quay";
+    for (const std::string& typed : {std::string("Quay"), title}) {
+      mine.stage.Run(1);  // buttons rest for a moment
+      form.title->SetText("");
+      mine.stage.TypeInto(page + "Name", typed);
+      const size_t before = mine.web.saved.size();
+      mine.stage.Click(page + "Form/Body/Side/Submit");
+      ASSERT_TRUE(mine.Until([&] { return mine.web.saved.size() > before && form.thisUI->interactable(); }));
+    }
+    const Json& sent = mine.web.saved.back();
+    EXPECT_EQ(TextOf(sent, "Titre"), title);
+    EXPECT_FALSE(PartOf(sent, ofSpace ? "See" : "Visibility").is_null()) << sent;
+    EXPECT_TRUE(sent.contains("Password")) << "one that was set meanwhile goes";
+  }
+}
+
+TEST(Portal, WhoShutsPeopleOutIsToldThatTheyAreInside) {
+  Pages mine;
+  const auto space = std::make_shared<SimpleTP>(mine.web.spaces[0]);
+  const auto scene = std::make_shared<TPScene>(mine.web.scenes[0]);
+  space->player_count = scene->player_count = 3;
+  const std::string words = QueltLoc::Plural("portal.inside", 3, {3});
+  const auto warns = [&](const std::string& page) {
+    const auto labels = mine.stage.Find(page).AllBelow<Label>(false);
+    return std::ranges::any_of(labels, [&](Label* label) { return label->node().shown() && label->text() == words; });
+  };
+  const struct {
+    std::function<void()> open;
+    std::string page, see, closes, leavesOpen;
+  } cases[]{
+      {[&] { mine.pages->ShowUpdateTPInterface(space); }, "SpaceVisibility", "/See/", "Choice1", "Choice2"},
+      {[&] { mine.pages->ShowUpdateSceneInterface(scene); }, "SceneVisibility", "/See/", "Choice2", "Choice1"},
+      {[&] { QueltVisibilitySheet::OpenSpace(space, {}); }, "QueltVisibility", "/Card/Body/See/", "Choice1", "Choice2"},
+  };
+  for (const auto& it : cases) {
+    it.open();
+    for (const std::string& choice : {it.leavesOpen, it.closes}) {
+      mine.stage.Run(0.6);
+      mine.stage.Click(it.page + it.see + choice);
+      mine.stage.Run(0.3);
+      EXPECT_EQ(warns(it.page), choice == it.closes) << it.page << " " << choice;
+    }
+  }
+}
+
 TEST(Portal, AfterAFailureOnlyTheMissingFilesGoAgain) {
   Pages mine;
   Stage& stage = mine.stage;
@@ -236,6 +312,10 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   ASSERT_TRUE(nora.GoHome());
   ASSERT_TRUE(nora.Until([&] { return stage.Find("Levels").Below<SceneElement>(false); }));
   nora.Run(0.5);
-  for (int i = 0; i < 2; ++i) stage.Click("First steps");
+  stage.Click("First steps");
+  for (const bool down : {true, false}) {  // the second one, while frames are slow
+    stage.Frame(0.5);
+    stage.HoldMouse(down);
+  }
   ASSERT_TRUE(nora.Arrive());
 }

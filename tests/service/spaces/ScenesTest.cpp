@@ -67,6 +67,20 @@ TEST_F(Scenes, OfAProtectedSpaceAreListedForWhoKnowsItsPassword) {
   EXPECT_EQ(Details(bob)["reason"], "scene_password_required");
 }
 
+// Whoever knew the password stays inside until there is another one.
+TEST_F(Scenes, OfAProtectedSpaceStayOpenWhileItKeepsItsPassword) {
+  ada.Post("/tps/edit", {{"Id", space}, {"See", 3}, {"Password", "anchor"}});
+  bob.Post("/tps/checkPassword", {{"tpId", space}, {"password", "anchor"}});
+  for (const Json& change : {Json{{"Titre", "Port"}}, Json{{"See", 3}, {"Password", nullptr}},
+                             Json{{"See", 3}, {"Password", ""}}, Json{{"See", 3}, {"Password", "anchor"}}}) {
+    Json sent = change;
+    sent["Id"] = space;
+    EXPECT_EQ(ada.Post("/tps/edit", sent)["Success"], true) << change;
+    EXPECT_EQ(bob.Post("/scenes/getAll", {{"Id", space}})["data"].size(), 1u) << change;
+  }
+  EXPECT_EQ(bob.Post("/tps/checkPassword", {{"tpId", space}, {"password", "anchor"}})["success"], true);
+}
+
 TEST_F(Scenes, AreNotFoundByCounting) {
   const std::string next = AddScene("Cellar");
   EXPECT_GT(std::abs(ToNumber(next) - ToNumber(scene)), 1);
