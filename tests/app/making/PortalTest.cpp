@@ -193,6 +193,27 @@ TEST(Portal, AfterAFailureEverythingIsSent) {
   }
 }
 
+TEST(Portal, WhoSeesASpaceCanBeTakenBackAfterAFailure) {
+  Pages mine;
+  mine.web.spaces[0].See = "1";
+  QueltVisibilitySheet::OpenSpace(std::make_shared<SimpleTP>(mine.web.spaces[0]), {});
+  for (const std::string choice : {"Choice2", "Choice0"}) {
+    mine.stage.Run(1);
+    mine.stage.Click("QueltVisibility/Card/Body/See/" + choice);
+    mine.stage.Run(0.3);
+    mine.web.broken = choice == "Choice2";
+    mine.stage.Click("QueltVisibility/Card/Footer/common.save");
+    const std::string failed = QueltLoc::Get("visibility.error.failed");
+    ASSERT_TRUE(mine.Until([&] {
+      const auto labels = mine.stage.Find("QueltVisibility").AllBelow<Label>(false);
+      return !mine.web.saved.empty() ||
+             std::ranges::any_of(labels, [&](Label* label) { return label->text() == failed; });
+    })) << choice;
+    EXPECT_EQ(mine.web.saved.size(), choice == "Choice2" ? 0u : 1u);
+  }
+  EXPECT_EQ(mine.web.saved.back()["See"], 1);
+}
+
 TEST(Portal, WhoShutsPeopleOutIsToldThatTheyAreInside) {
   Pages mine;
   const auto space = std::make_shared<SimpleTP>(mine.web.spaces[0]);
