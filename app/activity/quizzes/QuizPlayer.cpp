@@ -13,9 +13,11 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "base/PerRun.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -24,6 +26,26 @@ using Step = QuizAttempt::Step;
 
 namespace {
 constexpr int PlayerOrder = 29003;
+
+// Some letters walk as well. Whoever walks into a quiz still holds or taps them when it opens, and would answer a
+// question that they haven't read. So letters count once no key that walks was down for a second.
+struct Letters {
+  double walkedAt = 0;
+  bool answer = false;
+};
+PerRun<Letters> letters;
+
+void CardCame() { letters = Letters{.walkedAt = Clock::RealTime()}; }
+
+bool LettersAnswer() {
+  constexpr double StandsStill = 1;
+  constexpr std::array Walk{Key::W, Key::A, Key::S, Key::D, Key::Up, Key::Left, Key::Down, Key::Right};
+  Letters& now = letters;
+  now.answer = now.answer || Clock::RealTime() - now.walkedAt >= StandsStill;
+  if (std::ranges::any_of(Walk, [](Key key) { return Keyboard::Held(key) || Keyboard::WentDown(key); }))
+    now.walkedAt = Clock::RealTime();
+  return now.answer;
+}
 }  // namespace
 
 void QuizPlayer::Boot() {
@@ -67,6 +89,7 @@ void QuizPlayer::Open() {
   }
   Draw();
   if (!attempt_) return;  // it ended with a score in the air
+  if (!modal_->IsShown()) CardCame();
   modal_->Show(true);
   if (auto* field = question_ ? modal_->body->node().Below<TextField>() : nullptr; field && DeviceManager::IsDesktop())
     field->StartTyping();  // none could before it showed
@@ -183,11 +206,12 @@ void QuizPlayer::HearKeys() {
     return true;
   };
   constexpr std::string_view Letters = "abcdef";
+  const bool lettersCount = LettersAnswer();
   for (int i = 0; i < 9; ++i) {
     const auto digit = static_cast<Key>(static_cast<int>(Key::Digit1) + i);
     const auto pad = static_cast<Key>(static_cast<int>(Key::Pad1) + i);
     const auto place = static_cast<size_t>(i);
-    const bool letter = place < Letters.size() &&
+    const bool letter = lettersCount && place < Letters.size() &&
                         Keyboard::WentDown(Letters.substr(place, 1), static_cast<Key>(static_cast<int>(Key::A) + i));
     if (!Keyboard::WentDown(digit) && !Keyboard::WentDown(pad) && !letter) continue;
     press(question_->Find("Answer_" + std::to_string(i)));

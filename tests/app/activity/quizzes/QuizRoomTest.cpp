@@ -173,6 +173,24 @@ TEST_F(QuizRoomTest, OneCanTypeAtOnce) {
   EXPECT_TRUE(Until([&] { return field->typing(); }, 2));
 }
 
+// W walks and A steers to the left, where the quiz opens. Its first answer is wrong.
+TEST_F(QuizRoomTest, AKeyThatWalksIntoItAnswersNothing) {
+  Open();
+  stage.Hold(Key::W);
+  ASSERT_TRUE(Playing(Launch()));
+  const auto answersAfter = [&](double seconds) {
+    stage.Run(seconds);
+    stage.Press(Key::A);
+    stage.Run(0.2);
+    return QueltQuizzes::Playing()->answers.size();
+  };
+  EXPECT_EQ(answersAfter(0.2), 0u);
+  EXPECT_EQ(answersAfter(2), 0u) << "they still walk";
+  stage.Hold(Key::W, false);
+  EXPECT_EQ(answersAfter(0.4), 0u) << "they steer once more";
+  EXPECT_EQ(answersAfter(1.2), 1u) << "they have read it";
+}
+
 TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   Open();
   std::vector<std::string> done;
