@@ -299,6 +299,7 @@ void PastSessions::Pick(const std::string& id) {
   record_.reset();
   DrawList();
   DrawSession();
+  DrawRecord();  // of nobody, until somebody of this session is chosen
   LoadSession(id, true).Forget();
 }
 
