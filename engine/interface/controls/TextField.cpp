@@ -12,6 +12,11 @@ constexpr char32_t Bullet = U'•';
 constexpr size_t BulletBytes = 3;
 constexpr size_t MostSteps = 200;
 constexpr double Blink = 0.53;  // seconds on, and off
+
+// A click into one selects all of it: "0" is to become "10", not "100".
+bool IsNumber(TextField::Content content) {
+  return content == TextField::Content::Integer || content == TextField::Content::Decimal;
+}
 }  // namespace
 
 // ---- parts and settings
@@ -348,12 +353,14 @@ void TextField::PointAt(const PointerEvent& event, bool extend) {
 
 // A finger may be about to scroll: it begins the typing when it is lifted.
 void TextField::OnPointerDown(PointerEvent& event) {
+  const bool begins = !*typing_;
   takesSelection = event.kind != PointerEvent::Touch;
   Control::OnPointerDown(event);
   takesSelection = true;
   if (event.button != PointerEvent::Left || event.kind == PointerEvent::Touch || !Usable()) return;
   bool extend = *typing_ && Keyboard::Shift();
   StartTyping();
+  if (begins && IsNumber(content_)) return SelectAll();
   PointAt(event, extend);
   if (event.clicks < 2 || hidden_) return;
   TextSteps::Range word =
@@ -365,16 +372,26 @@ void TextField::OnPointerDown(PointerEvent& event) {
 
 void TextField::OnPointerClick(PointerEvent& event) {
   if (event.kind != PointerEvent::Touch || event.dragging || !Usable()) return;
+  const bool begins = !*typing_;
   StartTyping();
+  if (begins && IsNumber(content_)) return SelectAll();
   PointAt(event, false);
 }
 
 void TextField::OnDragReady(PointerEvent& event) {
-  if (event.kind != PointerEvent::Touch && event.clicks < 2) event.useThreshold = false;
+  // A hand that trembles in its click must not take back that a number is selected.
+  const bool isWhole = IsNumber(content_) && !text_.empty() && Selection() == text_;
+  if (event.kind != PointerEvent::Touch && event.clicks < 2 && !isWhole) event.useThreshold = false;
 }
 
 void TextField::OnDrag(PointerEvent& event) {
-  if (event.button == PointerEvent::Left && event.kind != PointerEvent::Touch && *typing_) PointAt(event, true);
+  if (event.button != PointerEvent::Left || event.kind == PointerEvent::Touch || !*typing_) return;
+  if (IsNumber(content_) && Selection() == text_) {  // by the click: what is dragged over counts from there
+    const Vector2 now = std::exchange(event.position, event.pressPosition);
+    PointAt(event, false);
+    event.position = now;
+  }
+  PointAt(event, true);
 }
 
 // ---- what is seen

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Plain.h"
 #include "tests/support/engine/Stage.h"
@@ -201,6 +202,41 @@ TEST_F(TextFieldTest, ThePointerPlacesTheCaretAndSelects) {
   stage.ClickAt(at(5));
   stage.Hold(Key::LeftShift, false);
   EXPECT_EQ(field.Selection(), "e t");
+}
+
+TEST_F(TextFieldTest, AClickIntoANumberSelectsAllOfIt) {
+  const auto point = field.node().world().Point({});
+  const Vector2 middle{point.x, point.y};
+  const auto typed = [&](const char* text) {
+    stage.Type(text);
+    return field.text();
+  };
+  const auto leave = [&] {
+    EventSystem::Current()->Select(nullptr);
+    stage.Run(1);
+  };
+  field.SetContent(TextField::Content::Decimal);
+  field.SetText("0");
+  stage.Frame();
+  stage.ClickAt(middle);
+  EXPECT_EQ(typed("10"), "10");
+  stage.Run(1);
+  stage.ClickAt(middle);
+  EXPECT_EQ(typed("5"), "105") << "the second click sets the caret";
+  leave();
+  stage.MoveMouse(middle);
+  stage.HoldMouse(true);
+  stage.MoveMouse(middle + Vector2{-2, 1});  // a hand trembles
+  stage.HoldMouse(false);
+  EXPECT_EQ(typed("7"), "7");
+  leave();
+  stage.Touch(middle);
+  stage.LiftFinger();
+  EXPECT_EQ(typed("8"), "8");
+  leave();
+  field.SetContent(TextField::Content::Standard);
+  stage.ClickAt(middle);
+  EXPECT_EQ(typed("b"), "8b") << "words are written on";
 }
 
 TEST_F(TextFieldTest, TheCaretStaysInView) {
