@@ -250,6 +250,8 @@ void QueltEditPresenter::HearAuthority(EditAuthorityState state) {
 }
 
 void QueltEditPresenter::FrameSelection(const EditSession::Selected& selected) {
+  // What was just made is shown a moment later. Whoever plays by then would be held in their place.
+  if (!session_->IsEditing()) return;
   const auto* person = PlayerNetworkSetup::Instance.Get();
   std::optional<Bounds> box = EditPicker::TryMeasureAll(selected);
   // A lamp has nothing to be seen, and still stands somewhere.
