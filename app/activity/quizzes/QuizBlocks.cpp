@@ -86,6 +86,11 @@ std::vector<QuizRunState> RunsOf(const std::string& quiz) {
   return runs;
 }
 
+bool AllAttemptsUsed(const std::string& id) {
+  const auto quiz = QueltQuizzes::Known(id);
+  return quiz && quiz->settings.attempts > 0 && QueltQuizzes::TimesFinished(id) >= quiz->settings.attempts;
+}
+
 Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std::optional<Choice> pacing,
                  std::optional<Choice> wait) {
   LaunchOptions options;
@@ -96,15 +101,21 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
     options.to.emplace();
     for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) options.to->push_back(player->actor);
   }
+  const bool waits = WaitChosen(wait);
   const RoomPlayer* me = Net::Me();  // the script may run here for others: what is open here doesn't matter to them
   if (!everyone && (!options.to || (me && std::ranges::count(*options.to, me->actor)))) {
     const int finished = QueltQuizzes::TimesFinished(quiz);
     co_await ScreenBusy::UntilFree(run.Token);
     if (QueltQuizzes::TimesFinished(quiz) > finished) co_return;  // they have just done it
+    // Whoever crosses an area again doesn't get a test that they can't take again. What follows it has happened.
+    if (const bool isAlone = !options.to || options.to->size() == 1; isAlone && AllAttemptsUsed(quiz)) {
+      if (waits) throw Cancelled();
+      co_return;
+    }
   }
   const std::optional<QuizRunState> launched = co_await QueltQuizzes::Launch(quiz, options).Until(run.Token);
   if (!launched) co_return Shared::Missing("Start quiz", "it could not start (no such quiz, or nobody to give it to).");
-  if (!WaitChosen(wait)) co_return;
+  if (!waits) co_return;
   while (!QueltQuizzes::EveryoneEnded(launched->run)) co_await RealSeconds(0.5f, run.Token);
   if (QueltQuizzes::EveryoneLeft(launched->run)) throw Cancelled();  // what follows was meant for those who did it
 }
