@@ -1,5 +1,9 @@
 // Several programs in one room: each does what the others do, whoever dies, comes or comes back.
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/dialogues/DialogueMemory.h"
+#include "app/activity/documents/DocPages.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/quizzes/QuizMemory.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/pages/AutoSaveManager.h"
@@ -132,6 +136,59 @@ TEST(SharedConditions, StartAScriptOnceInTheRoom) {
   ASSERT_TRUE(come(late));
   space.Until([] { return false; }, 2);
   EXPECT_EQ(ups(), 1);
+}
+
+// What a learner has done starts a script for them, though another device decides, whose person has done nothing.
+TEST(SharedConditions, StartAScriptForTheLearnerWhoHasDoneIt) {
+  using namespace Quelt::Creator;
+  OwnSpace space(ElementsTest::Level());
+  const DocView plan{.reference = "sheet:doc_plan", .sections = {{.id = "s1", .words = 20, .page = 1}}};
+  const struct {
+    const char* name;
+    UnifiedBlock condition;
+    std::function<void()> happens;
+  } cases[]{{"passed", Block("reporter_quiz_passed", {{"target", "quiz_1"}}),
+             [] { QuizMemory::Add({.quiz = "quiz_1", .passed = true}, ""); }},
+            {"right", Block("reporter_quiz_right", {{"target", "quiz_2/q1"}}),
+             [] { QuizMemory::Add({.quiz = "quiz_2", .answers = {{.q = "q1", .right = true}}}, ""); }},
+            {"talked", Block("reporter_dialogue_finished", {{"target", "dialogue_1"}}),
+             [] { DialogueMemory::End("dialogue_1", "", 0); }},
+            {"read",
+             Block("operators_greater_than",
+                   {{"left", Block("reporter_doc_share", {{"target", plan.reference}})}, {"right", 50}}),
+             [&] {
+               std::map<std::string, float> seen;
+               QueltDocs::RaiseOpened(plan);
+               for (int i = 0; i < 8; ++i) QueltDocs::Tick(plan, 1, 0.5f, seen);
+             }}};
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Done";
+  page.SceneId = space.scene["Id"].get<std::string>();
+  for (const auto& one : cases) {
+    page.Variables.push_back({one.name, "int", "0"});
+    page.Roots.push_back(Script("events_when_condition", {{"condition", one.condition}}, {CountUp(one.name)}));
+  }
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  OtherDevice other{space.service.address(), space.scene};
+  other.Tell("enter");
+  ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 90) && other.Answer() == "there");
+  ASSERT_TRUE(space.Enter());
+  const auto count = [](const char* name) {
+    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Done") : nullptr;
+    const Variable* variable = found ? found->VariablesManager->GetVariableByKey(name) : nullptr;
+    return variable ? variable->Int() : -1;
+  };
+  ASSERT_TRUE(space.Until([&] { return count("read") == 0; }));
+  space.Until([] { return false; }, 1);
+  ASSERT_FALSE(Multiplayer::Client().IsMaster());
+  for (const auto& one : cases) {
+    EXPECT_EQ(count(one.name), 0) << one.name;
+    one.happens();
+    EXPECT_TRUE(space.Until([&] { return count(one.name) == 1; }, 10)) << one.name;
+  }
+  space.Until([] { return false; }, 1);
+  for (const auto& one : cases) EXPECT_EQ(count(one.name), 1) << one.name;
 }
 
 TEST_F(RoomScripts, GoOnWhenTheServiceIsRestarted) {
