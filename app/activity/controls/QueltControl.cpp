@@ -201,8 +201,10 @@ void QueltControl::Available(bool& may) {
   may = Net::Online() && element().IsSeen() && !EditMode::IsOn() && !ControlPanels::Showing() &&
         offer != Offer::PutOn && offer != Offer::GiveTo;
   if (!may) return;
-  use_->distance = std::max(block().reach, 1.0f);
   spot_->SetPosition(label_.Beside(Seen(), use_->PromptTransform()));
+  // As near to the control, on whichever side its label stands.
+  const Vector3 aside = spot_->position() - node().position();
+  use_->distance = std::max(block().reach, 1.0f) + std::hypot(aside.x, aside.z);
   // Who may not is told why when they try.
   if (!MayUse()) return use_->SetPrompt("objects.prompt.notForYou", "front_hand");
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;

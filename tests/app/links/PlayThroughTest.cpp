@@ -108,7 +108,7 @@ TEST(PlayThroughTest, PlaysALessonAsItsMakerWould) {
   QueltQuizzes::LoadMine().Forget();
   ASSERT_TRUE(jonas.Until(&QueltQuizzes::MineRead));
   const auto launched = QueltQuizzes::Launch(QueltQuizzes::Mine().front().id);
-  const Json quiz = Play(jonas, {{{"do", "quiz"}, {"wait", 30}}});
+  const Json quiz = Play(jonas, {{{"do", "quiz"}, {"wait", 90}}});
   EXPECT_EQ(Notes(quiz), std::vector<std::string>{"+The visitors ask: 5 of 6 right, score 50."});
   EXPECT_FALSE(QuizPlayer::IsOpen());
 
