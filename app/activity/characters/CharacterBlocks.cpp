@@ -8,14 +8,12 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -107,39 +105,10 @@ void TurnTowards(ScriptRun run, Choice who, Choice target) {
   if (place) character->Face(place->position());
 }
 
-// The lines that one script gives to a character.
-struct Lines {
-  int64_t script = 0;
-  int given = 0, said = 0;
-  double until = 0;  // of the game's clock
-};
-PerRun<std::map<std::string, Lines>> lines;  // by character
-
-// A script that goes on may have the next line before the last one has ended: that one waits for its turn. A line of
-// another script cuts in, and what the first still had to say is dropped.
-Task<> SayInTurn(ScriptRun run, int64_t script, Ref<QueltCharacter> character, std::string phrase, Audience audience) {
-  constexpr int MostWaiting = 8;  // a loop without a wait has no end of them
-  Lines& own = (*lines)[character->Id()];
-  if (own.script != script) own = {.script = script};
-  if (own.given - own.said > MostWaiting) co_return;
-  const int turn = own.given++;
-  while (own.script == script && (own.said != turn || Clock::Time() < own.until)) co_await NextFrame(run.Token);
-  if (own.script != script) co_return;
-  ++own.said;
-  const float seconds = character ? character->Say(phrase, audience, &run) : 0;
-  own.until = Clock::Time() + seconds;
-  if (seconds > 0) co_await Seconds(seconds, run.Token);
-}
-
 Task<> SayPhrase(ScriptRun run, Choice who, Choice phrase, std::optional<Choice> audience, std::optional<Choice> wait) {
-  const int64_t script = ScriptEngine::Entering();
-  const Ref<QueltCharacter> character(Blocks::Of(who, "Say a phrase"));
-  if (!character) co_return;
-  Task<> saying = SayInTurn(run, script, character, phrase, For(audience));
-  if (WaitChosen(wait))
-    co_await saying;
-  else
-    std::move(saying).Forget();
+  QueltCharacter* character = Blocks::Of(who, "Say a phrase");
+  const float seconds = character ? character->Say(phrase, For(audience), &run) : 0;
+  if (seconds > 0 && WaitChosen(wait)) co_await Seconds(seconds, run.Token);
 }
 
 Task<> DoGesture(ScriptRun run, Choice who, Choice gesture, std::optional<Choice> audience,

@@ -20,7 +20,6 @@ struct Waiting {
   size_t starts = 0;
   bool going = false;
   const ScriptRun* asking = nullptr;  // whose block reads its inputs
-  int64_t started = 0, entering = 0;
 };
 PerRun<Waiting> state;
 
@@ -91,7 +90,6 @@ Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> en
   Expect(run.Context && run.Context->program, "A script was started without a program");
   script->program_ = run.Context->program;
   script->run_ = std::move(run);
-  script->number_ = ++state->started;
   script->place_ = place;
   script->loops_.resize(static_cast<size_t>(script->program_->loops));
   script->ended_ = std::move(ended);
@@ -190,13 +188,10 @@ ScriptEngine::Pause ScriptEngine::WaitFor(RunningScript& script, float seconds) 
 }
 
 // Over: the script goes on at once. Anything else is why it doesn't.
-int64_t ScriptEngine::Entering() { return state->entering; }
-
 ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand& command) {
   VariableNews::Flush();
   size_t others = state->ready.size();
   Task<> work;
-  state->entering = script.number_;
   try {
     const Asking asking(script.run_);
     work = command.OnEnterAsync(script.run_);
@@ -205,7 +200,6 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
     failed.Fail(std::current_exception());
     work = failed.task();
   }
-  state->entering = 0;
   if (work && (!work.Done() || work.Failed())) {
     script.GoOnAfter(std::move(work)).Forget();
     return Pause::Waits;

@@ -17,7 +17,6 @@ class RunningScript final : public Object {
   Task<> GoOnAfter(Task<> work);
   Own<BlockProgram> program_;
   ScriptRun run_;
-  int64_t number_ = 0;
   int32_t place_ = 0;
   double due_ = 0;
   std::vector<Loop> loops_;
@@ -35,8 +34,6 @@ class ScriptEngine {
   static void Frame();          // goes on with whoever waited for it
   static void DropCancelled();  // those that wait, and whose run was cancelled
   static float Read(BlockProgram& program, int32_t input);
-  // The number of the script whose block begins now; 0 at all other times. Each run has another one.
-  static int64_t Entering();
   // Inputs that are read meanwhile mean by "I" whom this run is about.
   class Asking {
    public:

@@ -298,35 +298,6 @@ TEST_F(Characters, AnswerEachClick) {
   EXPECT_EQ(clicks.Int(), 3);
 }
 
-// A script that goes on while she speaks hears the next click, and its lines don't cut each other off.
-TEST_F(Characters, SayOneLineAfterTheOther) {
-  Furnish(Quiet());
-  Enter();
-  int heard = 0;
-  QueltCharacterSpeech::Said->Listen(
-      Action<QueltCharacter&, const CharacterPhrase&>([&](QueltCharacter&, const CharacterPhrase&) { ++heard; }));
-  TestPage page;
-  const Variable& clicks = page.Add("clicks", VariableType::Int);
-  const UnifiedBlock say = Block("characters_say", {{"character", "24"}, {"phrase", "hello"}, {"wait", "Skip"}});
-  page.Run(
-      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}}, {say, say, CountUp("clicks")})});
-  const Node& lamp = RuntimeMadeObject::WithId("12")->node();
-  ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
-  lamp.Get<WorldPointerListener>()->Clicked();
-  Pass(0.3);
-  EXPECT_EQ(clicks.Int(), 1);
-  EXPECT_EQ(heard, 1);
-  lamp.Get<WorldPointerListener>()->Clicked();
-  Pass(0.3);
-  EXPECT_EQ(clicks.Int(), 2);
-  EXPECT_EQ(heard, 2) << "she begins anew";
-  const double ends = Ada().SpeakingUntil;
-  ASSERT_TRUE(space.Until([&] { return heard == 3; }));
-  EXPECT_GE(Clock::Time(), ends - 0.1);
-  Pass(0.3);
-  EXPECT_EQ(heard, 3) << "what the first click had still to say is dropped";
-}
-
 // The other device was there first. It dies while the character waits for somebody in its way.
 TEST_F(Characters, StrollsOnThoughWhoDecidedHasDied) {
   Furnish(Definition());

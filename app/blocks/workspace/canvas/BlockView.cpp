@@ -269,7 +269,6 @@ Own<BlockView> BlockView::ReadOne(const UnifiedBlock& from) {
 void BlockView::Read(const BlockArguments& arguments) {
   for (BlockSlot& input : inputs) {
     if (input.parameter->empty != ParameterDefinition::Empty::Never) input.value.clear();  // it isn't stored
-    if (input.parameter->paramName == "wait") input.value = "Wait";  // as blocks do that don't say it
   }
   for (const auto& [socket, value] : arguments) {
     BlockSlot* input = Input(socket);
