@@ -231,11 +231,12 @@ void NewSession::Begin(bool alone) {
   if (alone) (*PlayValues::PersonForgets)();
   Net::SetInfo(Net::Me(), mine());
   Net::Request(AskMine, std::string(alone ? Once : ""));
-  DialogueMemory::Forget();
-  PersonValues::Forget();
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
-  Net::SetInfo(Net::Me(), mine());  // what has just ended for them, as a talk, left its traces
+  // Only now: what has just ended for them, as a talk, left its traces.
+  DialogueMemory::Forget();
+  PersonValues::Forget();
+  Net::SetInfo(Net::Me(), mine());
   (*Net::InRoomChanged)(true);
   at_ = -1;
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();

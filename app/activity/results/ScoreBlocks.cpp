@@ -126,7 +126,7 @@ float MyScore(const RoomPlayer* who, const std::string& score) { return Score::G
 HeldBy HolderOf(const std::string& score) {
   const ScoreDef* def = Score::Setup().Score(score);
   if (!def || def->scope == ScoreDef::Room) return HeldBy::Room;
-  return def->scope == ScoreDef::Team ? HeldBy::TeamOrPerson : HeldBy::Person;
+  return def->scope == ScoreDef::Team ? HeldBy::Team : HeldBy::Person;
 }
 HeldBy HolderInTeam(const std::string& score) {
   const HeldBy holder = HolderOf(score);

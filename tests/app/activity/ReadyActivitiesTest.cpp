@@ -309,6 +309,11 @@ void Shop(Player& player) {
   }
   EnterField(player);
   for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) player.Choose(reply);
+  const auto over = [&] {  // she says thank you
+    if (QueltDialogues::Current()) player.stage.Press(Key::Space);
+    return !QueltDialogues::Current();
+  };
+  EXPECT_TRUE(player.Until(over));
 }
 
 class ReadyActivities : public testing::TestWithParam<ReadyActivity> {};

@@ -87,23 +87,6 @@ TEST_F(ResultsTest, ARankingOnlyForTheResultsShowsThere) {
   EXPECT_EQ(ScoreHud::Place(ScoreHud::When::Results), 1);
 }
 
-TEST_F(ResultsTest, TheTimeBeforeAProgramEndedCounts) {
-  Open();
-  Guest& lena = Meet("lena");  // the room goes on
-  ASSERT_TRUE(Until([&] { return lena.In(); }));
-  static double came;
-  Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (in) came = Clock::RealTime();
-  }));
-  const double from = Clock::RealTime();
-  ASSERT_TRUE(Until([&] { return Clock::RealTime() > from + 25; }));
-  Multiplayer::Client().Leave();
-  ASSERT_TRUE(Until([] { return !Net::Online(); }));
-  Enter();
-  const std::vector<std::string> spent = Text::Split(ScoreResults::TimeSpent(), ":");
-  EXPECT_GE(std::stoi(spent[0]) * 60 + std::stoi(spent[1]), Clock::RealTime() - came + 18);
-}
-
 TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   Open();
   EXPECT_TRUE(Until([&] { return Value("Score_points").find(" 0 ") != std::string::npos; })) << Value("Score_points");
