@@ -194,6 +194,7 @@ TEST_F(InvestigationKit, WhatComesLateGoesWhereItBelongs) {
   ASSERT_TRUE(Until([] { return QueltPlayers::TeamOf() == "blue"; }));
   QueltKit::AddPhoto(red, photo, "\xFF\xD8\xFF\xE0 a picture");
   EXPECT_TRUE(QueltKit::Book().photos.empty());
+  QueltPlayers::Assign(Net::Me(), std::nullopt, "red", false);  // only who is in a team reads its notebook
   EXPECT_TRUE(Until([&] {
     const std::optional<Notebook> book = ofRed();
     return book && std::ranges::count(book->photos, photo.id, &NotePhoto::id) == 1;
