@@ -14,8 +14,7 @@
 //   ["sign", 3]    what the file calls "sign" among its "short" forms, with 3 in the place of "%1"
 //   ["each", "planets", "sign"]   the same for each entry of a list; a list may stand under its name in "lists"
 //
-// In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ], [ …
-// ]].
+// In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ]].
 class SeedLesson {
  public:
   using Ids = std::map<std::string, std::string, std::less<>>;

@@ -1,13 +1,12 @@
 #include "app/activity/characters/CharacterTab.h"
 
+#include "app/activity/characters/DialogueRow.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/activity/characters/studio/CharactersSection.h"
-#include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
-#include "app/interface/panels/CreatorLists.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "base/Numbers.h"
@@ -103,14 +102,9 @@ void CharacterTab::AddHead(Node& page) {
 void CharacterTab::AddEdit(Node& page) {
   const std::string id = feature()->block().libraryId;
   const bool mine = bool(QueltCharacters::Library().FindMine(id));
-  QueltButton& edit =
-      CreatorUI::Button(page, "characters.tab.edit", ButtonVariant::Secondary, "tune", Action<>([id] {
-                          const auto character = QueltCharacters::Library().FindMine(id);
-                          if (!character) return;
-                          QueltLibrary::Open(CharacterDef::Kind);
-                          CharactersSection::Current().Open(*character);
-                        }),
-                        ControlSize::Small, mine ? "characters.tab.edit.tip" : "characters.tab.edit.notYours");
+  QueltButton& edit = CreatorUI::Button(page, "characters.tab.edit", ButtonVariant::Secondary, "tune",
+                                        Action<>([id] { CharactersSection::OpenMine(id); }), ControlSize::Small,
+                                        mine ? "characters.tab.edit.tip" : "characters.tab.edit.notYours");
   edit.SetInteractable(mine);
   Factory::FillWidth(edit);
 }
@@ -119,24 +113,14 @@ void CharacterTab::AddEdit(Node& page) {
 void CharacterTab::AddDialogue(Node& page) {
   const auto mine = QueltCharacters::Library().FindMine(feature()->block().libraryId);
   if (!mine) return;
-  const std::string& linked = feature()->Def()->behaviour.dialogue;
-  const std::string now = linked.substr(0, linked.find('@'));
-  const auto dialogues = [now] {
-    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("characters.talking.none")}};
-    for (const DialogueDef& dialogue : DialogueLibrary::Mine()) all.push_back({dialogue.id, dialogue.Name()});
-    if (!std::ranges::count(all, now, &CreatorLists::Option::id)) all.push_back({now, now});  // somebody else's
-    return all;
-  };
-  Box& row = CreatorUI::LabelledRow(page, "characters.talking.dialogue", 110);
-  Factory::FillWidth(CreatorLists::Dropdown(row, dialogues, now,
-                                            Action<const std::string&>([id = mine->id](const std::string& picked) {
-                                              const auto latest = QueltCharacters::Library().FindMine(id);
-                                              if (!latest) return;
-                                              CharacterDef changed(*latest);
-                                              changed.behaviour.dialogue = picked;
-                                              QueltCharacters::Library().Save(std::move(changed)).Forget();
-                                            }))
-                         .node());
+  DialogueRow::Build(page, 110, feature()->Def()->behaviour.dialogue,
+                     Action<const std::string&>([id = mine->id](const std::string& picked) {
+                       const auto latest = QueltCharacters::Library().FindMine(id);
+                       if (!latest) return;
+                       CharacterDef changed(*latest);
+                       changed.behaviour.dialogue = picked;
+                       QueltCharacters::Library().Save(std::move(changed)).Forget();
+                     }));
 }
 
 void CharacterTab::AddVersion(Node& page) {

@@ -156,26 +156,13 @@ void QueltSpeechBubble::OnLateFrame() {
 
 // ---- cards of the screen
 
-std::optional<Rect> QueltSpeechBubble::Seen(const Box& box, const Camera& eye) {
-  const Rect screen = eye.Area();
-  Vector2 low{1e6f, 1e6f}, high = low * -1;
-  for (const Vector3& corner : box.Corners()) {
-    const Vector3 seen = eye.ToScreen(corner);
-    if (seen.z <= 0) return std::nullopt;
-    const Vector2 place{(seen.x - screen.x) / screen.width, (seen.y - screen.y) / screen.height};
-    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
-    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
-  }
-  return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
-}
-
 // It glides there, but stands right from the beginning.
 void QueltSpeechBubble::KeepClear(const Camera& eye) {
   constexpr double Every = 0.15;  // seconds
   constexpr float Glide = 8;
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
-    const std::optional<Rect> seen = Seen(plate_->box(), eye);
+    const std::optional<Rect> seen = SpeechInView::AreaOf(plate_->box(), eye);
     wanted_ = seen ? RoomBeside(*seen) : Vector2();
     if (nextLook_ == 0) aside_ = wanted_;
     nextLook_ = now + Every;

@@ -22,8 +22,6 @@ class QueltSpeechBubble final : public Component {
   static void Hide(const Node& over);
   static bool IsOver(const Node& body);
   bool IsShown() const { return node().shown(); }
-  // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
-  static std::optional<Rect> Seen(const Box& box, const Camera& eye);
 
   void OnLateFrame() override;
   void OnDisable() override { ShowSubtitle(false); }

@@ -290,16 +290,6 @@ void AddPieces(NewActivity& activity, const Json& plan) {
 
 // ---- what one does next
 
-void OpenInStudio(const std::string& id) {
-  if (const auto quiz = QuizLibrary::FindMine(id)) {
-    QueltLibrary::Open(QuizDef::Kind);
-    QuizzesSection::Current().Open(*quiz);
-  } else if (const auto dialogue = DialogueLibrary::FindMine(id)) {
-    QueltLibrary::Open(DialogueDef::Kind);
-    DialoguesSection::Current().Open(*dialogue);
-  }
-}
-
 void AddNext(NewActivity& activity, const Json& step) {
   const std::string what = step[0], of = step.size() > 1 ? step.back().get<std::string>() : "";
   const auto add = [&](const char* key, const char* icon, Action<> go) {
@@ -318,7 +308,10 @@ void AddNext(NewActivity& activity, const Json& step) {
                }));
   }
   if (what.starts_with("ideas.next.write"))
-    return activity.next.push_back({what, step[1].get<std::string>(), Action<>([of] { OpenInStudio(of); })});
+    return activity.next.push_back({what, step[1].get<std::string>(), Action<>([of] {
+                                      QuizzesSection::OpenMine(of);
+                                      DialoguesSection::OpenMine(of);
+                                    })});
   activity.next.push_back(NewActivity::Show(what, step[1].get<std::string>(), of));
 }
 

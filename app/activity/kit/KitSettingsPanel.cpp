@@ -5,14 +5,11 @@
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -25,69 +22,13 @@ constexpr int FewPhotos = 20, ManyPhotos = 50;
 
 }  // namespace
 
-void KitSettingsPanel::Register() {
-  QueltEditRail::Add({.id = "kit",
-                      .group = RoomTool::Group::Content,
-                      .order = 5,
-                      .icon = "badge",
-                      .label = "kit.settings.title",
-                      .press = &KitSettingsPanel::Toggle,
-                      .close = &KitSettingsPanel::Close,
-                      .lit = &KitSettingsPanel::IsOpen});
-}
+void KitSettingsPanel::Register() { AddTool(RoomTool::Group::Content, 5, "badge", "kit.settings.title"); }
 
-void KitSettingsPanel::Toggle() {
-  if (IsOpen()) return Close();
-  if (!instance_) {
-    instance_ = Scenes::Kept().Add("QueltKitSettings").Add<KitSettingsPanel>();
-    QueltPlayers::SetupChanged->Listen(instance_.Get(), &KitSettingsPanel::Follow);
-  }
-  QueltOnePanel::Close(QueltOnePanel::Tools, "kit");
-  instance_->Show();
-}
-
-void KitSettingsPanel::Close() {
-  if (!IsOpen()) return;
-  instance_->modal_->Show(false);
-  instance_->Flush();
-}
-
-void KitSettingsPanel::Show() {
-  if (!modal_) {
-    modal_ = CreatorUI::MakeModal("QueltKitSettings", "kit.settings.title", 1120, 820);
-    modal_->Closing.Listen(Action<>(&KitSettingsPanel::Close));
-  }
-  draft_ = KitSettings::Edit();
-  category_.clear();
-  clue_.clear();
-  Redraw();
-  modal_->Show(true);
-}
-
-// ---- saving
-
-void KitSettingsPanel::Changed(bool redraw) {
-  saveAt_ = Clock::RealTime() + SaveAfter;
-  redraw_ |= redraw;
-}
-
-void KitSettingsPanel::Flush() {
-  if (std::exchange(saveAt_, -1) < 0) return;
-  KitSettings::Save(draft_);
-}
-
-// Others may write the same settings.
-void KitSettingsPanel::Follow() {
-  if (!IsOpen()) return;
-  const std::string before = Record::Write(*draft_);
-  draft_.Follow(KitSettings::Now() ? *KitSettings::Now() : KitSettings());
-  if (Record::Write(*draft_) != before) redraw_ = true;
-}
-
-void KitSettingsPanel::OnFrame() {
-  if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
-  if (IsOpen() && !EditMode::IsOn()) return Close();
-  if (IsOpen() && std::exchange(redraw_, false)) Redraw();
+void KitSettingsPanel::Open() {
+  KitSettingsPanel& panel = Begin();
+  panel.category_.clear();
+  panel.clue_.clear();
+  panel.Show("QueltKitSettings", "kit.settings.title", 1120, 820);
 }
 
 void KitSettingsPanel::OnLateFrame() {
@@ -98,8 +39,6 @@ void KitSettingsPanel::OnLateFrame() {
 }
 
 // ---- the page
-
-void KitSettingsPanel::Redraw() { modal_->Refill({this, &KitSettingsPanel::Fill}); }
 
 void KitSettingsPanel::Fill() {
   Box& page = *modal_->body;

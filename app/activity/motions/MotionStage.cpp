@@ -65,6 +65,17 @@ void MotionStage::Draw(float yaw, float height, float distance) {
                    32, {0, 0, 0, 0});
 }
 
+void MotionStage::ShowIn(TextureImage& image, float most) {
+  constexpr float Step = 16;
+  const Canvas* canvas = Canvas::Of(image.node());
+  const Vector2 seen = image.node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
+  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
+    const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, most)); };
+    stage_->Resize(fit(seen.x), fit(seen.y));
+  }
+  image.SetTexture(Film());
+}
+
 Pixels MotionStage::Photograph(int width, int height, float yaw, float above, float distance) {
   if (!Body()) return {};
   const int usualWidth = Film()->width(), usualHeight = Film()->height();

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/making/library/preview/QueltModelStage.h"
+#include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
 
@@ -12,7 +13,8 @@ class MotionStage final : public Object {
   const Own<RenderTarget>& Film() const { return stage_->Film(); }
   // From so far away, in front of them and `yaw` degrees to their side, at that height.
   void Draw(float yaw, float height, float distance);
-  void Resize(int width, int height) { stage_->Resize(width, height); }
+  // On that image from now on, with as many pixels as are seen of it, but at most so many a side.
+  void ShowIn(TextureImage& image, float most);
   // The same as a picture of that size, for a file.
   Pixels Photograph(int width, int height, float yaw, float above, float distance);
 

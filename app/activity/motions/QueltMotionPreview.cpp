@@ -102,18 +102,6 @@ void QueltMotionPreview::OnPointerScroll(PointerEvent& event) {
   distance_ = std::clamp(distance_ - 0.25f * event.scroll.y, 0.8f * tall_, 4 * tall_);
 }
 
-// As many pixels as are seen of it.
-void QueltMotionPreview::FitFilm() {
-  constexpr float Step = 16, Most = 2048;
-  const Canvas* canvas = Canvas::Of(node());
-  const Vector2 seen = node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
-  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
-    const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, Most)); };
-    (*stage_)->Resize(fit(seen.x), fit(seen.y));
-  }
-  view_->SetTexture((*stage_)->Film());
-}
-
 // By another window. A menu or a tip leaves some of it free.
 bool QueltMotionPreview::IsCovered() const {
   const Canvas* canvas = Canvas::Of(node());
@@ -133,7 +121,7 @@ void QueltMotionPreview::OnLateFrame() {
   if (!Body()) return;
   if (Clock::Frame() % LookEvery == 0) covered_ = IsCovered();
   if (covered_) return;
-  FitFilm();
+  (*stage_)->ShowIn(*view_, 2048);
   if (*handle_ && (*handle_)->Finished().Done() && !held) {
     if (again_ == 0)
       again_ = Clock::RealTime() + Pause;

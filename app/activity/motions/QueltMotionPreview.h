@@ -39,7 +39,6 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
 
  private:
   Task<> Build();
-  void FitFilm();
   bool IsCovered() const;
   int width_ = 0, height_ = 0;
   std::string look_, playing_;

@@ -57,19 +57,11 @@ All TasksThatNobodyCanDo() {
 
 // ---- quizzes and dialogues of this scene
 
-void Open(const QuizDef& quiz) { QuizzesSection::Current().Open(quiz); }
-void Open(const DialogueDef& dialogue) { DialoguesSection::Current().Open(dialogue); }
-std::string NameOf(const QuizDef& quiz) { return quiz.Name(); }
-std::string NameOf(const DialogueDef& dialogue) { return dialogue.title.Get(); }
-
-template <class T, class F>
-void Add(All& found, QueltLibraryStore<T>& library, F wanted) {
-  for (const T& one : library.Mine()) {
-    if (!QueltOrganizer::BelongsHere(std::string(T::Kind), one.id) || !wanted(one)) continue;
-    found.push_back({.name = NameOf(one), .show = Action<>([&library, id = one.id] {
-                                            QueltLibrary::Open(std::string(T::Kind));
-                                            if (const auto mine = library.FindMine(id)) Open(*mine);
-                                          })});
+template <class Section, class Mine, class F>
+void Add(All& found, Mine&& mine, F wanted) {
+  for (const auto& one : mine) {
+    if (!QueltOrganizer::BelongsHere(std::string(one.Kind), one.id) || !wanted(one)) continue;
+    found.push_back({.name = one.Name(), .show = Action<>([id = one.id] { Section::OpenMine(id); })});
   }
 }
 
@@ -83,15 +75,16 @@ bool AnyTaskAsks(std::string_view kind, std::string_view target) {
 
 All QuizzesThatNothingStarts() {
   All found;
-  Add(found, QuizLibrary::Library(),
-      [](const QuizDef& quiz) { return !AnyTaskAsks("quiz", quiz.id) && !QuizTask::ScriptStarts(quiz.id); });
+  Add<QuizzesSection>(found, QuizLibrary::Mine(), [](const QuizDef& quiz) {
+    return !AnyTaskAsks("quiz", quiz.id) && !QuizTask::ScriptStarts(quiz.id);
+  });
   return found;
 }
 
 All DialoguesThatNobodyBegins() {
   All found;
-  Add(found, DialogueLibrary::Library(),
-      [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
+  Add<DialoguesSection>(found, DialogueLibrary::Mine(),
+                        [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
   return found;
 }
 
@@ -99,9 +92,10 @@ All DialoguesThatNobodyBegins() {
 
 All WordsOfTheExample() {
   All found;
-  Add(found, QuizLibrary::Library(), [](const QuizDef& quiz) { return ExampleWords::In(Record::ToTree(quiz)); });
-  Add(found, DialogueLibrary::Library(),
-      [](const DialogueDef& dialogue) { return ExampleWords::In(Record::ToTree(dialogue)); });
+  Add<QuizzesSection>(found, QuizLibrary::Mine(),
+                      [](const QuizDef& quiz) { return ExampleWords::In(Record::ToTree(quiz)); });
+  Add<DialoguesSection>(found, DialogueLibrary::Mine(),
+                        [](const DialogueDef& dialogue) { return ExampleWords::In(Record::ToTree(dialogue)); });
   for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
     const auto* text = dynamic_cast<const TPTexte*>(element->objectData.get());
     if (element->MadeByPlay() || element->beingDeleted) continue;

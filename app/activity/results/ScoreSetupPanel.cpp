@@ -3,19 +3,14 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
-#include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/LanguageRow.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -24,7 +19,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float Width = 1240, Height = 800, LeastWidth = 420, Most = 900, SaveAfter = 0.5f;
+constexpr float Width = 1240, Height = 800, LeastWidth = 420, Most = 900;
 constexpr int LongestName = 40;
 constexpr std::array<std::string_view, 3> Shown{ScoreDef::Number, ScoreDef::Bar, ScoreDef::Money},
     Scopes{ScoreDef::Person, ScoreDef::Team, ScoreDef::Room},
@@ -50,87 +45,26 @@ std::string NumberShown(float value) { return Numbers::Format(value, "0.##", Que
 
 // ---- the window
 
-void ScoreSetupPanel::Boot() {
-  QueltEditRail::Add({.id = "scoring",
-                      .group = RoomTool::Group::Activities,
-                      .order = 4,
-                      .icon = "celebration",
-                      .label = "score.setup.title",
-                      .press = &ScoreSetupPanel::Toggle,
-                      .close = &ScoreSetupPanel::Close,
-                      .lit = &ScoreSetupPanel::IsOpen});
-}
-
-ScoreSetupPanel& ScoreSetupPanel::Ensure() {
-  if (!instance_) Scenes::Kept().Add("QueltScoreSetup").Add<ScoreSetupPanel>();
-  return *instance_;
-}
-
-void ScoreSetupPanel::OnCreate() {
-  instance_ = this;
-  QueltPlayers::SetupChanged->Listen(this, &ScoreSetupPanel::Follow);
-}
-
-bool ScoreSetupPanel::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
-void ScoreSetupPanel::Toggle() { IsOpen() ? Close() : Open(); }
+void ScoreSetupPanel::Boot() { AddTool(RoomTool::Group::Activities, 4, "celebration", "score.setup.title"); }
 
 void ScoreSetupPanel::Open(Page page) {
-  ScoreSetupPanel& panel = Ensure();
-  QueltOnePanel::Close(QueltOnePanel::Tools, "scoring");
-  panel.draft_ = Draft<ScoringSetup>(QueltScore::Setup());
+  ScoreSetupPanel& panel = Begin();
   panel.page_ = page;
   panel.language_ = QueltLoc::Language();
-  if (!panel.modal_) {
-    panel.modal_ = CreatorUI::MakeModal("QueltScoreSetupUI", "", Width, Height);
-    panel.modal_->Closing.Listen(Action<>(&ScoreSetupPanel::Close));
-    FollowsDocuments::On(*panel.modal_->body, {&panel, &ScoreSetupPanel::Redraw});
-  }
-  panel.Redraw();
-  panel.modal_->Show(true);
-}
-
-void ScoreSetupPanel::Close() {
-  if (!IsOpen()) return;
-  instance_->Flush();
-  instance_->modal_->Show(false);
-}
-
-void ScoreSetupPanel::Changed(bool redraw) {
-  saveAt_ = Clock::RealTime() + SaveAfter;
-  redraw_ = redraw_ || redraw;  // in the next frame: the control that was pressed may go with it
+  panel.Show("QueltScoreSetupUI", "", Width, Height);
 }
 
 // Only what was changed here is written: others may edit roles, or another rule.
-void ScoreSetupPanel::Flush() {
-  if (std::exchange(saveAt_, -1) < 0) return;
+void ScoreSetupPanel::Save() {
   draft_->used = true;
   Draft<PlayersSetup> players = QueltPlayers::Edit();
   players->scoring = draft_.Onto(players->scoring);
   QueltPlayers::SaveSetup(players);
 }
 
-void ScoreSetupPanel::Follow() {
-  if (!IsOpen()) return;
-  const Json before = Record::ToTree(*draft_, Record::Blocks);
-  draft_.Follow(QueltScore::Setup());
-  redraw_ = redraw_ || Record::ToTree(*draft_, Record::Blocks) != before;
-}
-
-void ScoreSetupPanel::OnFrame() {
-  if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
-  if (!IsOpen()) return;
-  if (!EditMode::IsOn()) return Close();
-  if (redraw_) Redraw();
-}
-
 void ScoreSetupPanel::Go(Page page) {
   page_ = page;
   redraw_ = true;
-}
-
-void ScoreSetupPanel::Redraw() {
-  redraw_ = false;
-  modal_->Refill({this, &ScoreSetupPanel::Fill});
 }
 
 void ScoreSetupPanel::Fill() {

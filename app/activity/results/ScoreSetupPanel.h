@@ -1,35 +1,24 @@
 #pragma once
-#include "app/activity/players/QueltPlayers.h"
-#include "app/activity/scoring/ScoringSetup.h"
-#include "app/interface/panels/CreatorUI.h"
-#include "base/Only.h"
+#include "app/activity/players/SetupWindow.h"
+#include "app/activity/scoring/QueltScore.h"
 
 namespace Quelt::Creator {
 
 // How a scene is scored, as its makers edit it: a page for scores, skills and grades, one for rules and one for badges.
-// What they change goes to everybody half a second later; what others change meanwhile appears here.
-class ScoreSetupPanel final : public Component {
+class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> {
  public:
+  static constexpr const char* Tool = "scoring";
   enum class Page { Setup, Rules, Badges };
   static constexpr std::array<std::string_view, 12> BadgeIcons{"celebration", "check",      "flag",      "bolt",
                                                                "timer",       "visibility", "lightbulb", "school",
                                                                "search",      "explore",    "groups",    "route"};
   static void Boot();
-  static bool IsOpen();
-  static void Toggle();
   static void Open(Page page = Page::Setup);
-  static void Close();
-
-  void OnCreate() override;
-  void OnFrame() override;
+  const ScoringSetup& Now() const { return QueltScore::Setup(); }
+  void Save();
+  void Fill();
 
  private:
-  static ScoreSetupPanel& Ensure();
-  void Follow();
-  void Changed(bool redraw = true);
-  void Flush();
-  void Redraw();
-  void Fill();
   void Go(Page page);
 
   // ---- the setup page
@@ -99,13 +88,8 @@ class ScoreSetupPanel final : public Component {
   void SetName(LocText& name, const std::string& typed) const;
   Labels ScoreNames() const;
 
-  static inline Only<ScoreSetupPanel> instance_;
-  Draft<ScoringSetup> draft_;
-  Own<CreatorModal> modal_;
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
-  double saveAt_ = -1;
-  bool redraw_ = false;
 };
 
 std::string IfThere(std::string key);  // of a text; empty if it isn't

@@ -86,16 +86,8 @@ void OwnFigure::OnLateFrame() {
   if (stage_ && (!motion_.empty() || Clock::RealTime() < settledAt_)) Draw();
 }
 
-// As many pixels as are seen of it.
 void OwnFigure::Draw() {
-  constexpr float Step = 16, Most = 1024;
-  const Canvas* canvas = Canvas::Of(node());
-  const Vector2 seen = node().Get<Box>()->size() * (canvas ? canvas->Root().Scale() : 1);
-  if (canvas && canvas->Root().kind() == Canvas::Kind::Overlay && seen.x > 1 && seen.y > 1) {
-    const auto fit = [&](float pixels) { return static_cast<int>(std::min(std::ceil(pixels / Step) * Step, Most)); };
-    stage_->Resize(fit(seen.x), fit(seen.y));
-  }
-  view_->SetTexture(stage_->Film());
+  stage_->ShowIn(*view_, 1024);
   const float yaw = half_ ? 12 : 16;
   if (half_)  // head and shoulders, and room for a hat
     stage_->Draw(yaw, 0.87f * Tall, 0.95f * Tall);

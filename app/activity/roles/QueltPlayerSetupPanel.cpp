@@ -5,18 +5,14 @@
 #include "app/activity/roles/CopyPlayers.h"
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/making/documents/FollowsDocuments.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -25,7 +21,7 @@ using People = QueltPlayers;
 
 namespace {
 
-constexpr float PanelWidth = 1560, PanelHeight = 900, Least = 520, SaveAfter = 0.5f;
+constexpr float PanelWidth = 1560, PanelHeight = 900, Least = 520;
 constexpr std::array<int, 6> BagSizes{6, 9, 12, 18, 24, 0};
 constexpr std::array<int, 5> OpeningSeconds{2, 3, 4, 5, 8};
 constexpr std::array<std::string_view, 3> OpeningColours{"#000000", "#FFFFFF", "#0B1220"};
@@ -92,87 +88,21 @@ void InEveryLanguage(LocText& text, std::string_view key,
 // ---- the window
 
 void QueltPlayerSetupPanel::Boot() {
-  QueltEditRail::Add({.id = "players",
-                      .group = RoomTool::Group::People,
-                      .order = 1,
-                      .icon = "groups",
-                      .label = "players.setup.title",
-                      .press = &QueltPlayerSetupPanel::Toggle,
-                      .close = &QueltPlayerSetupPanel::Close,
-                      .lit = &QueltPlayerSetupPanel::IsOpen,
-                      .number = [] { return static_cast<int>(People::Setup().roles.size()); }});
-}
-
-QueltPlayerSetupPanel& QueltPlayerSetupPanel::Ensure() {
-  if (!instance_) Scenes::Kept().Add("QueltPlayerSetupPanel").Add<QueltPlayerSetupPanel>();
-  return *instance_;
-}
-
-void QueltPlayerSetupPanel::OnCreate() {
-  instance_ = this;
-  People::SetupChanged->Listen(this, &QueltPlayerSetupPanel::Follow);
-}
-
-bool QueltPlayerSetupPanel::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
-
-void QueltPlayerSetupPanel::Toggle() {
-  if (IsOpen())
-    Close();
-  else
-    Open();
+  AddTool(RoomTool::Group::People, 1, "groups", "players.setup.title",
+          [] { return static_cast<int>(People::Setup().roles.size()); });
 }
 
 void QueltPlayerSetupPanel::Open() {
-  QueltPlayerSetupPanel& panel = Ensure();
-  QueltOnePanel::Close(QueltOnePanel::Tools, "players");
-  panel.draft_ = People::Edit();
+  QueltPlayerSetupPanel& panel = Begin();
   panel.role_.clear();
-  if (!panel.modal_) {
-    panel.modal_ = CreatorUI::MakeModal("QueltPlayerSetup", "players.setup.title", PanelWidth, PanelHeight);
-    panel.modal_->Closing.Listen(Action<>(&QueltPlayerSetupPanel::Close));
-    FollowsDocuments::On(*panel.modal_->body, {&panel, &QueltPlayerSetupPanel::Redraw});
-  }
-  panel.Redraw();
-  panel.modal_->Show(true);
+  panel.Show("QueltPlayerSetup", "players.setup.title", PanelWidth, PanelHeight);
 }
 
-void QueltPlayerSetupPanel::Close() {
-  if (!IsOpen()) return;
-  instance_->Flush();
-  instance_->modal_->Show(false);
-  if (instance_->preview_) Destroy(instance_->preview_->node());
+void QueltPlayerSetupPanel::Closed() {
+  if (preview_) Destroy(preview_->node());
 }
 
 RoleDef* QueltPlayerSetupPanel::Role() { return const_cast<RoleDef*>(draft_->Role(role_)); }
-
-void QueltPlayerSetupPanel::Changed(bool redraw) {
-  saveAt_ = Clock::RealTime() + SaveAfter;
-  redraw_ = redraw_ || redraw;  // in the next frame: the control that was pressed may go with it
-}
-
-void QueltPlayerSetupPanel::Flush() {
-  if (std::exchange(saveAt_, -1) >= 0) People::SaveSetup(draft_);
-}
-
-// Others have changed the setup, or this panel's own change has come.
-void QueltPlayerSetupPanel::Follow() {
-  if (!IsOpen()) return;
-  const Json before = Record::ToTree(*draft_, Record::Blocks);
-  draft_.Follow(People::Setup());
-  redraw_ = redraw_ || Record::ToTree(*draft_, Record::Blocks) != before;
-}
-
-void QueltPlayerSetupPanel::OnFrame() {
-  if (saveAt_ >= 0 && Clock::RealTime() >= saveAt_) Flush();
-  if (!IsOpen()) return;
-  if (!EditMode::IsOn()) return Close();
-  if (redraw_) Redraw();
-}
-
-void QueltPlayerSetupPanel::Redraw() {
-  redraw_ = false;
-  modal_->Refill({this, &QueltPlayerSetupPanel::Fill});
-}
 
 void QueltPlayerSetupPanel::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;

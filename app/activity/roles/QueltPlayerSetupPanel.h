@@ -1,21 +1,16 @@
 #pragma once
-#include "app/activity/players/QueltPlayers.h"
-#include "app/interface/panels/CreatorUI.h"
-#include "base/Only.h"
+#include "app/activity/players/SetupWindow.h"
 
 namespace Quelt::Creator {
 
 class QueltOutfitPreview;
 
-// The roles and teams of a scene, as its makers edit them: an overview, and a page for each role. What they change goes
-// to everybody half a second later; what others change meanwhile appears here.
-class QueltPlayerSetupPanel final : public Component {
+// The roles and teams of a scene, as its makers edit them: an overview, and a page for each role.
+class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, PlayersSetup> {
  public:
+  static constexpr const char* Tool = "players";
   static void Boot();
-  static bool IsOpen();
-  static void Toggle();
   static void Open();
-  static void Close();
   // Adds ready-made roles or teams: "teacher", "trainer", "guide" or "teams".
   static void ExampleNow(std::string_view kind);
 
@@ -27,13 +22,11 @@ class QueltPlayerSetupPanel final : public Component {
 
   PlayersSetup& Setup() { return *draft_; }
   RoleDef* Role();  // whose page is open
-  void Changed(bool redraw = false);
-  void Flush();  // saves at once what is due
-  void Redraw();
+  void Changed(bool redraw = false) { SetupWindow::Changed(redraw); }
+  const PlayersSetup& Now() const { return QueltPlayers::Setup(); }
+  void Save() { QueltPlayers::SaveSetup(draft_); }
+  void Closed();
   void Fill();
-
-  void OnCreate() override;
-  void OnFrame() override;
 
  private:
   friend class AssignEditor;
@@ -42,9 +35,6 @@ class QueltPlayerSetupPanel final : public Component {
     Tab tab;
     RowBuilder build;
   };
-  static QueltPlayerSetupPanel& Ensure();
-  void Follow();
-
   // ---- the overview
   void BuildOverview(Node& body);
   void BuildNoRoles(Node& body);
@@ -76,16 +66,12 @@ class QueltPlayerSetupPanel final : public Component {
   void ExampleRole(const char* key, size_t colour, bool host, const char* accessory);
   void ExampleTeam(const char* key, size_t colour);
 
-  static inline Only<QueltPlayerSetupPanel> instance_;
   static inline PerRun<std::vector<Row>> rows_;
-  Draft<PlayersSetup> draft_;
-  Own<CreatorModal> modal_, team_;
+  Own<CreatorModal> team_;
   Ref<QueltOutfitPreview> preview_;
   Ref<DropDown> tags_;
   std::string role_;  // whose page is open; empty: the overview
   Tab tab_ = Tab::Look;
-  double saveAt_ = -1;
-  bool redraw_ = false;
 };
 
 // What a place field says: a whole number from 0 to 999.

@@ -35,6 +35,13 @@ class StudioSection : public ILibrarySection {
     studio_ = Window::Open(std::move(document));
     studio_->Closed.Listen(this, [this] { studio_ = nullptr; });
   }
+  static void OpenMine(const std::string& id) {  // in the library's window
+    StudioSection& self = Current();
+    const auto mine = self.store().FindMine(id);
+    if (!mine) return;
+    QueltLibrary::Open(std::string(Def::Kind));
+    self.Open(*mine);
+  }
   Window* studio() const { return studio_.Get(); }  // none while only the list is shown
 
   // ---- what the menu of an open document offers

@@ -11,13 +11,13 @@
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchLayout.h"
 #include "app/worlds/practical/BenchMachines.h"
+#include "app/worlds/practical/ColumnTutorial.h"
+#include "app/worlds/practical/MachinesTutorial.h"
+#include "app/worlds/practical/PipetteTutorial.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_Posesaver.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
-#include "app/worlds/practical/SDK_Chimie_TutoAppareil.h"
-#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
-#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 #include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
 #include "base/Assets.h"
 #include "base/Log.h"
@@ -39,9 +39,9 @@ constexpr struct Lesson {
   const char* name;
   SDK_Chimie_TutorielAbstract& (*add)(Node& bench);
 } Lessons[]{{"TutoTubeEssai", &AddTo<SDK_Chimie_TutoTubeEssai>},
-            {"TutoPipette", &AddTo<SDK_Chimie_TutoPipette>},
-            {"TutoAppareil", &AddTo<SDK_Chimie_TutoAppareil>},
-            {"TutoExtract", &AddTo<SDK_Chimie_TutoExtract>}};
+            {"TutoPipette", &AddTo<PipetteTutorial>},
+            {"TutoAppareil", &AddTo<MachinesTutorial>},
+            {"TutoExtract", &AddTo<ColumnTutorial>}};
 
 // Behind the bench, at its height.
 ProtocolBoard& HangBoard(Node& bench) {

@@ -5,6 +5,7 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/characters/SpeechInView.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
@@ -215,7 +216,7 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   Pass(0.5);
   const auto seen = [] {
     const Node& plate = *Ada().Body()->Child("SpeechBubble")->Child("Plate");
-    return QueltSpeechBubble::Seen(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
+    return SpeechInView::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
   };
   const auto readable = [](const Rect& share) { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share)); };
   const Rect above = seen();

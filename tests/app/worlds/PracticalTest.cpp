@@ -13,6 +13,8 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/ColumnTutorial.h"
+#include "app/worlds/practical/PipetteTutorial.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_Generateur.h"
@@ -22,8 +24,6 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
-#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
-#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
 #include "app/worlds/practical/SDK_Chimie_TutoTubeEssai.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "base/Assets.h"
@@ -366,7 +366,7 @@ TEST_F(WithMouse, TheSecondTutorialTeachesThePipette) {
   main = &stage_.Add("Main").Add<SDK_Chimie_Main>();
   main->StartTutorial("TutoPipette");
   stage_.Run(0.5);
-  const auto& tutorial = static_cast<SDK_Chimie_TutoPipette&>(Protocol());
+  const auto& tutorial = static_cast<PipetteTutorial&>(Protocol());
   Node &full = Vessel("solution"), &empty = Vessel(SDK_Chimie_Wobble::Nothing);
   Take(Pipette().node());
   Dip(full);
@@ -375,11 +375,11 @@ TEST_F(WithMouse, TheSecondTutorialTeachesThePipette) {
   if (!Pipette().Has_Embout()) Dip(Thing("embout0"));
   Dip(full);
   EXPECT_EQ(tutorial.Etape(), 3) << "nor the right volume";
-  Set(SDK_Chimie_TutoPipette::Volume);
+  Set(PipetteTutorial::Volume);
   Dip(full);
   Dip(empty);
   EXPECT_TRUE(tutorial.Finished());
-  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Getliquide(), SDK_Chimie_TutoPipette::Volume);
+  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Getliquide(), PipetteTutorial::Volume);
 }
 
 TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
@@ -411,7 +411,7 @@ TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
   Dip(Thing("extracteur"));
   Dip(Thing("extracteur"));
   Dip(empty);
-  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Get_name(), SDK_Chimie_TutoExtract::Clean);
+  EXPECT_EQ(empty.Below<SDK_Chimie_Wobble>()->Get_name(), ColumnTutorial::Clean);
 }
 
 // ---- with a headset's hands

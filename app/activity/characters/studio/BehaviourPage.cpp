@@ -1,8 +1,7 @@
 #include "app/activity/characters/studio/BehaviourPage.h"
 
+#include "app/activity/characters/DialogueRow.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
-#include "app/activity/lines/DialogueLibrary.h"
-#include "app/interface/panels/CreatorLists.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -68,16 +67,8 @@ void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float
 // ---- a conversation
 
 void BehaviourPage::BuildTalking(Node& card) {
-  const std::string& linked = behaviour().dialogue;
-  const std::string id = linked.substr(0, linked.find('@'));
-  const auto dialogues = [id] {
-    std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("characters.talking.none")}};
-    for (const DialogueDef& dialogue : DialogueLibrary::Mine()) all.push_back({dialogue.id, dialogue.Name()});
-    if (!std::ranges::count(all, id, &CreatorLists::Option::id)) all.push_back({id, id});  // somebody else's
-    return all;
-  };
-  CreatorLists::Dropdown(
-      CreatorUI::LabelledRow(card, "characters.talking.dialogue", LabelWidth), dialogues, id,
+  DialogueRow::Build(
+      card, LabelWidth, behaviour().dialogue,
       {this, [this](const std::string& picked) { Do([&](CharacterBehaviour& open) { open.dialogue = picked; }); }});
   CreatorUI::Hint(card, "characters.talking.hint", {studio_->character().Name()});
 }

@@ -4,10 +4,10 @@
 class SDK_Chimie_PipetteAction;
 
 // The fourth tutorial: what a column is for. A liquid goes onto it, and comes out clean.
-class SDK_Chimie_TutoExtract final : public SDK_Chimie_TutorielAbstract {
+class ColumnTutorial final : public SDK_Chimie_TutorielAbstract {
  public:
   static constexpr const char* Clean = "clean";
-  SDK_Chimie_TutoExtract() : SDK_Chimie_TutorielAbstract("practical.extract.", 5) {}
+  ColumnTutorial() : SDK_Chimie_TutorielAbstract("practical.extract.", 5) {}
   void Begin() override;
   bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
 

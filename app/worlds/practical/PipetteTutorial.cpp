@@ -1,9 +1,9 @@
-#include "app/worlds/practical/SDK_Chimie_TutoPipette.h"
+#include "app/worlds/practical/PipetteTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 
-void SDK_Chimie_TutoPipette::Begin() {
+void PipetteTutorial::Begin() {
   LayOut("generateurObjet,embout\nPipette,Bleu");
   PutTube({0.58f, 2.45f}, 1000);
   PutTube({0.7f, 2.45f}, 0);
@@ -11,14 +11,14 @@ void SDK_Chimie_TutoPipette::Begin() {
   GoTo(1);
 }
 
-void SDK_Chimie_TutoPipette::OnFrame() {
+void PipetteTutorial::OnFrame() {
   if (!pipette_) return;
   if (Etape() == 1 && pipette_->node().Get<SDK_ObjectControl>()->HeldBy() != SDK_ObjectControl::None) GoTo(2);
   if (Etape() == 2 && pipette_->Has_Embout()) GoTo(3);
   if (Etape() == 3 && pipette_->Capacity() == Volume) GoTo(4);
 }
 
-bool SDK_Chimie_TutoPipette::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
+bool PipetteTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
   const bool draws = Etape() == 4 && etape.type_etape == infoTp::AjoutDansPipette && etape.quantiter == Volume;
   const bool gives = Etape() == 5 && etape.type_etape == infoTp::AjoutDansTube;
   infoTp::Etape becomes;

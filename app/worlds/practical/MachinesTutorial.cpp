@@ -1,17 +1,17 @@
-#include "app/worlds/practical/SDK_Chimie_TutoAppareil.h"
+#include "app/worlds/practical/MachinesTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 
-void SDK_Chimie_TutoAppareil::Begin() {
+void MachinesTutorial::Begin() {
   LayOut("BecBusen\nThermocycleur,cycler");
   tube_ = PutTube({0.2f, 2.2f}, 500);
   cycler_ = node().Below<SDK_Chimie_Thermocycleur>();
   GoTo(1);
 }
 
-void SDK_Chimie_TutoAppareil::OnFrame() {
+void MachinesTutorial::OnFrame() {
   if (!tube_ || !cycler_) return;
   const bool stands = tube_->Get<SDK_ObjectControl>()->HeldBy() == SDK_ObjectControl::None;
   if (Etape() == 1 && BecBusen->activate()) GoTo(2);
@@ -19,7 +19,7 @@ void SDK_Chimie_TutoAppareil::OnFrame() {
   if (Etape() == 3 && stands && !cycler_->DansLeThermo().empty()) GoTo(4);
 }
 
-bool SDK_Chimie_TutoAppareil::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
+bool MachinesTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
   if (Etape() != 4 || etape.type_etape != infoTp::thermo) return false;
   GoTo(5);
   return true;

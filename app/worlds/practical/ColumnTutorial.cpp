@@ -1,8 +1,8 @@
-#include "app/worlds/practical/SDK_Chimie_TutoExtract.h"
+#include "app/worlds/practical/ColumnTutorial.h"
 
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
 
-void SDK_Chimie_TutoExtract::Begin() {
+void ColumnTutorial::Begin() {
   LayOut("generateurObjet,embout\nextracteur\nPipette,Bleu");
   CouleurSolution[Solution] = ProtocolFile::Colours().at("Orange");
   CouleurSolution[Clean] = ProtocolFile::Colours().at("Eau");
@@ -13,7 +13,7 @@ void SDK_Chimie_TutoExtract::Begin() {
 }
 
 // Drawing, onto the column, drawing from it, into the empty tube.
-bool SDK_Chimie_TutoExtract::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
+bool ColumnTutorial::ReciveEventEtape(Node&, const infoTp::Etape& etape) {
   const infoTp::TypeAction wanted[]{infoTp::AjoutDansPipette, infoTp::AjoutDansColonne, infoTp::AjoutDansPipette,
                                     infoTp::AjoutDansTube};
   const char* from[]{Solution, Solution, Clean, Clean};

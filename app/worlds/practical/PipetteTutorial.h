@@ -4,10 +4,10 @@
 class SDK_Chimie_PipetteAction;
 
 // The second tutorial: putting a tip on a pipette, setting its volume, drawing and giving.
-class SDK_Chimie_TutoPipette final : public SDK_Chimie_TutorielAbstract {
+class PipetteTutorial final : public SDK_Chimie_TutorielAbstract {
  public:
   static constexpr float Volume = 200;  // microlitres
-  SDK_Chimie_TutoPipette() : SDK_Chimie_TutorielAbstract("practical.pipette.", 6) {}
+  PipetteTutorial() : SDK_Chimie_TutorielAbstract("practical.pipette.", 6) {}
   void Begin() override;
   bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
 

@@ -4,9 +4,9 @@
 class SDK_Chimie_Thermocycleur;
 
 // The third tutorial: working beside the flame, and running a programme of the thermocycler.
-class SDK_Chimie_TutoAppareil final : public SDK_Chimie_TutorielAbstract {
+class MachinesTutorial final : public SDK_Chimie_TutorielAbstract {
  public:
-  SDK_Chimie_TutoAppareil() : SDK_Chimie_TutorielAbstract("practical.machines.", 5) {}
+  MachinesTutorial() : SDK_Chimie_TutorielAbstract("practical.machines.", 5) {}
   void Begin() override;
   bool ReciveEventEtape(Node& From, const infoTp::Etape& etape) override;
 
