@@ -137,6 +137,7 @@ TEST_F(SharedFilmTest, ReachesThoseWhomItsPropertiesName) {
     lena->plays.clear();
     Press("Listen");
     ASSERT_TRUE(Until([&] { return film->playing(); })) << one.audience;
+    CatchUp();  // the room has heard of it before anybody else comes
     Own<Listener> late = Listen(std::string("late-") + one.audience);
     EXPECT_EQ(lena->plays.size(), one.now) << one.audience;
     EXPECT_EQ(late->plays.size(), one.later) << one.audience;

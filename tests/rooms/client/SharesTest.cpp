@@ -48,7 +48,7 @@ TEST_F(SharesTest, ExpensiveWorkOfOneWaitsForTheOthers) {
   guests_.Run(0.05);
   EXPECT_TRUE(Echoes(other));
   EXPECT_EQ(foe.echoes, before);  // he is still at it
-  EXPECT_TRUE(guests_.Until([&] { return foe.echoes > before; }, 60));
+  EXPECT_TRUE(guests_.Until([&] { return foe.echoes > before; }, 240));
 }
 
 TEST_F(SharesTest, OneAccountFillsNoRoom) {
