@@ -31,7 +31,7 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, 
   }
 }
 
-// What stands in an open room may not be saved yet.
+// Files that open rooms use. What stands in a room may not be saved yet.
 std::set<std::string> FilesInRooms(const std::filesystem::path& rooms) {
   std::set<std::string> names;
   Database database(rooms, Database::Use::Read);
@@ -40,7 +40,7 @@ std::set<std::string> FilesInRooms(const std::filesystem::path& rooms) {
   return names;
 }
 
-// Who is signed in with a key; 0: nobody.
+// The person who is signed in with a key, or 0.
 int64_t HolderOf(Backend& backend, const std::string& key) {
   const HttpRequest asks{.headers = {{"authorization", "Bearer " + key}}};
   try {
@@ -177,7 +177,7 @@ std::string Service::Begin(const Settings& settings) {
   backend_->address = !settings.url.empty()       ? settings.url
                       : server_.portForBrowsers() ? "http://127.0.0.1:" + std::to_string(server_.portForBrowsers())
                                                   : Address();
-  // Where to find it, for those who see that the folder is in use.
+  // The file "address" tells others who find the folder in use where this service listens.
   const std::string place = settings.data / "address", line = Address() + "\n";
   if (Files::Read(place) != line && !Files::Write(place, line)) return "cannot write into " + settings.data.string();
   return {};

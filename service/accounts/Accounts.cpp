@@ -150,7 +150,7 @@ HttpResponse Register(Call& call) {
     return Reply::Whole(Record(call, database, person, &Keys::Give));
   });
   if (answer.status == 200) return answer;
-  // Who asks again because the answer was lost on its way has this account already, and knows its password.
+  // A program that asks again because the answer was lost has this account already, and knows its password.
   Guesses::Try attempt =
       call.backend.guesses.Begin("account " + Text::Lower(username), call.request.from, Guesses::OfAnAddress);
   Stored known = Find(call, username, email);

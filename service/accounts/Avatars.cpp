@@ -44,7 +44,7 @@ std::vector<std::string> Offered(const Backend& backend) {
   return names;
 }
 
-// What the page tells whoever shows it: a program, or the page around it. In a browser nobody listens.
+// The page tells its result to the program or page that shows it. In a plain browser nobody listens.
 std::string Tell(const Json& message) { return "window.parent.postMessage(" + WriteJson(message) + ",'*')"; }
 Json Message(const char* type, Json more = Json::object()) {
   more["source"] = "nirk-studio";

@@ -4,7 +4,8 @@
 
 #include "service/routing/Routes.h"
 
-// What people show to be known again. Each key is random, goes out once, and is kept only as a hash with an end.
+// Keys with which people show that they have signed in. Each is random, goes out once, and is kept only as a hash with
+// an end.
 namespace Keys {
 
 enum class Kind { SignIn = 1, Refresh = 2, Ticket = 3, Recovery = 4, Studio = 5, Approval = 6, Agent = 7 };
@@ -14,12 +15,12 @@ std::string Give(Database& database, Kind kind, int64_t person, int64_t seconds)
 std::string Sign(Database& database, Kind kind, int64_t person, int64_t seconds);
 using Maker = std::string (*)(Database&, Kind, int64_t, int64_t);
 void MakeSecret(Database& database);  // that signs them; once
-// Who holds it, or nobody (0) when it is unknown or over.
+// The person who holds a key; 0 if it is unknown or has ended.
 int64_t Holder(Database& database, Kind kind, std::string_view key);
 void End(Database& database, Kind kind, std::string_view key, int64_t seconds);  // no later than in so many
 
 Person PersonOf(Database& database, int64_t id);  // nobody where there is no such account
-// Who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
+// The person who sent a request, by its "Authorization"; a Refusal of 401 when nobody is signed in.
 Person Asker(Database& database, const HttpRequest& request, bool localAccounts);
 
 constexpr int64_t LongestSigned = 24 * 3600;  // seconds

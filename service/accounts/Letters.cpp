@@ -14,7 +14,7 @@
 
 namespace {
 
-// What they lead to is over long before.
+// Deletes letters whose links ended long ago.
 void ClearOldLetters(const std::filesystem::path& folder) {
   constexpr std::chrono::hours Kept{7 * 24};
   std::error_code ignored;
@@ -40,7 +40,7 @@ std::string Header(const std::string& name, std::string_view text) {
   return header;
 }
 
-// What people write may have longer lines than mail programs take.
+// Wraps a text: people write longer lines than mail programs take.
 std::string Body(const std::string& text) {
   const std::string all = InBase64(text);
   std::string lines;

@@ -61,7 +61,7 @@ HttpResponse TakeNewPassword(Call& call) {
   std::string locked = Secrets::Locked(password);
   bool known = call.backend.storage.Write([&](Database& database) {
     int64_t person = Keys::Holder(database, Keys::Kind::Recovery, call.Query("key"));
-    // Whoever was signed in with the old password no longer is.
+    // A new password signs out everybody who used the old one.
     database.Run("DELETE FROM keys WHERE person = ?", person);
     return database.Run("UPDATE people SET password = ? WHERE id = ?", locked, person) > 0;
   });

@@ -4,7 +4,7 @@
 
 #include "base/Json.h"
 
-// What the things with which a service begins are called in the language of who asks: `words(rows.Text(1))`.
+// Names of the things with which a service begins, in the language of the person who asks: `words(rows.Text(1))`.
 class StockWords {
  public:
   explicit StockWords(std::string_view languages);

@@ -3,8 +3,8 @@
 
 #include "service/agents/AgentKeys.h"
 
-// What agents changed, with what was there before, so that people can take it back. All that an agent does in a scene
-// without a pause of two minutes is one batch.
+// Changes that agents made, with what was there before, so that people can take them back. All that an agent does in a
+// scene without a pause of two minutes is one batch.
 namespace AgentBatches {
 
 enum class Kind { Thing, Page, Document };

@@ -18,7 +18,7 @@ Json List(Database& database, const Person& person);
 AgentKey Own(Database& database, const Person& person, std::string_view id);  // a Refusal of 404 when it isn't theirs
 void End(Database& database, const AgentKey& key);
 
-// What an agent asked for.
+// Notes a call of a tool.
 void NoteCall(Database& database, const AgentKey& key, std::string_view tool, std::string_view scene, bool ok);
 Json Calls(Database& database, const AgentKey& key);
 

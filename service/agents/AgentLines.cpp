@@ -36,7 +36,7 @@ struct AgentLines::Line final : WebSocket::Listener {
   double said_ = 0, saidAt_ = 0;
 };
 
-// What goes to several rooms, until all have answered.
+// A message to several rooms, until all of them have answered.
 struct AgentLines::Delivery {
   explicit Delivery(Done work) : done(std::move(work)) {}
   Delivery(const Delivery&) = delete;
@@ -251,7 +251,7 @@ void AgentLines::Pump(Room& room) {
   if (room.sent || (room.waiting.empty() && !room.isBehind)) return;
   std::deque<Message> stopped;  // ends their deliveries once the room is in order
   if (service_.stoppedUntil(room.scene)) {
-    // What people take back still comes in.
+    // Agents are stopped here. A person's message still goes through: it takes back what they did.
     const auto agents = std::ranges::stable_partition(room.waiting, [](auto& one) { return one.by == By::Person; });
     std::ranges::move(agents, std::back_inserter(stopped));
     room.waiting.erase(agents.begin(), agents.end());

@@ -22,7 +22,7 @@ class AgentLines final {
   static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 60, AckWithin = 60, ShowsWork = 10;  // seconds
   static constexpr int SignedOut = 4001, TooMany = 4002;                                                  // end a line
 
-  // What it asks the rest of the service, on its own thread.
+  // Questions to the rest of the service, asked on its own thread.
   struct Service {
     std::function<int64_t(const std::string& key)> holder;       // of a sign-in; 0: nobody
     std::function<std::vector<RoomSeat>(int64_t person)> seats;  // where somebody is

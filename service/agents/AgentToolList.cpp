@@ -95,7 +95,7 @@ constexpr AgentTool Tools[]{
      R"({"number":{"type":"string"}})"},
 };
 
-// What can be said of every thing.
+// Properties that every thing has.
 constexpr char Thing[] = R"({
   "pos":"xyz","rot":"xyz","scale":"xyz","name":{"type":"string"},"text":{"type":"string"},
   "color":{"type":"string","description":"#RRGGBB, of a text or of a thing's paint"},

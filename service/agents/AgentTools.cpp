@@ -16,7 +16,7 @@ namespace {
 constexpr const char* Stopped =
     "People in the room have stopped agents. Ask the person you work for; she can let you go on.";
 
-// What is asked of the person's program: the tool's name and its arguments, but none that the service writes.
+// The question for the person's program: the tool's name and its arguments, without those that the service writes.
 Json QuestionOf(const std::string& name, const Json& arguments) {
   Json question = arguments.is_object() ? arguments : Json::object();
   for (const char* own : {"type", "id", "agent"}) question.erase(own);
@@ -106,7 +106,7 @@ AgentTools::AgentTools(Backend& backend, AgentLines& lines, Rooms rooms)
       rooms_(std::move(rooms)),
       waits_([&lines](double seconds, auto work) { lines.Later(seconds, std::move(work)); }) {}
 
-// What serves the person anywhere has nothing to do with a scene that she only visits: nobody there hears of it.
+// A tool that works anywhere has nothing to do with a scene that the person only visits: nobody there hears of it.
 int64_t AgentTools::SceneFor(const AgentTool& tool, const Person& person) const {
   const std::vector<RoomSeat> seats = rooms_.seats(person.id);
   const auto found = std::ranges::find_if(seats, [](const RoomSeat& seat) { return seat.scene > 0; });
@@ -123,7 +123,7 @@ bool AgentTools::MayEdit(const Person& person, int64_t scene) const {
   }
 }
 
-// Whoever may not edit a scene can't have it read either: its quizzes hold their answers.
+// An agent reads a scene only for people who may edit it: quizzes hold their answers.
 void AgentTools::CheckScene(Database& database, const Use& use) const {
   if (!use.scene && use.tool.anywhere) return;
   if (!use.scene)
@@ -283,7 +283,7 @@ void AgentTools::Change(const Use& asked) {
   Json ops, answer;
   backend_.storage.Write([&](Database& database) {
     call.news.clear();
-    // Who has just deleted the key, or stopped agents, means this change as well.
+    // Ask again: the key may have been deleted, or agents stopped, a moment ago.
     AgentKeys::Holder(database, use.request, backend_.localAccounts);
     CheckScene(database, use);
     if (isPage) SceneToScript(database, use.key.person, use.scene);
@@ -314,7 +314,7 @@ void AgentTools::Change(const Use& asked) {
   if (use.scene) lines_.ShowWork(use.scene, use.key.name);
   const auto done = [this, answer, number = use.number, lane = asked.lane()](Json refused) {
     Json outcome = answer;
-    // What is saved and doesn't show in the room yet, in the program's words.
+    // "room" lists what is saved but doesn't show in the room yet, in the program's words.
     if (!refused.empty()) outcome["room"] = std::move(refused);
     waits_.Finish(number, std::move(outcome));
     {

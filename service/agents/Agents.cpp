@@ -139,7 +139,7 @@ Json Agents::AnswerPerson(const HttpRequest& request, const std::vector<std::str
     if (name.empty()) throw Refusal{400, "name_required", "The key needs a name."};
     const std::string key = backend_.storage.Write([&](Database& database) {
       const Person person = asker(database);
-      // Whoever has got hold of a sign-in for a moment can't make lasting keys from it. It isn't kept.
+      // A lasting key needs a fresh sign-in, so that a stolen one isn't enough. That proof isn't kept.
       if (proof.empty() || Keys::Holder(database, Keys::Kind::Refresh, proof) != person.id)
         throw Refusal{403, "forbidden", "Please sign in again to make a key."};
       return AgentKeys::Make(database, person, name);

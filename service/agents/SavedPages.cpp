@@ -106,7 +106,7 @@ Json SavedPages::Read(Database& database, int64_t scene, const std::string& page
 bool SavedPages::TakeBack(Call& call, Database& database, int64_t scene, const Change& change) {
   const std::string now = Stored(database, scene, change.what);
   const int64_t version = WholeOf(ReadJson(now).OrDefault(), "version");
-  // Whoever saved it since has made it a newer version.
+  // If somebody has saved the document since, it has a newer version.
   if (now.empty() != change.after.empty() || version != WholeOf(ReadJson(change.after).OrDefault(), "version"))
     return false;
   if (change.before.empty()) {

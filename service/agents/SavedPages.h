@@ -1,8 +1,8 @@
 #pragma once
 #include "service/agents/AgentBatches.h"
 
-// What agents do with the block programs of a scene and with the documents of a library. Rights and versions are
-// checked where people's own programs are, in the same transaction.
+// Agents' changes to the block programs of a scene and the documents of a library. Rights and versions are checked
+// where people's own programs are, in the same transaction.
 namespace SavedPages {
 
 struct Outcome {

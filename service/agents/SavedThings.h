@@ -1,8 +1,8 @@
 #pragma once
 #include "service/agents/AgentBatches.h"
 
-// What agents do with the things of a scene, as it is saved. The scene and the right to edit it are checked before, in
-// the same transaction.
+// Agents' changes to the saved things of a scene. The scene and the right to edit it are checked before, in the same
+// transaction.
 namespace SavedThings {
 
 struct Outcome {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What happens in a scene as the older editor wrote it: lists that are kept as they came.
+// Lists that the older editor writes for a scene. They are kept as they came.
 constexpr const char* Tables[] = {
     R"(CREATE TABLE olderLists (
          scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, name TEXT NOT NULL, content TEXT NOT NULL,

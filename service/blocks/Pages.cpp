@@ -58,7 +58,8 @@ HttpResponse SavePage(Call& call, Database& database) {
                   "Stale version: somebody saved this page in the meantime.",
                   {{"code", 409}, {"currentVersion", version}}};
   }
-  // Who doesn't know a page yet sends 1 for it, so the first version is 2: 1 never overwrites anything.
+  // A program that doesn't know the page yet sends version 1. So the first version is 2, and 1 never overwrites
+  // anything.
   const int64_t next = version ? version + 1 : 2;
   const std::string document =
       "{\"version\":" + std::to_string(next) + (written.document == "{}" ? "" : ",") + written.document.substr(1);
@@ -97,7 +98,7 @@ HttpResponse DeletePage(Call& call, Database& database) {
   return Reply::Whole({{"success", true}, {"deleted", true}});
 }
 
-// What the backend has beyond the blocks that come with the program.
+// Blocks that the backend adds to those of the program: none yet.
 HttpResponse MoreBlocks(Call&, Database&) {
   return Reply::Whole({{"schemaVersion", 1},
                        {"blocks", Json::array()},

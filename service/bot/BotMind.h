@@ -2,8 +2,7 @@
 #include <string>
 #include <vector>
 
-// What the chat-bot makes of a question, in English or French. It knows the room that it is asked in, and nothing else
-// of the world.
+// Finds the chat-bot's answer to a question in English or French. It knows only the room in which it is asked.
 class BotMind {
  public:
   struct Thing {

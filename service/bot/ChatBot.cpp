@@ -8,7 +8,7 @@
 
 namespace {
 
-// What a thing says of itself, in the language of who asks.
+// A thing's description, in the language of the person who asks.
 std::string AboutOf(const Json& element, std::string_view language) {
   const Json& kept = PartOf(element, "properties");
   const Json properties = kept.is_string() ? ReadJson(kept.get<std::string>()).OrDefault() : kept;

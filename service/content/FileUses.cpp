@@ -14,7 +14,7 @@ constexpr const char* Tables[] = {
        CREATE INDEX fileUsesByFile ON fileUses (file);
        CREATE TABLE unusedFiles (file TEXT PRIMARY KEY, since INTEGER NOT NULL) WITHOUT ROWID;)"};
 
-// What these hold keeps no file.
+// Tables that keep no file alive.
 constexpr std::string_view Unwatched[] = {"fileUses", "unusedFiles", "features", "answers", "keys", "uploads"};
 
 constexpr size_t LargestText = 32 << 20;  // of an uploaded document that may name other files
@@ -81,7 +81,7 @@ void FileUses::Watch() {
         isNew = true;
       }
       if (!isNew) continue;
-      // What was there before, or has a new column.
+      // Reads all rows of a table that is new here, or has a new column.
       std::string row = table.row, texts = table.texts;
       for (std::string* names : {&row, &texts}) {
         for (size_t at = 0; (at = names->find("new.", at)) != std::string::npos;) names->replace(at, 4, "was.");
@@ -112,7 +112,7 @@ void FileUses::Begin() {
 std::set<std::string> FileUses::Used(Database& database, const std::set<std::string>& there,
                                      std::set<std::string> used) {
   for (Rows rows = database.Ask("SELECT DISTINCT file FROM fileUses"); rows.Next();) used.emplace(rows.Text(0));
-  // What a used file names is used as well.
+  // A file that a used file names is used as well.
   std::vector<std::string> open(used.begin(), used.end());
   while (!open.empty()) {
     const std::string file = std::move(open.back());

@@ -23,7 +23,7 @@ class FileUses {
   void Begin();  // clears away what isn't needed, now and every hour
   int Clear();   // does so once; answers how many files went
 
-  // What isn't in the database and names files: the rooms that are open.
+  // Files that are named outside of the database: in open rooms.
   std::function<std::set<std::string>()> others = [] { return std::set<std::string>(); };
 
  private:

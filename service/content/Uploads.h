@@ -6,8 +6,8 @@
 class Database;
 class Storage;
 
-// What is known of each uploaded file beside its bytes: whose it is, how large, and how many pages a PDF has. The pages
-// are counted once, when it comes, since a PDF may take long to read.
+// Facts about each uploaded file: its owner, its size, and how many pages a PDF has. Pages are counted once, when the
+// file comes, since a PDF may take long to read.
 namespace Uploads {
 
 constexpr int64_t MostOfOne = int64_t{1536} << 20;  // bytes that one person keeps here

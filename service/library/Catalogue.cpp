@@ -25,7 +25,7 @@ constexpr char Categories[] =
     " type, parent FROM catalogueCategories c WHERE ?1 = '' OR type = ?1 ORDER BY id";
 
 constexpr char Models[] = "3d";
-// Where people may put models of their own.
+// Categories in which people may put their own models.
 constexpr char Offered[] =
     "SELECT id, name FROM catalogueCategories WHERE type = ? AND name <> 'queltenvironements' ORDER BY id";
 
@@ -123,7 +123,7 @@ HttpResponse ListObjects(Call& call, Database& database) {
                          {"hasNext", page * limit < total}}}});
 }
 
-// What whoever uploads a model chooses from.
+// Categories and licences from which one chooses while uploading a model.
 HttpResponse UploadChoices(Call& call, Database& database) {
   Json categories = Json::array();
   Rows rows = database.Ask(Offered, Models);

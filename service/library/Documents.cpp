@@ -81,7 +81,7 @@ std::string Document(Database& database, std::string_view kind, std::string_view
   return With({{"id", name}, {"version", rows.Number(0)}}, "content", Unpacked(rows.Text(1)));
 }
 
-// Those that were edited last come first. Who has read up to one asks for what comes `before` it.
+// The documents that were edited last come first. For the next part, the program sends the last one as `before`.
 HttpResponse List(Call& call, Database& database) {
   const std::string& kind = call.parts[0];
   const int64_t limit = std::clamp<int64_t>(call.Query("limit", 100), 1, 1000), before = call.Query("before", 0);
@@ -215,7 +215,8 @@ HttpResponse Save(Call& call, Database& database) {
   return Reply::Data({{"version", mine.version + 1}});
 }
 
-// Those that the asker may change. Others are not his to know, and can't keep a document of his from being deleted.
+// Documents that use this one, as far as the person may change them. The others are private, and don't keep it from
+// being deleted.
 Json UsersOf(Call& call, Database& database, const std::string& reference) {
   const auto mayChange = [&](std::string_view scene) {
     try {

@@ -115,7 +115,8 @@ HttpResponse Save(Call& call) {
   return call.Write([&](Database& database) {
     if (id) {
       mine(database);
-      // Who keeps something in a file that several devices write says which one they have read.
+      // A program that shares a file with other devices says which version it has read, so that it replaces no newer
+      // one.
       if (!replaced.empty() && !database.Ask("SELECT 1 FROM library WHERE id = ? AND file = ?", id, replaced).Next()) {
         throw Refusal{409, "stale_version", "Somebody replaced this file in the meantime."};
       }
@@ -159,7 +160,7 @@ HttpResponse Document(Call& call, Database& database) {
   return Reply::Whole({{"title", document.title}, {"pages", Uploads::ListPages(document.file, document.pages)}});
 }
 
-// What is written on its pages, for searching.
+// The words on a document's pages, for searching.
 HttpResponse MediaWords(Call& call) {
   const ShownDocuments::Document document = call.backend.storage.Read(
       [&](Database& database) { return ShownDocuments::ToRead(call, database, call.Number(0)); });

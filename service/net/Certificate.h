@@ -12,7 +12,7 @@ class Certificate {
   // Reads it from the folder, or makes it there. Answers what went wrong, or nothing.
   std::string Open(const std::filesystem::path& folder);
   ssl_ctx_st* context() const { return context_; }
-  // What clients are given to trust.
+  // The part of a certificate that clients need, to trust it.
   static std::filesystem::path PublicPart(const std::filesystem::path& folder) { return folder / "certificate.pem"; }
 
  private:

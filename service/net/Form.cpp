@@ -78,7 +78,7 @@ std::optional<std::string> Parameter(std::string_view line, std::string_view nam
   return std::nullopt;
 }
 
-// Where a boundary stands in a body, which may be much larger than the memory that is spent on it.
+// Finds a boundary in a body that may be much larger than the memory spent on it.
 size_t Find(std::string_view body, std::string_view boundary, const Upload* upload) {
   constexpr size_t Window = 8 << 20;
   for (size_t at = 0; at < body.size(); at += Window) {

@@ -7,7 +7,7 @@
 #include "base/Json.h"
 #include "service/net/Http.h"
 
-// What came with a request, however it was sent: URL-encoded or multipart fields, or JSON as the whole body.
+// The fields of a request, however it was sent: URL-encoded, multipart, or JSON as the whole body.
 struct Form {
   struct File {
     std::string field, name, type;

@@ -12,7 +12,7 @@
 
 #include "service/net/Upload.h"
 
-// What the network hands to a route and takes back from it. Routes know nothing of sockets.
+// Requests and answers as routes see them. Routes know nothing of sockets.
 
 struct HttpRequest {
   std::string method;                                       // "GET"

@@ -35,7 +35,7 @@ struct Server::Door {
   }
 };
 
-// Where people come in; from here they are spread over the doors.
+// Accepts connections and spreads them over the doors.
 struct Server::Entrance final : NetLoop::Watcher {
   Server& server;
   const int listener;

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-// What a large request brings, in a file without a name: it takes no memory while it arrives, and is gone with the
+// The body of a large request, in a file without a name: it takes no memory while it arrives, and is gone with the
 // request.
 class Upload {
  public:
@@ -15,7 +15,7 @@ class Upload {
   bool Write(std::string_view bytes);  // false when the disk is full
   size_t size() const { return size_; }
   std::string_view Bytes();  // once all are there
-  // Of these: keeps a part as a file, durably, and lets go of the memory that reading a part took.
+  // Keeps a part of the body as a file, durably, and releases the memory that reading it took.
   bool Keep(std::string_view part, const std::string& path) const;
   void Release(std::string_view part) const;
   int TakeFile() { return std::exchange(file_, -1); }  // the caller closes it

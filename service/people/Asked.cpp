@@ -66,7 +66,7 @@ Json Asked::Find(Database& database, const std::string& which, int64_t first, st
 
 Person Asked::Recipient(Call& call, Database& database) const {
   const std::string to = Text::Trim(TextOf(call.body, "to"));
-  // Who asks for many names that don't exist is guessing. An address that exists tells whose it is, so those count too.
+  // Many questions to names that don't exist are guesses. Addresses count as well: one that exists tells whose it is.
   Guesses::Try attempt = call.backend.guesses.Begin("asked", "person " + std::to_string(call.person.id));
   // Somebody may have taken another's address as a name: with an "@" the address counts first.
   Rows rows = database.Ask(

@@ -1,9 +1,9 @@
 #pragma once
 #include "service/routing/Routes.h"
 
-// What one person asks another: to be friends, or to come into a scene. It waits until it is answered, withdrawn or
-// over. Both have a table of their own with the same columns (`Columns`), and each what else belongs to it. All devices
-// of both people hear when it is made and how it ends.
+// A question from one person to another: to be friends, or to come into a scene. It waits until it is answered,
+// withdrawn or over. Both kinds have a table of their own with the same `Columns`, and each its own further ones. All
+// devices of both people hear when it is made and how it ends.
 struct Asked {
   std::string table, idPrefix, event;
   std::vector<std::string> names, columns = {};  // what else belongs to it, as clients call it and in SQL
@@ -17,10 +17,10 @@ struct Asked {
   static constexpr char StillPending[] = "status = 'pending' AND expires > strftime('%Y-%m-%dT%H:%M:%SZ')";
   static constexpr size_t LongestMessage = 500;
 
-  // Those for which a condition holds; ?1 and ?2 stand for the two values. The newest first.
+  // Questions for which a condition holds, the newest first. ?1 and ?2 stand for the two values.
   Json Find(Database& database, const std::string& which, int64_t first, std::string_view second = {},
             int64_t limit = 100) const;
-  // Whom the sender names by "to" or "toUserId". Throws where that is nobody, or the sender.
+  // The person named by "to" or "toUserId". Throws if there is none, or if it is the sender.
   Person Recipient(Call& call, Database& database) const;
   std::string Message(const Call& call) const;
   // Throws while the sender has to wait: too many are open, or this person has just refused.

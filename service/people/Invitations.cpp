@@ -81,7 +81,7 @@ HttpResponse SentInvitations(Call& call, Database& database) {
 
 HttpResponse AcceptInvitation(Call& call, Database& database) {
   const Json accepted = Invitations().Settle(call, database, Asked::Side::Recipient, "accepted");
-  // Who may change a scene lets this person in, and nobody else, without its password.
+  // An invitation by an editor of the scene lets this one person in without its password.
   database.Run(
       "INSERT OR IGNORE INTO unlocked (scene, person) SELECT scene, recipient FROM invitations"
       " WHERE id = ? AND waives",

@@ -7,8 +7,8 @@
 
 class Backend;
 
-// Who is online, and since when the others are not; their friends hear of each change. Lines drop and come back, so
-// somebody is online for a little longer than they have one. A restart of the service changes nothing: everybody has a
+// Knows who is online, and since when the others are not; their friends hear of each change. Lines drop and come back,
+// so somebody counts as online for a little longer than the line lasts. After a restart of the service, everybody has a
 // minute to return.
 class Presence final {
  public:

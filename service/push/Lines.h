@@ -14,7 +14,7 @@ class Lines final {
   static constexpr double HelloWithin = 10, Silence = 70, AskAgain = 600;  // seconds
   static constexpr int SignedOut = 4001, TooMany = 4002;                   // codes that end a line
 
-  // Who holds the key of a sign-in; nobody (0) when it is wrong or over.
+  // The person who holds the key of a sign-in; 0 when it is wrong or over.
   using Holder = std::function<int64_t(const std::string& key)>;
   explicit Lines(Holder holder) : holder_(std::move(holder)) {}
   ~Lines() { Close(); }

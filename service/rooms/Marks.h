@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 
-// What a room remembers of people, by their accounts: whom those who keep order have sent out, promoted, muted and held
-// still. It stands in the room's properties, where the service alone writes it.
+// Marks that a room keeps for people, by their accounts: sent out, promoted, muted, or held still by those who keep
+// order. They are in the room's properties, where only the service writes them.
 namespace Marks {
 
 inline constexpr std::string_view Ban = "ban:";

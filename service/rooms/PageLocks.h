@@ -1,8 +1,8 @@
 #pragma once
 #include "service/rooms/RoomState.h"
 
-// Who edits which page of a space's program: a table that the people of a room keep among its properties. Here it is
-// held to: each writes his own records alone, and nobody edits or takes a page that somebody else has.
+// Locks on the pages of a space's program: a table that the people of a room keep among its properties. The room
+// enforces it: each writes only their own records, and nobody edits or takes a page that somebody else has.
 namespace PageLocks {
 
 constexpr std::string_view Property = "cobblenew_locks";

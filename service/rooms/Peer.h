@@ -17,7 +17,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
    protected:
     ~Home() = default;
   };
-  // What one client may send for long; more makes him wait, never others.
+  // The rates that one client may keep up. Sending more makes that client wait, never others.
   static constexpr double RecordsPerSecond = 3000, BytesPerSecond = 4 << 20, BurstSeconds = 8;
   // So much of his messages is read at once: between two such pieces the loop serves everybody else. What it costs
   // counts as well, since some records are a thousand times the work of others.
@@ -55,7 +55,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   std::string user;
   int32_t actor = 0;                           // in his room
   uint32_t version = Protocol::OldestVersion;  // of what he understands
-  // What a home notes about him.
+  // Notes of the room in which he is: how far he has read, and how much he may still send.
   uint64_t position = 0;
   bool lagging = false;
   double movedAt = 0;  // when his line last took something

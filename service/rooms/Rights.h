@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-// What somebody may do in the rooms of a scene, by his account.
+// The rights of an account in the rooms of a scene.
 struct RoomRights {
   bool enter = true;
   bool keepsOrder = true;  // as its owner, or as an administrator
@@ -22,8 +22,8 @@ struct RoomRights {
 // In place of a scene: of a room in which one person learns how everything works. It is theirs alone.
 constexpr int64_t TourRoom = -77;
 
-// Who may say what in a room: one table for all features, in Rights.cpp. Whoever adds a call, event, request, notice or
-// value adds a row for it. What no row names is closed: a player's value to all but that player, everything else to all
+// Decides who may send what in a room, by one table for all features, in Rights.cpp. A new call, event, request, notice
+// or value needs a row there. Without one it is closed: a player's value to all but that player, everything else to all
 // but the deciding device.
 class Rights {
  public:
@@ -65,7 +65,7 @@ class Rights {
 
   Rights(std::initializer_list<Row> rows);
   static const Rights& Standard();
-  // What somebody is for all rows but those that ask what he talks about, or who decides.
+  // The roles of a person for all rows but those that depend on the thing in question or on the deciding device.
   static unsigned Of(const RoomRights& rights, bool promoted);
 
   // An exact name wins, then the row with the most letters.

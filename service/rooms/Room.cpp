@@ -21,7 +21,7 @@ RoomTable Room::ShownOf(const RoomState& state) {
 }
 
 void Room::Begin() {
-  // Those whom a restart interrupted have as long to come back as after any other drop.
+  // People whom a restart interrupted have as long to come back as after any other drop.
   double until = NetLoop::Now() + state_->options().placeKept / 1000.0;
   for (auto& [actor, place] : state_->places()) members_[actor].keptUntil = until;
   NoteOffers();
@@ -164,7 +164,7 @@ void Room::TakeTurn() {
     }
     slowest = std::min(slowest, peer.position);
   }
-  // Where something happened, more will: the next turn is planned, so that its loop looks in just before it.
+  // After some activity, more will come: plan the next turn, so that the loop looks in just before it.
   if (log_.Trim(slowest) || waits || slowest != log_.end() || written != log_.end()) Plan();
 }
 

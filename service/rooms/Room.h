@@ -13,7 +13,7 @@ class RoomClock;
 // all that is new in one write.
 class Room final : public Peer::Home, public std::enable_shared_from_this<Room> {
  public:
-  // What a room tells the lobby. Callable from any thread.
+  // The room's messages to the lobby. Callable from any thread.
   class Front {
    public:
     virtual void PlaceFreed(uint64_t room, const std::string& user) = 0;
@@ -21,7 +21,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
-    // What somebody has here that lasts as long as the session. Empty: he is back, and has it again.
+    // Values that somebody who left has in this room until the session ends. Empty: he is back, and has them again.
     virtual void Left(const std::string& room, const std::string& user, const RoomTable& values) = 0;
     // Whether the service has just answered him that, to this question.
     virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;
@@ -37,10 +37,10 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   static constexpr size_t MostBehind = 32 << 20;
   static constexpr int MostReadings = 10;     // of people's rights, in a second
   static constexpr double OffersEvery = 0.5;  // seconds between two readings of what the scene is made of
-  // Of one account: half the places here, but these at least; and things that he made without being an author or the
-  // master.
+  // Limits for one account: half the places here, but at least these; and so many things that he made without being an
+  // author or the master.
   static constexpr size_t FewPlaces = 4, MostThings = 3000;
-  // What members say costs them by how much of it goes out to others.
+  // Members pay for their messages by the bytes that go out to others.
   static constexpr double OutPerSecond = 64 << 20;
 
   // `scene` is the one whose people meet here; 0: none.
@@ -112,7 +112,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void ReadOffers();
   void TakeOffers(const Front::Offers& saved);
   const RoomRights& RightsOf(const std::string& user);
-  // What the others read of them in his properties.
+  // The part of a person's rights that the others read in his properties.
   static std::array<std::pair<std::string_view, bool>, 2> ToldOf(const RoomRights& rights) {
     return {{{"hs", rights.hosts}, {"ed", rights.edits || rights.writes}}};
   }

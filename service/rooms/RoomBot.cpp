@@ -4,7 +4,7 @@
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
 
-// What the chat-bot has answered one person, for everybody. Nobody puts words into its mouth: the service knows the
+// Tells everybody what the chat-bot has answered one person. Nobody can put words into its mouth: the service knows the
 // answer, and the room writes who asked.
 void Room::OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view arguments) {
   const RoomValue value = WireReader(arguments).Get();

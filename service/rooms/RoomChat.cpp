@@ -3,7 +3,7 @@
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
 
-// What people write. Everybody may, to everybody, and nobody takes it back.
+// Chat: everybody may write to everybody, and nobody takes it back.
 void Room::OnChat(Peer& peer, int32_t view, bool toAll, std::string_view arguments) {
   const RoomValue value = WireReader(arguments).Get();
   const RoomList* list = value.As<RoomList>();

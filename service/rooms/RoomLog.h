@@ -5,12 +5,12 @@
 #include <string_view>
 #include <unordered_map>
 
-// What happened in a room, in order. A member is a position in it and takes all that is new in one go.
+// The events of a room, in order. A member is a position in it and takes all that is new in one go.
 class RoomLog {
  public:
   static constexpr int32_t Everyone = 0;
-  // Of a view's stream, somebody who lags gets this many and not only the newest: what stops moving says so twice
-  // and may then leave parts out.
+  // A member who lags gets this many records of a view's stream, not only the newest: a thing that stops moving says so
+  // twice, and may then leave parts out.
   static constexpr int LatestStreams = 6;
 
   uint64_t end() const { return first_ + entries_.size(); }

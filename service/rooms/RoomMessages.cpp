@@ -15,7 +15,7 @@ namespace {
 constexpr uint8_t Request = 70, Notice = 71;
 constexpr int MostAnswered = 100;                               // refused requests of one line
 constexpr std::string_view DeletedByPlay = "play:RPC_Deleted";  // told of what others than its makers delete
-// Whoever is asked this may bring the newcomer up to date.
+// A device that is asked this may bring the newcomer up to date.
 constexpr std::string_view Question = "RPC_RequestLateJoinSupplement";
 
 // The object that an event is about: 0 for none.
@@ -26,10 +26,10 @@ int32_t ViewIn(const RoomValue& content) {
   return view ? *view : 0;
 }
 
-// Of what is kept for an object under its number: "cn_copy_Page_100012".
+// The view at the end of a key under which an object's value is kept: "cn_copy_Page_100012".
 int32_t ViewIn(std::string_view key) { return Numbers::ParseInt(key.substr(key.rfind('_') + 1)).value_or(0); }
 
-// Of an event that carries a request or a notice, what that is called.
+// The name of the request or notice that an event carries.
 std::string NameOf(uint8_t code, const RoomValue& content) {
   const RoomList* list = code == Request || code == Notice ? content.As<RoomList>() : nullptr;
   return list && !list->empty() ? (*list)[0].Or<std::string>("") : std::to_string(code);
@@ -37,7 +37,7 @@ std::string NameOf(uint8_t code, const RoomValue& content) {
 
 }  // namespace
 
-// Whoever is away can't speak for his things: the master does.
+// While somebody is away, the master speaks for his things.
 bool Room::SpeaksFor(const Peer& peer, int32_t view) const {
   const int32_t owner = state_->owners().Of(view);
   if (owner == peer.actor) return true;
@@ -79,13 +79,13 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::string_view content = record.Skip();
   if (!record.Whole() || to > To::Some || keep > Protocol::Keep::UntilHeard)
     return Refuse(peer, "an event that makes no sense");
-  // What somebody tells himself alone harms nobody.
+  // A message to oneself alone harms nobody.
   const bool echo = to == To::Some && keep == Protocol::Keep::No && some == std::vector{peer.actor};
   if (!echo) {
     const RoomValue read = WireReader(content).Get();
     if (!MaySend(peer, code, read)) {
       const std::string name = NameOf(code, read);
-      // Whoever asks for something gets an answer, as from the device that decides.
+      // A refused request gets an answer, as from the device that decides.
       if (code == Request && peer.refused < MostAnswered)
         Announce(
             Tell::Event, [&](WireWriter& to) { to.Int(0).Byte(Notice).PutAsValue(RoomList{"hub.refused", name}); }, 0,
@@ -109,7 +109,7 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
     }
     if (code == Drawing::Stroke) return OnDrawing(peer, keep, read, content);
     if (code == Drawing::Message) {
-      // What was undone or cleared, the room itself tells.
+      // The room itself tells what was undone or cleared.
       const Bytes* bytes = read.As<Bytes>();
       const bool piece = bytes && !bytes->empty() && (*bytes)[0] == static_cast<uint8_t>(Drawing::Kind::Piece);
       if (!piece || keep != Protocol::Keep::No) return Refuse(peer, "a piece of a stroke that makes no sense");

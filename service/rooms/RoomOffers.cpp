@@ -1,6 +1,6 @@
-// What those may place who can't edit: copies of what is here already. Scripts and dispensers make them on everybody's
-// device, so the room can't know which of them did; but they never bring a file that neither the room nor its scene
-// has.
+// Which things people may place who can't edit: copies of what is here already. Scripts and dispensers make them on
+// everybody's device, so the room can't know which of them did; but they never bring a file that neither the room nor
+// its scene has.
 #include "base/Json.h"
 #include "base/Text.h"
 #include "rooms/wire/OwnFiles.h"
@@ -53,7 +53,7 @@ void Room::NoteOffers() {
   ReadOffers();
 }
 
-// What was there once stays known: somebody whose line was down may have a copy of it.
+// Names stay in this list: somebody whose line was down may still have a copy of a thing that has gone.
 void Room::Offer(const std::vector<std::string>& names) {
   for (const std::string& name : names) {
     if (name.empty() || name.size() > LongestOffer || offers_.size() >= MostOffers) continue;
@@ -64,7 +64,7 @@ void Room::Offer(const std::vector<std::string>& names) {
   }
 }
 
-// Whoever waits for it goes on then.
+// Everything that waits for the scene's files goes on then.
 void Room::ReadOffers() {
   if (std::exchange(readsOffers_, true)) return;
   const auto read = [self = weak_from_this()] {

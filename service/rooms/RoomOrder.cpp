@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::string_view Ban = "RPC_SetBanned", Promote = "RPC_SetAdmin";
 
-// What holds for a person for as long as the room lives, whatever body he comes in.
+// Orders about a person last as long as the room, whichever body he comes in.
 struct Order {
   std::string_view call;
   std::string (*mark)(std::string_view user);

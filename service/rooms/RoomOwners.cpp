@@ -72,7 +72,7 @@ void Room::OnOwner(Peer& peer, Say what, WireReader& record) {
   if (!record.Whole() || view <= 0) return Refuse(peer, "a request that makes no sense");
   const bool may = ChangesHands(view), free = state_->FreeForAll(view), held = HeldByAnother(view, peer.actor);
   auto found = members_.find(owner);
-  // Who furnishes the space doesn't wait for those who play with it.
+  // An editor takes a thing at once, also from somebody who plays with it.
   const bool before = peer.may & Rights::Edit && found != members_.end() && found->second.peer &&
                       !(found->second.peer->may & Rights::Edit);
   if (owner == peer.actor || (may && (before || (free && !held)))) return SetOwner(view, peer.actor);

@@ -40,7 +40,8 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   for (int32_t old : before) Lapse(old, false);
 }
 
-// Where somebody had something when his program ended. If he begins anew before the place lapses, he goes on with that.
+// Places that somebody left when his program ended. If he begins anew before they lapse, he goes on with what he had
+// there.
 std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
   std::vector<int32_t> left;
   if (!scene_) return left;
@@ -53,7 +54,7 @@ std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
   return left;
 }
 
-// Of those who come again and again, places that are only kept make room first. Answers whether there is any.
+// Frees kept places of somebody who comes again and again. Answers whether there is room for one more.
 bool Room::MakeRoomFor(const std::string& user) {
   const size_t most =
       std::max<size_t>(FewPlaces, state_->options().players / 2 + 1);  // oneself, and guests to try things out
@@ -184,7 +185,7 @@ void Room::KeepLasting(int32_t actor) {
   front_.Left(state_->name(), place->second.user, lasting);
 }
 
-// What somebody was given in the moment in which he left: he finds that on his return, too.
+// Values that somebody was given just as he left: he finds them on his return, too.
 void Room::GiveAfterwards(int32_t actor, const RoomTable& changes) {
   const auto gone = gone_.find(actor);
   const RoomTable lasting = LastingOf(changes);
@@ -225,7 +226,7 @@ void Room::ChooseMaster() {
   HandOver();
 }
 
-// What the last master left undecided, after the news of who decides now.
+// Gives the new master what the last one left undecided, after the news of who decides now.
 void Room::HandOver() {
   if (!master_) return;
   front_.Decides(state_->name(), state_->places().at(master_).user);

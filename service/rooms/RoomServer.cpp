@@ -45,7 +45,7 @@ void RoomServer::Close() {
   lobby_.Stop();
   for (auto& loop : loops_) loop->Stop();
   readers_.reset();
-  // Whoever is still connected takes his leave of a loop that is there.
+  // Visitors go before the loops: a connection takes its leave of a loop that must still be there.
   visitors_.clear();
   rooms_.clear();
   lobby_.Drop();
@@ -374,7 +374,7 @@ RoomServer::Listed* RoomServer::Find(std::string_view name) {
   return nullptr;
 }
 
-// Where somebody practises alone, nobody else comes in.
+// Nobody else comes into a room in which somebody practises alone.
 bool RoomServer::IsAnothers(const Listed& room, const std::string& user) const {
   if (room.scene == TourRoom && !room.opener.empty()) return room.opener != user;
   if (room.name.find("-solo-") == std::string::npos) return false;

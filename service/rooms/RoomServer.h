@@ -10,9 +10,9 @@
 // alone opens rooms, counts their places and closes them.
 class RoomServer final : Peer::Home, Room::Front {
  public:
-  // Who holds a ticket: his user id, or nothing.
+  // The user id that a ticket belongs to, or nothing.
   using CheckTicket = std::function<std::string(std::string_view)>;
-  // What a user may do in the rooms of a scene, or of none (0). From any thread.
+  // The rights of a user in the rooms of a scene, or of none (0). From any thread.
   using AskRights = std::function<RoomRights(const std::string& user, int64_t scene)>;
   // Told what somebody had who left a room, as far as it lasts; nothing once he is back. From the rooms' threads.
   std::function<void(const std::string& room, const std::string& user, const RoomTable& values)> left =
@@ -35,9 +35,9 @@ class RoomServer final : Peer::Home, Room::Front {
   void Close();
   // How many people are in rooms of a match key, such as "scene:7". From any thread.
   std::map<std::string, int, std::less<>> People() const;
-  // Who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
+  // Everybody who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
-  // Who is in a room, and whose device decides there; nobody where it isn't open. From any thread.
+  // The people in a room, and whose device decides there; nobody where it isn't open. From any thread.
   Present WhoIsIn(const std::string& room) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);
@@ -45,10 +45,9 @@ class RoomServer final : Peer::Home, Room::Front {
   // From any thread but those of the rooms.
   std::vector<RoomSeat> SeatsOf(int64_t person);
   int64_t WhoEdits(int64_t scene, std::string_view page);
-  // What people may in the rooms of a scene was changed: when this returns, they go by it. From any thread but those of
-  // the rooms.
+  // Applies changed rights in the rooms of a scene before it returns. From any thread but those of the rooms.
   void RightsChanged(int64_t scene);
-  // Those who left a room no longer find there what they had. From any thread.
+  // Forgets what people who left a room had there. From any thread.
   void SessionEnded(const std::string& room);
   // Whether two people have been in one room that is open. From any thread.
   bool HaveMet(int64_t one, int64_t other) const;

@@ -52,7 +52,7 @@ int32_t SenderOf(std::string_view record) {
   return inner.Int();
 }
 
-// What an event brings, out of the record that tells of it.
+// The content of an event, out of its record.
 RoomValue ContentOf(std::string_view record) {
   WireReader outer(record), inner(outer.Text());
   inner.Byte();  // the kind of record
@@ -224,7 +224,7 @@ void RoomState::RemovePlace(int32_t actor, int32_t heir) {
   SaveHead();
 }
 
-// Of those who left nothing behind. Otherwise a room remembers everybody who ever looked in.
+// Forgets people who left nothing behind. Otherwise a room remembers everybody who ever looked in.
 void RoomState::ForgetHeirs() {
   std::set<int32_t> left;  // something
   for (auto& [view, owner] : owners_.given) left.insert(owner);

@@ -7,8 +7,8 @@
 #include "rooms/wire/Owners.h"
 #include "service/rooms/RoomBudget.h"
 
-// Where a room's lasting state is written as it changes. Never waits: a change has a number, and is on the disk once
-// `Written` has reached that.
+// Writes a room's lasting state as it changes. Never waits: a change has a number, and is on the disk once `Written`
+// has reached that.
 class RoomRecorder {
  public:
   enum class Part : uint8_t { Head, Place, Property, Kept, Owner, Asked, Waiting, Left };
@@ -47,7 +47,7 @@ class RoomState {
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
                           MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000,
                           MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20;
-  // Of all that, one account may take a quarter: others need room as well.
+  // One account may take a quarter of all that: others need room as well.
   static constexpr size_t Shares = 4;
   // Strokes on boards have room of their own, so that scribbles crowd out no things. Anybody may clear a full board.
   static constexpr size_t MostOnBoard = 20000, MostStrokes = 100000, MostStrokeBytes = 64 << 20;
@@ -116,7 +116,7 @@ class RoomState {
   bool KeepEvent(uint8_t code, std::string record);
   // With a limit the view's oldest calls make room.
   bool KeepCall(int32_t view, std::string name, std::string record, size_t most = 0);
-  // Whoever sent them. An event goes when it holds at least what the filter holds.
+  // Forgets events of all senders. An event goes when it holds at least what the filter holds.
   void ForgetEvents(uint8_t code, const RoomValue& filter);
   void ForgetStrokes(int32_t board, int32_t author = 0, int32_t group = 0);  // of all, or of one author
   void ForgetCalls(int32_t view, const std::function<bool(const std::string& name)>& which);

@@ -14,8 +14,8 @@ RoomStore::~RoomStore() { Close(); }
 
 void RoomStore::Prepare(const std::filesystem::path& file) {
   database_ = std::make_unique<Database>(file, Database::Use::Write);
-  // What is written survives the end of this program at once, and a power cut once it is synced. The log is emptied
-  // by whoever syncs; here only if it has become enormous, as that takes its time.
+  // A write survives the end of this program at once, and a power cut after the next sync. The thread that syncs
+  // empties the log; it is emptied here only if it has become enormous, as that takes its time.
   database_->RunAll(
       "PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 32000;"
       "CREATE TABLE IF NOT EXISTS state (room INTEGER, part INTEGER, key BLOB, value BLOB,"
@@ -146,7 +146,7 @@ void RoomStore::Work() {
       problem = failure.what();
     }
     if (problem.empty() && failing_.exchange(false)) Log::Warning("[RoomStore] The rooms are written again.");
-    // Where nothing can be written, the rooms go on; they would stand still otherwise.
+    // Rooms go on when nothing can be written; they would stand still otherwise.
     written_ = last;
     hold.lock();
     if (problem.empty() || closing_) continue;

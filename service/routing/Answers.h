@@ -1,8 +1,8 @@
 #pragma once
 #include "service/routing/Routes.h"
 
-// What was answered to requests that carry an "Idempotency-Key". Who hears no answer asks again with the same key, and
-// hears the first answer: nothing is done twice.
+// Answers to requests that carry an "Idempotency-Key". A program that got no answer asks again with the same key, and
+// gets the first answer: nothing is done twice.
 namespace Answers {
 
 void Keep(Storage& storage);

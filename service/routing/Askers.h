@@ -6,7 +6,7 @@
 
 #include "service/net/Http.h"
 
-// Whose sign-in came with a request, as far as it was looked up before: without a question to the database.
+// Remembers whose sign-ins came with earlier requests, which saves a question to the database.
 class Askers {
  public:
   void Note(const HttpRequest& request, int64_t person) {

@@ -24,10 +24,10 @@ class Backend {
   std::optional<HttpResponse> Admit(const HttpRequest& head, size_t length);
   Server::Effort EffortOf(const HttpRequest& request) const;
 
-  // What keeps it from answering anything.
+  // The reason why it can't answer anything now, if there is one.
   std::optional<HttpResponse> Trouble() const;
 
-  // Who came to the rooms with a ticket; nobody (id 0) when it is wrong or over.
+  // The person who came to the rooms with a ticket; id 0 when it is wrong or over.
   Person HolderOfTicket(std::string_view ticket);
 
   const std::filesystem::path folder;
@@ -46,7 +46,7 @@ class Backend {
   std::function<std::map<std::string, int, std::less<>>()> people = [] {
     return std::map<std::string, int, std::less<>>();
   };
-  // Who has been in a room that is open, by its name; none where there is no such room.
+  // Everybody who has been in a room that is open, by its name; none where there is no such room.
   std::function<std::optional<std::vector<int64_t>>(const std::string& room)> guests = [](const std::string&) {
     return std::optional<std::vector<int64_t>>();
   };

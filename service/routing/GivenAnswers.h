@@ -7,7 +7,8 @@
 
 #include "rooms/wire/Chat.h"
 
-// What the chat-bot has just answered to whom. Rooms ask it before they pass an answer on to everybody.
+// The latest answers of the chat-bot, and to whom it gave them. Rooms ask here before they pass an answer on to
+// everybody.
 class GivenAnswers {
  public:
   static constexpr double Seconds = 120;

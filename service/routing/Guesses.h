@@ -22,8 +22,8 @@ class Guesses {
     Guesses& guesses_;
     size_t one_, all_;
   };
-  // Who asks for what isn't there again and again tries one number after the other: then `CheckMisses` throws the same,
-  // whatever he asks for.
+  // Notes a request for something that isn't there. After too many, the person is trying one number after the other,
+  // and `CheckMisses` refuses whatever is asked next.
   void Missed(int64_t person);
   void CheckMisses(int64_t person);
   static constexpr int Misses = 300;

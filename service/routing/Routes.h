@@ -30,7 +30,7 @@ struct Call {
     Json data;
   };
   std::vector<News> news = {};
-  // What a route worked out before its write.
+  // The result of the route's work before its write.
   std::any prepared = {};
   // For all devices of a person, once what this call writes is on the disk.
   void Tell(int64_t who, std::string event, Json data) { news.push_back({who, std::move(event), std::move(data)}); }
@@ -66,7 +66,7 @@ class Routes {
   void Writes(std::string_view path, InTransaction work, Preparation before = nullptr);
   void Works(std::string_view path, OnItsOwn work, int traits = Usual);
   void Public(std::string_view path, OnItsOwn work, int traits = Usual);
-  // Who sent a request; a Refusal of 401 when nobody is signed in.
+  // The person who sent a request; a Refusal of 401 when nobody is signed in.
   std::function<Person(Database&, const HttpRequest&)> asker;
 
   // Does what a route of Reads or Writes does, for the person of `outer` and in a transaction that is open: for

@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-// Where somebody is right now.
+// The room in which somebody is right now.
 struct RoomSeat {
   std::string room;  // its name
   int32_t actor = 0;
   int64_t scene = 0;  // 0: a ready-made space
 };
 
-// Who is in a room right now, also with a line that is down, by their accounts.
+// The accounts of the people in a room right now, also of those whose line is down.
 struct Present {
   std::vector<int64_t> people;
   int64_t decides = 0;  // whose device does, or did last where nobody is there any more

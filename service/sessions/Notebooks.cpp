@@ -85,7 +85,7 @@ Notebook BookAt(Database& database, const Place& place) {
   return whole;
 }
 
-// What somebody had written, and that with a change. Large notebooks take a while: this is done before the write.
+// A notebook before and after a change. Merging a large one takes a while, so it is done before the write.
 struct Merged {
   std::string before, after;
   Merged(std::string written, const Notebook& change) : before(std::move(written)) {

@@ -1,4 +1,4 @@
-// What people did with one document in all sessions: the answers to a quiz, for whoever hosted them.
+// Results of one document in all sessions: the answers to a quiz, for the people who hosted them.
 #include <algorithm>
 
 #include "service/routing/Backend.h"

@@ -39,7 +39,7 @@ constexpr const char* DeciderTables[] = {
     " person INTEGER NOT NULL, PRIMARY KEY (session, person)) WITHOUT ROWID",
     "DROP TABLE sessionDeciders"};
 
-// Who has answered which anonymous question, and nothing that leads to the answer.
+// Notes who has answered which anonymous question, and nothing that leads to the answer.
 constexpr const char* AnsweredTables[] = {
     "CREATE TABLE sessionAnswered (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
     " person INTEGER NOT NULL, document TEXT NOT NULL, run TEXT NOT NULL, question TEXT NOT NULL,"
@@ -63,7 +63,7 @@ bool Took(Database& database, const std::string& session, int64_t person) {
   return database.Ask("SELECT 1 FROM sessionPlayers WHERE session = ? AND person = ?", session, person).Next();
 }
 
-// Whoever has been in its room takes part, whether his program has said so yet or not.
+// Everybody who has been in the session's room takes part, whether his program has said so yet or not.
 void Enrol(const Call& call, Database& database, const Session& session) {
   for (int64_t guest : call.backend.guests(session.room).value_or(std::vector<int64_t>()))
     database.Run("INSERT OR IGNORE INTO sessionPlayers (session, person) VALUES (?, ?)", session.id, guest);
@@ -83,7 +83,7 @@ bool Ended(Database& database, const std::string& session) {
   return database.Ask("SELECT 1 FROM sessions WHERE id = ? AND ended IS NOT NULL", session).Next();
 }
 
-// Who may host the scene does, whatever role he plays in it.
+// A person with the right to host the scene is a host, whatever role he plays in it.
 bool Hosts(Database& database, int64_t person, int64_t scene) {
   try {
     return SceneToFind(database, Keys::PersonOf(database, person), scene).mayHost;
@@ -92,7 +92,7 @@ bool Hosts(Database& database, int64_t person, int64_t scene) {
   }
 }
 
-// Who hosts the scene says what others did, and as long as the session runs also whose device decides in the room.
+// Hosts of the scene may say what others did. While the session runs, so may the device that decides in the room.
 // Everybody else speaks for himself.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
   return Hosts(database, call.person.id, session.scene) ||
@@ -107,7 +107,8 @@ bool SaysHowAllStand(const Call& call, Database& database, const Session& sessio
          std::ranges::none_of(here.people, [&](int64_t one) { return Hosts(database, one, session.scene); });
 }
 
-// Those who took part add to it, for a day after its end: what was on its way, or kept on a device without a line.
+// The session to which a player adds something. It stays open to its players for a day after its end: something may
+// have been on its way, or kept on a device without a line.
 Session FindToAdd(const Call& call, Database& database) {
   const Session session = Find(call, database);
   const bool open = call.backend.guests(session.room).has_value();
@@ -198,7 +199,7 @@ struct Told {
   bool anonymous = false;
 };
 
-// What programs tell, as it is kept. None of them says so much at once that it would be too large.
+// Reads the events that a program sends. No program sends so much at once that it would be too large.
 void ReadEvents(Call& call) {
   std::vector<Told> all;
   for (Json event : ListIn(call, "events", MostEvents)) {
@@ -236,7 +237,7 @@ HttpResponse KeepEvents(Call& call, Database& database) {
   return Reply::Done();
 }
 
-// Whoever tells of others also says how the session was set up: the scene may be changed later.
+// A program that may speak for others also says how the session was set up: the scene may be changed later.
 void KeepSetup(const Call& call, Database& database, const Session& session) {
   const Json& setup = PartOf(call.body, "setup");
   if (!setup.is_object()) return;
@@ -345,7 +346,7 @@ HttpResponse List(Call& call, Database& database) {
   return Reply::Data(std::move(answer));
 }
 
-// Whom of it the asker may see: 0 is everybody.
+// The one player whose part of the session the person may see; 0 for everybody's.
 int64_t Visible(const Call& call, Database& database, const Session& session) {
   return SceneToEnter(database, call.person, session.scene).mayHost ? 0 : call.person.id;
 }
@@ -391,7 +392,7 @@ HttpResponse SessionEvents(Call& call, Database& database) {
   return Reply::Text(With(answer, "data", events.Whole()));
 }
 
-// What is kept of one player: he goes on with it when he comes back.
+// Everything kept of one player, with which he goes on when he comes back.
 HttpResponse Player(Call& call, Database& database) {
   const Session session = Find(call, database);
   const int64_t only = Visible(call, database, session), person = call.Number(1);

@@ -17,7 +17,7 @@ constexpr const char* ElementTables[] = {
          kind INTEGER NOT NULL, number TEXT NOT NULL, content TEXT NOT NULL);
        CREATE UNIQUE INDEX elementsByNumber ON elements (scene, kind, number) WHERE number <> '';
        CREATE INDEX elementsOfScene ON elements (scene, kind, id);)",
-    // What hangs under what. Most hangs under nothing.
+    // Finds the things below another one. Most are below none.
     "CREATE INDEX elementsByParent ON elements (scene, content ->> 'parent') WHERE content ->> 'parent' <> ''"};
 
 constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
@@ -105,8 +105,8 @@ HttpResponse Details(Call& call, Database& database) {
   return {.body = std::move(text)};
 }
 
-// What the asker finds in the toolbox of a scene: the media that belong to it without standing in it, their own
-// library, the first things of each category of the catalogue, and other models that the scene has already.
+// The toolbox of a scene: media that belong to it without standing in it, the person's own library, the first things of
+// each category of the catalogue, and other models that the scene has already.
 HttpResponse Resources(Call& call, Database& database) {
   SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "Id"));
   std::string text = Opening + Head(database, rights.scene) + ",\"Documents\":[";
@@ -180,7 +180,7 @@ HttpResponse Resources(Call& call, Database& database) {
   return {.body = std::move(text)};
 }
 
-// What was read of the elements that are saved, by their numbers.
+// Elements as they were read before the write, by their numbers.
 std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
   std::map<std::string, Json> before;
   const Json& list = PartOf(PartOf(body, "before"), kind);
@@ -229,7 +229,7 @@ void LayOver(Database& database, int64_t scene, Element& element) {
   element.content = WriteJson(element.record);
 }
 
-// Where it came from may have pages, which clients show but never send.
+// Adds how many pages an element's file has. Clients show that, but never send it.
 void AddPages(Database& database, Element& element) {
   const std::string file = element.kind == Documents ? TextOf(element.record, "Fichier") : "";
   const int64_t pages = file.empty() ? 0 : Uploads::Pages(database, file);
@@ -330,7 +330,7 @@ HttpResponse DeleteElements(Call& call, Database& database) {
   return {.body = Opening + Head(database, rights.scene) + "}}"};
 }
 
-// Where a device puts an element. None is connected here.
+// Places that outside devices give to elements: no device is connected here.
 HttpResponse PoseFromOutside(Call&, Database&) { return Reply::Whole(Json::array()); }
 
 // ---- media that belong to a scene without standing in it

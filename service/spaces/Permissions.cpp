@@ -45,7 +45,7 @@ HttpResponse Revoke(Call& call, Database& database) {
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
-// Whose accounts these addresses are: only for those who make scenes, to give the people they know their places.
+// Finds the accounts of some addresses. Only makers of scenes may ask, to give the people they know their places.
 HttpResponse Resolve(Call& call, Database& database) {
   constexpr size_t Most = 200;
   const bool makes = call.person.admin || database.Ask("SELECT 1 FROM spaces WHERE owner = ?", call.person.id).Next() ||

@@ -20,6 +20,6 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
 SceneRights SceneToEnter(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToEdit(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToScript(Database& database, const Person& person, int64_t scene);
-// What a scene holds fits into one answer, since everybody who enters gets all of it. Throws when it no longer does.
+// Throws when a scene has become too large for one answer: everybody who enters gets all of it.
 void CheckSceneSize(Database& database, int64_t scene);
 void SpaceToChange(Database& database, const Person& person, int64_t space);

@@ -70,14 +70,14 @@ HttpResponse ListReadyMade(Call&, Database& database) {
   return Reply::Whole(spaces);
 }
 
-// Those whose content would have to be fetched from a place of its own.
+// Spaces whose content comes from a place of its own: none.
 HttpResponse ListSpacesApart(Call&, Database&) { return Reply::Whole(Json::array()); }
 
 HttpResponse ListScenes(Call& call, Database& database) {
   Json scenes = Json::array();
   const auto people = call.backend.people();
   const int64_t space = WholeOf(call.body, "Id");
-  // Who doesn't know the password of a space sees only what he works on there.
+  // Without the password of a space, people see only the scenes on which they work there.
   Rows locked = database.Ask(
       "SELECT 1 FROM spaces WHERE id = ?1 AND password <> '' AND owner <> ?2 AND NOT ?3"
       " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = ?1 AND person = ?2)",
@@ -122,7 +122,7 @@ HttpResponse ListScenes(Call& call, Database& database) {
                       {"Protected", rights.isProtected},
                       {"Secured", rights.asks()}});
     if (!rows.Empty(12)) scenes.back()["Code"] = rows.Text(12);
-    // What was said about it is between its makers and the administrators.
+    // The reasons of an approval are between the scene's makers and the administrators.
     if (rights.mayEdit) scenes.back().update({{"ApprovalReason", rows.Text(13)}, {"ApprovalMessage", rows.Text(14)}});
   }
   return Reply::Data(std::move(scenes));
@@ -191,7 +191,7 @@ HttpResponse SaveScene(Call& call) {
           " SELECT ?1, coalesce(max(place), 0) + 1, ?2, '', '', '1', '', 'draft' FROM scenes WHERE space = ?2",
           NewNumber(database, "scenes"), space);
     }
-    // Who may edit what stands in a scene may still not decide who sees it.
+    // The right to edit a scene doesn't include the right to decide who sees it.
     SceneRights rights = SceneToEdit(database, call.person, scene);
     if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
     database.Run(

@@ -27,7 +27,8 @@ bool MayEnter(Database& database, const Person& person, int64_t scene) {
 
 bool MayRead(Call& call, Database& database, int64_t owner, int64_t document) {
   if (call.person.id == owner || call.person.admin) return true;
-  // Who has just placed it, or hands it out, hasn't saved that: those beside him know a number that can't be guessed.
+  // A document that was just placed or handed out isn't saved yet. People in the same room may read it: its number
+  // can't be guessed.
   if (document >= SmallestRandom && call.backend.together(call.person.id, owner)) return true;
   // Scenes name it themselves, or use a document that does. What was taken out of a scene is no longer shown there.
   Rows scenes = database.Ask(
@@ -91,7 +92,7 @@ ShownDocuments::Document ShownDocuments::ToRead(Call& call, Database& database, 
 
 namespace {
 
-// What was saved before anybody noted it: there, the owner of a scene or a document showed his own.
+// Scenes that were saved before this table existed: there, the owner of a scene or a document showed his own.
 void NoteEarlier(Database& database) {
   if (!database.Ask("SELECT 1 FROM sqlite_master WHERE name = 'shownBefore'").Next()) return;
   auto note = [&](Rows rows) {

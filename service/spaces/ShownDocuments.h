@@ -4,7 +4,7 @@
 
 #include "service/routing/Routes.h"
 
-// Who may read the PDFs of other people: those who may enter a scene that shows them.
+// Lets people read PDFs of others if they may enter a scene that shows them.
 namespace ShownDocuments {
 
 // The PDFs that a text names, as elements ("doc":12) and scripts ("pdf:12") do. It takes a while in a large one.
@@ -17,7 +17,8 @@ struct Document {
   std::string title, file;
   int64_t pages = 0;
 };
-// By its number in a library, or by that of a scene's own file. A Refusal of 404 when it isn't there for the asker.
+// Finds a document by its number in a library, or by that of a scene's own file. A Refusal of 404 when the person may
+// not see it.
 Document ToRead(Call& call, Database& database, int64_t number);
 
 }  // namespace ShownDocuments

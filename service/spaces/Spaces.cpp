@@ -25,7 +25,7 @@ constexpr const char* SpaceTables[] = {
        UPDATE spaces SET place = id;
        CREATE INDEX spacesByPlace ON spaces (place);)"};
 
-// Who may find a space: 3 means with a password.
+// Visibility of a space: 3 means with a password.
 constexpr int64_t Unlisted = 0, Listed = 1, Protected = 3;
 
 const std::string SpaceRows =
@@ -137,7 +137,7 @@ std::optional<std::string> TagsIn(const Json& body) {
   return all;
 }
 
-// Who may find it; none where the request doesn't say.
+// The visibility in a request; none where it doesn't say.
 std::optional<int64_t> SeeIn(const Json& body) {
   if (PartOf(body, "See").is_null()) return std::nullopt;
   const int64_t see = WholeOf(body, "See");
@@ -156,7 +156,7 @@ HttpResponse SaveSpace(Call& call) {
                                    category = ChangedText(call.body, "Categorie", LongestTitle);
   std::string password = TextOf(call.body, "Password");
   if (see && see != Protected) password.clear();
-  // What is slow comes before the transaction; rights are looked at again within it.
+  // Hashing is slow, so it comes before the transaction; rights are checked again within it.
   std::string before;
   if (space) {
     before = call.backend.storage.Read([&](Database& database) {
@@ -165,7 +165,7 @@ HttpResponse SaveSpace(Call& call) {
       return std::string(rows.Next() ? rows.Text(0) : "");
     });
   }
-  // Whoever sends the password that it has changes nothing. Those who knew it stay.
+  // Sending the password that a space has already changes nothing: people who gave it stay inside.
   if (!password.empty() && !before.empty() && Secrets::Opens(password, before)) password.clear();
   std::string locked = password.empty() || password == "***" ? "" : Secrets::Locked(password), image;
   if (const Form::File* file = call.form.FileIn("image")) image = call.Keep(*file);

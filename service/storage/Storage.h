@@ -10,8 +10,8 @@
 
 #include "service/storage/Database.h"
 
-// What the service keeps. Many threads read side by side, each from a snapshot. Writes run one after another on a
-// thread of their own and share a sync: what is asked for while the disk is busy becomes durable together.
+// The database of the service. Many threads read side by side, each from a snapshot. Writes run one after another on a
+// thread of their own and share a sync: those that wait while the disk is busy become durable together.
 class Storage {
  public:
   explicit Storage(const std::filesystem::path& file);
@@ -29,7 +29,7 @@ class Storage {
     Reading reading(*this);
     return work(*reading.database);
   }
-  // Whose a write is, and what it does.
+  // The account that asks for a write, and the name of the route.
   struct Asker {
     std::string who, what;
   };
