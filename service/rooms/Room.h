@@ -16,12 +16,14 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   // The room's messages to the lobby. Callable from any thread.
   class Front {
    public:
-    virtual void PlaceFreed(uint64_t room, const std::string& user) = 0;
+    virtual void PlaceFreed(uint64_t room) = 0;
     virtual void ShownChanged(uint64_t room, RoomTable shown) = 0;
     virtual void ComesBack(std::shared_ptr<Peer> peer) = 0;  // between two loops
     virtual void SentOut(uint64_t room, const std::string& user) = 0;
     virtual void Decides(const std::string& room, const std::string& user) = 0;  // from now on
-    // Values that somebody who left has in this room until the session ends. Empty: he is back, and has them again.
+    // One of his places got a line, or lost it.
+    virtual void LineChanged(const std::string& room, const std::string& user, bool up) = 0;
+    // What somebody has here that lasts as long as the session. Empty: he is back, and has it again.
     virtual void Left(const std::string& room, const std::string& user, const RoomTable& values) = 0;
     // Whether the service has just answered him that, to this question.
     virtual bool WasAnswered(const std::string& user, std::string_view question, std::string_view said) = 0;

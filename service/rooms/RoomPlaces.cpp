@@ -7,9 +7,9 @@
 using Protocol::Tell;
 
 void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights) {
-  if (!peer->connected()) return front_.PlaceFreed(id(), peer->user);
+  if (!peer->connected()) return front_.PlaceFreed(id());
   if (!MakeRoomFor(peer->user)) {
-    front_.PlaceFreed(id(), peer->user);
+    front_.PlaceFreed(id());
     return SendBack(std::move(peer), Tell::JoinFailed,
                     [](WireWriter& to) { to.Int(Protocol::Full).Text("You are here too often already"); });
   }
@@ -108,6 +108,7 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   peer.movedAt = NetLoop::Now();
   Weigh(actor);
   const RoomState::Place& own = state_->places().at(actor);
+  front_.LineChanged(state_->name(), own.user, true);
   Announce(
       Tell::PlayerCame, [&](WireWriter& to) { to.Int(actor).Text(own.nickname).Text(own.user).Put(own.properties); },
       actor);
@@ -157,6 +158,7 @@ void Room::Lost(Peer& peer) {
 void Room::Away(int32_t actor) {
   Member& member = members_[actor];
   loop_.Bury(std::exchange(member.peer, nullptr));
+  front_.LineChanged(state_->name(), state_->places().at(actor).user, false);
   std::erase_if(held_, [&](auto& one) { return one.second == actor; });
   uint32_t kept = state_->options().placeKept;
   if (kept == 0) return Lapse(actor);
@@ -201,6 +203,7 @@ void Room::GiveAfterwards(int32_t actor, const RoomTable& changes) {
 void Room::Lapse(int32_t actor, bool keeps) {
   if (keeps) KeepLasting(actor);
   Member& member = members_[actor];
+  if (member.peer) front_.LineChanged(state_->name(), state_->places().at(actor).user, false);
   loop_.Bury(member.peer);
   std::shared_ptr<Peer> voice = std::move(member.voice);
   members_.erase(actor);
@@ -211,12 +214,11 @@ void Room::Lapse(int32_t actor, bool keeps) {
     auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
     master_ = next == members_.end() ? 0 : next->first;
   }
-  const std::string user = state_->places().at(actor).user;
   state_->RemovePlace(actor, master_);
   if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(0).Int(master_); });
   if (master_ != before) HandOver();
-  front_.PlaceFreed(id(), user);
+  front_.PlaceFreed(id());
 }
 
 void Room::ChooseMaster() {

@@ -87,15 +87,11 @@ void RoomServer::ComesBack(std::shared_ptr<Peer> peer) {
   lobby_.Do([this, peer = std::move(peer)] { Receive(peer); });
 }
 
-void RoomServer::PlaceFreed(uint64_t room, const std::string& user) {
-  lobby_.Do([this, room, person = Numbers::ParseLong(user).value_or(0)] {
+void RoomServer::PlaceFreed(uint64_t room) {
+  lobby_.Do([this, room] {
     auto found = rooms_.find(room);
     if (found == rooms_.end()) return;
     Count(found->second, -1);
-    {
-      std::lock_guard counting(peopleLock_);
-      --guests_[found->second.name][person].places;
-    }
     if (!found->second.places) CloseWhenEmpty(found->second);
   });
 }
@@ -196,7 +192,12 @@ std::map<std::string, int, std::less<>> RoomServer::People() const {
 
 void RoomServer::Note(const std::string& room, const std::string& user) {
   std::lock_guard counting(peopleLock_);
-  ++guests_[room][Numbers::ParseLong(user).value_or(0)].places;
+  guests_[room].try_emplace(Numbers::ParseLong(user).value_or(0));
+}
+
+void RoomServer::LineChanged(const std::string& room, const std::string& user, bool up) {
+  std::lock_guard counting(peopleLock_);
+  guests_[room][Numbers::ParseLong(user).value_or(0)].lines += up ? 1 : -1;
 }
 
 void RoomServer::Decides(const std::string& room, const std::string& user) {
@@ -211,7 +212,7 @@ Present RoomServer::WhoIsIn(const std::string& room) const {
   const auto found = guests_.find(room);
   if (found == guests_.end()) return present;
   for (const auto& [person, guest] : found->second) {
-    if (guest.places > 0) present.people.push_back(person);
+    if (guest.lines > 0) present.people.push_back(person);
     if (guest.decides) present.decides = person;
   }
   return present;

@@ -37,7 +37,7 @@ class RoomServer final : Peer::Home, Room::Front {
   std::map<std::string, int, std::less<>> People() const;
   // Everybody who has been in a room since it was opened, by its name; none where it isn't open. From any thread.
   std::optional<std::vector<int64_t>> Guests(const std::string& room) const;
-  // The people in a room, and whose device decides there; nobody where it isn't open. From any thread.
+  // Who is in a room right now, and whose device decides there; nobody where it isn't open. From any thread.
   Present WhoIsIn(const std::string& room) const;
   // The room in which somebody is. From any thread but those of the rooms.
   std::optional<WhatIsHere> Around(int64_t person);
@@ -70,11 +70,12 @@ class RoomServer final : Peer::Home, Room::Front {
 
   void Take(Peer& peer, Protocol::Say what, WireReader& record) override;
   void Lost(Peer& peer) override;
-  void PlaceFreed(uint64_t room, const std::string& user) override;
+  void PlaceFreed(uint64_t room) override;
   void ShownChanged(uint64_t room, RoomTable shown) override;
   void ComesBack(std::shared_ptr<Peer> peer) override;
   void SentOut(uint64_t room, const std::string& user) override;
   void Decides(const std::string& room, const std::string& user) override;
+  void LineChanged(const std::string& room, const std::string& user, bool up) override;
   void Left(const std::string& room, const std::string& user, const RoomTable& values) override {
     left(room, user, values);
   }
@@ -120,7 +121,7 @@ class RoomServer final : Peer::Home, Room::Front {
   mutable std::mutex peopleLock_;
   std::map<std::string, int, std::less<>> people_;
   struct Guest {
-    int places = 0;
+    int lines = 0;  // none: he is away, or has left
     bool decides = false;
   };
   std::map<std::string, std::map<int64_t, Guest>> guests_;  // by the names of rooms

@@ -10,7 +10,7 @@ struct RoomSeat {
   int64_t scene = 0;  // 0: a ready-made space
 };
 
-// The accounts of the people in a room right now, also of those whose line is down.
+// Who is in a room right now, by their accounts. Who is away, since their line is down, isn't there.
 struct Present {
   std::vector<int64_t> people;
   int64_t decides = 0;  // whose device does, or did last where nobody is there any more

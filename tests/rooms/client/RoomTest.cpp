@@ -249,6 +249,18 @@ TEST_F(RoomTest, ADroppedPlayerComesBackToHisPlace) {
   EXPECT_EQ(1u, cem.client->room()->players.size());
 }
 
+TEST_F(RoomTest, WhoIsAwayIsntThere) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  const auto there = [&] { return house_->rooms.WhoIsIn("scene:42-Ada").people; };
+  EXPECT_THAT(there(), ElementsAre(101, 102));
+  ada.patience = 1;
+  ada.client->line()->Break();
+  EXPECT_TRUE(guests_.Until([&] { return there() == std::vector<int64_t>{102}; }));
+  EXPECT_TRUE(guests_.Until([&] { return there().size() == 2; })) << "she is back";
+  ben.client->Leave();
+  EXPECT_TRUE(guests_.Until([&] { return there() == std::vector<int64_t>{101}; }));
+}
+
 // Ada's line drops, and life goes on without her.
 TEST_F(RoomTest, WhatOneMissedIsToldAfterwards) {
   Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
