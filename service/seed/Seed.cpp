@@ -6,7 +6,6 @@
 #include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
-#include "service/seed/OldReception.h"
 #include "service/seed/SeedLaboratory.h"
 #include "service/seed/SeedLesson.h"
 #include "service/seed/SeedScene.h"
@@ -231,11 +230,7 @@ class Planter {
         AddScene(jonas, club, "The old reception", "Ring the bell, wake the lantern, and be quick.", "");
     SetPictures(club, "film", {{film, "film"}, {old, "nook"}});
     AddLesson(jonas, "jonas", film, "film-club");
-    SeedScene reception(files_);
-    const OldReception play = OldReception::Furnish(reception);
-    Save(jonas, old, reception);
-    Ask(jonas, "/unityevents/save", {{"sceneId", old}, {"events", play.events}});
-    Ask(jonas, "/unitytasks/save", {{"sceneId", old}, {"tasks", play.tasks}});
+    AddLesson(jonas, "jonas", old, "old-reception");
 
     std::string sky =
         AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});
@@ -257,8 +252,12 @@ class Planter {
 
   void AddLesson(const std::string& token, const char* author, const std::string& scene, const std::string& name) {
     const SeedLesson lesson(files_, name, LibraryOf(token));
-    Ask(token, "/scenes/saveObjects", lesson.Things(scene));
+    Ask(token, "/scenes/saveObjects", lesson.Scene(scene));
     if (!lesson.uses().empty()) Ask(token, "/Library/sceneUsage/" + scene, {{"uses", lesson.uses()}});
+    for (const char* list : {"events", "tasks"}) {
+      if (const Json all = lesson.Part(list); !all.is_null())
+        Ask(token, std::string("/unity") + list + "/save", {{"sceneId", scene}, {list, all}});
+    }
     if (lesson.HasPage()) AddPage(token, lesson.Page(scene, author));
     if (const Json scoring = lesson.Part("scoring"); !scoring.is_null())
       backend_.storage.Write([&](Database& database) { SeedSession::Add(database, scene, scoring); });

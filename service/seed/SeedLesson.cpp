@@ -12,7 +12,7 @@ namespace {
 
 Json Read(const std::string& name) {
   const Reading<Json> file = ReadJson(Assets::Read("lessons/" + name + ".json").value_or(""));
-  if (!file) throw std::runtime_error("The lesson " + name + " can't be read: " + file.why);
+  if (!file) throw std::runtime_error("assets/lessons/" + name + ".json can't be read: " + file.why);
   return *file;
 }
 
@@ -159,13 +159,14 @@ std::vector<Json> SeedLesson::Rows(const Json& written) const {
     } else if (row[0].is_array()) {
       add(row);
     } else if (row[0] == "each") {
-      for (const Json& entry : row[1].is_string() ? PartOf(file_["lists"], row[1].get<std::string>()) : row[1]) {
+      for (const Json& entry :
+           row[1].is_string() ? PartOf(PartOf(file_, "lists"), row[1].get<std::string>()) : row[1]) {
         Json one = Json::array({row[2]});
         for (const Json& part : entry.is_array() ? entry : Json::array({entry})) one.push_back(part);
         for (size_t i = 3; i < row.size(); ++i) one.push_back(row[i]);
         add(Json::array({one}));
       }
-    } else if (const Json form = PartOf(file_["short"], row[0].get<std::string>()); !form.is_null()) {
+    } else if (const Json form = PartOf(PartOf(file_, "short"), row[0].get<std::string>()); !form.is_null()) {
       add(Json::array({Fill(form, row)}));
     } else {
       rows.push_back(row);

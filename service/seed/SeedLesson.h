@@ -20,7 +20,7 @@ class SeedLesson {
   using Ids = std::map<std::string, std::string, std::less<>>;
   // `known`: ids of what was there before.
   SeedLesson(SeedFiles& files, const std::string& name, const SeedLibrary& library, Ids known = {});
-  Json Things(const std::string& scene) const { return scene_.Saved(scene); }  // as "scenes/saveObjects" takes it
+  Json Scene(const std::string& scene) const { return scene_.Saved(scene); }  // as "scenes/saveObjects" takes it
   bool HasPage() const { return file_.contains("page"); }
   Json Page(const std::string& scene, const std::string& author) const { return page_.Saved(scene, author); }
   const Json& uses() const { return uses_; }  // documents of the library
@@ -32,7 +32,6 @@ class SeedLesson {
   std::vector<Json> Rows(const Json& written) const;
   std::string Filled(const std::string& text) const;
   Json Document(const std::string& kind, const Json& row) const;
-  void Keep(const Json& row, const SeedLibrary& library);
   void Place(const Json& row);
   void Film(const Json& row);
   Json Block(const Json& written);

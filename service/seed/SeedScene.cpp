@@ -38,7 +38,15 @@ std::string SeedScene::Put(std::vector<Json>& list, Json element, SeedSpot spot,
   return id;
 }
 
-void SeedScene::FixLast() { last_->back()["grabbable"] = false; }
+std::string SeedScene::NotPut() {
+  next_.clear();
+  last_ = nullptr;
+  return {};
+}
+
+void SeedScene::FixLast() {
+  if (last_) last_->back()["grabbable"] = false;
+}
 void SeedScene::HideLast() {
   if (last_) last_->back()["isMeshVisible"] = false;
 }
@@ -69,7 +77,7 @@ std::string SeedScene::Sign(const std::string& words, SeedSpot spot, const char*
 std::string SeedScene::Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,
                                 const Json& properties) {
   const std::string link = files_.Keep(file);
-  if (link.empty()) return {};
+  if (link.empty()) return NotPut();
   return Put(documents_,
              {{"isUnityEnvironement", false},
               {"Titre", title},
@@ -90,7 +98,7 @@ std::string SeedScene::Film() {
 
 std::string SeedScene::Model(const char* name, const char* file, SeedSpot spot, const Json& properties) {
   const std::string link = files_.Keep(file + std::string(".glb"));
-  if (link.empty()) return {};
+  if (link.empty()) return NotPut();
   std::string id = Put(models_,
                        {{"idElement", "4"},
                         {"Nom", name},

@@ -62,6 +62,7 @@ class SeedScene {
 
  private:
   std::string Put(std::vector<Json>& list, Json element, SeedSpot spot, Size size, const Json& properties);
+  std::string NotPut();  // its file is missing
   SeedFiles& files_;
   std::vector<Json> documents_, texts_, lights_, models_;
   std::vector<Json>* last_ = nullptr;
