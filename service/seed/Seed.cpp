@@ -6,7 +6,6 @@
 #include "service/content/Uploads.h"
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
-#include "service/seed/SeedLaboratory.h"
 #include "service/seed/SeedLesson.h"
 #include "service/seed/SeedScene.h"
 #include "service/seed/SeedSession.h"
@@ -162,9 +161,7 @@ class Planter {
     const std::string scene =
         AddScene(token, space, "Light and reactions", "Send the laser round the corner. Then see what fizzes.", "2");
     SetPictures(space, "laboratory", {{scene, "laboratory"}});
-    SeedScene things(files_);
-    SeedLaboratory::Furnish(things);
-    Save(token, scene, things);
+    AddLesson(token, "mila", scene, "laboratory");
   }
 
   // Up on the gallery one talks among few. In the garden are a bench, a turnstile, and a door that opens to a click.

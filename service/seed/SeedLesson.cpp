@@ -1,5 +1,7 @@
 #include "service/seed/SeedLesson.h"
 
+#include <cmath>
+
 #include "base/Assets.h"
 #include "base/Numbers.h"
 #include "service/seed/SeedCharacter.h"
@@ -57,6 +59,15 @@ SeedSpot SpotOf(const Json& at) {
   return {at[0], at[1], at[2], at.size() > 3 ? at[3].get<double>() : 0};
 }
 
+// Things on a bench are placed as whoever stands before it sees them: x to the right, z away, turned to the right.
+Json OnBench(const Json& bench, const Json& at) {
+  const SeedSpot middle = SpotOf(bench), spot = SpotOf(at);
+  const double angle = middle.facing * 3.14159265358979 / 180, sine = std::sin(angle), cosine = std::cos(angle);
+  // The plan is right-handed: seen from above, its x runs to the other side.
+  return {middle.x - spot.x * cosine + spot.z * sine, middle.y + spot.y, middle.z + spot.x * sine + spot.z * cosine,
+          middle.facing - spot.facing};
+}
+
 SeedScene::Size SizeOf(const Json& size) {
   if (size.is_array()) return {size[0], size[1], size[2]};
   return {size, size, size};
@@ -80,7 +91,7 @@ SeedLesson::SeedLesson(SeedFiles& files, const std::string& name, const SeedLibr
       uses_.push_back(std::string(kind) + ":" + id);
     }
   }
-  const std::vector<Json> things = Rows(PartOf(file_, "things"));
+  const std::vector<Json> things = Things();
   for (const Json& row : things) {  // they speak of each other
     if (const std::string id = TextOf(row, "id"); !id.empty() && !ids_.emplace(id, files.NextId()).second)
       throw std::runtime_error("The lesson " + name + " has two things called " + id);
@@ -223,6 +234,21 @@ Json SeedLesson::Document(const std::string& kind, const Json& row) const {
 
 // ---- the scene
 
+std::vector<Json> SeedLesson::Things() const {
+  std::vector<Json> things;
+  for (Json& row : Rows(PartOf(file_, "things"))) {
+    if (!row.contains("bench")) {
+      things.push_back(std::move(row));
+      continue;
+    }
+    for (Json& thing : Rows(row["things"])) {
+      thing["at"] = OnBench(row["bench"], thing["at"]);
+      things.push_back(std::move(thing));
+    }
+  }
+  return things;
+}
+
 void SeedLesson::Place(const Json& row) {
   const auto text = [&](const char* part) { return Filled(TextOf(row, part)); };
   const Json given = Whole(PartOf(row, "has")), has = given.is_null() ? Json::object() : given;
@@ -240,6 +266,8 @@ void SeedLesson::Place(const Json& row) {
     scene_.Lamp(name.c_str(), spot, row["lamp"]);
   } else if (row.contains("effect")) {
     scene_.Template("Effects/" + text("effect"), name, spot, has);
+  } else if (row.contains("template")) {
+    scene_.Template(text("template"), name, spot, has);
   } else if (row.contains("file")) {
     scene_.Document(text("type").c_str(), name.c_str(), text("file").c_str(), spot, row["size"], has);
   } else if (row.contains("film")) {

@@ -14,7 +14,12 @@
 //   ["sign", 3]    what the file calls "sign" among its "short" forms, with 3 in the place of "%1"
 //   ["each", "planets", "sign"]   the same for each entry of a list; a list may stand under its name in "lists"
 //
-// In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ]].
+// Where a thing stands is {"at": [x, y, z, facing]}. Those on a "bench" are placed as whoever stands before it sees
+// them: to the right, up from its top, away, and turned to the right. What something is "about" is for readers of the
+// file.
+//
+// In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ], [ …
+// ]].
 class SeedLesson {
  public:
   using Ids = std::map<std::string, std::string, std::less<>>;
@@ -32,6 +37,7 @@ class SeedLesson {
   std::vector<Json> Rows(const Json& written) const;
   std::string Filled(const std::string& text) const;
   Json Document(const std::string& kind, const Json& row) const;
+  std::vector<Json> Things() const;
   void Place(const Json& row);
   void Film(const Json& row);
   Json Block(const Json& written);
