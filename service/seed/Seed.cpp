@@ -88,10 +88,6 @@ class Planter {
     }
   }
 
-  void Save(const std::string& token, const std::string& scene, const SeedScene& things) {
-    Ask(token, "/scenes/saveObjects", things.Saved(scene));
-  }
-
   std::string AddSpace(const std::string& token, const char* title, const char* description, const char* category,
                        const std::vector<std::string>& tags) {
     return TextOf(Ask(token, "/tps/add",
@@ -131,27 +127,8 @@ class Planter {
          {"Password", "open sesame"}});
     SetPictures(space, "arrival", {{scene, "arrival"}, {secret, "nook"}});
 
-    SeedScene things(files_);
-    things.Arrival({-4.1, 0, 0.4, 90});
-    things.Document("IMG", "Hills in the morning", "sunrise.png", {-2.95, 1.75, -4.47, 180}, 0.078);
-    things.Document("AUDIO", "Morning melody", "melody.wav", {4.75, 1.3, 0.35}, 1,
-                    {{"clickPlay", true}, {"buttons", false}, {"volume", 0.6}, {"spatial", true}, {"range", 10}});
-    things.Film();
-    things.Document("PDF", "Welcome", "welcome.pdf", {-5.95, 1.6, -2.1, -90}, 1.296, {{"doc", welcome_}});
-    const std::string globe = things.Model("Globe", "globe", {1.08, 0.366, -1.38}, {{"info", Card()}});
-    const std::string words = things.Words("Welcome to the studio", "1.2", {5.97, 1.94, -0.97, 90});
-    things.Lamp("Reading lamp", {-0.5, 1.6, -2.9});
-    const std::string door = AddGarden(things);
-    Save(token, scene, things);
-    if (!globe.empty()) AddPage(token, GlobePage(globe, words, door).Saved(scene, "mila"));
-
-    // Up on the gallery.
-    SeedScene hidden(files_);
-    hidden.Arrival({3.2, 2.55, -2.7, 90});
-    hidden.Words("You found the quiet corner", "1", {5.97, 4.25, -3.2, 90}, {{"plate", true}});
-    hidden.Document("IMG", "Hills in the morning", "sunrise.png", {4.4, 4.1, -4.47, 180}, 0.078);
-    hidden.Model("Building blocks", "blocks", {4.9, 2.55, -3.3});
-    Save(token, secret, hidden);
+    AddLesson(token, "mila", scene, "studio");
+    AddLesson(token, "mila", secret, "behind-the-door");
   }
 
   void AddLaboratory(const std::string& token) {
@@ -163,60 +140,6 @@ class Planter {
     SetPictures(space, "laboratory", {{scene, "laboratory"}});
     AddLesson(token, "mila", scene, "laboratory");
   }
-
-  // Up on the gallery one talks among few. In the garden are a bench, a turnstile, and a door that opens to a click.
-  static std::string AddGarden(SeedScene& things) {
-    constexpr double Ground = -0.36, Seat = 0.455, High = 2.1;
-    things.Words(
-        "Quiet corner", "38", {4.2, 2.55, -3.2},
-        {{"zone",
-          {{"name", "Quiet corner"},
-           {"shape", {{"size", {3.6, 2.6, 2.4}}}},
-           {"effects",
-            {{"voice", {{"on", true}, {"group", 2}}},
-             {"message",
-              {{"on", true},
-               {"title", {{"en", "Quiet corner"}, {"fr", "Coin tranquille"}}},
-               {"line", {{"en", "Only those up here hear you."}, {"fr", "Seuls ceux d'ici vous entendent."}}}}}}}}}});
-    const double hips = 0.5 + 0.06 / Seat;  // in the measure of the bench
-    things.Shape("cube", "Bench", {-1, Ground + Seat / 2, 12, 180}, {1.6, Seat, 0.42}, "#8A6B4E",
-                 {{"seat", {{"places", {{{"p", {-0.25, hips, 0}}}, {{"p", {0.25, hips, 0}}}}}}}});
-    things.Words("Turnstile", "38", {-3, Ground, 11.5},
-                 {{"gate", {{"name", "Turnstile"}, {"kind", "turnstile"}, {"starts", "open"}, {"size", {1, 1}}}}});
-    return things.Shape(
-        "cube", "Garden door", {-5, Ground + High / 2, 13}, {1, High, 0.06}, "#3F6F5A",
-        {{"gate", {{"name", "Garden door"}, {"admins", "same"}, {"closeAfter", 6}, {"opens", {{"by", "swingIn"}}}}}});
-  }
-
-  // What the globe says of itself.
-  Json Card() {
-    return {{"title", {{"en", "Our Earth"}, {"fr", "Notre Terre"}}},
-            {"text",
-             {{"en",
-               "It turns around once a day. Where it turns towards the sun, it is morning. Click the globe, and a day "
-               "passes."},
-              {"fr",
-               "Elle fait un tour sur elle-même par jour. Là où elle se tourne vers le soleil, c'est le matin. Cliquez "
-               "sur le globe, et un jour passe."}}},
-            {"pictures", Json::array({files_.Keep("sunrise.png")})},
-            {"hint", "always"}};
-  }
-
-  // Whoever clicks the globe turns it once around, and the words on the wall say so.
-  static SeedPage GlobePage(const std::string& globe, const std::string& words, const std::string& door) {
-    SeedPage page("globe", "The globe turns");
-    page.Number("turns");
-    page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", globe}}),
-              {page.Block("motion_rotate_by", {{"target", globe}, {"rx", 0}, {"ry", 360}, {"rz", 0}, {"dur", 4}}),
-               page.Block("variables_change_variable", {{"variable", "turns"}, {"amount", "1"}}),
-               page.Block("action_set_text_value", {{"target", words},
-                                                    {"value", "Turns of the globe: {turns}"},
-                                                    {"audience", "All users connected"}})});
-    page.When(page.Block("trigger_selection_on_mouse", {{"action", "Click"}, {"target", door}}),
-              {page.Block("zones_open_gate", {{"gate", door}, {"audience", "All users connected"}})});
-    return page;
-  }
-  void AddPage(const std::string& token, const Json& page) { Ask(token, "/SceneScenarios", page); }
 
   // Each keeps what its title promises.
   void AddMoreSpaces(const std::string& mila, const std::string& jonas) {
@@ -248,14 +171,14 @@ class Planter {
   }
 
   void AddLesson(const std::string& token, const char* author, const std::string& scene, const std::string& name) {
-    const SeedLesson lesson(files_, name, LibraryOf(token));
+    const SeedLesson lesson(files_, name, LibraryOf(token), {{"welcome", std::to_string(welcome_)}});
     Ask(token, "/scenes/saveObjects", lesson.Scene(scene));
     if (!lesson.uses().empty()) Ask(token, "/Library/sceneUsage/" + scene, {{"uses", lesson.uses()}});
     for (const char* list : {"events", "tasks"}) {
       if (const Json all = lesson.Part(list); !all.is_null())
         Ask(token, std::string("/unity") + list + "/save", {{"sceneId", scene}, {list, all}});
     }
-    if (lesson.HasPage()) AddPage(token, lesson.Page(scene, author));
+    if (lesson.HasPage()) Ask(token, "/SceneScenarios", lesson.Page(scene, author));
     if (const Json scoring = lesson.Part("scoring"); !scoring.is_null())
       backend_.storage.Write([&](Database& database) { SeedSession::Add(database, scene, scoring); });
   }

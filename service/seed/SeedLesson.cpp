@@ -146,6 +146,7 @@ Json SeedLesson::Whole(const Json& written) const {
     if (text.starts_with('@')) return Words(text.substr(1));
     if (text.starts_with('&')) return Whole(PartOf(file_, text.substr(1)));
     if (text.starts_with("file:")) return files_.Keep(text.substr(5));
+    if (text.starts_with("number:")) return Numbers::ParseInt(Filled(text.substr(7))).value_or(0);
     return Filled(text);
   }
   if (written.is_array()) {

@@ -10,6 +10,7 @@
 //
 //   "@t.sun"       the words of that name, in all languages; "@t.sun/lp" are "t.sun.l" and "t.sun.p" below each other
 //   "$bell"        the id of a document or of a thing in the scene, also inside a text: "char:$hugo"
+//   "number:$pdf"  the same as a number
 //   "&scoring"     another part of the file; "file:bell.wav" is the link of a sample
 //   ["sign", 3]    what the file calls "sign" among its "short" forms, with 3 in the place of "%1"
 //   ["each", "planets", "sign"]   the same for each entry of a list; a list may stand under its name in "lists"

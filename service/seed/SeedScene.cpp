@@ -70,10 +70,6 @@ std::string SeedScene::Words(const std::string& words, const char* size, SeedSpo
   return Put(texts_, {{"Text", words}, {"Couleur", "#EDE9DA"}, {"Taille", size}}, spot, {1, 1, 1}, properties);
 }
 
-std::string SeedScene::Sign(const std::string& words, SeedSpot spot, const char* size) {
-  return Words(words, size, spot, {{"plate", true}});
-}
-
 std::string SeedScene::Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,
                                 const Json& properties) {
   const std::string link = files_.Keep(file);
@@ -89,11 +85,6 @@ std::string SeedScene::Document(const char* type, const char* title, const char*
               {"Added", "1"},
               {"isRessource", 0}},
              spot, {scale, scale, scale}, properties);
-}
-
-std::string SeedScene::Film() {
-  return Document("VID", "Sunrise", "sunrise.mp4", {5.9155, 1.52, 1.48, 90}, 1.025,
-                  {{"audience", "later"}, {"clickPlay", true}, {"volume", 0.8}, {"spatial", true}, {"range", 12}});
 }
 
 std::string SeedScene::Model(const char* name, const char* file, SeedSpot spot, const Json& properties) {
@@ -113,8 +104,6 @@ std::string SeedScene::Model(const char* name, const char* file, SeedSpot spot, 
   models_.back()["grabbable"] = true;
   return id;
 }
-
-void SeedScene::Look(const Json& look) { Words("Sky and ground", "38", {0, -500, 0}, {{"sceneLook", look}}); }
 
 std::string SeedScene::Shape(const char* shape, const std::string& name, SeedSpot spot, Size size, const char* colour,
                              Json properties) {

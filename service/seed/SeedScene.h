@@ -35,11 +35,8 @@ class SeedScene {
   explicit SeedScene(SeedFiles& files) : files_(files) {}
   void Arrival(SeedSpot spot);
   std::string Words(const std::string& words, const char* size, SeedSpot spot, const Json& properties = Json::object());
-  // On a dark plate, to be read before a bright background.
-  std::string Sign(const std::string& words, SeedSpot spot, const char* size = "1.3");
   std::string Document(const char* type, const char* title, const char* file, SeedSpot spot, double scale,
                        const Json& properties = Json::object());
-  std::string Film();  // on the wall
   std::string Model(const char* name, const char* file, SeedSpot spot, const Json& properties = Json::object());
   struct Size {
     double x, y, z;
@@ -50,7 +47,6 @@ class SeedScene {
   std::string Lamp(const char* name, SeedSpot spot, const Json& more = Json::object());  // "Color", "Distance"
   // What the program makes from a template: "Interactables/Physics/Optics/Laser".
   std::string Template(const std::string& address, const std::string& name, SeedSpot spot, const Json& properties);
-  void Look(const Json& look);  // sky, ground and light of an open space
   std::string Point(const std::string& name, SeedSpot spot);
   // Of somebody's library, by its id there.
   std::string Character(const std::string& libraryId, const std::string& name, SeedSpot spot,
