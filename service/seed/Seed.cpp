@@ -41,9 +41,8 @@ class Planter {
     const SeedLesson people(files_, "people", LibraryOf(mila));
     AddMotion(mila, "star_jump", {{"en", "Star jump"}, {"fr", "Saut en étoile"}}, 1.6, true);
     AddMotion(mila, "curtain_call", {{"en", "Curtain call"}, {"fr", "Salut final"}}, 3, false);
-    AddMoreSpaces(mila, jonas);
-    AddLaboratory(mila);
-    AddStudio(mila);
+    const SeedLesson water(files_, "water", LibraryOf(mila));
+    for (const Json& space : SeedLesson::Read("spaces")) AddSpace(space["owner"] == "mila" ? mila : jonas, space);
     AddNews(mila, jonas);
   }
 
@@ -88,16 +87,51 @@ class Planter {
     }
   }
 
-  std::string AddSpace(const std::string& token, const char* title, const char* description, const char* category,
-                       const std::vector<std::string>& tags) {
-    return TextOf(Ask(token, "/tps/add",
-                      {{"Type", "VR"},
-                       {"Titre", title},
-                       {"Description", description},
-                       {"Categorie", category},
-                       {"Tags", tags},
-                       {"See", 1}}),
-                  "id");
+  // Its number in the database, as text.
+  std::string Known(const char* question, const std::string& name) {
+    return backend_.storage.Read([&](Database& database) {
+      Rows rows = database.Ask(question, name);
+      if (!rows.Next()) throw std::runtime_error("The sample spaces want " + name + ", which isn't there");
+      return std::string(rows.Text(0));
+    });
+  }
+
+  // A space and its scenes, as assets/lessons/spaces.json tells of them.
+  void AddSpace(const std::string& token, const Json& space) {
+    const std::string id =
+        TextOf(Ask(token, "/tps/add",
+                   {{"Type", "VR"},
+                    {"Titre", space["title"]},
+                    {"Description", space["description"]},
+                    {"Categorie", Known("SELECT id FROM categories WHERE name = ?", space["category"])},
+                    {"Tags", space["tags"]},
+                    {"See", 1}}),
+               "id");
+    std::vector<std::string> scenes;
+    for (const Json& scene : space["scenes"]) scenes.push_back(AddScene(token, id, scene));
+    backend_.storage.Write([&](Database& database) {
+      const auto cover = [this](const Json& of) { return files_.Keep("cover-" + TextOf(of, "cover") + ".png"); };
+      database.Run("UPDATE spaces SET image = ? WHERE id = ?", cover(space), id);
+      for (size_t i = 0; i < scenes.size(); ++i)
+        database.Run("UPDATE scenes SET image = ?, approval = 'approved' WHERE id = ?", cover(space["scenes"][i]),
+                     scenes[i]);
+    });
+    for (size_t i = 0; i < scenes.size(); ++i)
+      AddLesson(token, TextOf(space, "owner"), scenes[i], TextOf(space["scenes"][i], "lesson"));
+  }
+
+  // One that names no world stands on open ground.
+  std::string AddScene(const std::string& token, const std::string& space, const Json& scene) {
+    Json record{{"idTp", space},
+                {"Titre", scene["title"]},
+                {"Environnement", "1"},
+                {"Description", scene["description"]},
+                {"environnementUnity", ""},
+                {"Visibility", "listed"}};
+    if (scene.contains("world"))
+      record["environnementUnity"] = Known("SELECT id FROM worlds WHERE identifier = ?", scene["world"]);
+    if (scene.contains("password")) record["Password"] = scene["password"];
+    return TextOf(Ask(token, "/scenes/add", record), "id");
   }
 
   // Somebody new wants to be Mila's friend, and Jonas asks her to come.
@@ -113,64 +147,8 @@ class Planter {
          {"message", "I have moved the chairs. Have a look?"}});
   }
 
-  void AddStudio(const std::string& token) {
-    std::string space =
-        AddSpace(token, "The studio", "A bright room with a garden, to try things out.", "1", {"welcome", "studio"});
-    std::string scene = AddScene(token, space, "Morning in the studio", "Come in, sit down, look around.");
-    std::string secret = AddScene(token, space, "Behind the door", "Its password is: open sesame");
-    Ask(token, "/scenes/edit",
-        {{"Id", secret},
-         {"Titre", "Behind the door"},
-         {"Description", "Its password is: open sesame"},
-         {"environnementUnity", "1"},
-         {"Visibility", "listed"},
-         {"Password", "open sesame"}});
-    SetPictures(space, "arrival", {{scene, "arrival"}, {secret, "nook"}});
-
-    AddLesson(token, "mila", scene, "studio");
-    AddLesson(token, "mila", secret, "behind-the-door");
-  }
-
-  void AddLaboratory(const std::string& token) {
-    const std::string space =
-        AddSpace(token, "The laboratory", "A bench for each team: light, heat, and what is in a glass.", "1",
-                 {"science", "laboratory"});
-    const std::string scene =
-        AddScene(token, space, "Light and reactions", "Send the laser round the corner. Then see what fizzes.", "2");
-    SetPictures(space, "laboratory", {{scene, "laboratory"}});
-    AddLesson(token, "mila", scene, "laboratory");
-  }
-
-  // Each keeps what its title promises.
-  void AddMoreSpaces(const std::string& mila, const std::string& jonas) {
-    std::string club =
-        AddSpace(jonas, "Film club", "Once a month a short film, and an hour to talk about it.", "2", {"film"});
-    std::string film = AddScene(jonas, club, "The film of the month", "Click the screen, and it begins for everybody.");
-    const std::string old =
-        AddScene(jonas, club, "The old reception", "Ring the bell, wake the lantern, and be quick.", "");
-    SetPictures(club, "film", {{film, "film"}, {old, "nook"}});
-    AddLesson(jonas, "jonas", film, "film-club");
-    AddLesson(jonas, "jonas", old, "old-reception");
-
-    std::string sky =
-        AddSpace(jonas, "Planets above our heads", "How far they are, and how long they take.", "1", {"science"});
-    std::string planets = AddScene(jonas, sky, "The eight planets", "Five hang under the roof. Where are the others?");
-    SetPictures(sky, "planets", {{planets, "planets"}});
-    AddLesson(jonas, "jonas", planets, "eight-planets");
-
-    const SeedLesson water(files_, "water", LibraryOf(mila));
-    std::string aid = AddSpace(mila, "First aid in the garden", "What to do until the ambulance has come.", "1",
-                               {"safety", "health"});
-    std::string first = AddScene(mila, aid, "What comes first", "Three things, in this order.");
-    std::string heat = AddScene(mila, aid, "Sunstroke", "Shade, water, rest.");
-    std::string pond = AddScene(mila, aid, "By the pond", "Open ground in the last light of the day.", "");
-    SetPictures(aid, "garden", {{first, "garden"}, {heat, "parasol"}, {pond, "garden"}});
-    AddLesson(mila, "mila", first, "first-aid");
-    AddLesson(mila, "mila", heat, "sunstroke");
-    AddLesson(mila, "mila", pond, "pond");
-  }
-
-  void AddLesson(const std::string& token, const char* author, const std::string& scene, const std::string& name) {
+  void AddLesson(const std::string& token, const std::string& author, const std::string& scene,
+                 const std::string& name) {
     const SeedLesson lesson(files_, name, LibraryOf(token), {{"welcome", std::to_string(welcome_)}});
     Ask(token, "/scenes/saveObjects", lesson.Scene(scene));
     if (!lesson.uses().empty()) Ask(token, "/Library/sceneUsage/" + scene, {{"uses", lesson.uses()}});
@@ -204,28 +182,6 @@ class Planter {
                        {"settings", {{"loop", loops}, {"speed", 1}}}};
     Ask(token, "/Library/create/animations",
         {{"content", content}, {"title", name}, {"sub", "gestures"}, {"tags", Json::array()}});
-  }
-
-  void SetPictures(const std::string& space, const std::string& picture,
-                   const std::vector<std::pair<std::string, const char*>>& scenes) {
-    backend_.storage.Write([&](Database& database) {
-      database.Run("UPDATE spaces SET image = ? WHERE id = ?", files_.Keep("cover-" + picture + ".png"), space);
-      for (auto [scene, cover] : scenes)
-        database.Run("UPDATE scenes SET image = ?, approval = 'approved' WHERE id = ?",
-                     files_.Keep("cover-" + std::string(cover) + ".png"), scene);
-    });
-  }
-
-  std::string AddScene(const std::string& token, const std::string& space, const char* title, const char* description,
-                       const char* building = "1") {
-    return TextOf(Ask(token, "/scenes/add",
-                      {{"idTp", space},
-                       {"Titre", title},
-                       {"Environnement", "1"},
-                       {"Description", description},
-                       {"environnementUnity", building},
-                       {"Visibility", "listed"}}),
-                  "id");
   }
 
   Backend backend_;

@@ -12,12 +12,6 @@
 
 namespace {
 
-Json Read(const std::string& name) {
-  const Reading<Json> file = ReadJson(Assets::Read("lessons/" + name + ".json").value_or(""));
-  if (!file) throw std::runtime_error("assets/lessons/" + name + ".json can't be read: " + file.why);
-  return *file;
-}
-
 // A short form with what a row says in the places of "%1", "%2" and so on. What the row leaves out is left out.
 Json Fill(const Json& form, const Json& row) {
   const auto said = [&](char digit) {
@@ -76,6 +70,12 @@ SeedScene::Size SizeOf(const Json& size) {
 std::string English(const Json& words) { return words.is_string() ? words.get<std::string>() : TextOf(words, "en"); }
 
 }  // namespace
+
+Json SeedLesson::Read(const std::string& name) {
+  const Reading<Json> file = ReadJson(Assets::Read("lessons/" + name + ".json").value_or(""));
+  if (!file) throw std::runtime_error("assets/lessons/" + name + ".json can't be read: " + file.why);
+  return *file;
+}
 
 SeedLesson::SeedLesson(SeedFiles& files, const std::string& name, const SeedLibrary& library, Ids known)
     : files_(files),

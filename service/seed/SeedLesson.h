@@ -24,6 +24,7 @@
 class SeedLesson {
  public:
   using Ids = std::map<std::string, std::string, std::less<>>;
+  static Json Read(const std::string& name);  // a file of assets/lessons
   // `known`: ids of what was there before.
   SeedLesson(SeedFiles& files, const std::string& name, const SeedLibrary& library, Ids known = {});
   Json Scene(const std::string& scene) const { return scene_.Saved(scene); }  // as "scenes/saveObjects" takes it
