@@ -38,10 +38,7 @@ class Planter {
       AddLibrary(database, "mila");
       AddLibrary(database, "jonas");
     });
-    const SeedLesson people(files_, "people", LibraryOf(mila));
-    AddMotion(mila, "star_jump", {{"en", "Star jump"}, {"fr", "Saut en étoile"}}, 1.6, true);
-    AddMotion(mila, "curtain_call", {{"en", "Curtain call"}, {"fr", "Salut final"}}, 3, false);
-    const SeedLesson water(files_, "water", LibraryOf(mila));
+    SeedLesson(files_, "people", LibraryOf(mila));  // only what lies in her library
     for (const Json& space : SeedLesson::Read("spaces")) AddSpace(space["owner"] == "mila" ? mila : jonas, space);
     AddNews(mila, jonas);
   }
@@ -163,25 +160,6 @@ class Planter {
 
   SeedLibrary LibraryOf(const std::string& token) {
     return SeedLibrary([this, token](const std::string& path, const Json& record) { return Ask(token, path, record); });
-  }
-
-  // One that its owner brought from a file of another program.
-  void AddMotion(const std::string& token, const std::string& file, const Json& name, double seconds, bool loops) {
-    const std::string original = files_.Keep(file + ".fbx"), motion = files_.Keep(file + ".vmotion");
-    if (motion.empty()) return;
-    const Json content{{"v", 1},
-                       {"name", name},
-                       {"category", "gestures"},
-                       {"source",
-                        {{"kind", "upload"},
-                         {"original", original},
-                         {"format", "fbx"},
-                         {"skeleton", "mixamo"},
-                         {"motion", motion},
-                         {"length", seconds}}},
-                       {"settings", {{"loop", loops}, {"speed", 1}}}};
-    Ask(token, "/Library/create/animations",
-        {{"content", content}, {"title", name}, {"sub", "gestures"}, {"tags", Json::array()}});
   }
 
   Backend backend_;

@@ -84,8 +84,9 @@ SeedLesson::SeedLesson(SeedFiles& files, const std::string& name, const SeedLibr
       ids_(std::move(known)),
       scene_(files),
       page_(TextOf(PartOf(file_, "page"), "id"), TextOf(PartOf(file_, "page"), "name")) {
-  for (const char* kind : {"items", "documents", "characters", "dialogues", "quizzes"}) {
+  for (const char* kind : {"items", "documents", "characters", "animations", "dialogues", "quizzes"}) {
     for (const Json& row : Rows(PartOf(PartOf(file_, "library"), kind))) {
+      if (row.contains("needs") && files.Keep(row["needs"]).empty()) continue;
       const std::string id = library.Create(kind, Document(kind, row));
       ids_[TextOf(row, "id")] = id;
       uses_.push_back(std::string(kind) + ":" + id);

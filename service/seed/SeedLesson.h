@@ -19,6 +19,8 @@
 // them: to the right, up from its top, away, and turned to the right. What something is "about" is for readers of the
 // file.
 //
+// What "needs" a sample is left out where that one is missing.
+//
 // In scripts, a block is its type, its inputs, and the blocks inside it: ["control_if", {"condition": …}, [ … ], [ …
 // ]].
 class SeedLesson {
