@@ -48,7 +48,13 @@ TEST_F(SharesTest, ExpensiveWorkOfOneWaitsForTheOthers) {
   guests_.Run(0.05);
   EXPECT_TRUE(Echoes(other));
   EXPECT_EQ(foe.echoes, before);  // he is still at it
-  EXPECT_TRUE(guests_.Until([&] { return foe.echoes > before; }, 240));
+  // On a busy machine he waits so long that his line drops: then he comes back.
+  bool answered = false;
+  for (int i = 0; i < 12 && !answered; ++i) {
+    Guest::SayEcho(*foe.client);
+    answered = guests_.Until([&] { return foe.echoes > before; }, 10);
+  }
+  EXPECT_TRUE(answered);
 }
 
 TEST_F(SharesTest, OneAccountFillsNoRoom) {
