@@ -296,7 +296,12 @@ void ScoreSetupPanel::BuildGrade(Node& section) {
   CreatorUI::SwitchRow(section, "score.setup.details", "score.setup.details.hint", draft_->details,
                        {this, change([](ScoringSetup& to, bool on) { to.details = on; })});
   CreatorUI::SwitchRow(section, "score.setup.grade.on", "score.setup.grade.on.hint", grade.on,
-                       {this, change([](ScoringSetup& to, bool on) { to.grade.on = on; })});
+                       {this, change([](ScoringSetup& to, bool on) {
+                          to.grade.on = on;
+                          // Where there are no skills, nobody would ever get a grade for them.
+                          if (on && to.grade.basis == GradeSetup::OnSkills && to.skills.empty() && !to.scores.empty())
+                            to.grade.basis = to.scores[0].id;
+                        })});
   if (!grade.on) return;
   Drop(section, "score.setup.grade.style", TextsOf("score.grade.style.", Styles),
        CreatorLists::PlaceIn(Styles, grade.style),

@@ -15,6 +15,7 @@
 #include "engine/scene/Clock.h"
 #include "service/storage/Database.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -154,6 +155,16 @@ TEST_F(ResultsTest, AnAnswerOfALearnerChangesTheirGauge) {
   };
   EXPECT_EQ(after(-50), 50) << "no answer does that";
   EXPECT_EQ(after(-20), 30);
+}
+
+TEST(ScoreSetup, AGradeGoesByTheFirstScoreWhereThereAreNoSkills) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  ScoreSetupPanel::Open();
+  space.stage.Run(0.5);
+  space.stage.Click("score.setup.grade.on/Switch");
+  ASSERT_TRUE(space.Until([] { return QueltScore::Setup().grade.on; }, 5));
+  EXPECT_EQ(QueltScore::Setup().grade.basis, QueltScore::Setup().scores[0].id);
 }
 
 // Two makers at once, and a learner who plays meanwhile.
