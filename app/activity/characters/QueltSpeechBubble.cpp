@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/pointing/ClearOfCards.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -36,6 +37,7 @@ void QueltSpeechBubble::Build() {
     canvas.SetKind(Canvas::Kind::World);
     canvas.textSharpness = 12;
   });
+  node().Add<ClearOfCards>();
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
@@ -61,7 +63,8 @@ void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds,
   bubble.page_ = 0;
   bubble.until_ = Clock::Time() + seconds;
   bubble.height_ = height;
-  bubble.nextLook_ = bubble.nextRead_ = 0;
+  bubble.node().Get<ClearOfCards>()->Begin();
+  bubble.nextRead_ = 0;
   bubble.node().SetActive(true);
   bubble.ShowPage();
 }
@@ -97,7 +100,7 @@ bool QueltSpeechBubble::NeedsSubtitle() const {
   const Camera* eye = Camera::Main();
   if (!eye || DeviceManager::IsHeadset() || Quiet::Now() || (*UI::ScreenPlaces::Away)()) return false;
   if (Distance(eye->node().position(), node().position()) > SpeechInView::Near) return false;
-  if (!subtitle_ && (wanted_ - aside_).Length() > 0.1f) return false;  // it still moves to where it can be read
+  if (!subtitle_ && node().Get<ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
   constexpr float ReturnsAt = 0.2f;  // it doesn't change all the time where it is covered by about a third
   return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
 }
@@ -147,51 +150,12 @@ void QueltSpeechBubble::OnLateFrame() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
-  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) KeepClear(*eye);
+  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
+    node().Get<ClearOfCards>()->Keep(plate_->box(), *eye);
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;
   ShowSubtitle(NeedsSubtitle());
-}
-
-// ---- cards of the screen
-
-// It glides there, but stands right from the beginning.
-void QueltSpeechBubble::KeepClear(const Camera& eye) {
-  constexpr double Every = 0.15;  // seconds
-  constexpr float Glide = 8;
-  const double now = Clock::RealTime();
-  if (now >= nextLook_) {
-    const std::optional<Rect> seen = SpeechInView::AreaOf(plate_->box(), eye);
-    wanted_ = seen ? RoomBeside(*seen) : Vector2();
-    if (nextLook_ == 0) aside_ = wanted_;
-    nextLook_ = now + Every;
-  }
-  aside_ = aside_ + (wanted_ - aside_) * std::min(Glide * Clock::RealDelta(), 1.0f);
-  const Vector2 size = plate_->box().size();
-  node().SetPosition(node().world().Point({aside_.x * size.x, aside_.y * size.y, 0}));
-}
-
-// The shortest way to where it can be read. A speaker outside the picture keeps their words with them.
-Vector2 QueltSpeechBubble::RoomBeside(const Rect& seen) const {
-  constexpr int Sides = 6, Down = 4;
-  constexpr float Step = 0.2f, Below = 0.5f;
-  const float middle = seen.x + seen.width / 2;
-  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
-  Vector2 best;
-  float least = 1e6f;
-  for (int down = 0; down <= Down; ++down) {
-    for (int side = -Sides; side <= Sides; ++side) {
-      const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
-      const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
-      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
-      if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-      if (!UI::ScreenPlaces::IsFree(UI::ScreenPlaces::AreaOfShare(there))) continue;
-      best = by;
-      least = way;
-    }
-  }
-  return best;
 }
 
 }  // namespace Quelt::Creator

@@ -3,8 +3,6 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
-class Camera;
-
 namespace Quelt::Creator {
 
 // What somebody says, above their head, or beside it where cards of the screen would cover it. Where there is no room,
@@ -30,8 +28,6 @@ class QueltSpeechBubble final : public Component {
   static QueltSpeechBubble& On(Node& over);
   void Build();
   void ShowPage();
-  void KeepClear(const Camera& eye);
-  Vector2 RoomBeside(const Rect& seen) const;
   bool NeedsSubtitle() const;
   void ShowSubtitle(bool shown);
   Ref<Image> plate_;
@@ -39,8 +35,7 @@ class QueltSpeechBubble final : public Component {
   Ref<UI::ScreenCard> subtitle_;
   Live<std::vector<Page>> pages_;
   size_t page_ = 0;
-  double until_ = 0, turns_ = 0, nextLook_ = 0, nextRead_ = 0;
-  Vector2 aside_, wanted_;  // from above the head, in its own widths and heights
+  double until_ = 0, turns_ = 0, nextRead_ = 0;
   float height_ = 0;
 };
 

@@ -1,8 +1,5 @@
 #pragma once
-#include <optional>
-
 #include "engine/interface/canvas/Box.h"
-#include "engine/render/Camera.h"
 
 namespace Quelt::Creator {
 
@@ -14,8 +11,6 @@ class SpeechInView {
   // The share of a plate in the room that lies under cards and bars or beyond the screen's edge. What belongs to the
   // conversation doesn't count: the subtitle itself stands there.
   static float Hidden(const Box& plate);
-  // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
-  static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 };
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/pointing/ClearOfCards.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -19,6 +20,7 @@ constexpr float PillHeight = 84;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
+constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -83,6 +85,7 @@ void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.
 
 void QueltWorldPrompt::SetShown(bool shown) {
   shown_ = shown;
+  if (shown && !node().active()) node().Need<ClearOfCards>().Begin();
   if (shown) node().SetActive(true);
   if (group_) group_->SetBlocksHits(shown);
 }
@@ -125,8 +128,10 @@ void QueltWorldPrompt::Face(const Node& eye) {
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
   float lowest = (DeviceManager::IsMobile() ? LowestOnPhones : Lowest) * camera.PixelSize().y;
-  if (seen.z <= 0 || seen.y >= lowest) return;
-  float metresPerPixel =
-      2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
-  node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
+  if (seen.z > 0 && seen.y < lowest) {
+    float metresPerPixel =
+        2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(camera.PixelSize().y, 1.0f);
+    node().SetPosition(node().position() + eye.rotation() * Up * ((lowest - seen.y) * metresPerPixel));
+  }
+  node().Need<ClearOfCards>().Keep(*node().Child("Pill")->Get<Box>(), camera, FarthestAside);
 }

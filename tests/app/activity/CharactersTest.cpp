@@ -5,7 +5,6 @@
 #include "app/activity/characters/QueltNavMesh.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
-#include "app/activity/characters/SpeechInView.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/paths/QueltMoves.h"
@@ -24,6 +23,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/ClearOfCards.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
@@ -216,7 +216,7 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   Pass(0.5);
   const auto seen = [] {
     const Node& plate = *Ada().Body()->Child("SpeechBubble")->Child("Plate");
-    return SpeechInView::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
+    return ClearOfCards::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
   };
   const auto readable = [](const Rect& share) { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share)); };
   const Rect above = seen();

@@ -1,0 +1,60 @@
+#include "app/people/pointing/ClearOfCards.h"
+
+#include "app/interface/notices/ScreenPlaces.h"
+#include "engine/interface/canvas/Box.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
+
+using Quelt::UI::ScreenPlaces;
+
+std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
+  const Rect screen = eye.Area();
+  Vector2 low{1e6f, 1e6f}, high = low * -1;
+  for (const Vector3& corner : box.Corners()) {
+    const Vector3 seen = eye.ToScreen(corner);
+    if (seen.z <= 0) return std::nullopt;
+    const Vector2 place{(seen.x - screen.x) / screen.width, (seen.y - screen.y) / screen.height};
+    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+  }
+  return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+void ClearOfCards::Keep(const Box& plate, const Camera& eye, float farthest) {
+  constexpr double Every = 0.15;  // seconds
+  constexpr float Glide = 8;
+  if (plate.width() <= 0) return;  // not laid out yet
+  const double now = Clock::RealTime();
+  if (now >= nextLook_) {
+    const std::optional<Rect> seen = AreaOf(plate, eye);
+    wanted_ = seen ? RoomBeside(*seen, farthest) : Vector2();
+    if (nextLook_ == 0) aside_ = wanted_;
+    nextLook_ = now + Every;
+  }
+  aside_ = aside_ + (wanted_ - aside_) * std::min(Glide * Clock::RealDelta(), 1.0f);
+  const Vector2 size = plate.size();
+  node().SetPosition(node().world().Point({aside_.x * size.x, aside_.y * size.y, 0}));
+}
+
+// The shortest way to where it can be read. What it belongs to keeps it outside the picture.
+Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest) {
+  constexpr int Down = 4;
+  constexpr float Step = 0.2f, Below = 0.5f;
+  const int sides = static_cast<int>(std::lround(farthest / Step));
+  const float middle = seen.x + seen.width / 2;
+  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
+  Vector2 best;
+  float least = 1e6f;
+  for (int down = 0; down <= Down; ++down) {
+    for (int side = -sides; side <= sides; ++side) {
+      const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
+      const float way = std::abs(by.x) * seen.width + 2 * std::abs(by.y) * seen.height;
+      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
+      if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
+      if (!ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(there))) continue;
+      best = by;
+      least = way;
+    }
+  }
+  return best;
+}

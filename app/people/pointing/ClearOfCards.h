@@ -1,0 +1,25 @@
+#pragma once
+#include <optional>
+
+#include "engine/scene/Component.h"
+
+class Box;
+class Camera;
+
+// Moves a plate that hangs in the room aside where cards and bars of the screen would cover it. It glides there, but
+// stands right from the beginning.
+class ClearOfCards final : public Component {
+ public:
+  void Begin() { nextLook_ = 0; }
+  // Call it in each frame, once the node is where it would stand if nothing covered the plate. `farthest`: to either
+  // side, in widths of the plate.
+  void Keep(const Box& plate, const Camera& eye, float farthest = 1.2f);
+  bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
+  // Where a box in the room is seen, as shares of the picture; none if a part of it is behind the camera.
+  static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
+
+ private:
+  static Vector2 RoomBeside(const Rect& seen, float farthest);
+  double nextLook_ = 0;
+  Vector2 aside_, wanted_;  // in widths and heights of the plate
+};
