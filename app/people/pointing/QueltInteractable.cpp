@@ -2,8 +2,10 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Absence.h"
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -14,6 +16,8 @@
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
+
+using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -181,6 +185,12 @@ void QueltInteractable::Decide() {
   now.handHeld = hand;
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
   ReadClick();
+  if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
+  // A click that would do something from nearby shall not seem to be lost.
+  const bool tooFar = std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
+    return ClickedOn(one->Target()) && one->mode != Mode::Aim && one->ByClick() && !one->Near() && one->Allowed();
+  });
+  if (tooFar) QueltToasts::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

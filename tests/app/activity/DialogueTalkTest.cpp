@@ -4,9 +4,13 @@
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/ClearOfCards.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/render/Camera.h"
@@ -107,12 +111,39 @@ TEST_F(DialogueTalkTest, AClickOnSomebodyWhoStandsInAnAreaBeginsTheTalk) {
   Stand(6);
   Until([] { return false; }, 1);
   click();
+  const auto words = [this] {
+    std::string all;
+    if (!space.stage.Has("QueltToasts")) return all;
+    for (const ::Label* label : space.stage.Find("QueltToasts").AllBelow<::Label>(false)) all += label->text();
+    return all;
+  };
+  EXPECT_TRUE(Until([&] { return words().find("Come closer") != std::string::npos; }, 1)) << words();
   EXPECT_FALSE(Until([] { return QueltDialogues::Current() != nullptr; }, 1)) << "from afar";
   Stand(1.5f);
   ASSERT_TRUE(Until(&Prompts));
   click();
   ASSERT_TRUE(Until([] { return QueltDialogues::Current() != nullptr; }, 5));
   EXPECT_EQ(QueltDialogues::Current()->Anchor(), &Ada());
+}
+
+TEST_F(DialogueTalkTest, TheLabelKeepsClearOfTheTasks) {
+  using Quelt::UI::ScreenPlaces;
+  Enter();
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  Until([] { return false; }, 0.5);
+  const auto seen = [] {
+    const Node& label = *Ada().node().Child("TalkPrompt")->Get<QueltInteractable>()->PromptTransform();
+    return ClearOfCards::AreaOf(*label.Child("Pill")->Get<Box>(), *QueltViewer::Camera()).value_or(Rect());
+  };
+  const auto readable = [&] { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(seen())); };
+  ASSERT_TRUE(seen().width > 0 && readable());
+  Box& tasks = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
+  tasks.SetAnchors({0, 0}, {seen().center().x, 1}).SetSizeDelta({});
+  ScreenPlaces::Avoid(tasks);
+  space.stage.Frame();
+  ASSERT_FALSE(readable());
+  EXPECT_TRUE(Until(readable, 3));
 }
 
 // Her words would take long to read.
