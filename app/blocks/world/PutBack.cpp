@@ -66,12 +66,15 @@ void Undo(RuntimeMadeObject& element, const IQueltRecord& record) {
   const auto* text = dynamic_cast<const TPTexte*>(&record);
   if (const auto* words = text ? element.node().Below<ElementText>() : nullptr)
     set("UpdateTextMessage", words->label->text(), text->Text.value_or(""));
-  // A colour lies over the settings until those are told again, which only makers can do for the whole room.
+  // A colour lies over the settings until those are told again. Only makers can do that; otherwise the room forgets the
+  // colour, for those who come later, and all who are there take it off themselves.
   if (IsPainted(element)) {
-    if (ScenePermissionService::Instance().MayEditScene())
+    if (ScenePermissionService::Instance().MayEditScene()) {
       element.SetElementBlob(element.CurrentProps());
-    else
+    } else {
+      element.node().Get<NetView>()->view().ForgetCalls(std::string(Calls::ByPlay).append("RPC_ChangeMaterialsColors"));
       element.node().Get<QueltElementTraits>()->Adopt(element.Props().Copy());
+    }
   }
   if (const auto* plate = element.node().Get<QueltTextPlate>(); plate && plate->ChangedByScript()) {
     element.Play("UpdateTextBackgroundShown", element.Props().plate);

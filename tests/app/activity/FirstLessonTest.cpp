@@ -72,6 +72,7 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   PersonValues::Show("photos", "12", 3, true);
   // What scripts do.
   RuntimeMadeObject::WithId("12")->Play("RPC_SetMeshRenderer", false);
+  RuntimeMadeObject::WithId("12")->Play("RPC_ChangeMaterialsColors", 1.0f, 0.0f, 0.0f, 1.0f);
   RuntimeMadeObject::WithId("13")->OnClickDelete(true);
   ASSERT_TRUE(
       Until([] { return !RuntimeMadeObject::WithId("12")->isMeshVisible && !RuntimeMadeObject::WithId("13"); }));
@@ -95,6 +96,23 @@ TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   EXPECT_TRUE(QueltQuizzes::Playing()->answers.empty());
   EXPECT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->isMeshVisible && RuntimeMadeObject::WithId("13"); }))
       << "the space is as its makers left it, though none of them is here";
+
+  struct Ear : Object {
+    bool shown = false, painted = false;
+    void HearShown(bool) { shown = true; }
+    void HearPaint(float) { painted = true; }
+  };
+  Guest& late = others.Add("late");
+  auto view = Make<RoomView>(*late.client);
+  auto ear = Make<Ear>();
+  view->calls.Add("RPC_SetMeshRenderer", ear.Get(), &Ear::HearShown);
+  view->calls.Add("RPC_ChangeMaterialsColors", ear.Get(), &Ear::HearPaint);
+  view->SetId(RuntimeMadeObject::WithId("12")->node().Get<NetView>()->id());
+  late.Connect(backend.service.RoomAddress(), backend.service.Ticket(others.web, "late"));
+  late.Meet("scene:42", "scene-42-together-abcdef");
+  ASSERT_TRUE(Until([&] { return ear->shown; }));
+  CatchUp();
+  EXPECT_FALSE(ear->painted) << "who comes later finds it so too";
 }
 
 TEST_F(FirstLessonTest, AQuizThatWasLedDoesNotGoOnInTheNextSession) {
