@@ -113,7 +113,7 @@ void CharacterTab::AddEdit(Node& page) {
 void CharacterTab::AddDialogue(Node& page) {
   const auto mine = QueltCharacters::Library().FindMine(feature()->block().libraryId);
   if (!mine) return;
-  DialogueRow::Build(page, 110, feature()->Def()->behaviour.dialogue,
+  DialogueRow::Build(page, 110, *mine, feature()->Def()->behaviour.dialogue,
                      Action<const std::string&>([id = mine->id](const std::string& picked) {
                        const auto latest = QueltCharacters::Library().FindMine(id);
                        if (!latest) return;

@@ -1,11 +1,27 @@
 #include "app/activity/characters/DialogueRow.h"
 
 #include "app/activity/lines/DialogueLibrary.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 
 namespace Quelt::Creator {
 
-void DialogueRow::Build(Node& parent, float labelWidth, const std::string& chosen,
+namespace {
+
+// It goes by the character's name until its author changes that.
+Task<> MakeNew(std::string character, std::string name, Action<const std::string&> picked) {
+  DialogueDef blank = DialogueLibrary::Blank(name, UI::QueltLoc::Language());
+  blank.speakers[0].name.Set(UI::QueltLoc::Language(), name);
+  blank.speakers[0].defaultCharacter = character;
+  const auto made = co_await DialogueLibrary::Library().Create(std::move(blank));
+  if (!made.document) co_return UI::QueltToasts::ShowKey("dialogues.createFailed", UI::ToastKind::Error);
+  picked(made.document->id);
+  (*DialogueRow::edit)(made.document->id);
+}
+
+}  // namespace
+
+void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& character, const std::string& chosen,
                         const Action<const std::string&>& picked) {
   const std::string now = chosen.substr(0, chosen.find('@'));
   const auto dialogues = [now] {
@@ -16,6 +32,10 @@ void DialogueRow::Build(Node& parent, float labelWidth, const std::string& chose
   };
   Box& row = CreatorUI::LabelledRow(parent, "characters.talking.dialogue", labelWidth);
   UI::QueltUIFactory::FillWidth(CreatorLists::Dropdown(row, dialogues, now, picked).node());
+  CreatorUI::IconButton(
+      row, "NewDialogue", "add", "dialogues.new.tip",
+      Action<>([id = character.id, name = character.Name(), picked] { MakeNew(id, name, picked).Forget(); }),
+      ControlSize::Small);
 }
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 // library yet.
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/results/ScoreSetupPanel.h"
@@ -136,6 +137,22 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
                                    [](const auto* one) { return one->Name() == "Green tea"; });
       },
       5));
+}
+
+TEST_F(OwnDocumentsTest, ACharacterGetsANewDialogueWhereItStands) {
+  const std::string person = Keep("characters", {{"name", {{"en", "Ada"}}}});
+  ASSERT_TRUE(space.Enter());
+  Give(CharacterPlacement::Block, {{"libraryId", person}});
+  Show(CharacterPlacement::Block);
+  ASSERT_TRUE(space.Until([&] { return space.stage.Has("NewDialogue"); }, 10));
+  space.stage.Click("NewDialogue");
+  const auto linked = [&] {
+    const auto ada = QueltCharacters::Library().FindMine(person);
+    return ada ? DialogueLibrary::FindMine(ada->behaviour.dialogue) : nullptr;
+  };
+  ASSERT_TRUE(space.Until([&] { return linked() && DialoguesSection::Current().studio(); }, 10));
+  EXPECT_EQ(DialoguesSection::Current().studio()->document()->id, linked()->id);
+  EXPECT_EQ(linked()->speakers[0].defaultCharacter, person);
 }
 
 TEST_F(OwnDocumentsTest, APanelSaysThatThereAreNoneOnceItIsKnown) {

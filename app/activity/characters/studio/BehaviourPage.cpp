@@ -68,7 +68,7 @@ void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float
 
 void BehaviourPage::BuildTalking(Node& card) {
   DialogueRow::Build(
-      card, LabelWidth, behaviour().dialogue,
+      card, LabelWidth, studio_->character(), behaviour().dialogue,
       {this, [this](const std::string& picked) { Do([&](CharacterBehaviour& open) { open.dialogue = picked; }); }});
   CreatorUI::Hint(card, "characters.talking.hint", {studio_->character().Name()});
 }

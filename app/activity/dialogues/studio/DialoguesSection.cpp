@@ -1,5 +1,6 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 
+#include "app/activity/characters/DialogueRow.h"
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -19,6 +20,7 @@ std::string Counted(std::string_view key, size_t count) {
 
 void DialoguesSection::Boot() {
   StudioSection::Boot();
+  DialogueRow::edit = Action<const std::string&>(&DialoguesSection::OpenMine);
   QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3, [] { return Current().CountHere(); });
 }
 
