@@ -4,13 +4,16 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Editing;
+using Quelt::Creator::CreatorEdit;
 using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 void QueltSpawnLanding::OnCreate() {
@@ -53,13 +56,45 @@ void QueltSpawnLanding::OnFrame() {
   Destroy(*this);
 }
 
+namespace {
+
+// Nothing else stands there. What holds all of it is around it, as a house.
+bool IsFree(const Bounds& place, const Node& own) {
+  return std::ranges::none_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* other) {
+    if (&other->node() == &own || other->beingDeleted || other->isSceneEnvironment || !other->node().shown())
+      return false;
+    const auto area = EditBounds::TryMeasureWorld(other->node());
+    return area && area->Meets(place) && !(area->Contains(place.min) && area->Contains(place.max));
+  });
+}
+
+bool IsAboveFloor(const Bounds& place) {
+  constexpr float Sinks = 0.05f;  // metres
+  const float middle = place.center().y, floor = CreatorEdit::Floor(place.center()).y;
+  return floor == middle || floor <= place.min.y + Sinks;  // there is none, or it is below
+}
+
+}  // namespace
+
+// On what is near, and where nothing stands yet: else below that place or beside it, in steps of its own size.
 void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
+  constexpr Vector2 Steps[]{{0, 0}, {0, -1}, {0, -2}, {1, 0}, {-1, 0}, {0, 1}, {1, -1}, {-1, -1}, {2, 0}, {-2, 0}};
+  constexpr float Apart = 0.1f;  // metres
   const Node* eye = QueltViewer::Eye();
   const Bounds large{box.min * pose.Scale.x, box.max * pose.Scale.x};
-  const auto at =
-      EditSnapPolicy::Settle(pose.Position, pose.Rotation, large, &node(), 0, eye ? eye->forward() : Vector3{});
-  pose.Position = at.Position;
-  pose.Rotation = at.Rotation;
+  const Vector3 step = large.size() + One * Apart;
+  std::optional<EditSnapPolicy::Placement> first;
+  for (const Vector2& by : Steps) {
+    const auto at = EditSnapPolicy::Settle(pose.Position + pose.Rotation * Vector3{by.x * step.x, by.y * step.y, 0},
+                                           pose.Rotation, large, &node(), 0, eye ? eye->forward() : Vector3{});
+    if (!first) first = at;
+    const Bounds place = large.Transformed(Matrix4::Pose(at.Position, at.Rotation, One));
+    if (!IsFree(place, node()) || (by != Vector2{} && !IsAboveFloor(place))) continue;
+    first = at;
+    break;
+  }
+  pose.Position = first->Position;
+  pose.Rotation = first->Rotation;
 }
 
 void QueltSpawnLanding::Rest(EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards) {

@@ -46,6 +46,19 @@ Vector3 Overhead(Vector3 from, const Camera& eye) {
   return place;
 }
 
+// What can't be measured, as a lamp, stands beside others by its place alone.
+Vector3 Apart(Vector3 place, Vector3 right) {
+  constexpr float Least = 0.5f, Step = 0.8f;  // metres
+  for (const float aside : {0.0f, 1.0f, -1.0f, 2.0f, -2.0f, 3.0f, -3.0f}) {
+    const Vector3 there = place + right * (aside * Step);
+    const auto near = [&](const RuntimeMadeObject* one) {
+      return !one->beingDeleted && Distance(one->node().position(), there) < Least;
+    };
+    if (std::ranges::none_of(*RuntimeMadeObject::All, near)) return there;
+  }
+  return place;
+}
+
 // Under no panel and behind no wall.
 bool Seen(Vector3 place) {
   constexpr float Knee = 0.5f;
@@ -96,12 +109,13 @@ TileSpawner::EditPose TileSpawner::UsualPose(ToolBoxBTN::mytype type) {
   if (type == ToolBoxBTN::myspawnpoint) {
     const auto* person = PlayerNetworkSetup::Instance.Get();
     const Vector3 towards = away == Vector3{} ? Forward : away;
-    return {(person ? person->node().position() : eye->position()) + towards * 2, Quaternion::Looking(towards), One};
+    const Vector3 ahead = (person ? person->node().position() : eye->position()) + towards * 2;
+    return {Apart(ahead, eye->rotation() * Right), Quaternion::Looking(towards), One};
   }
   if (IsFlat(type)) return {before, away == Vector3{} ? Quaternion() : Quaternion::Looking(away), One};
   const Vector3 above = before + eye->rotation() * Up * Above;
   const bool high = type == ToolBoxBTN::myaudio || type == ToolBoxBTN::mylight;
-  return {high ? Overhead(above, *camera) : above, {}, One};
+  return {high ? Apart(Overhead(above, *camera), eye->rotation() * Right) : above, {}, One};
 }
 
 // ---- what it is

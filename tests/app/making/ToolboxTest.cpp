@@ -13,6 +13,7 @@
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
+#include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/making/topview/QueltTopView.h"
@@ -204,6 +205,20 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
     const Vector3 seen = camera.ToScreen(EditBounds::TryMeasureWorld(cube->node())->center());
     EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
     EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
+  }
+}
+
+TEST_F(ToolboxTest, WhatIsPlacedOneAfterAnotherDoesNotStandInOneSpot) {
+  Open();
+  for (const char* name : {"Text", "Light"}) {
+    std::vector<Vector3> places;
+    for (int i = 0; i < 3; ++i) {
+      RuntimeMadeObject* made = Place(Tile(name));
+      ASSERT_TRUE(made);
+      EXPECT_TRUE(Until([&] { return !made->node().Get<QueltSpawnLanding>(); }, 5)) << name;
+      for (const Vector3& other : places) EXPECT_GT(Distance(made->node().position(), other), 0.2f) << name << i;
+      places.push_back(made->node().position());
+    }
   }
 }
 
