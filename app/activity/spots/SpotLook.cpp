@@ -106,7 +106,7 @@ void QueltDropSpot::DrawInHand(Node& hand) {
 
 void QueltDropSpot::PlaceLabel() {
   constexpr float Above = 0.35f;
-  if (Person()) {  // its body may have come after the label
+  if (Person() || !element().IsSeen()) {  // a body may have come after the label
     if (label_) label_->node().SetActive(false);
     return;
   }
