@@ -47,6 +47,7 @@ void KitFinder::Begin() {
   node().SetActive(true);
   QueltMoveLock::Hold(this);
   ScreenTurns::Aside->Listen(this, &KitFinder::MakeRoom);
+  ScreenTurns::Begins->Listen(this, &KitFinder::Close);  // nothing is seen beside it
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) QueltPointerMode::Capture();
   SayKeys();
   Opened();
