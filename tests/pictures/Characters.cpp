@@ -13,6 +13,7 @@
 #include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/StandBefore.h"
 
 using namespace Quelt::Creator;
@@ -46,15 +47,12 @@ Pixels Portrait(const QueltCharacter& character) {
 
 }  // namespace
 
-// Those of the first lesson: one greets, one strolls, one sits.
+// Those of the first lesson: one stands, one strolls, one sits.
 PICTURE("characters") {
   Visitor mila;
   Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive()) return;
+  if (!PlanetsLesson{mila}.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
-  mila.stage.Run(32);  // who doesn't choose a role gets one
-  if (mila.stage.Has("players.briefing.start")) mila.stage.Click("players.briefing.start");
   PlayerNetworkSetup::Instance->model()->SetActive(false);
   for (const char* name : {"Ada", "Hugo", "Vera"}) {
     const auto there = [&] {
@@ -74,7 +72,7 @@ PICTURE("characters") {
   StandBefore(mila, ada, 1.6f);
   mila.Until([&] { return Clock::Time() > ada.SpeakingUntil + 1; }, 20);
   std::vector<Pixels> moments{Portrait(ada)};
-  ada.Say("p.ada.up");
+  ada.Say("p.ada.ring");
   mila.Until([&] { return ada.Body()->Below<SoundSource>() && ada.Body()->Below<SoundSource>()->playing(); }, 5);
   for (int i = 0; i < 7; ++i) {
     mila.stage.Run(0.13);

@@ -70,6 +70,8 @@ PICTURE("lesson") {
   lesson.GoTo(6);
   lesson.WaitUntil(14);
   Show(mila, "10-call");
+  mila.stage.Click("Answer");
+  mila.Until([&] { return !mila.stage.Has("QueltCall"); }, 60);
   lesson.GoTo(7);
   mila.Run(2);
   Show(mila, "11-up");

@@ -9,9 +9,6 @@
 #include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
-#include "app/activity/players/QueltPlayers.h"
-#include "app/activity/roles/QueltBriefingCard.h"
-#include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
@@ -21,7 +18,7 @@
 #include "base/Files.h"
 #include "engine/input/Mouse.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/PlanetsLesson.h"
 
 using namespace Quelt::Creator;
 
@@ -56,13 +53,7 @@ void Write() {
 PICTURE("notebook") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return KitSettings::Now() != nullptr; })) return;
-  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  mila.stage.Click("players.briefing.start");
-  mila.Until([] { return QueltKit::Has(nullptr, "k.night"); }, 20);
+  if (!PlanetsLesson{mila}.Enter()) return;
   for (const char* tool : {"scanner", "calculator", "camera"}) QueltKit::SetToolHere(tool, true);
   Write();
   mila.stage.Press(Key::Escape);
@@ -98,7 +89,7 @@ PICTURE("notebook") {
   EditMode::editors->Add([&] { return editing; });
   KitSettingsPanel::Toggle();
   mila.Run(0.5);
-  mila.stage.Click("Clue_k.looks/Row/Edit");
+  mila.stage.Click("Clue_k.home/Row/Edit");
   Picture::Save(mila, "notebook-settings", 1);
   KitSettingsPanel::Close();
   editing = false;

@@ -1,14 +1,10 @@
 // Title cards, subtitles and a phone call, as people who play see them.
-#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/QueltCalls.h"
-#include "app/activity/quizzes/QuizPlayer.h"
-#include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/stage/PresentStage.h"
-#include "app/blocks/language/ExecutableContext.h"
-#include "app/blocks/language/VariablesManager.h"
 #include "engine/device/Device.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -90,28 +86,14 @@ PICTURE("present-headset") {
 PICTURE("present-lesson") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return PageExecutionRegistry::IsRunning("planets"); })) return;
-  QueltPlayers::Take("r.owl", std::nullopt);
-  if (!mila.Until([] { return QueltBriefingCard::IsOpen(); }, 40)) return;  // the opening film comes first
-  mila.stage.Click("players.briefing.start");
-  const auto value = [](const char* name) {
-    return PageExecutionRegistry::GetContext("planets")->PageVariables->GetVariableByKey(name);
-  };
-  const auto goTo = [&](int stage) {
-    while (mila.Until([&] { return value("stage")->Int() >= 1; }, 10) && value("stage")->Int() < stage) {
-      value("clock")->Set(1000);
-      mila.Run(1.2);
-    }
-  };
-  goTo(4);
+  PlanetsLesson lesson{mila};
+  if (!lesson.Enter() || !lesson.GoTo(6)) return;
   mila.Until([&] { return mila.stage.Has("QueltCall"); }, 20);
   Picture::Save(mila, "present-lesson-call", 0.6);
   if (mila.stage.Has("Answer")) mila.stage.Click("Answer");
   mila.Until([&] { return !mila.stage.Has("QueltCall"); }, 40);
-  goTo(12);
-  QuizPlayer::Close();
-  value("clock")->Set(1000);
-  mila.Until([&] { return PresentStage::HasScreen(); }, 20);
+  if (!lesson.GoTo(12) || !lesson.WaitUntil(51)) return;
+  mila.Until([] { return PresentStage::HasScreen(); }, 5);
   Picture::Save(mila, "present-lesson-next", 0.6);
+  mila.GoHome();
 }

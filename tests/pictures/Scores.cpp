@@ -162,17 +162,21 @@ PICTURE("dashboard") {
 
 // What somebody's words do to Ada, while one talks with her.
 PICTURE("gauge") {
-  Visitor mila;
+  Visitor jonas("jonas");  // whose lesson it is
   Picture::SetSize({1280, 720});
-  const QueltCharacter* ada = MeetAda(mila);
+  const QueltCharacter* ada = MeetAda(jonas);
   if (!ada) return;
-  StandBefore(mila, *ada, 2.2f);
+  const ScoringSetup ofLesson = QueltScore::Setup();
+  Change(jonas, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  StandBefore(jonas, *ada, 2.2f);
   const QueltScore::People me = QueltScore::Mine();
-  QueltGauges::Show("e.curious", "Ada", me);
-  QueltGauges::Show("e.points", "", me);
-  QueltScore::Set("e.curious", 70, me);
-  mila.Run(2);
-  QueltScore::Add("e.curious", -20, me);
-  mila.Run(0.3);
+  QueltGauges::Show("curious", "Ada", me);
+  QueltGauges::Show("points", "", me);
+  QueltScore::Set("curious", 70, me);
+  jonas.Run(2);
+  QueltScore::Add("curious", -20, me);
+  jonas.Run(0.3);
   Frames::Picture().SavePng(Picture::Path("gauge.png"));
+  Change(jonas, [&](ScoringSetup& setup) { setup = ofLesson; });
+  jonas.GoHome();
 }

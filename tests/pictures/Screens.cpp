@@ -1,6 +1,3 @@
-#include "app/activity/players/QueltPlayers.h"
-#include "app/activity/roles/QueltBriefingCard.h"
-#include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/screens/QueltScreenNotices.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -9,24 +6,17 @@
 #include "base/Assets.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
+#include "tests/support/app/PlanetsLesson.h"
 
 using namespace Quelt::Creator;
 
 namespace {
 
-// The one that shows something.
+// The big screen of the lesson.
 QueltObjectScreen* Enter(Visitor& who) {
-  who.Row(who.FindScene("The eight planets")).startOnlineDirectly();
-  if (!who.Arrive() || !who.Until([] { return !QueltObjectScreen::Present().empty(); })) return nullptr;
+  if (!PlanetsLesson{who}.Enter()) return nullptr;
   QueltPointerMode::SetFreeCursor(true);
-  who.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  who.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  who.stage.Click("players.briefing.start");
-  for (QueltObjectScreen* one : QueltObjectScreen::Present()) {
-    if (one->surface()) return one;
-  }
-  return nullptr;
+  return QueltObjectScreen::Get("The big screen");
 }
 
 }  // namespace
@@ -42,7 +32,7 @@ PICTURE("screens") {
   ScreenContent list;
   list.kind = ScreenContent::List;
   list.source = "leaderboard";
-  list.target = "e.points";
+  list.target = "e.steps";
   screen->Show(list);
   Picture::Save(jonas, "screens-list", 1);
   const std::string planets = "files/planets.jpg";

@@ -3,13 +3,11 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/SharedRuns.h"
-#include "app/activity/players/QueltPlayers.h"
-#include "app/activity/roles/QueltBriefingCard.h"
-#include "app/activity/roles/QueltRolePicker.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/StandBefore.h"
 #include "tests/support/app/Wearer.h"
 
@@ -27,41 +25,28 @@ bool Until(Visitor& visitor, Phase phase) {
       40);
 }
 
-Own<DialogueRun> TalkWith(Visitor& visitor, const QueltCharacter& with) {
-  const auto read = QueltDialogues::Resolve(with.Def()->behaviour.dialogue);
-  visitor.Until([&] { return read.Done(); });
-  return read.Result() ? QueltDialogues::Start(read.Result(), QueltDialogues::CastFor(*read.Result(), &with)) : nullptr;
-}
-
-// Into the lesson, with a role.
-bool Come(Visitor& mila, bool phone) {
-  Picture::OnDevice(mila.stage, phone);
+// Into the lesson, until Ada asks how many planets hang up there.
+bool HearAda(Visitor& visitor, bool phone) {
+  Picture::OnDevice(visitor.stage, phone);
   if (!phone) Screen::Set({1280, 720});
-  mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Appear() || !mila.Until([] {
-        const QueltCharacter* ada = QueltCharacter::Get("Ada");
-        return ada && ada->Body();
-      }))
-    return false;
-  mila.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  mila.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  mila.stage.Find("players.briefing.start").Get<Button>()->Press();
-  mila.Run(1);
-  return true;
+  PlanetsLesson lesson{visitor};
+  return lesson.Enter() && lesson.GoTo(1) && Until(visitor, Phase::Line);
 }
 
 }  // namespace
 
-// Ada asks how many planets hang up there; then Hugo lies to everybody.
+// Ada's question, also in a bubble over her; then a group agrees on the answer, and Hugo offers to talk.
 PICTURE("talks") {
   Visitor mila("jonas");  // whose lesson it is
-  if (!Come(mila, false)) return;
+  if (!HearAda(mila, false)) return;
   const QueltCharacter& ada = *QueltCharacter::Get("Ada");
+  const QueltDialogues::Dialogue asked = QueltDialogues::Current()->Def;
+  QueltDialogues::Current()->Stop();
+  auto inBubbles = std::make_shared<DialogueDef>(*asked);
+  inBubbles->settings = {};
+  const DialogueCast cast = QueltDialogues::CastFor(*asked, &ada);
   StandBefore(mila, ada, 2);
-  mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
-  Picture::Save(mila, "talks-prompt", 0.5);
-  if (!TalkWith(mila, ada)) return;
+  QueltDialogues::Start(inBubbles, cast);
   mila.Run(1.5);
   Picture::Save(mila, "talks-bubble", 0.5);
   Until(mila, Phase::Choosing);
@@ -75,29 +60,28 @@ PICTURE("talks") {
   Picture::Save(mila, "talks-subtitle", 0.5);
   QueltDialogues::Current()->Stop();
 
-  const QueltCharacter* hugo = QueltCharacter::Get("Hugo");
-  const auto read = QueltDialogues::Resolve(hugo->Def()->behaviour.dialogue);
-  mila.Until([&] { return read.Done(); });
-  if (!read.Result()) return;
-  StandBefore(mila, *hugo, 2.2f);
-  SharedRuns::Start({.dialogue = read.Result(),
-                     .cast = QueltDialogues::CastFor(*read.Result(), hugo),
-                     .mode = DialogueModes::Agree,
-                     .people = {SharedRun::Me()}});
+  StandBefore(mila, ada, 2.2f);
+  SharedRuns::Start({.dialogue = asked, .cast = cast, .mode = DialogueModes::Agree, .people = {SharedRun::Me()}});
   Until(mila, Phase::Choosing);
   Picture::Save(mila, "talks-vote", 0.5);
   QueltDialogues::Current()->Stop();
   DialogueStart::Open();
   Picture::Save(mila, "talks-start", 0.5);
+  mila.stage.Press(Key::Escape);
+
+  if (!PlanetsLesson{mila}.GoTo(4)) return;
+  StandBefore(mila, *QueltCharacter::Get("Hugo"), 2);
+  mila.Until([] { return QueltInteractable::Focused() != nullptr; }, 20);
+  Picture::Save(mila, "talks-prompt", 0.5);
+  mila.GoHome();
 }
 
 PICTURE("talks-phone") {
   Visitor mila;
-  if (!Come(mila, true)) return;
-  StandBefore(mila, *QueltCharacter::Get("Ada"), 2);
-  TalkWith(mila, *QueltCharacter::Get("Ada"));
+  if (!HearAda(mila, true)) return;
   Until(mila, Phase::Choosing);
   Picture::Save(mila, "talks-phone", 0.5);
+  mila.GoHome();
 }
 
 // The words before the eyes, the replies within reach.
