@@ -8,6 +8,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
@@ -108,7 +109,7 @@ void TurnTowards(ScriptRun run, Choice who, Choice target) {
 Task<> SayPhrase(ScriptRun run, Choice who, Choice phrase, std::optional<Choice> audience, std::optional<Choice> wait) {
   QueltCharacter* character = Blocks::Of(who, "Say a phrase");
   const float seconds = character ? character->Say(phrase, For(audience), &run) : 0;
-  if (seconds > 0 && WaitChosen(wait)) co_await Seconds(seconds, run.Token);
+  if (seconds > 0 && WaitChosen(wait)) co_await ScriptEngine::Speak(seconds, run.Token);
 }
 
 Task<> DoGesture(ScriptRun run, Choice who, Choice gesture, std::optional<Choice> audience,

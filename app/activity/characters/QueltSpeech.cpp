@@ -50,7 +50,9 @@ std::string QueltSpeech::LanguageFor(const LocText& text, const IVoiced& voice) 
 
 float QueltSpeech::Length(const LocText& text, const IVoiced& voice) {
   const std::string language = LanguageFor(text, voice);
-  return QueltVoices::Length(nullptr, &voice, language, Reading(text.In(language)));
+  float reading = 0;
+  for (const QueltSpeechBubble::Page& page : PagesOf(text.In(language), std::nullopt)) reading += page.seconds;
+  return QueltVoices::Length(nullptr, &voice, language, std::max(reading, Reading("")));
 }
 
 Task<float> QueltSpeech::Say(Ref<Node> body, Line line) {

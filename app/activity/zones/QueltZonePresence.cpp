@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/zones/ZoneKeepOut.h"
+#include "app/blocks/world/CollisionEventListener.h"
 #include "app/blocks/world/LocalPlayerProbe.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
@@ -45,6 +46,13 @@ void Exit(QueltZone& zone, const ZoneWho& who) {
   (*QueltZonePresence::Left)(zone, who);
 }
 
+Vector3 MiddleOf(const Node& thing, const Collider* solid, const Renderer* seen) {
+  Bounds box;
+  if (solid && solid->ActiveAndEnabled()) box = solid->bounds();
+  if (box.Empty() && seen) box = seen->WorldBounds();
+  return box.Empty() ? thing.position() : box.center();
+}
+
 }  // namespace
 
 std::string ZoneWho::Key() const {
@@ -69,6 +77,11 @@ void QueltZonePresence::OnCreate() {
   LocalPlayerProbe::inside->Listen(Action<const Node&, std::optional<bool>&>([](const Node& thing, auto& in) {
     if (const auto* zone = thing.Get<QueltZone>()) in = AmIn(zone);
   }));
+  CollisionEventListener::holds->Listen(
+      Action<const Node&, const Node&, std::optional<bool>&>([](const Node& place, const Node& thing, auto& in) {
+        if (const auto* zone = place.Get<QueltZone>())
+          in = ZoneState::IsOn(zone) && zone->Contains(MiddleOf(thing, thing.Get<Collider>(), thing.Below<Renderer>()));
+      }));
 }
 
 // Who comes back after a drop has never been away.
@@ -291,12 +304,7 @@ void QueltZonePresence::FindThings() {
                          {}});
     }
   }
-  for (Thing& thing : things_) {
-    Bounds box;
-    if (thing.solid && thing.solid->ActiveAndEnabled()) box = thing.solid->bounds();
-    if (box.Empty() && thing.seen) box = thing.seen->WorldBounds();
-    thing.middle = box.Empty() ? thing.element->node().position() : box.center();
-  }
+  for (Thing& thing : things_) thing.middle = MiddleOf(thing.element->node(), thing.solid.Get(), thing.seen.Get());
   std::ranges::sort(things_, {}, [](const Thing& thing) { return thing.middle.x; });
 }
 

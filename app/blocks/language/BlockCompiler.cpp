@@ -17,9 +17,19 @@ std::string_view Kind(const std::string& type) {
   return definition ? definition->CommandKind() : std::string_view(type);
 }
 
-// Whoever presses again while the last words of a script are spoken is heard: nothing below them waits for their end.
+size_t Lines(const std::vector<UnifiedBlock>& blocks) {
+  size_t lines = 0;
+  for (const UnifiedBlock& block : blocks) {
+    lines += block.Type == "characters_say";
+    for (const UnifiedBranch& branch : block.Body) lines += Lines(branch.Statements);
+  }
+  return lines;
+}
+
+// A script that ends with its only line doesn't wait for the end of it: whoever presses again is answered at once, and
+// the character begins anew. With more lines, two characters would speak at once.
 std::vector<UnifiedBlock> ReadyForTheNextPress(std::vector<UnifiedBlock> blocks) {
-  if (!blocks.empty() && blocks.back().Type == "characters_say" && blocks.back().Arguments)
+  if (!blocks.empty() && blocks.back().Type == "characters_say" && blocks.back().Arguments && Lines(blocks) == 1)
     (*blocks.back().Arguments)["wait"] = SocketValue(Json("Skip"));
   return blocks;
 }

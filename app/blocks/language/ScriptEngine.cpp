@@ -9,6 +9,7 @@
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
@@ -20,6 +21,8 @@ struct Waiting {
   size_t starts = 0;
   bool going = false;
   const ScriptRun* asking = nullptr;  // whose block reads its inputs
+  RunningScript* entering = nullptr;  // whose block begins
+  std::vector<Ref<RunningScript>> speaking;
 };
 PerRun<Waiting> state;
 
@@ -124,8 +127,32 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
 void ScriptEngine::Finish(RunningScript& script) {
   if (!script.program_) return;
   script.program_ = nullptr;
+  const Action<> again = script.spoken_ == Clock::Frame() ? std::exchange(script.again_, {}) : Action<>();
   if (script.endedTask_) script.endedTask_->Complete();
   std::exchange(script.ended_, {})();
+  again();
+}
+
+Task<> ScriptEngine::Speak(float seconds, Cancel cancel) {
+  const Own<RunningScript> script(state->entering);
+  if (!script) co_return co_await Seconds(seconds, cancel);
+  if (script->spoken_ != Clock::Frame()) script->again_ = {};
+  script->speaks_ = true;
+  std::vector<Ref<RunningScript>>& all = state->speaking;
+  std::erase_if(all, [&](const Ref<RunningScript>& one) { return !one || !one->speaks_ || one == script; });
+  all.emplace_back(script);
+  co_await Seconds(seconds, cancel);
+  script->speaks_ = false;
+  script->spoken_ = Clock::Frame();
+}
+
+bool ScriptEngine::PressAgain(const Object& trigger, Action<> again) {
+  for (const Ref<RunningScript>& script : state->speaking) {
+    if (!script || !script->speaks_ || !script->program_ || script->ended_.owner() != &trigger.life()) continue;
+    script->again_ = std::move(again);
+    return true;
+  }
+  return false;
 }
 
 void ScriptEngine::Frame() {
@@ -192,6 +219,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
   VariableNews::Flush();
   size_t others = state->ready.size();
   Task<> work;
+  RunningScript* const before = std::exchange(state->entering, &script);
   try {
     const Asking asking(script.run_);
     work = command.OnEnterAsync(script.run_);
@@ -200,6 +228,7 @@ ScriptEngine::Pause ScriptEngine::Enter(RunningScript& script, ExecutableCommand
     failed.Fail(std::current_exception());
     work = failed.task();
   }
+  state->entering = before;
   if (work && (!work.Done() || work.Failed())) {
     script.GoOnAfter(std::move(work)).Forget();
     return Pause::Waits;

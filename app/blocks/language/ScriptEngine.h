@@ -20,7 +20,9 @@ class RunningScript final : public Object {
   int32_t place_ = 0;
   double due_ = 0;
   std::vector<Loop> loops_;
-  Action<> ended_;
+  Action<> ended_, again_;
+  bool speaks_ = false;
+  int64_t spoken_ = 0;  // the frame in which its last words were over
   std::optional<TaskSource<>> endedTask_;
 };
 
@@ -34,6 +36,13 @@ class ScriptEngine {
   static void Frame();          // goes on with whoever waited for it
   static void DropCancelled();  // those that wait, and whose run was cancelled
   static float Read(BlockProgram& program, int32_t input);
+
+  // How a block waits while a character speaks: the first thing that it waits for.
+  static Task<> Speak(float seconds, Cancel cancel);
+  // For who presses again while words of the script are spoken that this trigger began: it runs `again` when the script
+  // is through, unless that has found something else than words to wait for. False: nobody speaks.
+  static bool PressAgain(const Object& trigger, Action<> again);
+
   // Inputs that are read meanwhile mean by "I" whom this run is about.
   class Asking {
    public:

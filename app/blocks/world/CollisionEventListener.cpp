@@ -109,7 +109,10 @@ class OnObjectCollisionCommand : public EventCommand {
   explicit OnObjectCollisionCommand(BlockParameters& inputs) : OnObjectCollisionCommand(inputs, "target") {}
   Task<> OnEnterAsync(ScriptRun) override {
     Ref<Node> target = co_await WaitForTargetAsync(target_);
-    if (target && co_await Ready(target)) co_await Listen(target);
+    if (!target || !co_await Ready(target)) co_return;
+    thing_ = target;
+    LookIntoPlace().Forget();
+    co_await Listen(target);
   }
 
  protected:
@@ -117,8 +120,36 @@ class OnObjectCollisionCommand : public EventCommand {
       : target_(inputs.GetDropdown(target)), edge_(ParseEdge(inputs.GetDropdown("action"))) {}
   virtual Task<bool> Ready(Ref<Node>) { co_return true; }
   virtual bool Counts(const Node*) { return true; }
+  // Whether the thing is a place that has the other in it. None: it is no place.
+  virtual std::optional<bool> Has(const Node& thing, const Node& other) {
+    std::optional<bool> has;
+    (*CollisionEventListener::holds)(thing, other, has);
+    return has;
+  }
 
  private:
+  Task<> LookIntoPlace() {
+    std::map<uint32_t, bool> known;  // what was in it, by the numbers of the things
+    for (bool first = true;; first = false) {
+      bool isPlace = false;
+      std::vector<Ref<Node>> heard;
+      for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+        Node& other = element->node();
+        if (!thing_ || &other == thing_ || !Counts(&other)) continue;
+        const std::optional<bool> has = Has(*thing_, other);
+        isPlace = has.has_value();
+        if (!isPlace) break;
+        bool& before = known.try_emplace(other.id(), first && *has).first->second;
+        const bool changed = std::exchange(before, *has) != *has;
+        if (edge_ == TriggerEdge::While ? *has : changed && *has == (edge_ == TriggerEdge::Starts))
+          heard.emplace_back(other);
+      }
+      for (const Ref<Node>& other : heard) {
+        if (other) Hear(other.Get());
+      }
+      co_await Seconds(isPlace ? 0.1f : 1, run().Token);
+    }
+  }
   Task<> Listen(Ref<Node> target) {
     return ListenOnAsync(target_, target, TriggerScope::Local, [this](Node& thing) -> Disarm {
       thing_ = thing;
@@ -164,6 +195,10 @@ class OnPairCollisionCommand final : public OnObjectCollisionCommand {
   bool Counts(const Node* other) override {
     if (!second_) second_ = ResolveTarget(other_);
     return other && second_ && other->IsBelow(*second_);
+  }
+  std::optional<bool> Has(const Node& thing, const Node& other) override {
+    const std::optional<bool> has = OnObjectCollisionCommand::Has(thing, other);
+    return has ? has : OnObjectCollisionCommand::Has(other, thing);
   }
   std::string other_;
   Ref<Node> second_;

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "base/PerRun.h"
 #include "engine/physics/Contacts.h"
 
 // Tells those who listen to a thing what touches it, with any of its parts: once when it begins, once when the last of
@@ -9,6 +10,9 @@ class CollisionEventListener final : public Component {
  public:
   static CollisionEventListener& Acquire(Node& thing);
   void Release();
+  // Places that nothing bumps into, as zones are, say themselves whether something is in them:
+  // `CollisionEventListener::holds->Listen(&Zones::Answer)` fills that in for a place and a thing.
+  static inline PerRun<Event<const Node&, const Node&, std::optional<bool>&>> holds;
   Event<Node*> Entered, Staying, Exited;  // the latter with none where the other has ended
 
   void OnEnable() override;

@@ -1,6 +1,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/language/ValidKeys.h"
 #include "app/blocks/world/ScriptActionButton.h"
 #include "app/blocks/world/World.h"
@@ -13,12 +14,18 @@ using Quelt::Editing::EditTypingFocus;
 
 namespace {
 
+void Press(EventCommand& trigger) {
+  const auto run = [&trigger] { trigger.Signal(); };
+  if (!ScriptEngine::PressAgain(trigger, {&trigger, run})) run();
+}
+
 // Listens to one of the events of a thing's pointer.
 class PointerTrigger : public EventCommand {
  protected:
   using Which = Event<> WorldPointerListener::*;
   Task<> Listen(std::string selector, Ref<Node> target, Which which) {
     if (!target) co_return;
+    isClick_ = which == &WorldPointerListener::Clicked;
     co_await ListenOnAsync(selector, target, TriggerScope::Local, [this, which](Node& thing) -> Disarm {
       Ref<WorldPointerListener> listener = WorldPointerListener::Acquire(thing);
       ((*listener).*which).Listen(this, &PointerTrigger::Fire);
@@ -31,7 +38,8 @@ class PointerTrigger : public EventCommand {
   }
 
  private:
-  void Fire() { Signal(); }
+  void Fire() { isClick_ ? Press(*this) : Signal(); }
+  bool isClick_ = false;
 };
 
 class OnMouseCommand final : public PointerTrigger {
@@ -71,7 +79,7 @@ class PressTrigger : public EventCommand {
 
  private:
   void Look() {
-    if (Pressed()) Signal();
+    if (Pressed()) Press(*this);
   }
 };
 

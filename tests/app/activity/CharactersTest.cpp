@@ -16,6 +16,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/Multiplayer.h"
@@ -28,6 +29,8 @@
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Material.h"
+#include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
@@ -299,6 +302,52 @@ TEST_F(Characters, AnswerEachClick) {
   EXPECT_EQ(clicks.Int(), 3);
 }
 
+// All lines of the script come one after the other. Whoever clicks meanwhile is heard after the last of them, unless
+// the script has found something else to wait for.
+TEST_F(Characters, HearASecondClickWhileTheySpeak) {
+  CharacterDef ada = Quiet();
+  ada.phrases[0].variants[0].text = LocText("Well done!");
+  Furnish(ada);
+  Enter();
+  QueltPointerMode::SetFreeCursor(true);
+  Pass(1);  // the view comes to rest
+  Node& lamp = RuntimeMadeObject::WithId("12")->node();
+  Node& body = lamp.AddChild("Body");
+  body.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Box());
+    made.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  body.Add<Collider>().SetBox({}, One);
+  body.SetLocalScale(One * 0.3f);
+  // Behind the one who plays here, and above them: nothing hides it, and the camera has no reason to give way.
+  const Node& eye = Camera::Main()->node();
+  lamp.SetPosition(eye.position() + eye.forward() * 3.5f + Up * 0.8f);
+  const auto click = [&] {
+    const Vector3 seen = Camera::Main()->ToScreen(lamp.position());
+    space.stage.ClickAt({seen.x, seen.y});
+  };
+  std::vector<double> lines;
+  QueltCharacterSpeech::Said->Listen(Action<QueltCharacter&, const CharacterPhrase&>(
+      [&](QueltCharacter&, const CharacterPhrase&) { lines.push_back(Clock::Time()); }));
+  const UnifiedBlock say = Block("characters_say", {{"character", "24"}, {"phrase", "hello"}, {"wait", "Wait"}});
+  for (const auto& [after, runs] : {std::pair{CountUp("points"), 2}, {WaitSecond("pause"), 1}}) {
+    lines.clear();
+    TestPage page;
+    const Variable& points = page.Add("points", VariableType::Int);
+    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+                     {say, after, CountUp("points"), say})});
+    ASSERT_TRUE(space.Until([&] { return lamp.Get<WorldPointerListener>(); }));
+    Pass(1);
+    click();
+    ASSERT_TRUE(space.Until([&] { return lines.size() == 1; }, 5));
+    click();
+    Pass(10);
+    EXPECT_EQ(lines.size(), 2u * static_cast<size_t>(runs));
+    for (size_t i = 1; i < lines.size(); ++i) EXPECT_GE(lines[i] - lines[i - 1], 1.5);
+    EXPECT_EQ(points.Int(), runs == 2 ? 4 : 1);
+  }
+}
+
 // The other device was there first. It dies while the character waits for somebody in its way.
 TEST_F(Characters, StrollsOnThoughWhoDecidedHasDied) {
   Furnish(Definition());
@@ -454,6 +503,8 @@ TEST(Speech, LastsAsLongAsItsVoiceOrItsWords) {
   voiced.seconds["en"] = 4.2f;
   const LocText words(std::string(56, 'a'));
   EXPECT_EQ(QueltSpeech::Length(words, silent), 5);
+  const LocText pages(std::string(99, 'a') + ". " + std::string(99, 'b') + ".");
+  EXPECT_FLOAT_EQ(QueltSpeech::Length(pages, silent), 2 * QueltSpeech::Reading(std::string(100, 'a')));
   EXPECT_EQ(QueltSpeech::Reading(std::string(200, 'a')), 8);
   EXPECT_EQ(QueltSpeech::Reading(""), 1.5f);
   EXPECT_FLOAT_EQ(QueltSpeech::Length(words, voiced), 4.2f);

@@ -241,6 +241,32 @@ TEST_F(ZonesTest, ScriptsThatNameAnyThingHearOfThemToo) {
   EXPECT_EQ(touches.Int(), 1);
 }
 
+TEST_F(ZonesTest, AThingThatComesIntoOneTouchesIt) {
+  Open();
+  TestPage page;
+  const Variable& touches = page.Add("touches", VariableType::Int);
+  const auto add = [](int amount) {
+    return Block("variables_change_variable", {{"variable", "touches"}, {"amount", amount}});
+  };
+  const auto pair = [&](const char* first, const char* second, const char* action, int amount) {
+    return Script("trigger_collision_on_pair_collision", {{"target1", first}, {"target2", second}, {"action", action}},
+                  {add(amount)});
+  };
+  Node& ball = RuntimeMadeObject::WithId("12")->node();
+  ball.SetPosition({0, 1, 0});
+  page.Run({pair("12", "21", "Enter", 1), pair("21", "12", "Enter", 10), pair("12", "21", "Exit", 100),
+            pair("12", "22", "Enter", 1000),
+            Script("trigger_collision_on_object_collision", {{"target", "21"}, {"action", "Enter"}}, {add(10000)})});
+  After(1.5);
+  EXPECT_EQ(touches.Int(), 0) << "it was there before";
+  ball.SetPosition({5, 1, 0});
+  After(0.5);
+  EXPECT_EQ(touches.Int(), 100);
+  ball.SetPosition({1, 1, 0});
+  After(0.5);
+  EXPECT_EQ(touches.Int(), 10111);
+}
+
 TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {
   Open();
   Appear({0, 0, 0});
