@@ -1,6 +1,7 @@
 #include "app/activity/paths/QueltArrival.h"
 
 #include "app/activity/paths/QueltPlaces.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -43,11 +44,16 @@ bool In(Audience::Kinds kind, const std::vector<std::string>& groups, int32_t ac
 QueltArrival::Place QueltArrival::Choose(int person, int32_t actor, bool onlyTheirs) {
   std::vector<QueltPoint*> all = QueltPoints::All(), theirs, open;
   std::erase_if(all, [](const QueltPoint* point) { return !point->block().spawn; });
+  const PlayersSetup& setup = QueltPlayers::Setup();
   for (QueltPoint* point : all) {
-    const PointBlock& block = point->block();
-    if (block.roles.empty() && block.teams.empty())
+    std::vector<std::string> roles = point->block().roles, teams = point->block().teams;
+    if (QueltPlayers::Ready()) {  // some may have been deleted since
+      std::erase_if(roles, [&](const std::string& id) { return !setup.Role(id); });
+      std::erase_if(teams, [&](const std::string& id) { return !setup.Team(id); });
+    }
+    if (roles.empty() && teams.empty())
       open.push_back(point);
-    else if (In(Audience::Kinds::Role, block.roles, actor) && In(Audience::Kinds::Team, block.teams, actor))
+    else if (In(Audience::Kinds::Role, roles, actor) && In(Audience::Kinds::Team, teams, actor))
       theirs.push_back(point);
   }
   std::vector<QueltPoint*>& chosen = !theirs.empty() || onlyTheirs ? theirs : !open.empty() ? open : all;

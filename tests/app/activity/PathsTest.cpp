@@ -5,6 +5,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/activity/paths/RecordedWay.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/making/editing/EditTransformWriter.h"
@@ -353,6 +354,11 @@ TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
     for (size_t i = 0; i + 1 < places.size(); ++i) EXPECT_GT(Distance(places[i], places.back()), 0.9f);
   }
   // Where it is meant for some, others still get in.
+  const auto allow = [](const char* roles) {
+    RuntimeMadeObject::WithId("12")->SetElementBlob(R"({"players":{"roles":)" + std::string(roles) + "}}");
+  };
+  allow(R"([{"id":"teacher"}])");
+  ASSERT_TRUE(space.Until([] { return QueltPlayers::Setup().Role("teacher") != nullptr; }));
   PointBlock block = point->block();
   block.roles = {"teacher"};
   point->Save(block);
@@ -360,6 +366,14 @@ TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   EXPECT_FALSE(QueltArrival::Choose(0, 1, true).point);
   Audience::Membership = [](const Audience& group, int32_t actor) { return group.Id == "teacher" && actor == 3; };
   EXPECT_EQ(QueltArrival::Choose(2, 3, true).point, point);
+
+  // It is for everybody again once there is no such role any more.
+  RuntimeMadeObject::WithId("11")->SetElementBlob(R"({"point":{"spawn":true}})");
+  ASSERT_EQ(QueltPoints::All().size(), 2u);
+  const auto used = [] { return std::set{QueltArrival::Choose(0, 1).point, QueltArrival::Choose(1, 2).point}.size(); };
+  EXPECT_EQ(used(), 1u);
+  allow("[]");
+  EXPECT_TRUE(space.Until([&] { return used() == 2; }));
 }
 
 // ---- "12" is a lamp, which Lena sends off. Whoever is here first decides
