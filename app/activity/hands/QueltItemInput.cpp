@@ -10,7 +10,6 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
@@ -18,6 +17,7 @@
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Keyboard.h"
@@ -222,7 +222,7 @@ void QueltItemInput::Touch() {
 void QueltItemInput::Keys() {
   if (DeviceManager::IsHeadset()) return;
   const bool bag = Keyboard::WentDown("q", Key::Q), closer = Keyboard::WentDown("r", Key::R);
-  if ((!bag && !closer) || Editing::EditTypingFocus::Active() || UI::QueltPopup::IsOpen() || !Free()) return;
+  if ((!bag && !closer) || Editing::EditTypingFocus::Active() || QueltWorldClicks::Blocked() || !Free()) return;
   if (bag) PutInBag();
   if (const ItemUnit* about = closer ? LookedAt() : nullptr) ItemLookCloser::Show(*about);
 }
