@@ -125,6 +125,7 @@ QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
   QueltDropSpot* best = nullptr;
   float least = GiveReach;
   for (QueltDropSpot* spot : QueltDropSpot::Present()) {
+    if (!spot->Shown()) continue;
     const Bounds own = spot->Own();
     const float away = Distance(Max(own.min, Min(own.max, hand.position())), hand.position());
     if (away > least) continue;

@@ -257,6 +257,7 @@ QueltDropSpot* QueltDropSpot::InReach() {
   float least = 360;
   for (QueltDropSpot* spot : Present()) {
     const Vector3 place = spot->node().position();
+    if (!spot->Shown()) continue;
     if (Distance(place, from) > Reach + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) > Reach) continue;
@@ -278,11 +279,13 @@ void QueltDropSpot::OnBlock() {
 void QueltDropSpot::OnShown() {
   element().ContentBuilt.Listen(this, &QueltDropSpot::Draw);
   QueltItems::TypeChanged->Listen(this, [this](const std::string&) { Draw(); });
+  if (holder_) Refresh();  // what was put in or taken out meanwhile
 }
 
 void QueltDropSpot::OnHidden() {
   element().ContentBuilt.Stop(this);
   QueltItems::TypeChanged->Stop(this);
+  if (holder_) holder_->SetActive(false);
 }
 
 // What lay there goes back: whoever decides sees that there is no such place any more.

@@ -41,6 +41,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   float TotalOf(std::string_view property) const;
   std::string TotalInWords() const;
   bool Accepts(const ItemUnit& unit) const;
+  bool Shown() const;        // while its thing is hidden, nobody sees what lies there, or puts anything in
   Animator* Person() const;  // a character, who holds what is given to them
 
   void PutHand();  // what the player here holds

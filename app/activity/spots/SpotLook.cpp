@@ -31,6 +31,8 @@ Animator* QueltDropSpot::Person() const {
   return animator && animator->IsHuman() && animator->Bone(HumanBone::RightHand) ? animator : nullptr;
 }
 
+bool QueltDropSpot::Shown() const { return ActiveAndEnabled() && element().IsSeen(); }
+
 Bounds QueltDropSpot::Own() const {
   if (box_.Empty() || !holder_) return {node().position(), node().position()};
   return box_.Transformed(holder_->world());
@@ -59,7 +61,7 @@ Node& QueltDropSpot::Place(const SpotEntry& entry, Node& under, float size) {
 std::vector<QueltSpotItem*> QueltDropSpot::Items() const {
   std::vector<QueltSpotItem*> items;
   for (const auto& [id, look] : drawn_) {
-    if (look) items.push_back(&look->Need<QueltSpotItem>());
+    if (look && look->shown()) items.push_back(&look->Need<QueltSpotItem>());
   }
   return items;
 }
@@ -68,6 +70,7 @@ void QueltDropSpot::Draw() {
   if (!holder_) holder_ = Scenes::Active().Add("DropSpot");
   holder_->SetPosition(node().position());
   holder_->SetRotation(node().rotation());
+  holder_->SetActive(Shown());
   box_ = EditBounds::TryMeasure(*holder_, node()).value_or(Bounds{{}, {}});
   const auto drop = [](const Ref<Node>& look) {
     if (look) DestroyNow(*look);
@@ -75,7 +78,8 @@ void QueltDropSpot::Draw() {
   if (const Animator* person = Person()) {
     for (const auto& [id, look] : std::exchange(drawn_, {})) drop(look);
     if (label_) label_->node().SetActive(false);
-    return DrawInHand(*person->Bone(HumanBone::RightHand));
+    if (Shown()) DrawInHand(*person->Bone(HumanBone::RightHand));
+    return;
   }
   std::erase_if(drawn_, [&](const auto& one) {
     const auto entry = std::ranges::find(contents_, one.first, &SpotEntry::id);
@@ -160,6 +164,8 @@ float QueltDropSpot::ItemSize() const {
 
 void QueltDropSpot::ShowGhosts() {
   for (QueltDropSpot* spot : Present()) {
+    // It, or what it hangs under, may have been hidden or shown.
+    if (spot->holder_ && spot->holder_->active() != spot->Shown()) spot->Draw();
     if (QueltBag::Hand() || spot->ghost_) spot->ShowGhost();
   }
 }
@@ -169,7 +175,7 @@ void QueltDropSpot::ShowGhost() {
   const ItemUnit* held = QueltBag::Hand();
   const std::optional<Vector3> feet = MyFeet();
   std::string key;
-  if (held && feet && holder_ && !Person() && !Full()) {
+  if (held && feet && holder_ && Shown() && !Person() && !Full()) {
     const Vector3 from = *feet + Up * Chest;
     const Bounds own = Own();
     if (Distance(Max(own.min, Min(own.max, from)), from) <= Reach) key = held->type + (Accepts(*held) ? "+" : "-");

@@ -17,11 +17,13 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/Walker.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -319,6 +321,48 @@ TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   QueltItemRoom::PutDownHand();
   stage.Run(0.5);
   EXPECT_EQ(QueltItemInput::Offered(), QueltItemInput::Offer::None);
+}
+
+// A script hides the shelf, or the table that it hangs under.
+TEST_F(ItemsRoomTest, NobodyPutsAnythingIntoAHiddenPlace) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Shelf"}})");
+  QueltDropSpot& shelf = *QueltDropSpot::Find("12");
+  PutBeforeEyes(shelf.node(), {0, 1.2f, 1.2f}, 0.3f);
+  RuntimeMadeObject& table = *RuntimeMadeObject::WithId("11");
+  shelf.element().SetMyParent(&table.node());
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  shelf.PutHand();
+  ASSERT_TRUE(Until([&] { return shelf.Count() == 1; }));
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  const auto seen = [&](bool expected, const char* which) {
+    CatchUp();
+    stage.Run(0.5);
+    EXPECT_EQ(QueltItemInput::Offered() == QueltItemInput::Offer::PutOn, expected) << which;
+    EXPECT_EQ(shelf.Items().size(), expected) << which;
+    for (const char* look : {"SpotLabel", "SpotGhost"})
+      EXPECT_EQ(stage.Has(look) && stage.Find(look).shown(), expected) << look << ", " << which;
+  };
+  seen(true, "at first");
+  for (RuntimeMadeObject* hidden : {&shelf.element(), &table}) {
+    hidden->Play("RPC_SetMeshRenderer", false);
+    seen(false, hidden->objectApiID.c_str());
+    hidden->Play("RPC_SetMeshRenderer", true);
+    seen(true, hidden->objectApiID.c_str());
+  }
+}
+
+TEST_F(ItemsRoomTest, KeysLeaveItemsAloneWhileSomethingCoversTheRoom) {
+  Open();
+  ASSERT_TRUE(QueltBag::Hold({.type = other}));
+  SomebodyWhoWalks(stage, {});
+  bool covered = true;
+  QueltWorldClicks::covered->Add([&] { return covered; });
+  for (const bool now : {true, false}) {
+    covered = now;
+    stage.Press(Key::Q);
+    EXPECT_EQ(QueltBag::Hand() != nullptr, covered);
+  }
 }
 
 TEST_F(ItemsRoomTest, TheBagShowsAgainAfterEditing) {
