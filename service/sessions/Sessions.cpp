@@ -83,16 +83,30 @@ bool Ended(Database& database, const std::string& session) {
   return database.Ask("SELECT 1 FROM sessions WHERE id = ? AND ended IS NOT NULL", session).Next();
 }
 
-// A person with the right to host the scene is a host, whatever role he plays in it.
-bool Hosts(Database& database, int64_t person, int64_t scene) {
+SceneRights RightsOf(Database& database, int64_t person, int64_t scene) {
   try {
-    return SceneToFind(database, Keys::PersonOf(database, person), scene).mayHost;
+    return SceneToFind(database, Keys::PersonOf(database, person), scene);
   } catch (const Refusal&) {
-    return false;
+    return {};
   }
 }
 
-// Hosts of the scene may say what others did. While the session runs, so may the device that decides in the room.
+// Who may host the scene does, whatever role he plays in it.
+bool Hosts(Database& database, int64_t person, int64_t scene) { return RightsOf(database, person, scene).mayHost; }
+
+bool HostsByRole(Database& database, int64_t person, const Session& session) {
+  return database
+      .Ask("SELECT 1 FROM sessionPlayers WHERE session = ? AND person = ? AND state ->> 'host'", session.id, person)
+      .Next();
+}
+
+// Hosts, and those who make the scene with its owner.
+bool JudgesAnswers(Database& database, int64_t person, const Session& session) {
+  const SceneRights rights = RightsOf(database, person, session.scene);
+  return rights.mayHost || rights.mayEdit || HostsByRole(database, person, session);
+}
+
+// Who hosts the scene says what others did, and as long as the session runs also whose device decides in the room.
 // Everybody else speaks for himself.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
   return Hosts(database, call.person.id, session.scene) ||
@@ -165,9 +179,9 @@ HttpResponse Open(Call& call, Database& database) {
   return Reply::Data({{"id", session.id}});
 }
 
-// Answers come from those who gave them, and what is decided about them from hosts.
+// Answers come from those who gave them, and what is decided about them from those who judge them.
 bool MayTellOfQuiz(const Call& call, Database& database, const Session& session, const Json& event, int64_t about) {
-  if (TextOf(event, "type") == "review") return Hosts(database, call.person.id, session.scene);
+  if (TextOf(event, "type") == "review") return JudgesAnswers(database, call.person.id, session);
   if (TextOf(event, "type") == "launch") return TellsOfOthers(call, database, session);
   return about == 0 || about == call.person.id;
 }
@@ -260,10 +274,13 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
   if (!SaysHowAllStand(call, database, session))  // nobody writes his own points and badges
     throw Refusal{403, "forbidden", "Somebody else says how everybody stands."};
   KeepSetup(call, database, session);
+  const bool byHost = Hosts(database, call.person.id, session.scene);
   for (Json state : players) {
     const int64_t person = WholeOf(state, "user");
     if (!Took(database, session.id, person)) continue;
-    if (!FlagOf(state, "host")) state["host"] = Hosts(database, person, session.scene);
+    // No learner's program makes somebody a host.
+    state["host"] = Hosts(database, person, session.scene) ||
+                    (FlagOf(state, "host") && (byHost || HostsByRole(database, person, session)));
     KeepTeam(database, session.id, person, TextOf(state, "team"));
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);

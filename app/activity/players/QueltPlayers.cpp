@@ -7,6 +7,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/SceneMaker.h"
@@ -238,6 +239,8 @@ void QueltPlayers::Boot() {
     if (kind == PlayersSetup::Block) ReadSetup();
   }));
   SceneBlocks::mayDecide = &IsHostOrMaster;
+  QueltSessions::DescribePlayer->Listen(
+      Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) { state["host"] = IsHost(player); }));
   QueltNotices::WantsAll = [] { return Setup().notices == PlayersSetup::NoticesAll; };
   Audience::Membership = [](const Audience& group, int32_t actor) {
     const RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;

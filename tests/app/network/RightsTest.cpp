@@ -6,6 +6,7 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "tests/support/app/Blocks.h"
@@ -52,6 +53,11 @@ TEST_F(ElementsTest, HostsByRoleAndCoMakersMayWhatItsOwnerMay) {
     EXPECT_FALSE(Heard(jonas, "hub.refused")) << kind;
     EXPECT_FALSE(Heard(lena, "hub.refused")) << kind;
   }
+
+  // The session's log keeps what she decides about answers.
+  Json boss;
+  (*QueltSessions::DescribePlayer)(Net::Find(lena.actor()), boss);
+  EXPECT_TRUE(FlagOf(boss, "host"));
 
   // What hosts tell others reaches them, and a learner's word isn't taken for a host's.
   using Quelt::UI::QueltToasts;

@@ -290,4 +290,32 @@ TEST_F(Sessions, GiveTheResultsOfAQuizToItsHosts) {
   EXPECT_EQ(TextOf(newest, "name"), "ada Tester");
 }
 
+TEST_F(Sessions, KeepWhatHostsByRoleAndCoMakersDecideAboutAnswers) {
+  guests->push_back(eve.id);
+  Open(eve);
+  int number = 0;
+  const auto decides = [&](const Visitor& who) {
+    const std::string eid = std::to_string(++number);
+    Json review = Event(eid.c_str(), who.id);
+    review["type"] = "review";
+    Add(who, {review});
+    return Ids(ada).ends_with(eid);
+  };
+  const auto say = [&](const Visitor& who) {
+    who.Post("/Sessions/players/" + id, {{"players", {{{"user", bob.id}, {"host", true}}}}});
+  };
+  present = {bob.id, eve.id};
+  decider = bob.id;
+  say(bob);
+  EXPECT_FALSE(decides(bob)) << "nobody makes himself a host";
+  say(ada);
+  EXPECT_TRUE(decides(bob));
+  say(bob);
+  EXPECT_TRUE(decides(bob)) << "also when no other host is there any more";
+
+  EXPECT_FALSE(decides(eve));
+  ada.Post("/ScenePermissions/grant", {{"sceneId", scene}, {"userId", eve.id}, {"canEditScene", true}});
+  EXPECT_TRUE(decides(eve));
+}
+
 }  // namespace
