@@ -14,11 +14,15 @@ class QueltSliderRelease final : public Component {
     slider_->changed.Listen(this, &QueltSliderRelease::Hear);
   }
   void OnFrame() override {
-    if (wanted_ && !slider_->held()) released(*std::exchange(wanted_, std::nullopt));
+    if (!slider_->held()) Tell();
   }
+  void OnDisable() override { Tell(); }  // its page may go in the frame in which it was moved
 
  private:
   void Hear(float value) { wanted_ = value; }
+  void Tell() {
+    if (const std::optional<float> value = std::exchange(wanted_, std::nullopt)) released(*value);
+  }
   Ref<Slider> slider_;
   std::optional<float> wanted_;
 };

@@ -78,12 +78,6 @@ void Number(const Row& row) {
 
   Box& line = CreatorUI::Row(row.parent, param.key, 8, 40);
   const float step = param.step > 0 ? param.step : (param.max - param.min) / 20;
-  auto button = [&](const char* name, const char* icon, const char* tip, float by) {
-    const float next = std::clamp(LabRows::Round(param, now + by), param.min, param.max);
-    CreatorUI::IconButton(line, name, icon, tip, {[set = row.set, next] { set(FromFloat(next)); }}, ControlSize::Small,
-                          ButtonVariant::Secondary);
-  };
-  button("Less", "remove", "lab.tip.less", -step);
   const float range = param.max - param.min;
   auto share = [range, least = param.min](float number) { return range > 0 ? Clamp01((number - least) / range) : 0; };
   Slider& slider = Factory::Slider(line, "Slider", share(now));
@@ -96,6 +90,13 @@ void Number(const Row& row) {
   }));
   QueltSliderRelease::On(slider, {[set = row.set, at](float where) { set(FromFloat(at(where))); }});
   UI::QueltSliderTyping::Attach(&slider, &figure, share);
+  // They move the slider from where it stands: somebody may have typed that a moment ago.
+  auto button = [&](const char* name, const char* icon, const char* tip, float by) -> Node& {
+    const auto press = [&slider, at, share, by] { slider.SetValue(share(at(slider.value()) + by)); };
+    return CreatorUI::IconButton(line, name, icon, tip, {&slider, press}, ControlSize::Small, ButtonVariant::Secondary)
+        .node();
+  };
+  button("Less", "remove", "lab.tip.less", -step).SetIndex(0);
   button("More", "add", "lab.tip.more", step);
 }
 

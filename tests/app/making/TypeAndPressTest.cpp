@@ -1,5 +1,7 @@
 // Makers type a word and press the next button at once. On no page may the one undo the other.
 #include "app/activity/clues/KitSettings.h"
+#include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/kit/KitSettingsPanel.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
@@ -10,6 +12,8 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/lab/core/LabObject.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
@@ -65,6 +69,33 @@ struct Typist {
     }
     return tried;
   }
+  // Something typed into the first field, and a button clicked at once: that one, or the next. `kept` says what is
+  // stored.
+  void BothCount(const char* page, std::string_view named, const std::function<std::string()>& kept) {
+    const std::vector<Control*> controls = Controls(page);
+    const auto field = std::ranges::find_if(controls, [](Control* control) { return As<TextField>(*control); });
+    const auto button = std::find_if(named.empty() ? field : controls.begin(), controls.end(), [&](Control* control) {
+      return As<Button>(*control) && (named.empty() || control->node().name == named);
+    });
+    ASSERT_TRUE(field != controls.end() && button != controls.end()) << page;
+    const bool words = As<TextField>(**field)->content() == TextField::Content::Standard;
+    const std::string typed = words ? "Quokka" : "43";  // the click has selected the number that was there
+    const auto at = static_cast<size_t>(button - controls.begin());
+    stage.ClickAt(PlaceOf(page, static_cast<size_t>(field - controls.begin())));
+    stage.Type(typed);
+    const Vector2 place = PlaceOf(page, at);
+    auto& next = *As<Button>(*Controls(page).at(at));
+    const std::string name = next.node().name;
+    const auto clicks = std::make_shared<int>();
+    next.clicked.Listen(Action<>([clicks] { ++*clicks; }));
+    stage.ClickAt(place);
+    stage.Run(0.7);
+    EXPECT_EQ(*clicks, 1) << page << ", " << name;
+    EXPECT_NE(kept().find(typed), std::string::npos) << page << ", " << name << "\n" << kept();
+    const Hit there = Hits::First(place);
+    if (there && !there.node->IsBelow(stage.Shown(page))) stage.Press(Key::Escape);  // the click has opened something
+    stage.Run(0.7);
+  }
 };
 
 struct TypeAndPress : ElementsTest {
@@ -83,11 +114,18 @@ struct TypeAndPress : ElementsTest {
     stage.Run(0.5);
   }
   int TryAll(const char* page) { return Typist{stage}.TryAll(page); }
+  static std::string Kept() {
+    std::string all;
+    for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get())
+      all += element->myName + element->CurrentProps() + "\n";
+    return all;
+  }
+  void BothCount(const char* page, const char* button) { Typist{stage}.BothCount(page, button, &Kept); }
 };
 
 TEST_F(TypeAndPress, OnThePagesOfAThing) {
   const struct {
-    const char *tab, *properties;
+    const char *tab, *properties, *first = "", *next = "";  // what is pressed there first, and after the typing
   } pages[] = {
       {"use", R"({"control":{"kind":"selector","states":[{"name":"A"},{"name":"B"},{"name":"C"}]}})"},
       {"use", R"({"control":{"kind":"dial","dial":{"hasRight":true}}})"},
@@ -95,18 +133,23 @@ TEST_F(TypeAndPress, OnThePagesOfAThing) {
       {"path", R"({"path":{"stops":[{"pos":[0,0,0]},{"pos":[2,0,0]}]}})"},
       {"point", R"({"point":{"name":"Door"}})"},
       {"info", R"({"info":{}})"},
-      {"item", R"({"item":{}})"},
+      {"info", R"({"info":{"clue":{"id":"a","title":{"en":"A"}}}})"},
+      {"keyframes", R"({"keyframes":{"animations":[{"animationName":"Turn"}]}})", "Animation"},
+      {"item", R"({"item":{}})", "", "Choice1"},
       {"hunt", R"({"hunt":{}})"},
       {"gate", R"({"gate":{}})"},
       {"objectives", R"({"objectives":{"tasks":[{"id":"a"}]}})"},
   };
   Open();
-  for (const auto& [tab, properties] : pages) {
+  for (const auto& [tab, properties, first, next] : pages) {
     SCOPED_TRACE(properties);
     Give(properties);
     QueltInspectorTabs::Open(tab);
     stage.Run(0.5);
-    EXPECT_GT(TryAll((std::string(tab) + "Container").c_str()), 0);
+    if (*first) stage.Click(*stage.Shown(first).Below<Control>());
+    const std::string page = std::string(tab) + "Container";
+    EXPECT_GT(TryAll(page.c_str()), 0);
+    BothCount(page.c_str(), next);
   }
 }
 
@@ -124,18 +167,18 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
   const struct {
     const char* window;
     std::function<void()> open;
-    const char* first = "";  // what is pressed there first
+    const char *first = "", *next = "";
   } windows[] = {
       {"QueltObjectiveTask", [] { TaskWindow::Open(*QueltObjectives::Present()[0], "a"); }},
       {"QueltCardWindow", [] { CardWindow::Open("card"); }},
       {"QueltLineWindow", [] { LineWindow::Open("line"); }},
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(); }, "AddSkill"},
-      {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules); }, "Add"},
+      {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules); }, "Add", "Add"},
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges); }, "Add"},
       {"QueltPlayerSetup", [] { QueltPlayerSetupPanel::Open(); }, "players.setup.addRole"},
       {"QueltKitSettings", &KitSettingsPanel::Toggle, "kit.settings.addCategory"},
   };
-  for (const auto& [window, open, first] : windows) {
+  for (const auto& [window, open, first, next] : windows) {
     SCOPED_TRACE(std::string(window) + " " + first);
     open();
     stage.Run(0.7);
@@ -145,9 +188,34 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
       stage.Run(0.7);
     }
     EXPECT_GT(TryAll(card.c_str()), 0);
+    BothCount(card.c_str(), next);
     stage.Click(card + "/Head/Close");
     stage.Run(0.7);
   }
+}
+
+TEST_F(TypeAndPress, OnThePagesOfTheLaboratory) {
+  using namespace Quelt::Interactables;
+  Open();
+  const auto made = PrefabPhotonSpawnManager::Place(LabKinds::Get("heater")->prefab, "heater", {{0, 1, 2}, {}, One});
+  ASSERT_TRUE(Until([&] { return made.Done(); }));
+  auto& heater = *made.Result()->node().Get<LabObject>();
+  QueltInspectorTabs::chosen = [thing = made.Result()] { return thing.Get(); };
+  stage.Run(0.5);
+  QueltInspectorTabs::Open("labAccess");
+  stage.Run(0.5);
+  const auto kept = [&] { return Record::Write(heater.Block()); };
+  Typist{stage}.BothCount("labAccessContainer", "Choice1", kept);
+
+  // One can type where a slider stands, and the buttons beside it go on from there.
+  QueltInspectorTabs::Open("lab");
+  stage.Run(0.5);
+  stage.Click(stage.Shown("targetHead").AllBelow<Label>(false).back()->node());
+  stage.Press(Key::LeftControl, Key::A);
+  stage.Type("50");
+  stage.Click("target/More");
+  stage.Run(0.5);
+  EXPECT_EQ(heater.SetupValue("target"), 55);
 }
 
 struct TypeAndPressInStudios : SignedIn {};
@@ -171,6 +239,44 @@ TEST_F(TypeAndPressInStudios, OfOwnDocuments) {
     EXPECT_GT(Typist{*stage}.TryAll((std::string(studio) + "/Card").c_str()), 0);
     stage->Click(std::string(studio) + "/Card/Bar/Left/Back");
     stage->Run(1);
+  }
+}
+
+TEST_F(TypeAndPressInStudios, InTheDialogsOfADialogue) {
+  QueltLibrary::Open("dialogues");
+  ASSERT_TRUE(Until([] { return DialogueLibrary::MineRead(); }));
+  DialogueDef blank = DialogueLibrary::Blank("A customer complains", "en");
+  DialogueNode& acts = blank.nodes.emplace_back();
+  acts.id = "acts";
+  acts.type = DialogueNode::Action;
+  acts.actions.emplace_back().kind = DialogueAction::Event;
+  DialoguesSection::Current().Open(*Wait(DialogueLibrary::Library().Create(blank)).document);
+  DialogueStudio& studio = *DialoguesSection::Current().studio();
+  stage->Run(0.6);
+  const struct {
+    const char* page;
+    std::function<void()> open;
+    const char* next = "";
+  } pages[] = {
+      {"QueltDialogueSettings/Card", [&] { studio.OpenSettings(); }},
+      {"QueltDialogueLine/Card", [&] { studio.OpenLine("n1"); }},
+      {"Details", [&] { studio.Select("acts"); }},
+      {"Details", [&] { studio.Select("n1"); }},
+      {"QueltClueWindow/Card",
+       [&] {
+         stage->Click("Clue");
+         stage->Run(0.7);
+         stage->Click("AddsClue/Switch");
+       }},
+  };
+  for (const auto& [page, open, next] : pages) {
+    SCOPED_TRACE(page);
+    open();
+    stage->Run(0.7);
+    EXPECT_GT(Typist{*stage}.TryAll(page), 0);
+    Typist{*stage}.BothCount(page, next, [&] { return Record::Write(studio.dialogue()); });
+    if (std::string_view(page) != "Details") stage->Click(std::string(page) + "/Head/Close");
+    stage->Run(0.7);
   }
 }
 
