@@ -106,10 +106,13 @@ void HostPeople::Build() {
   if (!CreatorUI::InUse(studio_.details())) Choose(chosen_);
 }
 
+void HostPeople::SetupChanged() { setupChanged_ = true; }
+
 // What a host is writing to somebody stands beside it, and stays.
 void HostPeople::BuildTable() {
   const std::string searched = search_ ? search_->text() : "";
   hasQuiz_ = HostWork::HasQuiz();
+  setupChanged_ = false;
   all_.clear();
   figures_.clear();
   order_.clear();
@@ -204,8 +207,9 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
 
 void HostPeople::Refresh() {
   if (!rows_) return;
-  if (HostWork::HasQuiz() != hasQuiz_ && !CreatorUI::InUse(studio_.stage()) && !CreatorUI::InUse(studio_.strip()))
-    return BuildTable();
+  const bool inUse = CreatorUI::InUse(studio_.stage()) || CreatorUI::InUse(studio_.strip());
+  if (setupChanged_ && !inUse) return Build();
+  if (HostWork::HasQuiz() != hasQuiz_ && !inUse) return BuildTable();
   constexpr double Every = 1;  // second: the minutes at a task go on
   const double now = Clock::RealTime();
   const bool all = std::exchange(allStale_, false) || now >= next_;

@@ -14,6 +14,7 @@ class HostPeople final : public Object {
   explicit HostPeople(Studio& studio);
   void Build();                                        // into the studio's areas
   void Refresh();                                      // each frame: what has changed
+  void SetupChanged();                                 // it is built anew once nobody uses it
   static std::string Named(const RoomPlayer& player);  // with the account where two have one name
   int32_t chosen() const { return chosen_; }
 
@@ -55,7 +56,7 @@ class HostPeople final : public Object {
   std::vector<int32_t> order_;
   bool allStale_ = true;
   int32_t chosen_ = 0;
-  bool hasQuiz_ = false;
+  bool hasQuiz_ = false, setupChanged_ = false;
   double next_ = 0;
   Own<class HostHelp> help_;
 };

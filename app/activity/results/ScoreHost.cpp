@@ -63,7 +63,7 @@ void ScoreHost::OnCreate() {
     if (!in && !Net::Online()) Close();  // the next session may just begin
   }));
   QueltPlayers::SetupChanged->Listen(Action<>(this, [this] {
-    if (IsOpen() && studio_->tab() == "people") people_->Build();
+    if (people_) people_->SetupChanged();
   }));
   QueltSessions::Changed->Listen(Action<>(this, [this] {
     if (IsOpen()) past_->SessionChanged();

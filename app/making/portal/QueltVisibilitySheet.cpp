@@ -96,10 +96,10 @@ void QueltVisibilitySheet::LoadApproval() {
 
 // ---- how it looks
 
-void QueltVisibilitySheet::Draw() {
+void QueltVisibilitySheet::Draw() { modal_->Refill({this, &QueltVisibilitySheet::Fill}); }
+
+void QueltVisibilitySheet::Fill() {
   Node& body = *modal_->body;
-  const std::optional<size_t> typing = choice_->Caret();
-  CreatorUI::Clear(body);
   if (scene_) DrawListing(body);
   CreatorUI::Overline(body, space_ ? "visibility.who.space" : "visibility.who.scene");
   if (Editable()) {
@@ -112,7 +112,6 @@ void QueltVisibilitySheet::Draw() {
   if (space_) DrawScenes(body);
   DrawFooter();
   Refresh();
-  if (typing) choice_->GoOnTyping(*typing);
 }
 
 void QueltVisibilitySheet::DrawListing(Node& body) {
@@ -180,7 +179,6 @@ void QueltVisibilitySheet::DrawScene(Node& parent, const Scene& scene) {
 
 void QueltVisibilitySheet::DrawFooter() {
   Node& footer = *modal_->footer;
-  CreatorUI::Clear(footer);
   saveButton_ = nullptr;
   if (back_)
     CreatorUI::Button(footer, "common.back", ButtonVariant::Ghost, "arrow_back", {this, &QueltVisibilitySheet::Back});

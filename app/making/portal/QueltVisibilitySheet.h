@@ -24,7 +24,8 @@ class QueltVisibilitySheet final : public Object {
   static QueltVisibilitySheet& Begin(bool forSpace, std::string_view title, Action<> changed);
   Task<> LoadScenes();
   void LoadApproval();
-  void Draw();
+  void Draw();  // as soon as nobody uses it
+  void Fill();
   void DrawListing(Node& body);
   void DrawScenes(Node& body);
   void DrawScene(Node& parent, const Scene& scene);

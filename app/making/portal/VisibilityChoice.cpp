@@ -96,22 +96,11 @@ void VisibilityChoice::Draw(Node& parent, bool inForm, Action<> redraw, Action<>
         .SetWrap(true);
 }
 
-std::optional<size_t> VisibilityChoice::Caret() const {
-  return password_ && password_->typing() ? std::optional(password_->caret()) : std::nullopt;
-}
-
-void VisibilityChoice::GoOnTyping(size_t caret) {
-  if (!password_) return;
-  password_->StartTyping();
-  password_->SetCaret(caret);
-}
-
 void VisibilityChoice::DrawPassword(Node& parent, bool inForm, const Action<>& changed) {
   if (!inForm) CreatorUI::Overline(parent, "visibility.password");
   TextField& field = CreatorUI::Field(parent, Asked() ? "visibility.password.keep" : "visibility.password.placeholder",
                                       typed, {}, -1, false, inForm ? 44 : 38);
   field.SetContent(TextField::Content::Password);
-  password_ = field;
   field.limit = forSpace ? Visibility::PasswordMax : Visibility::ScenePasswordMaxBytes;
   field.changed.Listen(Action<const std::string&>(this, [this, changed](const std::string& text) {
     typed = text;

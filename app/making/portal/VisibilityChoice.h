@@ -26,15 +26,12 @@ class VisibilityChoice final : public Object {
   bool Closes() const;               // then those inside who may not edit are sent home
   std::string_view Problem() const;  // the key of a text; empty when it can be saved
 
-  std::optional<size_t> Caret() const;  // of who is typing the password
-  void GoOnTyping(size_t caret);        // after it was drawn anew
   // `redraw` comes after a choice, `changed` after each letter of the password.
   void Draw(Node& parent, bool inForm, Action<> redraw, Action<> changed);
 
  private:
   bool Asks(std::string_view value, bool protect) const;
   std::string_view LineKey() const;
-  Ref<TextField> password_;
   void DrawPassword(Node& parent, bool inForm, const Action<>& changed);
 };
 

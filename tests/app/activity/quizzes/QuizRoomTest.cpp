@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizReview.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
+#include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizMemory.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/HostWork.h"
@@ -226,6 +227,28 @@ TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
   ASSERT_TRUE(HostWork::HasQuiz());
   stage.Type("ne");
   EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done");
+  QueltPlayers::SetupChanged.Get()();  // and when somebody changes the roles
+  stage.Click("SendMessage");
+  EXPECT_TRUE(Until([&] {
+    return std::ranges::any_of(lena->heard, [](const RoomEvent& event) {
+      const RoomList* notice = event.content.As<RoomList>();
+      return notice && notice->size() > 1 && (*notice)[1].Or<std::string>("") == "Well done";
+    });
+  }));
+}
+
+TEST_F(QuizRoomTest, APressInTheHostsWindowCountsThoughSomebodyComesMeanwhile) {
+  Open();
+  const QuizRunState run = Launch({.live = true});
+  QuizHost::Open();
+  stage.Run(0.7);
+  stage.Hover("quiz.host.reveal");
+  stage.HoldMouse(true);
+  Guest& ben = Meet("ben");
+  ASSERT_TRUE(Until([&] { return ben.In() && Net::Find(ben.actor()); }));
+  stage.Run(0.7);
+  stage.HoldMouse(false);
+  EXPECT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
 }
 
 TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
