@@ -3,11 +3,19 @@
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/gates/QueltGate.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
+#include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/lab/chemistry/LabSubstances.h"
+#include "app/lab/kits/OwnKits.h"
+#include "app/lab/studio/LabLibrary.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -40,31 +48,35 @@ struct OwnDocumentsTest : testing::Test {
     QueltRecords::Write(SpaceVisit::Element("13"), kind, block);
     space.stage.Run(0.3);
   }
-  // Somewhere on the screen, or in a list that one can open there.
-  static bool Offers(const std::string& words) {
+  // On a page, or in a list that one can open there.
+  bool Offers(const char* page, const std::string& words) {
+    const Node* node = Scenes::Find(page);
+    if (!node || !node->shown()) return false;
     const auto has = [&](const std::string& text) { return text.find(words) != std::string::npos; };
-    std::vector<Scene*> scenes = Scenes::All();
-    scenes.push_back(&Scenes::Kept());
-    for (const Scene* scene : scenes) {
-      for (const Node* root : scene->roots()) {
-        for (const DropDown* list : root->AllBelow<DropDown>(false)) {
-          if (std::ranges::any_of(list->options(), has, &DropDown::Option::text)) return true;
-        }
-        for (const Label* label : root->AllBelow<Label>(false)) {
-          if (has(label->text())) return true;
-        }
-      }
-    }
-    return false;
+    return std::ranges::any_of(node->AllBelow<Label>(false), [&](const Label* label) { return has(label->text()); }) ||
+           std::ranges::any_of(node->AllBelow<DropDown>(false), [&](const DropDown* list) {
+             return std::ranges::any_of(list->options(), has, &DropDown::Option::text);
+           });
   }
 };
 
+// As after a start: no page before this one has had anything read.
+void ForgetAll() {
+  QueltItems::Library().Reset();
+  QueltCharacters::Library().Reset();
+  DialogueLibrary::Library().Reset();
+  QuizLibrary::Library().Reset();
+  QueltDocs::Library().Reset();
+  Quelt::Interactables::OwnKits::Library().Reset();
+  Quelt::Interactables::LabLibrary::Substances().Reset();
+}
+
 TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
   const auto named = [](const char* field, const char* words) { return Json{{field, {{"en", words}}}}; };
-  Keep("items", named("name", "Brass key"));
+  const std::string key = Keep("items", named("name", "Brass key")), lamp = Keep("items", named("name", "Oil lamp"));
   const std::string person = Keep("characters", named("name", "Ada of the lab")),
                     talk = Keep("dialogues", named("title", "Warm welcome"));
-  Keep("quizzes", named("title", "Fire drill"));
+  const std::string drill = Keep("quizzes", named("title", "Fire drill"));
   Json rules = named("title", "House rules");
   rules["kind"] = "knowledge";
   Keep("documents", rules);
@@ -74,24 +86,37 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
   Keep("substances", tea);
   ASSERT_TRUE(space.Enter());
 
+  // What a task waits for, in the window of the task.
+  const auto openTask = [&](const char* kind, const std::string& of) {
+    const Json task{{"id", "a"}, {"done", {{"kind", kind}, {"target", of}, {"item", of}}}};
+    Give(QueltObjectives::Kind, {{"tasks", Json::array({task})}});
+    TaskWindow::Open(*SpaceVisit::Element("13").node().Get<QueltObjectives>(), "a");
+  };
   const struct {
-    const char* words;
-    std::function<void()> open;
+    const char *page, *words;
+    std::function<void()> open, close = [] {};
   } pages[]{
-      {"Brass key",
+      {"useContainer", "Brass key",
        [&] {
          Give(QueltControl::Kind, Json::object());
          Show("use");
        }},
-      {"Warm welcome",
+      {"gateContainer", "Brass key",
        [&] {
-         const Json task{{"id", "a"}, {"done", {{"kind", "dialogue"}, {"target", talk}}}};
-         Give(QueltObjectives::Kind, {{"tasks", Json::array({task})}});
-         TaskWindow::Open(*SpaceVisit::Element("13").node().Get<QueltObjectives>(), "a");
+         Give(QueltGate::Kind, {{"kind", "door"}});
+         Show(QueltGate::Kind);
        }},
-      {"Fire drill",
+      {"itemContainer", "Brass key",
        [&] {
-         TaskWindow::Close();
+         Give(QueltItem::Kind, {{"type", lamp}});
+         Show(QueltItem::Kind);
+       }},
+      {"QueltObjectiveTask", "Brass key", [&] { openTask("carry", key); }, &TaskWindow::Close},
+      {"QueltObjectiveTask", "Warm welcome", [&] { openTask("dialogue", talk); }, &TaskWindow::Close},
+      {"QueltObjectiveTask", "Fire drill", [&] { openTask("quiz", drill); }, &TaskWindow::Close},
+      {"objectivesContainer", "Fire drill", [&] { Show(QueltObjectives::Kind); }},
+      {"QueltScoreSetupUI", "Fire drill",
+       [&] {
          Draft<PlayersSetup> players = QueltPlayers::Edit();
          const Json rule{{"id", "r1"}, {"when", "quiz.finished"}};
          players->scoring = {{"rules", Json::array({rule})}};
@@ -102,32 +127,36 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
          space.stage.Run(0.5);
          space.stage.Click("Rule_r1");
        }},
-      {"House rules",
+      {"QueltPlayerSetup", "House rules",
        [&] {
          QueltPlayerSetupPanel::Open();
          space.stage.Run(0.5);
          space.stage.Click("Role_guide");
          space.stage.Run(0.5);
          space.stage.Click("Tabs/Choice2");
-       }},
-      {"Titration",
+       },
+       &QueltPlayerSetupPanel::Close},
+      {"LabCatalogue", "Titration",
        [&] {
-         QueltPlayerSetupPanel::Close();
          QueltModelBrowser::Open(QueltCatalogueTabs::ParentName);
          space.stage.Run(0.5);
          QueltCatalogueTabs::live->Choose("Laboratory");
-       }},
-      {"Ada of the lab",
+       },
+       &QueltModelBrowser::Close},
+      {"characterContainer", "Ada of the lab",
        [&] {
-         QueltModelBrowser::Close();
          Give(CharacterPlacement::Block, {{"libraryId", person}});
          Show(CharacterPlacement::Block);
        }},
+      {"Quelt_characters_panel", "Ada of the lab", [&] { QueltEditRail::OpenTool("characters"); }},
   };
-  for (const auto& [words, open] : pages) {
-    ASSERT_FALSE(Offers(words)) << words;
+  for (const auto& [page, words, open, close] : pages) {
+    SCOPED_TRACE(std::string(page) + ", " + words);
+    ForgetAll();
+    EXPECT_FALSE(Offers(page, words));
     open();
-    EXPECT_TRUE(space.Until([&] { return Offers(words); }, 10)) << words;
+    EXPECT_TRUE(space.Until([&] { return Offers(page, words); }, 10));
+    close();
   }
   EXPECT_TRUE(
       space.Until([&] { return space.stage.Find("characters.tab.edit").Get<QueltButton>()->interactable(); }, 5));
@@ -158,7 +187,7 @@ TEST_F(OwnDocumentsTest, ACharacterGetsANewDialogueWhereItStands) {
 TEST_F(OwnDocumentsTest, APanelSaysThatThereAreNoneOnceItIsKnown) {
   ASSERT_TRUE(space.Enter());
   QueltEditRail::OpenTool("characters");
-  EXPECT_TRUE(space.Until([] { return Offers(QueltLoc::Get("characters.panel.none")); }, 5));
+  EXPECT_TRUE(space.Until([&] { return Offers("Quelt_characters_panel", QueltLoc::Get("characters.panel.none")); }, 5));
 }
 
 }  // namespace
