@@ -41,6 +41,17 @@ class DialogueGround final : public Component, public ClickHandler {
   }
 };
 
+// In a small window it is smaller, and stands beside the buttons for the zoom.
+void FitDock(const ZoomBoard& board) {
+  constexpr float Edge = 12;
+  Box &dock = *board.node().Child("Dock")->Get<Box>(), &zoom = *board.node().Child("Zoom")->Get<Box>();
+  const float whole = board.node().Get<Box>()->width(), room = whole - zoom.width() - 3 * Edge, wide = dock.width();
+  if (whole <= 0 || wide <= 1) return;
+  const bool beside = (whole - wide) / 2 < zoom.width() + 2 * Edge;
+  dock.SetAnchoredPosition({beside ? Edge + std::min(wide, room) / 2 - whole / 2 : 0, Edge});
+  dock.node().SetLocalScale(One * std::min(1.0f, room / wide));
+}
+
 // A kind of steps on the dock: a click adds one, dragging it places it.
 class DialogueDockEntry final : public Component,
                                 public DragReadyHandler,
@@ -226,6 +237,7 @@ void DialogueMap::Reveal(const std::string& step) {
 // ---- building only what is seen
 
 void DialogueMap::Work() {
+  FitDock(*board_);
   const Rect seen = board_->Seen();
   const bool left =
       seen.x < drawn_.x || seen.y < drawn_.y || seen.right() > drawn_.right() || seen.top() > drawn_.top();
