@@ -59,6 +59,22 @@ TEST(DialogueSteps, GoBetweenWhatWasLinked) {
   EXPECT_EQ(Links(dialogue), "");
 }
 
+TEST(DialogueSteps, FollowTheChosenOneWhereTheTalkWouldEnd) {
+  const struct {
+    const char *type, *beside, *links;
+  } cases[]{{"choice", "n1", "n2>n1 n1>n4 n4/A>n3 n4/B>n3"},
+            {"line", "n1", "n2>n1 n1>n4 n4>n3"},
+            {"end", "n1", "n1>n3 n2>n1"},
+            {"line", "n2", "n1>n3 n2>n1"},
+            {"line", "n3", "n1>n3 n2>n1"}};
+  for (const auto& [type, beside, links] : cases) {
+    DialogueDef dialogue =
+        Linked({{"n1", "line"}, {"n2", "line"}, {"n3", "end"}}, {{"n1", "", "n3"}, {"n2", "", "n1"}});
+    DialogueSteps(dialogue).Add(type, {}, beside, {});
+    EXPECT_EQ(Links(dialogue), links) << type << " beside " << beside;
+  }
+}
+
 TEST(DialogueSteps, LinkEachExitOnce) {
   DialogueDef dialogue = Linked({{"n1", "line"}, {"n2", "line"}, {"n3", "line"}}, {});
   DialogueSteps steps(dialogue);

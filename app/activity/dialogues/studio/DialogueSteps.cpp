@@ -90,11 +90,21 @@ std::string DialogueSteps::Add(const std::string& type, std::optional<Vector2> p
   DialogueNode node = New(type);
   const std::string id = node.id;
   const DialogueNode* before = dialogue_.Node(beside);
-  const bool follows = before && before->Exits() == std::vector<std::string>{""} && dialogue_.Next(beside).empty();
-  if (!place) place = FreeSpot(before ? PlaceOf(dialogue_, beside) + Vector2{Beside, 0} : middle);
+  // Where a conversation ends it can go on: the end comes after the new step.
+  const std::string end = before ? dialogue_.Next(beside) : "";
+  const bool ends = dialogue_.Node(end) && dialogue_.Node(end)->type == DialogueNode::End && !node.Exits().empty();
+  const bool follows = before && before->Exits() == std::vector<std::string>{""} && (end.empty() || ends);
+  if (!place) {
+    const Vector2 next = before ? PlaceOf(dialogue_, beside) + Vector2{Beside, 0} : middle;
+    if (follows && ends && (PlaceOf(dialogue_, end) - next).Length() < CardWidth) Put(end, next + Vector2{Beside, 0});
+    place = FreeSpot(next);
+  }
+  if (follows) Link(beside, "", id);
+  if (follows && ends) {
+    for (const std::string& exit : node.Exits()) dialogue_.links.push_back({id, exit, end});
+  }
   dialogue_.nodes.push_back(std::move(node));
   Put(id, *place);
-  if (follows) dialogue_.links.push_back({beside, "", id});
   if (!dialogue_.Node(dialogue_.start)) dialogue_.start = id;
   return id;
 }

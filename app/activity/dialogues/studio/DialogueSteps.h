@@ -30,7 +30,8 @@ class DialogueSteps {
 
   // ---- steps
   DialogueNode New(const std::string& type) const;
-  // At a place, or to the right of `beside`, which leads to it if it led nowhere. `middle` is for the first one.
+  // At a place, or to the right of `beside`, which leads to it if it led nowhere or to an end. `middle` is for the
+  // first one.
   std::string Add(const std::string& type, std::optional<Vector2> place, const std::string& beside, Vector2 middle);
   // Behind an exit, or in place of a step.
   std::string Insert(const std::string& type, const Exit& after, const std::string& replaced = {},
