@@ -1,5 +1,6 @@
 #include "app/people/avatars/QueltBlobShadow.h"
 
+#include "app/interface/kit/EditMarks.h"
 #include "engine/bundles/Resources.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Quality.h"
@@ -18,6 +19,7 @@ void QueltBlobShadow::Attach(Node& player) {
   Node& disc = spot.AddChild("Blob");
   disc.SetLocalScale({Size, Size, 1});
   disc.layer = static_cast<uint8_t>(Layers::Number("Player"));
+  disc.Add<EditExcludeFromBounds>();  // neither part of the person nor of the line around them
   MeshRenderer& renderer = disc.Add<MeshRenderer>([&](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
     made.SetMaterial(material);
