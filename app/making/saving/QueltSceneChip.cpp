@@ -1,6 +1,7 @@
 #include "app/making/saving/QueltSceneChip.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -10,7 +11,7 @@
 #include "engine/input/Keyboard.h"
 
 using Quelt::Editing::EditBar;
-using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup;
+using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -36,6 +37,15 @@ void QueltSceneChip::AddToBar() {
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 
+// The bar that shows it goes with editing.
+void QueltSceneChip::SayUnsaved() {
+  const int count = Count();
+  if (count == 0 || SceneSaver::BlocksSaving() || IsSaving()) return;
+  QueltToasts::ShowAction(
+      count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
+      QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));
+}
+
 Task<bool> QueltSceneChip::AskToSave() {
   const int count = Count();
   if (!EverEdited || count == 0 || SceneSaver::BlocksSaving() || !SceneSaver::Instance || IsSaving()) co_return true;
@@ -50,7 +60,9 @@ Task<bool> QueltSceneChip::AskToSave() {
 }
 
 void QueltSceneChip::OnFrame() {
-  if (!QueltEditPresenter::IsEditing()) return;
+  const bool edits = QueltEditPresenter::IsEditing();
+  if (std::exchange(edits_, edits) && !edits) SayUnsaved();
+  if (!edits) return;
   EverEdited = true;
   if (QueltEditPresenter::IsCovered()) return;
   if (!Keyboard::Control() && !Keyboard::Meta()) return;

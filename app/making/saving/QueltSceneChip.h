@@ -10,4 +10,8 @@ class QueltSceneChip final : public Component {
   static void AddToBar();
   static Task<bool> AskToSave();  // whoever leaves with changes that aren't saved
   void OnFrame() override;
+
+ private:
+  static void SayUnsaved();
+  bool edits_ = false;
 };

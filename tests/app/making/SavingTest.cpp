@@ -550,4 +550,18 @@ TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {
   EXPECT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
 }
 
+TEST_F(SavingTest, WhoStopsEditingReadsWhatIsNotSavedAndCanSaveIt) {
+  ASSERT_TRUE(space.Enter());
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  session.SetEditing(false);
+  space.stage.Run(0.5);
+  EXPECT_TRUE(Says(QueltLoc::Get("scene.changes.one")));
+  space.stage.Click("Toast");
+  ASSERT_TRUE(Settles(0));
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+}
+
 }  // namespace
