@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
@@ -152,6 +153,7 @@ void HostPeople::BuildTable() {
   search_ = CreatorUI::SearchBox(
       strip, Action<const std::string&>(this, [this](const std::string&) { allStale_ = true; }), 190);
   search_->SetQuietly(searched);
+  stripWidth_ = 0;
   allStale_ = true;
   Refresh();
 }
@@ -205,8 +207,21 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
 
 // ---- what it says
 
+// Beside somebody's details the figures fill the strip. Nobody searches then who hasn't begun to.
+void HostPeople::FitSearch() {
+  constexpr float Search = 210, Apart = 20, Edges = 36;
+  Box& strip = studio_.strip();
+  if (std::exchange(stripWidth_, strip.width()) == strip.width()) return;
+  float figures = Edges;
+  for (Node* part : strip.node().children()) {
+    if (figures_.contains(part->name)) figures += Layout::Preferred(*part->Get<Box>(), 0) + Apart;
+  }
+  CreatorUI::SearchRow(*search_).SetActive(figures + Search <= strip.width() || !search_->text().empty());
+}
+
 void HostPeople::Refresh() {
   if (!rows_) return;
+  FitSearch();
   const bool inUse = CreatorUI::InUse(studio_.stage()) || CreatorUI::InUse(studio_.strip());
   if (setupChanged_ && !inUse) return Build();
   if (HostWork::HasQuiz() != hasQuiz_ && !inUse) return BuildTable();

@@ -40,6 +40,7 @@ class HostPeople final : public Object {
   void Update(RoomPlayer& player);
   void UpdateTeam(Row& row, const RoomPlayer& player) const;
   void UpdateFigures();
+  void FitSearch();
   void Sort();
   void Choose(int32_t actor);
   void Mark(Row& row, bool chosen) const;
@@ -58,6 +59,7 @@ class HostPeople final : public Object {
   int32_t chosen_ = 0;
   bool hasQuiz_ = false, setupChanged_ = false;
   double next_ = 0;
+  float stripWidth_ = 0;
   Own<class HostHelp> help_;
 };
 
