@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "base/Math.h"
 #include "engine/scene/Component.h"
 
 class Box;
