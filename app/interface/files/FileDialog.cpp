@@ -55,7 +55,7 @@ void FileDialog::OnResized() {
 }
 
 void FileDialog::Build() {
-  Image& dim = QueltDialogFrame::Veil(node(), "Dim", 0.72f);
+  Image& dim = QueltDialogFrame::Veil(node(), "Dim");
   Box& card = QueltDialogFrame::Card(node(), "Card", {1040, 680}, &QueltLift::Dialog);
   card_ = card;
   node().Get<Canvas>()->Fit();

@@ -2,7 +2,6 @@
 
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltScreen.h"
-#include "base/PerRun.h"
 #include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {
@@ -13,11 +12,17 @@ PerRun<std::vector<QueltHoldsFocus*>> shown;
 
 QueltHoldsFocus* QueltHoldsFocus::Current() { return shown->empty() ? nullptr : shown->back(); }
 
+int QueltHoldsFocus::Place() const {
+  const auto found = std::ranges::find(*shown, this);
+  return found == shown->end() ? -1 : static_cast<int>(found - shown->begin());
+}
+
 void QueltHoldsFocus::OnEnable() {
   shown->push_back(this);
   before_ = Ref<Node>(EventSystem::Selected());
   leads_ = bool(before_);
   if (leads_) EventSystem::Current()->Select(nullptr);
+  (*Changed)();
 }
 
 void QueltHoldsFocus::OnFrame() {
@@ -42,6 +47,7 @@ void QueltHoldsFocus::OnDisable() {
   std::erase(shown.Get(), this);
   if (std::exchange(inside_, false) && before_ && before_->shown() && EventSystem::Current())
     EventSystem::Current()->Select(before_.Get());
+  (*Changed)();
 }
 
 }  // namespace Quelt::UI

@@ -1,5 +1,6 @@
 #pragma once
-#include "base/Action.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 #include "engine/interface/controls/Control.h"
 
 namespace Quelt::UI {
@@ -8,10 +9,12 @@ namespace Quelt::UI {
 // sheets: they take the focus from who came by keyboard, and leave those alone who use a pointer or walk in a room.
 class QueltHoldsFocus final : public Component {
  public:
-  static constexpr int Order = -400;  // before others hear of Escape
-  static QueltHoldsFocus* Current();  // the one that was shown last
-  Ref<Control> first;                 // what has the focus at first, if it can be used
-  Action<> escape;                    // what Escape does
+  static constexpr int Order = -400;      // before others hear of Escape
+  static QueltHoldsFocus* Current();      // the one that was shown last
+  static inline PerRun<Event<>> Changed;  // which ones are shown
+  int Place() const;                      // among those shown, the last is the highest; -1: it isn't
+  Ref<Control> first;                     // what has the focus at first, if it can be used
+  Action<> escape;                        // what Escape does
 
   void OnEnable() override;
   void OnFrame() override;

@@ -130,16 +130,11 @@ PerRun<Holders> inPlay;
 }  // namespace
 
 void CreatorModal::InPlay() {
-  constexpr float VeilOverRoom = 0.43f, VeilAlone = 0.7f;  // of the theme's veil: one sees the others behind it
   inPlay_ = true;
-  const bool large = card->width() > SmallWidth;
-  auto* veil = scrim->node().Get<UI::QueltThemedImage>();
-  veil->opacity = large ? VeilAlone : VeilOverRoom;
-  veil->Apply();
   ScreenTurns::Begins->Listen(Action<>(this, [this] {
     if (IsShown()) RaiseClosing();
   }));
-  if (!large) return;
+  if (card->width() <= SmallWidth) return;
   (*Covers)(head->node());
   close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);
 }

@@ -40,7 +40,7 @@ bool QueltPopup::IsBusy() { return instance.Get() && instance->busy_; }
 
 // A card in the middle of a dimmed screen: picture, title, words, and the answers at its foot.
 void QueltPopup::Build() {
-  Image& blocker = QueltDialogFrame::Veil(node(), "Blocker", 0.72f);
+  Image& blocker = QueltDialogFrame::Veil(node(), "Blocker");
   blocker.node().Add<Group>();
   Box& panel = QueltDialogFrame::Card(blocker.node(), "Panel", {Width, 0}, &QueltLift::Dialog);
   Factory::Column(panel.node(), 16, {Beside, Beside, 28, 24}, Align::UpperCenter);

@@ -1,14 +1,47 @@
 #include "app/interface/widgets/QueltDialogFrame.h"
 
+#include "app/interface/focus/QueltHoldsFocus.h"
+
 namespace Quelt::UI {
 
 using Factory = QueltUIFactory;
 
-// One strength for all of them: people still see where they are.
-Image& QueltDialogFrame::Veil(Node& canvas, std::string name, float opacity) {
-  constexpr float Strength = 0.7f;
+namespace {
+
+class DialogVeil final : public Component {
+ public:
+  void OnEnable() override {
+    QueltHoldsFocus::Changed->Listen(this, &DialogVeil::ShowLast);
+    all_->push_back(this);
+    ShowLast();
+  }
+  void OnDisable() override {
+    QueltHoldsFocus::Changed->Stop(this, &DialogVeil::ShowLast);
+    std::erase(*all_, this);
+  }
+
+ private:
+  int Place() const {
+    const auto* holder = node().Above<QueltHoldsFocus>();
+    if (!holder) holder = node().Below<QueltHoldsFocus>();
+    return holder ? holder->Place() : -1;
+  }
+  void ShowLast() {
+    constexpr float Strength = 0.55f;  // one for all: people still see where they are
+    const int own = Place();
+    const bool last = own < 0 || std::ranges::none_of(*all_, [&](const DialogVeil* one) { return one->Place() > own; });
+    auto& look = *node().Get<QueltThemedImage>();
+    const float wanted = last ? Strength : 0;
+    if (std::exchange(look.opacity, wanted) != wanted) look.Apply();
+  }
+  static inline PerRun<std::vector<DialogVeil*>> all_;
+};
+
+}  // namespace
+
+Image& QueltDialogFrame::Veil(Node& canvas, std::string name) {
   Image& veil = Factory::Panel(canvas, std::move(name), ColorRole::Overlay, 0);
-  veil.node().Get<QueltThemedImage>()->opacity = std::min(opacity, Strength);
+  veil.node().Add<DialogVeil>();
   Factory::Stretch(veil.box());
   return veil;
 }
