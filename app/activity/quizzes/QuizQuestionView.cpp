@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizQuestionView.h"
 
+#include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QuizBoard.h"
@@ -125,10 +126,21 @@ void QuizQuestionView::DrawTop() {
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
 }
 
+// Kept as a name, or as the id of a character in the scene or in the library.
+std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
+  const std::string speaker = item.speaker.value_or("");
+  if (speaker.empty()) return speaker;
+  if (const QueltCharacter* character = QueltCharacter::Get(speaker)) return character->Name();
+  for (const QueltCharacter* one : QueltRecords::All<QueltCharacter>(CharacterPlacement::Block)) {
+    if (one && one->block().libraryId == speaker) return one->Name();
+  }
+  return speaker;
+}
+
 void QuizQuestionView::DrawQuestion() {
   Node& body = modal_->body->node();
   const QuizItem& item = *attempt_->Item();
-  const std::string speaker = item.speaker.value_or("");
+  const std::string speaker = SpeakerOf(item);
   if (!speaker.empty()) {
     Box& row = CreatorUI::Row(body, "Speaker", 6, 22);
     CreatorUI::Icon(row, "forum", 16, ColorRole::Accent);

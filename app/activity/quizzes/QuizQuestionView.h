@@ -10,9 +10,10 @@ class QuizQuestionView final : public Object {
  public:
   QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
   void Draw();
-  void Tick();         // in each frame: typing, the clock
-  void ShowCounts();   // how many have answered, and what
-  bool WantsRedraw();  // a type asks for it
+  void Tick();                                         // in each frame: typing, the clock
+  void ShowCounts();                                   // how many have answered, and what
+  bool WantsRedraw();                                  // a type asks for it
+  static std::string SpeakerOf(const QuizItem& item);  // the name of who asks; empty: nobody in particular
   Node* Find(const std::string& answer) const;
   Node* FindBelow(const std::string& button) const;  // among those of the footer
 

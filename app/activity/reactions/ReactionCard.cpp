@@ -1,5 +1,6 @@
 #include "app/activity/reactions/ReactionCard.h"
 
+#include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/reactions/QuizReactions.h"
 #include "app/activity/results/QueltGauges.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -75,7 +76,8 @@ void ReactionCard::AddReply(Node& column, const QuizItem& item) {
   box_ = box.node().Get<Image>();
   Box& head = CreatorUI::Row(box, "Head", 6, 18);
   CreatorUI::Icon(head, "forum", 14, ColorRole::Accent);
-  CreatorUI::Words(head, Text::Upper(item.speaker.value_or("")), TextRole::Overline, ColorRole::Accent).SetTags(false);
+  CreatorUI::Words(head, Text::Upper(QuizQuestionView::SpeakerOf(item)), TextRole::Overline, ColorRole::Accent)
+      .SetTags(false);
   const QuizReactions::Reply& last = QuizReactions::LastReply();
   const bool replied = last.item == item.id && !last.words.empty();
   ::Label& words = CreatorUI::Words(box, replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening"),

@@ -1,6 +1,7 @@
 #include "app/activity/quizzes/studio/QuizDetails.h"
 
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/quizzes/studio/QuizFlow.h"
 #include "app/activity/quizzes/studio/QuizParts.h"
 #include "app/activity/quizzes/studio/QuizStudio.h"
@@ -166,7 +167,7 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
     if (type->HasParts()) Switch(page, "quiz.options.partial", options.partial, &QuizOptions::partial);
   }
   Switch(page, "quiz.options.required", options.required, &QuizOptions::required);
-  CreatorUI::Field(Row(page, "quiz.edit.speaker"), "quiz.edit.speaker.placeholder", item.speaker.value_or(""),
+  CreatorUI::Field(Row(page, "quiz.edit.speaker"), "quiz.edit.speaker.placeholder", QuizQuestionView::SpeakerOf(item),
                    {this, [this](const std::string& typed) {
                       const std::string name = Text::Cut(Text::Trim(typed), LongestSpeaker);
                       Change([&](QuizItem& open) { open.speaker = name.empty() ? std::nullopt : std::optional(name); });
