@@ -115,7 +115,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   row.videoImage = videoImage;
   row.myScene = space;
   row.additionalDownloadKeys = space->AdditionalKeys;
-  if (row.deviceText) row.deviceText->SetText(platforms);
+  if (row.deviceText) row.deviceText->SetText(QueltSpaceCatalog::DescribePlatforms(space.Get()));
   if (row.textName) {
     Color color = row.textName->color();
     color.a = playable ? 1 : 0.7f;  // fades, and can still be read
@@ -123,7 +123,7 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   }
   if (Button* button = row.node().Get<Button>()) {
     button->SetInteractable(playable);
-    if (button->target) button->target->SetTint(playable ? Color{1, 1, 1, 1} : Color{2, 0.7f, 0.7f, 1});
+    if (button->target) button->target->SetTint(playable ? Color{1, 1, 1, 1} : Color{0.6f, 0.6f, 0.6f, 1});
   }
 }
 
