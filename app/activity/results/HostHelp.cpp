@@ -94,7 +94,7 @@ void HostHelp::Build(RoomPlayer& player) {
   since_ = CreatorUI::Words(head, "", TextRole::BodyStrong, ColorRole::Warning);
   since_->SetWrap(false);
 
-  Box& task = CreatorUI::Row(body, "TaskHelp", 8, 40);
+  Box& task = CreatorUI::Column(body, "TaskHelp", 8);  // side by side, French words would be cut
   const auto button = [&](const char* name, const std::string& key, const char* icon, ButtonVariant look,
                           void (HostHelp::*press)()) -> QueltButton& {
     QueltButton& made = CreatorUI::Button(task, key, look, icon, {this, press}, ControlSize::Medium, key + ".tip");

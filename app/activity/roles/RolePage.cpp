@@ -137,7 +137,7 @@ void Panel::BuildLook(Node& page) {
     CreatorUI::Label(places, key, TextRole::BodySmall, ColorRole::TextSecondary);
     CreatorUI::Field(
         places, "players.role.places.any", PlacesShown(value),
-        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })}, 90,
+        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })}, 120,
         true);
   };
   field("players.role.places.room", role.limit.room, &RoleLimit::room);

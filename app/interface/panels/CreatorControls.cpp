@@ -102,6 +102,7 @@ std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, cons
     QueltButton& button =
         Button(row, keys[i], ButtonVariant::Secondary, At(icons, i), {}, ControlSize::Small, At(tipKeys, i));
     button.node().name = "Choice" + std::to_string(i);
+    button.node().Get<RowLayout>()->SetPadding({8, 8, 0, 0});  // they share all of the row: words come first
     Factory::FillWidth(button);
     button.SetSelected(static_cast<int>(i) == chosen);
     buttons.push_back(&button);

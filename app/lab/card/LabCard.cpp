@@ -271,8 +271,10 @@ void LabCard::AddDeeds(Node& content) {
   if (shown_.deeds.empty() && !shown_.mayReset) return;
   Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 190.0f, 52}, 10);
   for (const LabCardPage::Deed& deed : shown_.deeds) {
-    LabRows::FillCell(CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
-                                        {this, [this, id = deed.id] { Act(id); }}));
+    QueltButton& button = CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
+                                            {this, [this, id = deed.id] { Act(id); }});
+    LabRows::FillCell(button);
+    button.label->SetWrap(true);
   }
   if (!shown_.mayReset) return;
   auto reset = [this] {

@@ -67,7 +67,7 @@ void LabStationTab::AddKit(Node& page, LabStation& station) {
 }
 
 void LabStationTab::AddTools(Node& page, LabStation& station) {
-  Box& row = CreatorUI::Row(page, "Tools", 8, 44);
+  Box& row = CreatorUI::Column(page, "Tools", 8);
   CreatorUI::Button(row, "lab.a.station.reset", ButtonVariant::Secondary, "restart_alt",
                     {&station, &LabStation::RequestReset});
   CreatorUI::Button(row, "lab.a.station.free", ButtonVariant::Ghost, "lock_open",

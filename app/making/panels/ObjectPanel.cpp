@@ -24,7 +24,8 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float ChipHeight = 30, BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
+constexpr float ChipHeight = 30, ChipGap = 6,
+                BelowPanel = 168;  // the bar of tools, a little air, and the margin of the card
 constexpr double SoonSeconds = 1.5;
 
 }  // namespace
@@ -48,8 +49,8 @@ void ObjectPanel::Build() {
   Box& body = CreatorUI::Column(card, "ModifyUI", 8, {14, 14, 0, 14});
   SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight, 4);
   strip_ = strip.content();
-  Box& parts = CreatorUI::Row(body, "PartsRow", 6, ChipHeight);
-  chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, 6).content();
+  Box& parts = CreatorUI::Row(body, "PartsRow", ChipGap, ChipHeight);
+  chips_ = SideScroll::Build(parts, "Scroll", ChipHeight, ChipGap).content();
   partsRow_ = parts;
   Box& note = CreatorUI::Row(body, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -311,14 +312,21 @@ void ObjectPanel::SortChips() {
   }
   std::ranges::stable_sort(chips, {}, [](const Page* page) { return page->role->order; });
   int index = 0;
+  float wide = 0;
   for (Page* page : chips) {
     page->button->node().SetIndex(index++);
     const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
     if (page->button->label->text() != words) page->button->label->SetText(words);
+    wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + ChipGap;
   }
   Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (offers) more->button->label->SetText(QueltLoc::Get("parts.addChip"));
+  if (offers) {                   // its sign says enough where the roles need the room
+    constexpr float Around = 50;  // its sign and its edges
+    Label& words = *more->button->label;
+    words.SetText(QueltLoc::Get("parts.addChip"));
+    words.node().SetActive(wide + words.Preferred().x + Around < partsRow_->width());
+  }
   partsRow_->node().SetActive(offers || !chips.empty());
 }
 
