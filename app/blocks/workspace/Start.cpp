@@ -19,6 +19,10 @@ void StartBlocksWorkspace(Start& start) {
     BlockMenu::AddBasics();
     BlockMenu::Add(&CommandsManager::AddToMenu);
     Quelt::UI::QueltToasts::BarShown->Add(&CommandsManager::EditorShown);
+    Quelt::UI::QueltToasts::Reached->Listen(Action<Vector2&>([](Vector2& reached) {
+      constexpr float BelowNotice = 190;  // that says why a page can't be changed
+      if (CommandsManager::Hold()) reached.y = std::max(reached.y, BelowNotice);
+    }));
     QueltEditPresenter::covered->Add(&CommandsManager::Covers);
     PageHolds::Add(&CommandsManager::Hold);
     AddToRooms([](Scene& scene) { scene.Add("CobbleEditor").Add<CommandsManager>(); });

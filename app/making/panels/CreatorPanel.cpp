@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -33,6 +34,9 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   list_ = list.content;
   scroll_ = list.view.node();
+  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
+    if (IsOpen()) reached.x = std::max(reached.x, card_->width() - card_->anchoredPosition().x);
+  });
 }
 
 bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }
