@@ -3,6 +3,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/space/elements/QueltTraitsExempt.h"
 #include "base/PerRun.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
@@ -100,7 +101,10 @@ float SignBoard::PostLength() const {
   if (Dot(node().rotation() * Up, Up) < Upright) return 0;
   const auto meets = [&](Vector3 way, float length) {
     return Physics::Nearest({middle + ahead * Thick, way}, length, {Physics::Filter::Usual, Physics::Filter::Pass},
-                            [&](const Collider& one) { return !one.body() && !one.node().IsBelow(element); });
+                            [&](const Collider& one) {
+                              const bool falls = one.body() && !one.body()->kinematic();
+                              return !falls && !one.node().IsBelow(element);
+                            });
   };
   const auto ground = meets(-Up, Highest + shape_.size.y / 2);
   if (!ground || ground->distance < shape_.size.y / 2 + Lowest || meets(Up, Roof) || meets(ahead, Wall)) return 0;
