@@ -210,9 +210,7 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
   words.SetWrap(true);
   Factory::Size(words, std::min(std::ceil(words.Preferred().x), RowText));
   if (IsLink(message.text)) {
-    constexpr Color Blue{0, 140 / 255.0f, 1, 1};
-    words.node().Get<QueltThemedText>()->manageColor = false;
-    words.SetColor(Blue);
+    words.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
     words.SetText("<u>" + words.text() + "</u>");
     words.pointerTarget = true;
     words.node().Add<Button>([&](Button& link) {
