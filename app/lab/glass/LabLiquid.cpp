@@ -1,11 +1,16 @@
 #include "app/lab/glass/LabLiquid.h"
 
+#include "app/interface/kit/EditMarks.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/glass/GlassShapes.h"
 #include "app/lab/glass/LabContainer.h"
 #include "app/lab/glass/LiquidCut.h"
+#include "app/people/avatars/QueltBlobShadow.h"
+#include "app/space/elements/QueltTraitsExempt.h"
+#include "engine/bundles/Resources.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Interactables {
@@ -60,8 +65,36 @@ void LabLiquid::OnLateFrame() {
   const bool swings = swing_->Follow(node());
   Draw(now);
   const LabMix& mix = glass_->Mix();
+  Shade(!swings);
   const bool settles = std::ranges::any_of(mix.solids, [&](const auto& solid) { return solid.Settled(now) < 1; });
   if (!swings && !settles && now >= mix.fizzUntil) Rest();
+}
+
+// Clear glass throws no shadow that one sees: a soft one on the ground says where it stands.
+void LabLiquid::Shade(bool still) {
+  constexpr float Reach = 0.012f, Upright = 0.99f, Wide = 3.4f;  // metres; a cosine; for a radius
+  const Vector3 foot = node().position();
+  const auto ground = [&] {
+    return Physics::Nearest({foot + Up * Reach, -Up}, 2 * Reach, {Physics::Filter::Usual, Physics::Filter::Pass},
+                            [&](const Collider& one) { return !one.node().IsBelow(node()); });
+  };
+  const bool stands = still && Dot(node().rotation() * Up, Up) > Upright && ground();
+  if (stands && !shade_) {
+    Node& made = node().AddChild("Shade");
+    made.Add<QueltTraitsExempt>();
+    made.Add<EditExcludeFromBounds>();
+    made.Add<MeshRenderer>([](MeshRenderer& disc) {
+      disc.SetMesh(Mesh::Quad());
+      disc.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
+      disc.shadows = Shadows::Off;
+      disc.receivesShadows = disc.lightFromPlace = disc.mirrorsPlace = false;
+    });
+    shade_ = made;
+  }
+  if (!shade_) return;
+  const float size = glass_->vessel().innerR * Wide;
+  shade_->SetLocalPose(Up * 0.001f, Quaternion::Looking(-Up, Forward), {size, size, 1});
+  shade_->SetActive(stands);
 }
 
 void LabLiquid::Draw(double now) {

@@ -22,6 +22,7 @@ class LabLiquid final : public Component, public ILabPart {
  private:
   void Shape(const LabObject& lab);
   void Draw(double now);
+  void Shade(bool still);
   void Bubble(bool on, float height);
   void Steam(bool on);
   MeshRenderer& Layer(Ref<MeshRenderer>& layer, const char* name, int order);
@@ -30,7 +31,7 @@ class LabLiquid final : public Component, public ILabPart {
   Ref<LabContainer> glass_;
   Ref<MeshRenderer> glassware_, liquid_, solid_, foam_;
   Ref<ParticleRenderer> bubbles_, steam_;
-  Ref<Node> bung_;
+  Ref<Node> bung_, shade_;
   Live<LiquidSwing> swing_;
 };
 
