@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
@@ -48,7 +47,7 @@ struct Writer {
   Visitor mila;
   bool there = false;
   explicit Writer(Vector2 screen, bool phone = false) {
-    Screen::Set(screen);
+    Picture::SetSize(screen);
     if (phone)
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });

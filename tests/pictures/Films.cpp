@@ -9,7 +9,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/Wearer.h"
@@ -19,7 +18,7 @@ using namespace Quelt::Creator;
 namespace {
 
 bool EnterFilmClub(Visitor& jonas) {
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   jonas.Row(jonas.FindScene("The film of the month")).startOnlineDirectly();
   if (!jonas.Arrive() || !jonas.Appear()) return false;
   jonas.Run(3);  // until those who stand there have their bodies

@@ -8,7 +8,6 @@
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/engine/Stage.h"
@@ -31,7 +30,7 @@ PICTURE("gallery") {
   for (const auto& screen : screens) {
     for (const char* language : {"en", "fr"}) {
       Stage stage(StartQuelt);
-      Screen::Set(screen.size);
+      Picture::SetSize(screen.size);
       QueltLoc::SetLanguage(language);
       stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = screen.device; });
       Gallery::BuildScene(Scenes::Active());
@@ -57,7 +56,7 @@ PICTURE("gallery-headset") {
   SimulatedHeadset headset;
   Stage stage(StartQuelt, std::string(Gallery::SceneName));
   Headset::SetDevice(&headset);
-  Screen::Set({1920, 1080});
+  Picture::SetSize({1920, 1080});
   stage.Run(0.3);
   auto point = [&](std::string_view name, const char* picture) {
     headset.Point(Hand::Right, OnPanel(stage.Shown(name)));
@@ -102,7 +101,7 @@ PICTURE("gallery-open") {
                      std::string(static_cast<size_t>(path.back()) * 1234, ' '));
       }
       setenv("HOME", (Files::Data() + "/home").c_str(), 1);
-      Screen::Set({1920, 1080});
+      Picture::SetSize({1920, 1080});
       QueltLoc::SetLanguage(language);
       stage.Run(0.2);
       stage.Find("Gallery").Get<Gallery>()->Open(shot.page);

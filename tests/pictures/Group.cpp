@@ -1,5 +1,4 @@
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "headsets/pictures/FlatPicture.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/LedHeadset.h"
@@ -24,7 +23,7 @@ Pixels ToPixels(const VideoPicture& picture) {
 PICTURE("group") {
   TestHub hub;
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return Picture::Save(mila.stage, "group-stuck");
   std::vector<Pixels> moments;
   const auto show = [&] {

@@ -20,7 +20,6 @@
 #include "app/space/elements/ApiObjectGrabbable.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Wearer.h"
@@ -44,7 +43,7 @@ void SaveEyes(Wearer& mila, const char* name) {
 // What somebody sees who wears a headset, with both eyes.
 PICTURE("headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   SaveEyes(mila, "home");
   if (!mila.EnterStudio() || !mila.Appear()) return Picture::Save(mila.stage, "headset-stuck");
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
@@ -77,7 +76,7 @@ PICTURE("headset") {
 PICTURE("headset-inspect") {
   using namespace Quelt::Creator;
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   const auto globe = std::ranges::find(RuntimeMadeObject::All.Get(), "Globe", &RuntimeMadeObject::myName);
   if (globe == RuntimeMadeObject::All->end()) return;
@@ -100,7 +99,7 @@ PICTURE("headset-inspect") {
 PICTURE("headset-quiz") {
   using namespace Quelt::Creator;
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);
@@ -118,7 +117,7 @@ PICTURE("headset-quiz") {
 // Drawing on the Studio's board with a pen from its tray.
 PICTURE("headset-pens") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   DeepLinkRequest request;
   request.rawUrl = "pictures:pens";
   request.action = DeepLinkRequest::OpenSceneAction;
@@ -168,7 +167,7 @@ PICTURE("headset-keyboard") {
 // Somebody with a headset, seen by somebody without one.
 PICTURE("headset-others") {
   Visitor jonas("jonas");
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!jonas.EnterStudio() || !jonas.Appear()) return;
   // She stands before whoever looks, and faces them.
   const Node& eye = *QueltViewer::Eye();
@@ -212,7 +211,7 @@ PICTURE("headset-others") {
 // The hall between rooms: what one sees from where one arrives, and oneself in the mirror.
 PICTURE("lounge") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   QueltLounge::Create(mila.Rig());
   if (!mila.Until([] { return QueltLounge::IsShown() && QueltLounge::Instance->Avatar(); })) return;
   const struct {

@@ -11,7 +11,6 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/Wearer.h"
@@ -54,7 +53,7 @@ PICTURE("lab-card") {
 
 PICTURE("lab-card-headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({0, 0, -0.6f}, 0);
   mila.Run(1);

@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <optional>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,23 +17,47 @@
 #include "tests/support/app/Visitor.h"
 
 namespace {
+
 Picture* first = nullptr;
+
+// What the caller wants instead of the screens and the language that each picture chooses.
+struct Wanted {
+  std::optional<Vector2> size;
+  std::string folder = "out/pictures/";
+} wanted;
+
+bool Want(std::string_view word) {
+  int width = 0, height = 0;
+  if (word == "phone") {
+    wanted.size = {1600, 720};
+    DeviceManager::Ordered = DeviceManager::MOBILE;
+  } else if (std::sscanf(std::string(word).c_str(), "%dx%d", &width, &height) == 2) {
+    wanted.size = {static_cast<float>(width), static_cast<float>(height)};
+  } else if (word == "fr" || word == "en") {
+    setenv("LANG", word == "fr" ? "fr_FR.UTF-8" : "en_GB.UTF-8", 1);
+  } else {
+    return false;
+  }
+  wanted.folder += std::string(word) + "/";
+  return true;
 }
+
+}  // namespace
 
 Picture::Picture(const char* name, void (*draw)()) : name_(name), draw_(draw), next_(std::exchange(first, this)) {}
 
 std::string Picture::Path(const std::string& file) {
-  std::filesystem::create_directories("out/pictures");
-  return "out/pictures/" + file;
+  std::filesystem::create_directories(wanted.folder);
+  return wanted.folder + file;
 }
 
 void Picture::SetSize(Vector2 size) {
-  Screen::Set(size);
-  Device::SetScreenSize(static_cast<int>(size.x), static_cast<int>(size.y));
+  Screen::Set(wanted.size.value_or(size));
+  Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
 }
 
 void Picture::OnDevice(Stage& stage, bool phone) {
-  Screen::Set(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
+  SetSize(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
   if (phone)
     stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
 }
@@ -71,11 +98,16 @@ int Picture::DrawAll(const std::string& beginning) {
     std::printf("%s\n", picture->name_);
     picture->draw_();
   }
-  std::printf("The pictures are in out/pictures\n");
+  std::printf("The pictures are in %s\n", wanted.folder.c_str());
   return 0;
 }
 
 int main(int count, char** values) {
   Stage::real = true;
-  return Picture::DrawAll(count > 1 ? values[1] : "");
+  std::string beginning;
+  for (int i = 1; i < count; ++i) {
+    if (!Want(values[i])) beginning = values[i];
+  }
+  if (wanted.size) Stage::size = *wanted.size;
+  return Picture::DrawAll(beginning);
 }

@@ -10,7 +10,6 @@
 #include "app/room/InteractionsManager.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Screen.h"
 #include "engine/sound/Microphone.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -32,7 +31,7 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
   const Vector3 stands{1.9f, 0, -0.55f}, from{-2.1f, 0, 0.5f};
   constexpr float Facing = 300, Coming = 90, Met = 120;  // degrees
   Visitor visitor(comes ? "jonas" : "mila");
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   visitor.Row(visitor.FindScene("Morning in the studio")).startOnlineDirectly();
   if (!visitor.Arrive() || !visitor.Appear()) return;
   auto other = Make<Stroller>(comes ? "mila" : "jonas", comes ? 12 : 5);
@@ -99,7 +98,7 @@ PICTURE("meeting") {
 // Somebody takes shape, beside who plays here and far from them.
 PICTURE("arriving") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio()) return;
   std::vector<Own<Stroller>> others;
   for (Vector3 place : {Vector3{0.2f, 0, 0.9f}, Vector3{-1.6f, 0, -0.4f}}) {
@@ -139,7 +138,7 @@ PICTURE("arriving") {
 PICTURE("guests") {
   Strollers::Wanted = 18;
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio()) return;
   mila.Until([] { return PlayerNetworkSetup::Live->size() == 19; });
   for (int i = 1; i <= 3; ++i) {
@@ -154,7 +153,7 @@ PICTURE("guests") {
 PICTURE("reactions") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Screen::Set(phone ? Vector2{1200, 540} : Vector2{1280, 720});
+    Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
     if (phone)
       mila.stage.Add("Device").Add<DeviceManager>(
           [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });

@@ -3,7 +3,6 @@
 #include "app/lab/optics/LabTarget.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/Visitor.h"
@@ -29,7 +28,7 @@ std::vector<LabObject*> All(const char* kind) {
 // The light bench of the first laboratory, and the maze once it is solved: from above, with their angles.
 PICTURE("optics") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Until([] { return All("laser").size() >= 5; }, 30)) return;
   mila.Run(2);

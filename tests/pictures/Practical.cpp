@@ -11,7 +11,6 @@
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Wearer.h"
 
@@ -99,7 +98,7 @@ PICTURE("practical phone") {
 // With a headset: the menu, and the pipette in one's hand over the ink.
 PICTURE("practical headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterReadyMade("Practical")) return;
   mila.Until(
       [] { return SDK_Chimie_Main::Instance && SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen(); });

@@ -2,7 +2,6 @@
 #include "app/activity/present/QueltCalls.h"
 #include "app/activity/stage/PresentStage.h"
 #include "engine/device/Device.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/Wearer.h"
@@ -62,7 +61,7 @@ PICTURE("present-phone") {
 
 PICTURE("present-headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   mila.headset.ShowEyes(900, 900);
   mila.Run(1);
   mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::VR; });

@@ -3,10 +3,10 @@
 #include "app/gallery/Gallery.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -22,7 +22,7 @@ PICTURE("questions") {
                  {"phone", "fr", DeviceManager::MOBILE, {2400, 1080}}};
   for (const auto& screen : screens) {
     Stage stage(StartQuelt);
-    Screen::Set(screen.size);
+    Picture::SetSize(screen.size);
     Quelt::UI::QueltLoc::SetLanguage(screen.language);
     stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = screen.device; });
     Quelt::UI::Gallery::BuildScene(Scenes::Active());
@@ -45,6 +45,7 @@ PICTURE("questions") {
       }
       stage.Run(0.6);
       Frames::Picture().SavePng(Picture::Path(name + "-answered.png"));
+      Quelt::UI::QueltPopup::Close();
     }
   }
 }

@@ -10,7 +10,6 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
 #include "service/storage/Database.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Blocks.h"
@@ -60,7 +59,7 @@ std::string KeepEndlessScript(const ServiceProcess& service) {
 // Somebody clicks the globe of the studio: it turns, and the words on the wall count.
 PICTURE("scripts") {
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
   Node* globe = ObjectSelectorRegistry::GetObject("Globe");
   if (!globe || !mila.Until([&] { return globe->Get<WorldPointerListener>() != nullptr; })) return;
@@ -84,7 +83,7 @@ PICTURE("steady") {
   OtherDevice jonas(service, "jonas", "Morning in the studio");
   std::printf("  jonas is %s\n", jonas.Ask("enter").c_str());
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Until([] { return PageExecutionRegistry::IsRunning("globe"); })) return;
   Node* globe = ObjectSelectorRegistry::GetObject("Globe");
   Node* words = ObjectSelectorRegistry::GetObject(wordsId);

@@ -3,7 +3,6 @@
 #include "engine/render/Light.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/render/Renderer.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/engine/Stage.h"
 
@@ -27,7 +26,7 @@ Node& Show(Stage& stage, const Own<Mesh>& mesh, Vector3 place, const Color& colo
 
 PICTURE("shapes") {
   Stage stage;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   Show(stage, Mesh::Ground(), {0, 0, 0}, Color::Hex(0xE4DACA), 0.2f, 0).SetLocalScale({3, 1, 3});
   const Own<Mesh> meshes[] = {Mesh::Box(), Mesh::Sphere(), Mesh::Cylinder(), Mesh::Capsule()};
   const uint32_t colors[] = {0xDE7454, 0x2C7A6E, 0xF2B632, 0x7FA9C9, 0xFAF7F1};
@@ -72,7 +71,7 @@ PICTURE("shapes") {
 // What editors, tours and effects draw with.
 PICTURE("marks") {
   Stage stage;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   Show(stage, Mesh::Ground(), {0, 0, 0}, Color::Hex(0x8DB39E), 0, 0).SetLocalScale({4, 1, 4});
   auto add = [&](const char* shader, const Own<Mesh>& mesh, Vector3 place, Vector3 size,
                  Quaternion turned = {}) -> Material& {

@@ -16,7 +16,7 @@
 // Open spaces under all skies and on all grounds, from the height of one's eyes and from above.
 PICTURE("skies") {
   Stage stage(StartQuelt);
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
   Camera& camera = stage.Add("Camera").Add<Camera>();
   for (int i = 0; i < 5; ++i) {

@@ -40,7 +40,7 @@ void PutPeople(Stage& stage, const std::vector<FurnishedSpace::Place>& places, u
 PICTURE("space") {
   Stage stage;
   Quality::Set("Desktop High");
-  Screen::Set({1920, 1080});
+  Picture::SetSize({1920, 1080});
   FurnishedSpace space;
   std::string wrong = FurnishedSpace::Read("studio", space);
   if (!wrong.empty()) {
@@ -68,7 +68,7 @@ PICTURE("space") {
 PICTURE("island") {
   Stage stage;
   Quality::Set("Desktop High");
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   FurnishedSpace space;
   const std::string wrong = FurnishedSpace::Read("TutorialIsland", space);
   if (!wrong.empty()) {
@@ -201,7 +201,7 @@ PICTURE("covers") {
   for (const Cover& cover : covers) {
     Stage stage;
     Quality::Set("Desktop High");
-    Screen::Set({1280, 720});
+    Picture::SetSize({1280, 720});
     FurnishedSpace space;
     if (!FurnishedSpace::Read(cover.space, space).empty()) return;
     Node& home = stage.Add("Space");
@@ -247,7 +247,7 @@ PICTURE("backdrop") {
 // Visitors from model files, in front of the sofa.
 PICTURE("models") {
   Stage stage;
-  Screen::Set({1920, 1080});
+  Picture::SetSize({1920, 1080});
   FurnishedSpace space;
   if (!FurnishedSpace::Read("studio", space).empty()) return;
   space.Show(stage.Add("Space"));

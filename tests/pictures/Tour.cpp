@@ -6,7 +6,6 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/render/Quality.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Wearer.h"
 
@@ -75,7 +74,7 @@ PICTURE("tour.phone") { ShowAround("fr", true); }
 
 PICTURE("tour.headset") {
   Wearer mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   Enter(mila, [&](const std::string& line) {
     mila.headset.ShowEyes(900, 900);
     for (int i = 0; i < 3; ++i) mila.stage.Frame();

@@ -9,14 +9,13 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Layers.h"
-#include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
 
 // What somebody sees who walks through the studio.
 PICTURE("walking") {
   Stage stage(StartQuelt);
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   FurnishedSpace space;
   if (!FurnishedSpace::Read("studio", space).empty()) return;
   Node& home = stage.Add("Space");
@@ -62,7 +61,7 @@ PICTURE("corners") {
       {"lawn", -2.4f, 10.5f},   {"house", 8.0f, 9.0f},      {"back", -2.4f, 10.5f},    {"in", -2.4f, 7.5f},
       {"home", -2.4f, 3.0f}};
   Visitor mila;
-  Screen::Set({1280, 720});
+  Picture::SetSize({1280, 720});
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Until([] { return false; }, 2);
   PlayerMovement& player = *PlayerMovement::Instance();

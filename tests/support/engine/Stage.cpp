@@ -11,6 +11,7 @@
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/PointerModule.h"
+#include "engine/scene/Screen.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
@@ -29,6 +30,7 @@ void LeaveOutBackdrop() {
 }
 
 void HookUp(Start& start) {
+  Screen::Set(Stage::size);
   chosen(start);
   if (!Stage::real) start.Loaded(LeaveOutBackdrop);
 }
