@@ -3,26 +3,15 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "base/Log.h"
 #include "base/Numbers.h"
-#include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
 
-namespace {
-
-bool IsRun(std::string_view key) {
-  return key.starts_with(QuizRuns::RunKey) && !key.starts_with(QuizRuns::CountsKey) &&
-         !key.starts_with(QuizRuns::ScoresKey);
-}
-
-}  // namespace
-
-void QuizRuns::Boot() { Scenes::Kept().Add("QueltQuizRuns").Add<QuizRuns>(); }
-
-void QuizRuns::OnCreate() {
-  Net::RoomChanged->Listen(this, &QuizRuns::HearRoom);
-  Net::InRoomChanged->Listen(this, &QuizRuns::HearInRoom);
+void QuizRuns::Boot() {
+  texts_ = Make<Texts>(RunKey);
+  texts_.Get()->Changed.Listen(Action<const std::string&, const Texts::Entry&, const Texts::Entry&>(&Hear));
+  texts_.Get()->Refilled.Listen(Action<>(&DropGone));
 }
 
 // ---- runs
@@ -37,63 +26,35 @@ const QuizRunState* QuizRuns::Find(std::string_view run) {
 void QuizRuns::Write(const QuizRunState& run, RoomTable others) {
   others[RoomKey(RunKey + run.run)] = Record::Write(run);
   Net::SetRoomInfo(others);
-  ReadAll(false);
 }
 
 void QuizRuns::Remove(const std::vector<std::string>& runs) {
   RoomTable gone;
   for (const std::string& run : runs) {
     for (const char* key : {RunKey, CountsKey, ScoresKey}) gone[RoomKey(key + run)] = RoomValue();
-    Drop(RunKey + run);
   }
   if (!gone.empty()) Net::SetRoomInfo(gone);
 }
 
-void QuizRuns::Drop(const std::string& key) {
-  std::erase_if(*all_, [&](const QuizRunState& run) { return RunKey + run.run == key; });
-  texts_->erase(key);
-}
-
-void QuizRuns::HearRoom(const RoomTable& changes) {
-  bool runs = false, counts = false;
-  for (const auto& [key, value] : changes) {
-    if (!key.text() || !key.text()->starts_with(RunKey)) continue;
-    if (value.IsNull() && IsRun(*key.text())) Drop(*key.text());
-    (IsRun(*key.text()) ? runs : counts) = true;
+void QuizRuns::Hear(const std::string& id, const Texts::Entry&, const Texts::Entry& now) {
+  const std::string key = RunKey + id;
+  if (key.starts_with(CountsKey) || key.starts_with(ScoresKey)) return (*CountsChanged)();
+  if (!now) return void(std::erase_if(*all_, [&](const QuizRunState& run) { return run.run == id; }));
+  const Reading<QuizRunState> read = Record::Read<QuizRunState>(*now);
+  if (!read || read->run != id) return Log::Warning("[Quizzes] Unreadable run " + key + ": " + read.why);
+  const auto known = std::ranges::find(*all_, id, &QuizRunState::run);
+  if (known != all_->end()) {
+    const QuizRunState before = std::exchange(*known, *read);
+    return (*Changed)(*read, &before);
   }
-  if (runs) ReadAll(false);
-  if (counts) (*CountsChanged)();
+  // Whoever comes later hears of them in no order.
+  all_->insert(std::ranges::find_if(*all_, [&](const auto& one) { return one.startedAt > read->startedAt; }), *read);
+  (*Changed)(*read, nullptr);
 }
 
-void QuizRuns::HearInRoom(bool in) {
-  if (Net::Rejoined) return ReadAll(false);
-  all_->clear();
-  texts_->clear();
-  read_->clear();
-  if (in) ReadAll(true);
-}
-
-void QuizRuns::ReadAll(bool arriving) {
-  std::vector<std::pair<QuizRunState, std::optional<QuizRunState>>> news;
-  for (auto& [key, text] : Net::RoomInfoStartingWith(RunKey)) {
-    if (!IsRun(key)) continue;
-    std::string& known = (*texts_)[key];
-    if (known == text) continue;
-    known = text;
-    Reading<QuizRunState> read = Record::Read<QuizRunState>(text);
-    if (!read || RunKey + read->run != key) {
-      Log::Warning("[Quizzes] Unreadable run " + key + ": " + read.why);
-      continue;
-    }
-    const auto before = std::ranges::find(*all_, read->run, &QuizRunState::run);
-    news.emplace_back(*read, before == all_->end() ? std::nullopt : std::optional(*before));
-    if (before == all_->end())
-      all_->push_back(std::move(*read));
-    else
-      *before = std::move(*read);
-  }
-  if (arriving) std::ranges::stable_sort(*all_, {}, &QuizRunState::startedAt);
-  for (const auto& [run, before] : news) (*Changed)(run, before ? &*before : nullptr);
+// The room was left.
+void QuizRuns::DropGone() {
+  std::erase_if(*all_, [](const QuizRunState& run) { return !texts_.Get()->Find(run.run); });
 }
 
 // ---- what belongs to them

@@ -1,15 +1,14 @@
 #pragma once
 #include "app/activity/quizzes/QuizAttempt.h"
-#include "app/network/hub/QueltCreatorNet.h"
-#include "base/Only.h"
+#include "app/network/hub/RoomEntries.h"
+#include "base/PerRoom.h"
 #include "base/Underway.h"
-#include "engine/scene/Component.h"
 
 namespace Quelt::Creator {
 
 // The quiz runs of the room, and what the room keeps of them: how many gave which answer, the points of a live run, how
 // far everybody is. Outside a room this device keeps it.
-class QuizRuns final : public Component {
+class QuizRuns {
  public:
   static constexpr const char *RunKey = "qz.", *CountsKey = "qz.c.", *ScoresKey = "qz.s.";  // of the room, with the run
   static constexpr const char *ProgressKey = "qz.p.",                                       // of a player, with the run
@@ -51,16 +50,13 @@ class QuizRuns final : public Component {
   static std::optional<QuizAttempt::Quiz> Ready(const QuizRunState& run);
   static void Boot();
 
-  void OnCreate() override;
-
  private:
-  void HearRoom(const RoomTable& changes);
-  void HearInRoom(bool in);
-  static void ReadAll(bool arriving);
-  static void Drop(const std::string& key);
+  using Texts = RoomEntries<std::string>;
+  static void Hear(const std::string& id, const Texts::Entry& before, const Texts::Entry& now);
+  static void DropGone();
+  static inline PerRun<Own<Texts>> texts_;
   static inline PerRun<std::vector<QuizRunState>> all_;
-  static inline PerRun<std::map<std::string, std::string>> texts_;
-  static inline PerRun<std::map<std::string, std::pair<std::string, Json>>> read_;
+  static inline PerRoom<std::map<std::string, std::pair<std::string, Json>>> read_;
   static inline PerRun<std::map<std::string, QuizAttempt::Quiz>> quizzes_;
   static inline PerRun<Underway<QuizAttempt::Quiz>> reading_;
 };
