@@ -91,7 +91,7 @@ SceneRights RightsOf(Database& database, int64_t person, int64_t scene) {
   }
 }
 
-// Who may host the scene does, whatever role he plays in it.
+// A person with the right to host the scene is a host, whatever role he plays in it.
 bool Hosts(Database& database, int64_t person, int64_t scene) { return RightsOf(database, person, scene).mayHost; }
 
 bool HostsByRole(Database& database, int64_t person, const Session& session) {

@@ -3,6 +3,7 @@
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
 
