@@ -28,11 +28,12 @@ class DialogVeil final : public Component {
   }
   void ShowLast() {
     constexpr float Strength = 0.55f;  // one for all: people still see where they are
+    auto* look = node().Get<QueltThemedImage>();
+    if (!look) return;  // this dialog is just ending
     const int own = Place();
     const bool last = own < 0 || std::ranges::none_of(*all_, [&](const DialogVeil* one) { return one->Place() > own; });
-    auto& look = *node().Get<QueltThemedImage>();
     const float wanted = last ? Strength : 0;
-    if (std::exchange(look.opacity, wanted) != wanted) look.Apply();
+    if (std::exchange(look->opacity, wanted) != wanted) look->Apply();
   }
   static inline PerRun<std::vector<DialogVeil*>> all_;
 };
