@@ -11,6 +11,7 @@
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "base/Numbers.h"
@@ -63,7 +64,8 @@ Task<> TidyUp() {
 }
 
 // Doors are closed again, and whoever stands behind one would not get out.
-void GoToEntrance() {
+void GoToStart() {
+  if (const auto& tried = QueltSceneCheck::Start()) return QueltPlaces::Stand(tried->place, tried->heading);
   const SpawnManager* entrance = SpawnManager::Instance.Get();
   if (entrance) QueltPlaces::Stand(entrance->spawnPosition.position, entrance->spawnPosition.heading);
 }
@@ -85,17 +87,20 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
 // Scripts that begin by themselves begin again, and hear of everybody as if they had just come.
 Task<> RestartScripts() {
   constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
+  static PerRun<int> restarts;
+  const int mine = ++restarts.Get();  // the last one starts them
+  const auto goesOn = [mine] { return PageManager::Instance && Net::Online() && restarts.Get() == mine; };
   if (!PageManager::Instance) co_return;
   const auto runs = [] { return std::ranges::any_of(PageManager::Instance->Pages(), &PageData::IsExecuting); };
   PageManager::Instance->StopAll();
   for (const double end = Clock::RealTime() + Patience; PageManager::Instance && runs() && Clock::RealTime() < end;)
     co_await NextFrame();
   co_await RealSeconds(Settles);  // its last moves are heard
-  if (!PageManager::Instance || !Net::Online()) co_return;
+  if (!goesOn()) co_return;
   if (RoomEffects::Instance) RoomEffects::Instance->ForgetKeptEffects();
   VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
   co_await TidyUp();
-  if (!PageManager::Instance || !Net::Online()) co_return;
+  if (!goesOn()) co_return;
   const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
   for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
@@ -240,7 +245,7 @@ void NewSession::Begin(bool alone) {
   (*Net::InRoomChanged)(true);
   at_ = -1;
   if (!alone && !(WhoTidiesUp() ? WhoTidiesUp() == Net::Me() : Net::Decides())) PutBack::Here();
-  if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToEntrance();
+  if (!came && !EditMode::IsOn() && (alone || !Leads())) GoToStart();
   if (const std::string role(QueltPlayers::RoleOf()); !role.empty())
     (*QueltPlayers::RoleChanged)(Net::Me(), role);  // it brings its things once more
 }

@@ -88,6 +88,12 @@ void RoomRuns::Once(const std::string& event, Action<> run) {
     waiting->push_back({event, Clock::RealTime(), false, std::move(run)});
 }
 
+void RoomRuns::ForgetFirstTimes() {
+  RoomTable changes;
+  for (const auto& [key, start] : Net::RoomInfoStartingWith(Prefix)) changes[RoomKey(key)] = RoomValue();
+  if (!changes.empty()) Net::SetRoomInfo(changes);
+}
+
 bool RoomRuns::FirstTime(const std::string& event, int32_t start, const RoomPlayer* who) {
   const std::string key = KeyOf(event, who), number = std::to_string(start);
   if (Net::RoomInfo(key) == number) return false;

@@ -15,4 +15,5 @@ class RoomRuns {
   // Whether something happens to this person for the first time in that start of a page. Their role, say, is news again
   // each time that they come back. None: who plays here.
   static bool FirstTime(const std::string& event, int32_t start, const RoomPlayer* who);
+  static void ForgetFirstTimes();  // pages begin anew, and count their starts from one
 };

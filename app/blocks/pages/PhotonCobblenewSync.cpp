@@ -1,6 +1,7 @@
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 
 #include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/language/RoomRuns.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/pages/ObjectCalls.h"
 #include "app/blocks/pages/PageLockManager.h"
@@ -195,6 +196,7 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
   if (ScriptRoom()) {
     if (WasStarted() && running_.empty()) {
       RoomEffects::Instance->ForgetKeptEffects();
+      RoomRuns::ForgetFirstTimes();
       (*Revived)();
     }
     Multiplayer::Client().SetRoomProperties({{AutoStartedProperty, true}});

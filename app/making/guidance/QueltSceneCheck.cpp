@@ -1,13 +1,12 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 
+#include "app/files/downloads/BundleLoader.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/QueltEditRail.h"
-#include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PlayerMovement.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
@@ -99,11 +98,6 @@ void QueltSceneCheck::Try() {
   QueltOnePanel::Close(QueltOnePanel::Tools);
   if (!QueltEditPresenter::IsEditing()) return;
   QueltEditPresenter::Instance->Session().SetEditing(false);
-  if (PlayerMovement* person = PlayerMovement::Instance(); person && start_.Get()) {
-    person->changeMyPosition(start_.Get()->place);
-    person->node().SetRotation(Quaternion::Around(Up, start_.Get()->heading));
-    if (CameraOrbit* view = CameraOrbit::Current()) view->xDeg = start_.Get()->heading;
-  }
   (*Begins)();
   UI::QueltToasts::ShowAction(QueltLoc::Get("check.try.playing"), "play_arrow", QueltLoc::Get("check.try.back"),
                               Action<>(&BackToEditing), 12);
@@ -116,6 +110,7 @@ void QueltSceneCheck::BackToEditing() {
 }
 
 void QueltSceneCheck::Boot() {
+  BundleLoader::SceneBegins->Listen(Action<>([] { start_.Get().reset(); }));
   QueltEditRail::LauncherBuilt->Listen([](CreatorLauncher& launcher) {
     const auto leave = [&launcher](void (*go)()) {
       return Action<>(&launcher, [&launcher, go] {

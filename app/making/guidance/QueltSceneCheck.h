@@ -36,13 +36,14 @@ class QueltSceneCheck {
   static void Try();
   static void BackToEditing();
   static void StartFrom(CreatorEdit::Spot place) { start_ = place; }
+  static const std::optional<CreatorEdit::Spot>& Start() { return start_.Get(); }  // none: at the entrance
   // The activity is to begin anew, or to be as it was made.
   static inline PerRun<Event<>> Begins;
 
   static void Boot();  // its buttons, in the card of the creator's tools
 
  private:
-  static inline PerRun<std::optional<CreatorEdit::Spot>> start_;  // none: where one stands
+  static inline PerRun<std::optional<CreatorEdit::Spot>> start_;  // of this scene
 };
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
+#include "app/activity/results/NewSession.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/RecordLists.h"
@@ -131,6 +132,19 @@ TEST_F(FlowTest, WhoComesBackHasHadTheirRole) {
   ++page.context->StartNumber;
   page.Run(roots);
   EXPECT_TRUE(Until([&] { return counted.Int() == 6; }));
+}
+
+// What is true already is news to whoever begins from the start, while the room and its scripts go on.
+TEST_F(FlowTest, WhoBeginsAnewIsAskedAnew) {
+  Open();
+  QueltPlayers::Assign(Net::Me(), "cook", std::nullopt, true);
+  page.Run({Script("events_when_condition", {{"condition", Block("reporter_i_have_role", {{"target", "cook"}})}},
+                   {CountUp("counted")})});
+  EXPECT_TRUE(Until([&] { return counted.Int() == 1; }));
+  Wait(1);
+  EXPECT_EQ(counted.Int(), 1);
+  NewSession::For(*Net::Me());
+  EXPECT_TRUE(Until([&] { return counted.Int() == 2; }));
 }
 
 TEST_F(FlowTest, WhoChangesRolesInRoundsStartsTheirScriptEachTime) {

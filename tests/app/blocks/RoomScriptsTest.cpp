@@ -138,6 +138,30 @@ TEST(SharedConditions, StartAScriptOnceInTheRoom) {
   EXPECT_EQ(ups(), 1);
 }
 
+// The room outlives them for half a minute, and its scripts begin anew.
+TEST(SharedConditions, StartAScriptAgainForWhoSoonComesBackAlone) {
+  OwnSpace space(ElementsTest::Level());
+  const UnifiedBlock here =
+      Block("operators_greater_than", {{"left", Block("reporter_player_position_y")}, {"right", -1000}});
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Here";
+  page.SceneId = space.scene["Id"].get<std::string>();
+  page.Variables = {{"greeted", "int", "0"}};
+  page.Roots = {Script("events_when_condition", {{"condition", here}}, {CountUp("greeted")})};
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  for (const char* time : {"first", "second"}) {
+    ASSERT_TRUE(space.Enter());
+    const auto greeted = [] {
+      const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Here") : nullptr;
+      const Variable* variable = found ? found->VariablesManager->GetVariableByKey("greeted") : nullptr;
+      return variable ? variable->Int() : -1;
+    };
+    EXPECT_TRUE(space.Until([&] { return greeted() == 1; }, 10)) << time << ": " << greeted();
+    ASSERT_TRUE(space.GoHome());
+  }
+}
+
 // What a learner has done starts a script for them, though another device decides, whose person has done nothing.
 TEST(SharedConditions, StartAScriptForTheLearnerWhoHasDoneIt) {
   using namespace Quelt::Creator;

@@ -8,10 +8,13 @@
 #include "app/blocks/language/events/Events.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+
+using Quelt::Creator::PlayValues;
 
 namespace {
 
@@ -39,9 +42,11 @@ class WhenConditionEventCommand final : public EventCommand {
     noted_ = false;
     FrameMethods::UpdateEvent->Listen(this, &WhenConditionEventCommand::Look);
     Multiplayer::Client().PlayerLeft.Listen(this, &WhenConditionEventCommand::ForgetTeams);
+    PlayValues::PersonForgets->Listen(this, &WhenConditionEventCommand::BeginAnew);
     co_await ListenAsync(TriggerScope::Local);
     FrameMethods::UpdateEvent->Stop(this);
     Multiplayer::Client().PlayerLeft.Stop(this);
+    PlayValues::PersonForgets->Stop(this);
   }
 
  private:
@@ -88,6 +93,10 @@ class WhenConditionEventCommand final : public EventCommand {
   void ForgetTeams(RoomPlayer&) {
     teams_.clear();
     teamsUntil_ = 0;
+  }
+  // For whoever begins anew, what is true already counts as it does when the page starts.
+  void BeginAnew() {
+    if (const auto known = last_.find(Mine); known != last_.end()) known->second = false;
   }
   bool HoldsFor(const ScriptRun& people) const {
     const ScriptEngine::Asking asking(people);
