@@ -4,8 +4,6 @@
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/panels/QueltPointerMode.h"
 #include "app/making/documents/LazyGrid.h"
 #include "base/Only.h"
 #include "base/SearchText.h"
@@ -46,8 +44,6 @@ void DocReader::Begin(const std::string& reference) {
   paper_->ResetZoom();
   searchField_->SetQuietly(search_);
   modal_->Show(true);
-  QueltPointerMode::Hold(this);
-  QueltMoveLock::Hold(this);
 }
 
 void DocReader::Open(const std::string& reference, int page, Action<int> turned, const std::string& find) {
@@ -129,8 +125,6 @@ void DocReader::Close() {
   DocReader& self = *reader;
   self.recording_->Pause();
   self.modal_->Show(false);
-  QueltPointerMode::Drop(&self);
-  QueltMoveLock::Drop(&self);
   if (!self.previewing_) QueltDocs::Flush();
   self.view_ = self.listed_ = nullptr;
   self.turned_ = {};

@@ -17,7 +17,6 @@
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
 
-using Quelt::Editing::EditPointerOverUi;
 using Quelt::Editing::EditTypingFocus;
 
 namespace {
@@ -27,6 +26,16 @@ PerRun<std::vector<Ref<CameraOrbit>>> live;
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
   return mouse && EventSystem::Current() && Hits::First(mouse->position());
+}
+
+// Labels and boards that stand in the room don't keep anybody from looking around.
+bool OverWindow(Vector2 point) {
+  std::vector<Hit> hits;
+  if (EventSystem::Current()) Hits::All(point, hits);
+  return std::ranges::any_of(hits, [](const Hit& hit) {
+    const Canvas* canvas = Canvas::Of(*hit.node);
+    return canvas && canvas->Root().kind() != Canvas::Kind::World;
+  });
 }
 
 }  // namespace
@@ -137,8 +146,7 @@ bool CameraOrbit::DragsFromRoom() {
   if (mouse->WentDown(Mouse::RightButton)) {
     // While somebody looks at a thing from all sides, that turns the camera.
     const bool ours = !EditMode::IsOn() || !QueltMoveLock::Held();
-    dragFromRoom_ =
-        ours && !QueltPointerMode::IsHeld() && !EditPointerOverUi::Chrome(mouse->position()) && !OverInterface();
+    dragFromRoom_ = ours && !QueltPointerMode::IsHeld() && !OverWindow(mouse->position());
   }
   if (!mouse->Held(Mouse::RightButton) || QueltPointerMode::IsHeld()) StopDrag();
   if (dragFromRoom_ && !cursorHidden_ && std::abs(Mouse::Look().x) + std::abs(Mouse::Look().y) > 0.01f) {

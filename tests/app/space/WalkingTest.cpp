@@ -12,6 +12,8 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/players/SoftSteps.h"
+#include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/graphics/Image.h"
 #include "engine/scene/Layers.h"
 #include "tests/support/engine/Stage.h"
 
@@ -179,6 +181,16 @@ TEST_F(WalkingTest, WhoHoldsThePlayerHoldsTheirWalkOnly) {
   EXPECT_GT(player.position().z, 0.5f);
 }
 
+TEST_F(WalkingTest, WhoeverWasHiddenHoldsNobody) {
+  Node& window = stage.Add("Window");
+  QueltMoveLock::Hold(&window.Add<Canvas>());
+  EXPECT_FALSE(PlayerMovement::MayWalk());
+  window.SetActive(false);
+  stage.Frame();
+  window.SetActive(true);
+  EXPECT_TRUE(PlayerMovement::MayWalk());
+}
+
 TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   orbit->SetDesiredDistance(4);
   stage.Run(2);
@@ -226,6 +238,24 @@ TEST_F(WalkingTest, TheRightButtonTurnsTheViewAndTheWheelComesCloser) {
   before = orbit->DesiredDistance();
   stage.Scroll(2);
   EXPECT_EQ(orbit->DesiredDistance(), before);
+}
+
+// Labels stand where one looks.
+TEST_F(WalkingTest, TheRightButtonTurnsTheViewAlsoOverALabelInTheRoom) {
+  Node& board = stage.Add("Board");
+  board.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
+  board.Add<PointerTester>();
+  board.Need<::Box>().SetSize({4, 4});
+  board.Add<Image>();
+  board.SetPosition(orbit->node().position() + orbit->node().forward());
+  board.SetRotation(orbit->node().rotation());
+  stage.MoveMouse({400, 300});
+  stage.Frame();
+  ASSERT_TRUE(Hits::First({400, 300}));
+  stage.HoldMouse(true, Mouse::RightButton);
+  stage.MoveMouse({500, 300});
+  stage.Frame();
+  EXPECT_NEAR(orbit->xDeg, 20, 1);
 }
 
 TEST_F(WalkingTest, TheMousePointsOrTurnsAsTheUserSays) {
