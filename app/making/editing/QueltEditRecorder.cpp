@@ -71,7 +71,9 @@ void QueltEditRecorder::Commit(bool force) {
     if (counts) steps.push_back({one.made->objectApiID, one.made, one.before, std::move(after)});
     return counts || force || now - one.since >= GiveUp;  // the room may yet tell it
   });
-  if (!steps.empty()) Push(Make<QueltRecordCommand>(std::move(steps)));
+  if (steps.empty()) return;
+  Own<Quelt::Editing::IEditCommand> command = Make<QueltRecordCommand>(std::move(steps));
+  together_.Get() > 0 ? along_->push_back(std::move(command)) : Push(std::move(command));
 }
 
 // ---- placed and deleted
@@ -110,7 +112,10 @@ void QueltEditRecorder::EndGroup() {
 
 void QueltEditRecorder::OnFrame() {
   if (!pending_.empty()) Commit(false);
-  if (!placed_.empty() && together_.Get() == 0) CommitPlaced();
+  if (together_.Get() == 0 && !placed_.empty()) CommitPlaced();
+  if (together_.Get() == 0 && placed_.empty()) {  // what nothing was placed with
+    for (Own<Quelt::Editing::IEditCommand>& one : std::exchange(*along_, {})) Push(std::move(one));
+  }
   if (group_ == 0 && !deleted_.empty())
     Push(Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::exchange(deleted_, {})));
 }

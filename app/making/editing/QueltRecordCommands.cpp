@@ -62,13 +62,17 @@ bool QueltExistenceCommand::IsStaleFor(bool undoing) const {
 }
 
 void QueltExistenceCommand::Undo() {
-  for (const auto& one : along_) one->Undo();
+  for (const auto& one : along_) {
+    if (!one->IsStaleFor(true)) one->Undo();
+  }
   Be(did_ != Did::Placed);
 }
 
 void QueltExistenceCommand::Redo() {
   Be(did_ == Did::Placed);
-  for (const auto& one : along_) one->Redo();
+  for (const auto& one : along_) {
+    if (!one->IsStaleFor(false)) one->Redo();
+  }
 }
 
 void QueltExistenceCommand::Be(bool there) {

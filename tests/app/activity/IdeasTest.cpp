@@ -63,20 +63,26 @@ TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   EXPECT_TRUE(QueltPlayers::Setup().HasRoles());
 }
 
-TEST_F(Ideas, UndoTakesTheScriptsAlong) {
+// Also the second one, which changes what the scene has already: who plays, and what counts.
+TEST_F(Ideas, OneStepTakesAllOfItBack) {
   ASSERT_TRUE(space.Enter());
-  const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
-  ASSERT_TRUE(Make("visit"));
-  space.stage.Run(1);
-  const size_t things = RuntimeMadeObject::All->size();
-  ASSERT_EQ(Scripts().size(), scripts + 2);
   auto& history = QueltEditPresenter::Ensure().History();
-  EXPECT_EQ(history.Undo(), Quelt::Editing::EditHistoryOutcome::Applied);
-  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() < before + 2; }));
-  EXPECT_EQ(Scripts().size(), scripts);
-  EXPECT_EQ(history.Redo(), Quelt::Editing::EditHistoryOutcome::Applied);
-  EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == things; }));
-  EXPECT_EQ(Scripts().size(), scripts + 2);
+  for (const char* id : {"visit", "safety"}) {
+    SCOPED_TRACE(id);
+    const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
+    const Json scoring = QueltPlayers::Setup().scoring;
+    ASSERT_TRUE(Make(id));
+    space.stage.Run(1);
+    const size_t things = RuntimeMadeObject::All->size(), written = Scripts().size();
+    EXPECT_GT(written, scripts);
+    EXPECT_EQ(history.Undo(), Quelt::Editing::EditHistoryOutcome::Applied);
+    EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() < before + 2; }));
+    EXPECT_EQ(Scripts().size(), scripts);
+    EXPECT_TRUE(space.Until([&] { return QueltPlayers::Setup().scoring == scoring; }));
+    EXPECT_EQ(history.Redo(), Quelt::Editing::EditHistoryOutcome::Applied);
+    EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == things; }));
+    EXPECT_EQ(Scripts().size(), written);
+  }
 }
 
 TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
