@@ -41,6 +41,11 @@ float HeightOf(const Node& shape) {
   return all.Empty() ? 1 : all.max.y - shape.position().y;
 }
 
+// The chevron stands on this place of the screen, counted from its lower left corner.
+bool IsCovered(Vector2 place, Vector2 screen) {
+  return !ScreenPlaces::IsFree({place.x - Chevron / 2, screen.y - place.y - Chevron, Chevron, Chevron});
+}
+
 bool IsFocused(const Node* shape) {
   const QueltInteractable* focused = QueltInteractable::Focused();
   return shape && focused && (focused->node().IsBelow(*shape) || shape->IsBelow(focused->node()));
@@ -64,9 +69,11 @@ void GuideArrow::Build() {
   Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "navigation_fill", 34, colour_);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon_ = icon.node();
-  Label& distance = CreatorUI::Words(arrow.node(), "", TextRole::BodyStrong);
+  Box& under = Factory::Panel(arrow.node(), "Distance", ColorRole::Surface, 12).box();  // on light floors, too
+  under.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({66, 24}).SetAnchoredPosition({0, -46});
+  Label& distance = CreatorUI::Words(under.node(), "", TextRole::BodyStrong);
   distance.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
-  distance.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({90, 24}).SetAnchoredPosition({0, -46});
+  Factory::Stretch(distance.box());
   distance_ = distance;
   arrow_ = arrow;
 
@@ -89,13 +96,20 @@ void GuideArrow::Point(const Aim& aim, float fade) {
     return Vector3{pixel.x / pixels.x, pixel.y / pixels.y, pixel.z};
   };
   const Vector3 above = seen(aim.place + Up * (aim.shape ? HeightOf(*aim.shape) + OverThings : OverPlaces));
-  const bool inView = above.z > 0 && above.x > 0.04f && above.x < 0.96f && above.y > 0.06f && above.y < 0.94f;
+  bool inView = above.z > 0 && above.x > 0.04f && above.x < 0.96f && above.y > 0.06f && above.y < 0.94f;
+  constexpr float Far = 3;  // metres
+  Vector2 mark{above.x * screen.x, above.y * screen.y + 18};
+  if (inView && aim.away > Far) {  // under a card, nobody would see it
+    for (const float lowest = seen(aim.place).y * screen.y; IsCovered(mark, screen) && mark.y > lowest;)
+      mark.y -= Chevron / 2;
+    inView = !IsCovered(mark, screen);
+  }
   arrow_->node().SetActive(!inView);
-  const bool marked = inView && aim.away > 3 && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
+  const bool marked = inView && aim.away > Far && !IsFocused(aim.shape) && !ScreenPlaces::Talking();
   chevron_->node().SetActive(marked);
   if (marked) {
-    const float bob = 18 + 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));
-    chevron_->SetAnchoredPosition({above.x * screen.x, above.y * screen.y + bob});
+    const float bob = 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));
+    chevron_->SetAnchoredPosition({mark.x, mark.y + bob});
     chevron_->node().Get<Group>()->SetAlpha(fade);
   }
   if (inView) return;

@@ -249,9 +249,10 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
     const TaskDef& task = *leaves[i];
     const State state = list.View().StateOf(task);
     const Look look = lookOf(state);
-    Box& row = CreatorUI::Row(rows, "Task_" + task.id, 8, 26);
+    Box& row = CreatorUI::Row(rows, "Task_" + task.id, 8);
+    row.node().Need<LayoutSize>().SetMinHeight(26);
     CreatorUI::Icon(row, look.icon, 16, look.colour);
-    TaskLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words));
+    TaskLine(CreatorUI::Words(row, task.Title(), TextRole::BodySmall, look.words)).SetWrap(true).SetMaxLines(2);
     if (state != State::Open) continue;
     if (task.time.limit > 0) {
       Label& clock = CreatorUI::Words(row, "", TextRole::Caption, ColorRole::TextMuted);

@@ -167,9 +167,16 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   QueltUIFactory::Size(icon.node(), 24, 24);
   QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
 
+  const bool acts = wanted.press && !wanted.actionLabel.empty();
+  const bool narrow = acts && stack_->width() < 400;  // then words and button stand below each other
+  Node& place = narrow ? QueltUIFactory::Rect(row, "Words").node() : row;
+  if (narrow) {
+    QueltUIFactory::Column(place, 6);
+    QueltUIFactory::Size(place, -1, -1, 1);
+  }
   auto text = [&](std::string name, std::string_view words, AlignX align) -> Label& {
     Label& label =
-        QueltUIFactory::Rect(row, std::move(name)).node().Add<Label>([](Label& made) { made.pointerTarget = false; });
+        QueltUIFactory::Rect(place, std::move(name)).node().Add<Label>([](Label& made) { made.pointerTarget = false; });
     if (theme && theme->typography.medium) label.SetFont(*theme->typography.medium);
     label.SetSize(small).SetAlign(align, AlignY::Middle).SetTags(false).SetText(words);  // word for word
     return label;
@@ -177,8 +184,8 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   Label& message = text("Message", wanted.message, AlignX::Left);
   message.SetColor(color(ColorRole::TextPrimary, {1, 1, 1, 1}));
   QueltUIFactory::Size(message.node(), -1, -1, 1).SetPreferredWidth(360);
-  if (wanted.press && !wanted.actionLabel.empty()) {
-    Label& action = text("Action", Text::Upper(wanted.actionLabel) + "  ›", AlignX::Right);
+  if (acts) {
+    Label& action = text("Action", Text::Upper(wanted.actionLabel) + "  ›", narrow ? AlignX::Left : AlignX::Right);
     action.SetBold(true).SetWrap(false).SetColor(accent);
     action.node().Need<LayoutSize>().SetMinWidth(std::max(60.0f, action.Preferred().x));
   }
