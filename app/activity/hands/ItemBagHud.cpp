@@ -4,6 +4,7 @@
 #include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/DeviceManager.h"
@@ -140,6 +141,8 @@ std::string ItemBagHud::KeysWords() const {
   const ItemUnit* about = QueltItemInput::LookedAt();
   const auto def = about ? about->Def() : nullptr;
   if (def && def->lookCloser) add("items.keys.closer", nameOf("r", Key::R));
+  const bool onlyBag = words.empty() && !QueltBag::Hand() && !QueltBag::Contents().empty();
+  if (onlyBag && QueltDropSpot::InReach()) add("items.keys.fromBag");  // what can be put there lies in it
   return words;
 }
 
