@@ -259,6 +259,7 @@ void ChangePlayers(NewActivity& activity, const Json& plan) {
       rule.id = Merge::NewId("rule_");
       scoring.rules.push_back(std::move(rule));
     }
+    scoring.onlyRules |= FlagOf(adds, "onlyRules");
     if (adds.contains("grade")) scoring.grade = Record::Read<GradeSetup>(adds["grade"]).OrDefault();
     scoring.used = true;
   }

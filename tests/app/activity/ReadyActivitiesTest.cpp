@@ -17,6 +17,7 @@
 #include "app/making/templates/QueltRecipes.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -54,6 +55,7 @@ struct Player {
              !FreeFloor::OpenBetween({}, {0, 0, 9}) && !FreeFloor::OpenBetween({}, {0, 0, -9});
     }));
     PlayerMovement::Instance()->changeMyPosition({0, 0, 0});
+    SpawnManager::Instance->spawnPosition.position = {2, 0, 2};  // others come in there
     stage.Run(0.5);
   }
   void PutWall(Vector3 place, Vector3 size) {
@@ -170,6 +172,10 @@ struct Player {
     }
   }
   void AnswerQuiz(const std::string& activity) {
+    Answer(activity, true);
+    CloseAll();
+  }
+  void Answer(const std::string& activity, bool rightly) {
     std::set<std::string> right;
     const Json plan = ActivityPlan::Read(activity);
     for (const Json& item : plan["quizzes"]["x_quiz"]["items"]) {
@@ -186,7 +192,8 @@ struct Player {
         const Node* answer = stage.Has(name) ? &stage.Shown(name) : nullptr;
         if (!answer) break;
         const auto labels = answer->AllBelow<Label>(false);
-        if (std::ranges::none_of(labels, [&](const Label* label) { return right.contains(label->text()); })) continue;
+        if (std::ranges::any_of(labels, [&](const Label* label) { return right.contains(label->text()); }) != rightly)
+          continue;
         stage.Click(name);
         break;
       }
@@ -194,7 +201,6 @@ struct Player {
       stage.Press(Key::Enter);
       stage.Run(0.5);
     }
-    CloseAll();
   }
 };
 
@@ -294,10 +300,12 @@ void Safety(Player& player) {
   Go(player, "A blocked extinguisher", "A fire is small");
   Go(player, "A wet floor", "Stay there");
   EnterField(player);
+  player.Answer("safety", false);
+  player.Choose("Try again");  // the last attempt counts
   player.AnswerQuiz("safety");
 }
 
-void Shop(Player& player) {
+void FillShelf(Player& player) {
   Go(player, "Go to the shelf");
   for (const char* goods : {"Torch", "Batteries", "Apple"}) {
     Go(player, goods);
@@ -307,6 +315,10 @@ void Shop(Player& player) {
     player.stage.Press(Key::E);
     player.stage.Run(1);
   }
+}
+
+void Shop(Player& player) {
+  FillShelf(player);
   EnterField(player);
   for (const char* reply : {"Apples keep", "What do you want", "Then a torch, and", "Ten euros"}) player.Choose(reply);
 }
@@ -322,6 +334,7 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
   for (const char* time : {"the first time", "the second time"}) {
     SCOPED_TRACE(time);
     player.Try();
+    EXPECT_LT(Distance(Player::Feet(), QueltSceneCheck::Start()->place), 0.5f) << "before it, not at the entrance";
     const auto score = [&] {
       const std::vector<ScoreDef>& scores = QueltScore::Setup().scores;
       const auto team = std::ranges::find(scores, "team", &ScoreDef::scope);
@@ -337,9 +350,26 @@ TEST_P(ReadyActivities, ArePlayedToTheirEndAsTheyStand) {
     EXPECT_TRUE(player.Until([&] { return score() == activity.end; })) << score();
     QueltSceneCheck::BackToEditing();
     player.stage.Run(3);
-    // The next group's customer doesn't speak yet when the last one was still saying goodbye.
-    if (HasFailure() || activity.play == &Shop) return;
+    if (HasFailure()) return;
   }
+}
+
+// A session ends while the customer still speaks. That talk is over, and the next group has a customer of its own.
+TEST(ReadyShop, HasACustomerForEachGroup) {
+  Player player;
+  player.Enter();
+  player.Make("shop");
+  player.Try();
+  FillShelf(player);
+  EnterField(player);
+  player.Choose("What do you want");
+  QueltSceneCheck::BackToEditing();
+  player.stage.Run(1);
+  player.Try();
+  Shop(player);
+  EXPECT_TRUE(player.Until([] { return QueltObjectives::Present().front()->Progress().finished > 0; }));
+  EXPECT_TRUE(player.Until([] { return QueltScore::Get(QueltScore::Setup().scores.back().id) == 110; }))
+      << "the talk that was broken off has sold nothing: " << QueltScore::Get(QueltScore::Setup().scores.back().id);
 }
 
 INSTANTIATE_TEST_SUITE_P(
