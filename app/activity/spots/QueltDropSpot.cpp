@@ -278,12 +278,14 @@ void QueltDropSpot::OnBlock() {
 
 void QueltDropSpot::OnShown() {
   element().ContentBuilt.Listen(this, &QueltDropSpot::Draw);
+  element().onVisibilityChanged.Listen(this, [this](bool) { Wake(); });
   QueltItems::TypeChanged->Listen(this, [this](const std::string&) { Draw(); });
   if (holder_) Refresh();  // what was put in or taken out meanwhile
 }
 
 void QueltDropSpot::OnHidden() {
   element().ContentBuilt.Stop(this);
+  element().onVisibilityChanged.Stop(this);
   QueltItems::TypeChanged->Stop(this);
   if (holder_) holder_->SetActive(false);
 }

@@ -217,6 +217,14 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   stage.Run(0.2);
   EXPECT_EQ(Holder(), "d:12") << "a hidden spot keeps it";
   till.node().SetActive(true);
+  const auto sign = [&] {
+    stage.Run(0.2);
+    return stage.Has("SpotLabel") && stage.Find("SpotLabel").shown();
+  };
+  EXPECT_TRUE(sign());
+  till.element().SetMeshRenderer(false);
+  EXPECT_FALSE(sign()) << "nothing stands there to be seen";
+  till.element().SetMeshRenderer(true);
   Give("12", "{}");
   CatchUp();
   stage.Run(0.2);
