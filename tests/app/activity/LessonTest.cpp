@@ -2,11 +2,17 @@
 
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/kit/KitCamera.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/results/PastSessions.h"
+#include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreResults.h"
+#include "app/activity/results/SessionExport.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -54,15 +60,24 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   for (int part = 1; part < PlanetsLesson::Parts; ++part) {
     ASSERT_TRUE(lesson.GoTo(part)) << "stands at " << PlanetsLesson::Part();
     if (part == 12) ASSERT_TRUE(lesson.WaitUntil(3));  // night falls
+    if (part == 9) {
+      // Who is alone decides in ten seconds. They look at the other side, and come back to their own.
+      Stand(-3.4f, 0, 2.5f);
+      ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("asked")->Int() == 2; }, 20));
+      for (const float x : {3.4f, -3.4f}) Stand(x, 0, 2.5f);
+    }
     if (part != 10) continue;
+    EXPECT_FALSE(Has("b.mind"));
     ASSERT_TRUE(lesson.WaitUntil(18));
     ASSERT_TRUE(mila.Until([] { return Round() != nullptr; }, 20));
     for (const QuizItem& item : Round()->items)
       EXPECT_TRUE(QueltScore::Setup().Skill(item.skill.value_or(""))) << item.id << " counts for no skill";
   }
   EXPECT_TRUE(DayNightManager::IsNight());
+  KitCamera::Open();  // the photo is taken, and the camera still there
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
+  EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin";
 }
 
@@ -119,8 +134,9 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   ASSERT_TRUE(lesson.GoTo(5));
   Stand(-3.3f, 0, -0.85f);
   PlanetsLesson::Value("clock")->Set(55);
+  ASSERT_TRUE(mila.Until([] { return Has("b.lie"); }, 20));
+  Stand(-3.3f, 0, 1.05f);  // it counts where one stood when it was asked, not where one runs afterwards
   ASSERT_TRUE(lesson.Reaches(6));
-  EXPECT_TRUE(Has("b.lie")) << "Mercury never stands high at midnight";
   EXPECT_EQ(QueltScore::Skill("e.reason"), 100);
   PlanetsLesson::Control("Lock").EnterCode("123");
   EXPECT_TRUE(mila.Until([] { return QueltScore::Skill("e.reason") == 50; }, 10));
@@ -155,10 +171,37 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(Has("b.hand"));
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 2 + 5 + 30 + 30 + 10);
+  const std::string session = QueltSessions::Current(), tasks = ResultFigures::Tasks();
+  std::vector<std::string> reached{"score,Steps to the next star,77"};
+  for (const SkillDef& skill : QueltScore::Setup().skills) {
+    const float level = QueltScore::Skill(skill.id);
+    if (!std::isnan(level)) reached.push_back("skill," + skill.Name() + "," + Numbers::Format(std::round(level)));
+  }
+  for (const std::string& badge : QueltScore::Badges())
+    reached.push_back("badge," + QueltScore::Setup().Badge(badge)->Name() + ",1");
+  reached.push_back("grade,," + QueltScore::Grade()->words);
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   const std::vector<Label*> words = mila.stage.Find("QueltResults").AllBelow<Label>(false);
   EXPECT_TRUE(std::ranges::any_of(words, [](const Label* label) { return label->text() == "77"; }));
+
+  // The table of the session that is over says the same as her card.
+  std::string table;
+  const auto isThere = [&](const std::string& row) { return table.find("," + row + "\n") != std::string::npos; };
+  for (int tries = 0; tries < 20 && !std::ranges::all_of(reached, isThere); ++tries) {
+    mila.Run(1);  // what she reached last may be on its way
+    const auto read = QueltCreatorApi::Get("Sessions/get/" + session);
+    ASSERT_TRUE(mila.Until([&] { return read.Done(); }));
+    const std::optional<PastSession> past = PastSession::Read(read.Result().data);
+    ASSERT_TRUE(past);
+    const auto written = SessionExport::Table(*past);
+    ASSERT_TRUE(mila.Until([&] { return written.Done(); }));
+    table = written.Result().text();
+  }
+  for (const std::string& row : reached) EXPECT_TRUE(isThere(row)) << row << " is not in\n" << table.substr(0, 1500);
+  const size_t share = table.find("objectives,,") + std::string_view("objectives,,").size();
+  const std::string done = table.substr(share, table.find('/', share) - share);
+  EXPECT_TRUE(tasks.starts_with(done + " ")) << tasks << " on the card, " << done << " in the table";
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Part() == 0; })) << "the next class can begin without him";
 }
 
