@@ -97,6 +97,10 @@ PICTURE("home-messages") {
     empty.Open();
     empty.Save();
   }
+  Home laptop("empty-laptop", HomeLooks[1], 0);
+  QueltUiScale::Set(QueltUiScale::Size::Larger);  // as windows of this size have it
+  laptop.Open();
+  laptop.Save();
 }
 
 PICTURE("home-failed") {

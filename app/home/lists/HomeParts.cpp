@@ -240,7 +240,9 @@ void CardGrid::OnResized() {
   if (room < 10) return;
   int columns = std::max(1, static_cast<int>((room + gap) / (Narrowest + gap)));
   float width = (room + gap) / static_cast<float>(columns) - gap;
-  grid->SetColumns(columns).SetCell({width, std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight)});
+  const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
+  grid->SetColumns(columns).SetCell({width, height});
+  if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
 }
 
 // What the others of its row leave it, even if they take no more than they must.

@@ -54,8 +54,9 @@ Quelt::UI::QueltButton& AddAnswer(Node& card, std::string name, std::string_view
 // Fills the width of a list with columns, and gives the cards the height that goes with it.
 class CardGrid final : public Component, public SizeHandler {
  public:
-  static constexpr float Narrowest = 300;
+  static constexpr float Narrowest = 300, ShelfHeader = 44;
   float wordsHeight = 100;
+  Ref<Box> shelf;  // if set, it is as high as its header and one row
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };

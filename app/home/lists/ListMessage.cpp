@@ -20,6 +20,16 @@ void ListMessage::OnLateFrame() {
     said_ = state;
     Say();
   }
+  if (said_ == NoSpaces && instead) StandAbove(*instead->Get<Box>());
+}
+
+// On a low screen, some of the words give way.
+void ListMessage::StandAbove(const Box& shelf) {
+  constexpr float All = 170, WithoutPicture = 110;
+  const float foot = shelf.offsetMax().y, room = node().Get<Box>()->height() - foot;
+  message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot}).SetOffsetMax({280, 0});
+  icon->node().SetActive(room >= All);
+  body->node().SetActive(room >= WithoutPicture);
 }
 
 void ListMessage::Say() {
@@ -38,17 +48,10 @@ void ListMessage::Say() {
   if (again) again->SetActive(said_ >= Offline);
   if (instead) {
     instead->SetActive(said_ == NoSpaces);
-    // On a low screen, too, the words stand above it.
-    Box& words = *message->Get<Box>();
-    if (said_ == NoSpaces) {
-      words.SetAnchors({0.5f, 0}, {0.5f, 1})
-          .SetOffsetMin({-280, instead->Get<Box>()->offsetMax().y})
-          .SetOffsetMax({280, 0});
-    } else {
-      words.SetAnchors({0.5f, 0.7f}).SetSize({560, 240}).SetAnchoredPosition({0, 0});
-    }
+    message->Get<Box>()->SetAnchors({0.5f, 0.7f}).SetSize({560, 240}).SetAnchoredPosition({0, 0});
   }
   if (said_ == Silent) return;
+  icon->node().SetActive(true);
   QueltIconSprites::Set(icon.Get(), All[said_].icon);
   LocalizedText::Say(title.Get(), All[said_].title);
   body->node().SetActive(!All[said_].body.empty());

@@ -19,5 +19,6 @@ class ListMessage final : public Component {
 
  private:
   void Say();
+  void StandAbove(const Box& shelf);
   State said_ = Silent;
 };

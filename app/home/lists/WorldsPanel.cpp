@@ -157,13 +157,16 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
 void BuildShelf(TPSLoader& spaces, QueltSpaceManager& worlds) {
   auto& message = *spaces.node().Below<ListMessage>();
   Box& shelf = Factory::Rect(message, "Shelf");
-  shelf.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 40}).SetOffsetMax({0, 380});
+  shelf.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({0, 24}).SetOffsetMax({0, 364});
   Label& header = Factory::Text(shelf, "Header", TextRole::Subheading, "worlds.title", "", Align::MiddleLeft);
   header.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0, 1}).SetOffsetMin({0, -28}).SetOffsetMax({0, 0});
   Box& cards = Factory::Rect(shelf, "Cards");
-  cards.Fill(0, 0, 0, 44);
+  cards.Fill(0, 0, 0, CardGrid::ShelfHeader);
   cards.node().Add<GridLayout>().SetSpacing({Gap, Gap});
-  cards.node().Add<CardGrid>([](CardGrid& grid) { grid.wordsHeight = WorldWords; });
+  cards.node().Add<CardGrid>([&](CardGrid& grid) {
+    grid.wordsHeight = WorldWords;
+    grid.shelf = shelf;
+  });
   cards.node().Add<ClipBox>();
   shelf.node().Add<QueltSuggestedRail>([&](QueltSuggestedRail& rail) {
     rail.content = cards.node();

@@ -26,3 +26,19 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     EXPECT_EQ(words.shown(), says);
   }
 }
+
+TEST(HomeFit, ReadyMadeSpacesLeaveRoomToSayThatThereAreNoOthers) {
+  Stage stage(StartQuelt);
+  HomeWeb web;
+  web.AddWorld("Harbour", "");
+  web.Open(stage);
+  for (auto [size, window] :
+       {std::pair(QueltUiScale::Size::Normal, Vector2{1920, 1080}), {QueltUiScale::Size::Larger, {1280, 720}}}) {
+    Screen::Set(window);
+    QueltUiScale::Set(size);
+    stage.Run(1);
+    const Box &title = *stage.Shown("Words/Title").Get<Box>(), &shelf = *stage.Shown("Shelf/Header").Get<Box>();
+    EXPECT_GT(title.Corners()[0].y, shelf.Corners()[1].y);
+    EXPECT_LT(title.Corners()[1].y, stage.Shown("Head/Search").Get<Box>()->Corners()[0].y);
+  }
+}
