@@ -136,6 +136,10 @@ const Rights& Rights::Standard() {
       {Request, "script.had", All},  // what has happened to the sender once
       {Notice, "script.ran", Master},
       {RoomInfo, "had.*", Master},
+      {Request, "script.waits", All},  // who decides looks whether a script does such a thing
+      {Request, "script.went", All},   // of one's own
+      {Request, "script.left", All},
+      {RoomInfo, "sw.*", Master},
       {Call, "RPC_SetGravity", Script},
       {Call, "RPC_SetKinematic", Script},
       {Call, "RPC_SetSolid", Script},

@@ -11,6 +11,7 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/flow/WaitingScripts.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -29,7 +30,9 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr const char *AnyOutcome = "*", *UsualMode = "default", *Had = "dialogue";  // the last: with its points
+constexpr const char *AnyOutcome = "*", *UsualMode = "default";
+constexpr const char* Had = "dialogue";    // with its points
+constexpr const char* GroupTalk = "talk";  // that a script waits for
 constexpr const char* Lists[] = {"creator.dialogues", "creator.dialogue_outcomes", "creator.dialogue_replies",
                                  "creator.dialogue_events"};
 
@@ -160,8 +163,17 @@ QueltCharacter* CharacterIn(const Choice& character, std::string_view block) {
   return character.empty() ? nullptr : CharacterFlowBlocks::Of(character, block);
 }
 
+Task<> UntilOver(std::string group, Cancel cancel) {
+  const auto goesOn = [&] {
+    const SharedRun* talk = SharedRuns::Find(group);
+    return talk && !talk->State().HasEnded();
+  };
+  while (goesOn()) co_await NextFrame(cancel);
+}
+
 Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice audience, Choice mode,
                      std::optional<Choice> wait) {
+  const Own<RunningScript> script(ScriptEngine::Entering());
   const Ref<QueltCharacter> with(character.empty() ? nullptr : QueltCharacter::Get(character));
   if (ScriptAuthority::ParseAudience(audience) == Audience::TriggeringPlayer && run.TriggeredHere())
     co_await ScreenBusy::UntilFree(run.Token);
@@ -175,6 +187,7 @@ Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice au
     co_return;
   }
   if (!WaitChosen(wait)) co_return;
+  if (handle->shared) co_return co_await WaitingScripts::Until(script, run, GroupTalk, handle->shared->RunId);
   struct Forgotten {
     const std::string& key;
     ~Forgotten() { DialogueOwnRuns::Forget(key); }
@@ -276,6 +289,7 @@ class TalkedToTrigger final : public FeatureTrigger {
 
 void RegisterDialogueBlocks() {
   RegisterLists();
+  WaitingScripts::Register(GroupTalk, &UntilOver, "dialogues_start");
   using Blocks = BlockCommandRegistry;
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);

@@ -1,5 +1,6 @@
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/flow/WaitingScripts.h"
 #include "app/network/hub/PlayValues.h"
 #include "engine/scene/Program.h"
 
@@ -11,4 +12,5 @@ void StartActivityFlow(Start& start) {
   });
   start.Loaded(&Quelt::Creator::PersonLists::Boot);
   start.Loaded(&Quelt::Creator::PersonValues::Boot);
+  start.Loaded(&Quelt::Creator::WaitingScripts::Boot);
 }

@@ -248,7 +248,8 @@ Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {
   if (!film) co_return;
   const std::string id = film->Id();
   const float longest = film->block().length + Patience + BeginsWithin;
-  for (int64_t from = QueltPresent::Now(); now->asked.contains(id) || now->own.contains(id);) {
+  const auto plays = [&] { return now->asked.contains(id) || now->own.contains(id) || now->film.id == id; };
+  for (int64_t from = QueltPresent::Now(); plays() || now->next == id;) {
     if (now->next == id) from = QueltPresent::Now();
     if (Since(from) > longest) co_return;
     co_await NextFrame(cancel);

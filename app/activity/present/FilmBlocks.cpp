@@ -2,6 +2,7 @@
 
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/blocks/language/RecordLists.h"
@@ -12,14 +13,19 @@ using Flow = CreatorFlowBlocks;
 
 namespace {
 
-constexpr const char* Films = "creator.cutscenes";
+constexpr const char *Films = "creator.cutscenes", *Film = "film";
 
 Task<> Play(ScriptRun run, Choice film, std::optional<Choice> audience, std::optional<Choice> wait) {
-  if (CutscenePlayer::Play(film, Flow::PlayersOrAll(audience, run)) <= 0) {
+  const CutscenePlayer::People people = Flow::PlayersOrAll(audience, run);
+  if (CutscenePlayer::Play(film, people) <= 0) {
     if (!QueltCutscene::Get(film)) Flow::Missing("Play the cutscene", "no such cutscene in this scene.");
     co_return;
   }
-  if (WaitChosen(wait)) co_await CutscenePlayer::UntilEnded(film, run.Token);
+  if (!WaitChosen(wait)) co_return;
+  if (people)
+    co_await CutscenePlayer::UntilEnded(film, run.Token);
+  else
+    co_await WaitingScripts::Until(Own<RunningScript>(ScriptEngine::Entering()), run, Film, film);
 }
 
 void Stop(ScriptRun) { CutscenePlayer::StopForEveryone(); }
@@ -64,6 +70,7 @@ class SkippedTrigger final : public FeatureTrigger {
 }  // namespace
 
 void RegisterFilmBlocks() {
+  WaitingScripts::Register(Film, &CutscenePlayer::UntilEnded, "present_cutscene");
   RecordLists::AddByName(Films, &QueltCutscene::Present, "flow.score.unknown");
   BlockCommandRegistry::Register("present_cutscene", {"cutscene", "audience", "wait"}, &Play);
   BlockCommandRegistry::Register("present_stop", {}, &Stop);

@@ -4,6 +4,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
@@ -23,7 +24,7 @@ using UI::QueltLoc;
 
 namespace {
 
-constexpr const char *QuizList = "creator.quizzes", *QuestionList = "creator.quiz_questions";
+constexpr const char *QuizList = "creator.quizzes", *QuestionList = "creator.quiz_questions", *QuizRun = "quiz";
 
 void ListsChanged() {
   for (const char* list : {QuizList, QuestionList}) DynamicDropdownRegistry::Changed(list);
@@ -91,8 +92,14 @@ bool AllAttemptsUsed(const std::string& id) {
   return quiz && quiz->settings.attempts > 0 && QueltQuizzes::TimesFinished(id) >= quiz->settings.attempts;
 }
 
+Task<> UntilOver(std::string run, Cancel cancel) {
+  while (!QueltQuizzes::EveryoneEnded(run)) co_await RealSeconds(0.5f, cancel);
+  if (QueltQuizzes::EveryoneLeft(run)) throw Cancelled();  // what follows was meant for those who did it
+}
+
 Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std::optional<Choice> pacing,
                  std::optional<Choice> wait) {
+  const Own<RunningScript> script(ScriptEngine::Entering());
   LaunchOptions options;
   options.live = Text::Lower(Text::Trim(pacing ? std::string(*pacing) : std::string())).starts_with("live");
   options.goesOn = true;  // the script gave it to everybody; a host who plays, too, may not know that they lead it
@@ -116,8 +123,7 @@ Task<> StartQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience, std
   const std::optional<QuizRunState> launched = co_await QueltQuizzes::Launch(quiz, options).Until(run.Token);
   if (!launched) co_return Shared::Missing("Start quiz", "it could not start (no such quiz, or nobody to give it to).");
   if (!waits) co_return;
-  while (!QueltQuizzes::EveryoneEnded(launched->run)) co_await RealSeconds(0.5f, run.Token);
-  if (QueltQuizzes::EveryoneLeft(launched->run)) throw Cancelled();  // what follows was meant for those who did it
+  co_await WaitingScripts::Until(script, run, QuizRun, launched->run);
 }
 
 void StopQuiz(ScriptRun run, Choice quiz, std::optional<Choice> audience) {
@@ -205,6 +211,7 @@ void RegisterQuizBlocks() {
   DynamicDropdownRegistry::Register(QuizList, {.options = &Quizzes, .say = &SayQuiz});
   DynamicDropdownRegistry::Register(QuestionList, {.options = &Questions, .say = &SayQuestion});
   QueltQuizzes::MineChanged().Listen(Action<>(&ListsChanged));
+  WaitingScripts::Register(QuizRun, &UntilOver, "quiz_start");
   using Blocks = BlockCommandRegistry;
   Blocks::Register("quiz_start", {"quiz", "audience", "pacing", "wait"}, &StartQuiz);
   Blocks::Register("quiz_stop", {"quiz", "audience"}, &StopQuiz);

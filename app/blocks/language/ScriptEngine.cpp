@@ -88,14 +88,41 @@ Task<> RunningScript::GoOnAfter(Task<> work) {
     ScriptEngine::Finish(*this);
 }
 
-Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> ended) {
-  auto script = Make<RunningScript>();
+ScriptPlace RunningScript::Place() const {
+  ScriptPlace place{.step = place_};
+  for (const Loop& loop : loops_) {
+    place.left.push_back(loop.left);
+    place.done.push_back(loop.done);
+  }
+  return place;
+}
+
+RunningScript* ScriptEngine::Entering() { return state->entering; }
+
+Own<RunningScript> ScriptEngine::Make(int32_t place, ScriptRun run) {
+  auto script = ::Make<RunningScript>();
   Expect(run.Context && run.Context->program, "A script was started without a program");
   script->program_ = run.Context->program;
   script->run_ = std::move(run);
   script->place_ = place;
   script->loops_.resize(static_cast<size_t>(script->program_->loops));
+  return script;
+}
+
+Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Action<> ended) {
+  Own<RunningScript> script = Make(place, std::move(run));
   script->ended_ = std::move(ended);
+  Ready(script);
+  return script;
+}
+
+Own<RunningScript> ScriptEngine::GoOn(const ScriptPlace& place, ScriptRun run) {
+  const BlockProgram* program = run.Context ? run.Context->program.Get() : nullptr;
+  if (!program || place.step < 1 || static_cast<size_t>(place.step) >= program->steps.size()) return nullptr;
+  if (program->steps[static_cast<size_t>(place.step) - 1].code != Step::Command) return nullptr;
+  Own<RunningScript> script = Make(place.step, std::move(run));
+  for (size_t i = 0; i < std::min({script->loops_.size(), place.left.size(), place.done.size()}); ++i)
+    script->loops_[i] = {0, place.left[i], place.done[i]};
   Ready(script);
   return script;
 }

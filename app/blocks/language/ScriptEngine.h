@@ -1,12 +1,22 @@
 #pragma once
 #include "app/blocks/language/BlockProgram.h"
 #include "app/blocks/language/ScriptRun.h"
+#include "base/Record.h"
 #include "base/Task.h"
+
+// Where a script stands. A page has the same places on every device.
+struct ScriptPlace {
+  int32_t step = 0;
+  std::vector<int32_t> left, done;  // how often its loops still run, and have run
+  FIELDS(step, left, done)
+  bool operator==(const ScriptPlace&) const = default;
+};
 
 // A script that runs: its place in the program, the loops it is in, and who caused it.
 class RunningScript final : public Object {
  public:
   Task<> Ended();  // also when it was stopped
+  ScriptPlace Place() const;
 
  private:
   friend class ScriptEngine;
@@ -33,8 +43,11 @@ class ScriptEngine {
   // Begins at a place of the program of the run's context, before it returns. Within a step of another script: right
   // after that step, before the other goes on.
   static Own<RunningScript> Start(int32_t place, ScriptRun run, Action<> ended = {});
-  static void Frame();          // goes on with whoever waited for it
-  static void DropCancelled();  // those that wait, and whose run was cancelled
+  // The same for one that another device has begun, after the block that it waited in. None if it can't stand there.
+  static Own<RunningScript> GoOn(const ScriptPlace& place, ScriptRun run);
+  static RunningScript* Entering();  // whose block begins now; none at all other times
+  static void Frame();               // goes on with whoever waited for it
+  static void DropCancelled();       // those that wait, and whose run was cancelled
   static float Read(BlockProgram& program, int32_t input);
 
   // How a block waits while a character speaks: the first thing that it waits for.
@@ -57,6 +70,7 @@ class ScriptEngine {
  private:
   friend class RunningScript;
   enum class Pause { Over, Waits, Others };
+  static Own<RunningScript> Make(int32_t place, ScriptRun run);
   static void Ready(Own<RunningScript> script);
   static void Finish(RunningScript& script);
   static Pause Go(RunningScript& script);

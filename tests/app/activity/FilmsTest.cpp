@@ -6,12 +6,14 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
+#include "app/blocks/pages/PageManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -334,6 +336,49 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   space.Until([] { return false; }, 0.5);
   EXPECT_EQ(poses, 1) << "what was done isn't done again";
   EXPECT_EQ(Films::OnScreen(), "25");
+}
+
+// The other device has started the script that waits for the film. Once it stays, once it dies in the middle.
+TEST(FilmsTakenOver, AreFollowedByTheRestOfTheScriptOnce) {
+  OwnSpace space{TP()};
+  space.Save(Films::Level(Films::Film()));
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Cinema";
+  page.SceneId = space.scene["Id"].get<std::string>();
+  page.Variables = {{"ends", "int", "0"}};
+  page.Roots = {
+      Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+             {Block("present_cutscene", {{"cutscene", "25"}, {"audience", "All users connected"}, {"wait", "Wait"}}),
+              CountUp("ends")})};
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  ASSERT_TRUE(space.Enter());
+  OtherDevice other(space.service.address(), space.scene);
+  const auto there = [&](const char* command) {
+    other.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
+    return other.Answer();
+  };
+  ASSERT_EQ(there("enter"), "there");
+  there("play");
+  const auto ends = [] {
+    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Cinema") : nullptr;
+    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("ends") : nullptr;
+    return variable ? variable->Int() : -1;
+  };
+  ASSERT_TRUE(space.Until([&] { return ends() == 0; }));
+  for (int times = 1; times <= 2; ++times) {
+    // Its script may not listen yet.
+    ASSERT_TRUE(space.Until([&] {
+      there("click 12");
+      return Films::OnScreen() == "25";
+    }));
+    if (times == 2) other.Kill();
+    ASSERT_TRUE(space.Until([] { return Films::OnScreen().empty(); }));
+    EXPECT_TRUE(space.Until([&] { return ends() == times; }, 10)) << times;
+    space.Until([] { return false; }, 1);
+    EXPECT_EQ(ends(), times);
+  }
 }
 
 // ---- in a headset

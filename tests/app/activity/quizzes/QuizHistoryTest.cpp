@@ -1,9 +1,17 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/quizzes/QuizHistory.h"
 #include "app/activity/quizzes/QuizLibrary.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScreenMirror.h"
+#include "app/blocks/world/WorldPointerListener.h"
+#include "engine/files/Pixels.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
+#include "tests/support/app/SmallWeb.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -75,6 +83,44 @@ TEST_F(Histories, FindTheFlatFaceOfAScreen) {
     ASSERT_EQ(face.has_value(), flat) << size.x << " " << size.y << " " << size.z;
     if (face) EXPECT_EQ(face->up, Up);
   }
+}
+
+// The copy on a board is made before the pictures of the answers have come.
+TEST(QuizScreens, ShowPicturesOnceTheyCome) {
+  std::mutex gate;
+  std::unique_lock hold(gate);
+  SmallWeb web{[&](const HttpRequest&) -> HttpResponse {
+    const std::lock_guard wait(gate);
+    const std::vector<uint8_t> file = Pixels(8, 8).EncodePng();
+    return {.type = "image/png", .body = {file.begin(), file.end()}};
+  }};
+  Stage stage{StartQuelt};
+  Node& board = stage.Add("Board");
+  board.SetLocalScale({2, 1, 0.01f});
+  board.Add<MeshRenderer>().SetMesh(Mesh::Box());
+  WorldPointerListener::Acquire(board).UseFromPrompt();
+  QuizDef quiz;
+  QuizItem item = QuizLibrary::NewQuestion(quiz, "picture", "s1");
+  item.id = "q1";
+  item.data["choices"] = {{{"id", "a"}, {"picture", web.Link("/a.png")}},
+                          {{"id", "b"}, {"picture", web.Link("/b.png")}}};
+  quiz.items.push_back(std::move(item));
+  const auto attempt = Make<QuizAttempt>(std::make_shared<QuizDef>(quiz), std::nullopt, true, "en", 1);
+  attempt->Begin();
+  QuizPlayer::Show(*attempt);
+  stage.Run(0.5);
+  const auto shown = [&](const char* where) {
+    size_t pictures = 0;
+    for (const Image* image : stage.Find(where).AllBelow<Image>())
+      pictures += image->node().name == "Picture" && image->sprite() && image->sprite()->size() == Vector2{8, 8};
+    return pictures;
+  };
+  EXPECT_EQ(shown("QueltQuizScreenMirror"), 0u);
+  hold.unlock();
+  ASSERT_TRUE(SmallWeb::Until(stage, [&] { return shown("QueltQuizCard") == 2; }));
+  stage.Frame();
+  EXPECT_EQ(shown("QueltQuizScreenMirror"), 2u);
+  QuizPlayer::Close();
 }
 
 }  // namespace

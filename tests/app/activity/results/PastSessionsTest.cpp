@@ -2,8 +2,11 @@
 #include "app/activity/results/ScoreHost.h"
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/hub/QueltSessions.h"
+#include "engine/scene/Clock.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -43,6 +46,43 @@ TEST_F(PastSessionsTest, AnotherSessionShowsNobodyOfTheOneBefore) {
   EXPECT_TRUE(Find("Facts"));
   Choose("Session_" + QueltSessions::Current());
   EXPECT_FALSE(Find("Facts"));
+}
+
+// Only what somebody has asked for is worth a warning; and it comes once the service answers again.
+TEST(PastSessionsOnABadDay, WarnOnceAndComeByThemselves) {
+  TP level = OwnSpace::Texts(1);
+  level.Textes[0].properties = R"({"players":{"scoring":{"used":true,"scores":[{"id":"points"}]}}})";
+  OwnSpace space(level);
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  ASSERT_TRUE(space.Until([] { return !QueltSessions::Current().empty(); }));
+  const std::string session = QueltSessions::Current();
+  const auto find = [&](const std::string& name) { return space.stage.Find("QueltScoreHost").Find(name); };
+  int warnings = 0;
+  bool warns = false;
+  const auto pass = [&](double seconds) {
+    const double until = Clock::RealTime() + seconds;
+    space.Until([&] {
+      const bool before = std::exchange(warns, space.stage.Has("Toast"));
+      warnings += warns && !before;
+      return Clock::RealTime() >= until;
+    });
+  };
+  ScoreHost::Open("past");
+  ASSERT_TRUE(space.Until([&] { return find("Session_" + session); }));
+  pass(5);  // what was said at the beginning is gone
+  warnings = 0;
+  space.service.When("/Sessions/get", MoodyService::Broken);
+  space.stage.Click(*find("Session_" + session));
+  pass(20);
+  EXPECT_EQ(warnings, 1);
+  space.service.When("/Sessions/get", MoodyService::Well);
+  const std::string me = "Player_" + QueltCreatorNet::AccountOf(QueltCreatorNet::Me());
+  EXPECT_TRUE(space.Until([&] { return find(me); })) << "nobody has to choose it again";
+  space.service.When("/Sessions/get", MoodyService::Broken);
+  pass(20);
+  EXPECT_EQ(warnings, 1);
+  EXPECT_TRUE(find(me)) << "what is known stays";
 }
 
 }  // namespace
