@@ -12,6 +12,7 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/kit/DeviceManager.h"
+#include "app/space/elements/QueltRecords.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Log.h"
 #include "base/Text.h"
