@@ -40,7 +40,7 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
   vignette.SetColor(ColorOf(ColorRole::Info, {0.35f, 0.7f, 1, 1}));
   notice.vignette_ = vignette;
   Box& stack = Factory::Rect(root, "Signs");
-  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -100});
+  stack.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(0, 760).SetAnchoredPosition({0, -From});
   Factory::Column(stack.node(), 12, {}, Align::UpperCenter).SetExpand(false, false).SetControl(false, false);
   stack.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   notice.stack_ = stack.node();
@@ -101,8 +101,11 @@ void QueltStandingNotice::Lower(std::string_view key) {
   if (notice.signs_.empty()) notice.node().SetActive(false);
 }
 
-float QueltStandingNotice::Reach() {
+float QueltStandingNotice::Reach(float left) {
   if (!instance || !instance->node().shown()) return 0;
+  const float middle = instance->node().Get<Box>()->width() / 2;
+  const auto ends = [&](const auto& sign) { return sign.second.pill && middle + sign.second.pill->width() / 2 > left; };
+  if (left > 0 && std::ranges::none_of(instance->signs_, ends)) return 0;
   return instance->stack_->Get<Box>()->height() + 12;
 }
 

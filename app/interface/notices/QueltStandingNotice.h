@@ -18,7 +18,9 @@ class QueltStandingNotice final : public Component {
                     ColorRole tint = ColorRole::Info, bool edge = false);
   static void Progress(std::string_view key, float through);  // 0 to 1; below 0 takes its line away
   static void Lower(std::string_view key);
-  static float Reach();  // how much room they take, down from where they begin
+  static constexpr float From = 100;  // below the top of the screen
+  // How much room they take, down from there; nothing for what begins further right than any of them ends.
+  static float Reach(float left = 0);
 
   void OnEnable() override { shown_ = 0; }
   void OnFrame() override;

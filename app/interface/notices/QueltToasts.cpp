@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
@@ -111,6 +112,8 @@ void QueltToasts::Place() {
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
   const float screen = node().Get<Box>()->width(), width = screen < 1600 ? 290 : beside ? 440 : 460;
   if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
+  if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
+    corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
   if (std::exchange(corner_, corner) == corner && stack_->width() == width) return;
   stack_->SetSize(0, width).SetAnchoredPosition(corner * -1);
 }

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/scene/Screen.h"
@@ -90,6 +91,19 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   window->Show(false);
   stage.Run(0.5);
   EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
+}
+
+TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
+  QueltToasts::Show("Saved", ToastKind::Info, 60);
+  stage.Run(0.5);
+  const auto top = [&] { return stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y; };
+  const float alone = top();
+  QueltStandingNotice::Raise("short", 0xE536, "Muted");
+  stage.Run(0.5);
+  EXPECT_EQ(top(), alone) << "that leaves room beside it";
+  QueltStandingNotice::Raise("long", 0xE536, std::string(120, 'm'));
+  stage.Run(0.5);
+  EXPECT_LT(top(), stage.Find("QueltStandingNotice/Signs").Get<Box>()->Corners()[0].y);
 }
 
 TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {
