@@ -26,6 +26,7 @@ using Step = QuizAttempt::Step;
 
 namespace {
 constexpr int PlayerOrder = 29003;
+PerRun<bool> asksToLeave{false};
 
 // Some letters walk as well. Whoever walks into a quiz still holds or taps them when it opens, and would answer a
 // question that they haven't read. So letters count once no key that walks was down for a second.
@@ -103,6 +104,7 @@ void QuizPlayer::Close() {
 }
 
 void QuizPlayer::Leave() {
+  if (std::exchange(*asksToLeave, false)) UI::QueltPopup::Close();  // there is nothing left to leave
   if (modal_) modal_->Show(false);
   attempt_->Changed.Stop(this);
   attempt_ = nullptr;
@@ -124,12 +126,14 @@ void QuizPlayer::AskClose() {
 Task<> QuizPlayer::AskToLeave() {
   const Ref<QuizAttempt> asked = attempt_;
   const bool counts = asked->def->settings.LeavingCounts();
+  asksToLeave = true;
   const UI::Answer answer = co_await UI::QueltPopup::Ask(
       {.title = QueltLoc::Get("quiz.play.leave.title"),
        .message = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain"),
        .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
        .cancel = QueltLoc::Get("common.cancel"),
        .destructive = true});
+  asksToLeave = false;
   if (answer != UI::Answer::Yes || !asked || asked != attempt_) co_return;
   if (counts)
     asked->Finish();

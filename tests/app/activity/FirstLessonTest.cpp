@@ -16,6 +16,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/hub/QueltSessions.h"
@@ -125,6 +126,15 @@ TEST_F(FirstLessonTest, AQuizThatWasLedDoesNotGoOnInTheNextSession) {
   NewSession::ForAll();
   stage.Run(3);
   EXPECT_FALSE(live());
+}
+
+TEST_F(FirstLessonTest, NobodyIsAskedWhetherToLeaveAQuizOfTheLastSession) {
+  Open();
+  ASSERT_TRUE(Asks());
+  stage.Press(Key::Escape);
+  ASSERT_TRUE(Until(&Quelt::UI::QueltPopup::IsOpen, 5));
+  QueltScore::EndSession(true);
+  EXPECT_TRUE(Until([] { return ScoreResults::IsOpen() && !Quelt::UI::QueltPopup::IsOpen(); }));
 }
 
 TEST_F(FirstLessonTest, WhoWearsAHeadsetOpensTheQuizOfATaskOnTheWrist) {
