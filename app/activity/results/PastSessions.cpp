@@ -396,7 +396,8 @@ void PastSessions::DrawPlayers() {
                                  player.user == player_ ? ColorRole::AccentSoft : ColorRole::SurfaceSunken, 10, 42);
     Box& who = CreatorUI::Row(row, "Who", 8, 42);
     Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);
-    Cell(who, session_->NameOf(player.user), 10, 0.01f, TextRole::BodyStrong);
+    // Its beginning is read in any case.
+    Cell(who, session_->NameOf(player.user), 10, 0.01f, TextRole::BodyStrong).node().Need<LayoutSize>().SetMinWidth(40);
     if (player.host) {
       const Color accent = CreatorUI::C(ColorRole::Accent);
       CreatorUI::Pill(who, QueltLoc::Get("score.past.host"), CreatorUI::Alpha(accent, 0.18f), accent);
