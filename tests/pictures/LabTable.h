@@ -2,6 +2,7 @@
 #include "app/lab/glass/LabContainer.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/pictures/Pictures.h"
@@ -18,6 +19,7 @@ struct LabTable {
     if (!mila.EnterStudio()) return false;
     Node& top = mila.stage.Add("Top");
     top.SetLocalPose({0, High - 0.02f, 0}, {}, {1.6f, 0.04f, 0.8f});
+    top.Add<Collider>([](Collider& solid) { solid.SetBox({}, One); });
     top.Add<MeshRenderer>([](MeshRenderer& drawn) {
       drawn.SetMesh(Mesh::Box());
       auto white = Material::Of("Standard/Lit");

@@ -23,14 +23,24 @@ Picture* first = nullptr;
 // What the caller wants instead of the screens and the language that each picture chooses.
 struct Wanted {
   std::optional<Vector2> size;
+  bool phone = false;
   std::string folder = "out/pictures/";
 } wanted;
+
+void Prepare(Start& start) {
+  if (wanted.size) Screen::Set(*wanted.size);
+  if (wanted.phone)
+    start.BeforeFirstScene([] {
+      Scenes::Kept().Add("Device").Add<DeviceManager>(
+          [](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
+    });
+}
 
 bool Want(std::string_view word) {
   int width = 0, height = 0;
   if (word == "phone") {
     wanted.size = {1600, 720};
-    DeviceManager::Ordered = DeviceManager::MOBILE;
+    wanted.phone = true;
   } else if (std::sscanf(std::string(word).c_str(), "%dx%d", &width, &height) == 2) {
     wanted.size = {static_cast<float>(width), static_cast<float>(height)};
   } else if (word == "fr" || word == "en") {
@@ -108,6 +118,6 @@ int main(int count, char** values) {
   for (int i = 1; i < count; ++i) {
     if (!Want(values[i])) beginning = values[i];
   }
-  if (wanted.size) Stage::size = *wanted.size;
+  Stage::also = &Prepare;
   return Picture::DrawAll(beginning);
 }

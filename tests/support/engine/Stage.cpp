@@ -11,7 +11,6 @@
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/PointerModule.h"
-#include "engine/scene/Screen.h"
 
 Stage::DataFolder::DataFolder() {
   static int count = 0;
@@ -30,8 +29,8 @@ void LeaveOutBackdrop() {
 }
 
 void HookUp(Start& start) {
-  Screen::Set(Stage::size);
   chosen(start);
+  if (Stage::also) Stage::also(start);
   if (!Stage::real) start.Loaded(LeaveOutBackdrop);
 }
 }  // namespace

@@ -15,7 +15,7 @@ class Stage {
   // For pictures and measures: everything is read as it is for people, also what tests don't look at, and waiting
   // takes as long.
   static inline bool real = false;
-  static inline Vector2 size{1920, 1080};  // of the screen when it begins
+  static inline void (*also)(Start&) = nullptr;  // hooks that every stage has
 
   void Run(double seconds);  // in frames of a sixtieth of a second
   void Frame(double seconds = 1.0 / 60) { program_.Frame(seconds); }
