@@ -1,5 +1,6 @@
 #pragma once
 #include "app/room/InteractionsManager.h"
+#include "base/PerRun.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Events.h"
 
@@ -14,12 +15,18 @@ class QueltReactionWheel final : public Component {
   // A closed one, with the first four of them.
   static QueltReactionWheel& Build(Node& parent, const std::vector<InteractionAnimation>& reactions);
   void Lay();
-  void OnEnable() override { counted_ = -1; }
+  static bool IsOpen() { return *open_; }
+  void OnEnable() override {
+    counted_ = -1;
+    *open_ = true;
+  }
+  void OnDisable() override { *open_ = false; }
   void OnLateFrame() override;
 
  private:
   std::vector<Node*> Spokes() const;
   int counted_ = -1;
+  static inline PerRun<bool> open_;
 };
 
 // A button of the wheel: grows and shows its ring under the pointer.

@@ -8,6 +8,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/QueltReactionWheel.h"
 #include "base/Settings.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -38,7 +39,7 @@ void WalkHint::OnFrame() {
     return SetEnabled(false);
   }
   // Who furnishes, writes scripts or reads has other things in mind, and needs the place.
-  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now();
+  const bool busy = EditMode::IsOn() || QueltPointerMode::IsHeld() || ScreenBusy::Now() || QueltReactionWheel::IsOpen();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)

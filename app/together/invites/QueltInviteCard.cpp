@@ -3,6 +3,7 @@
 #include "app/home/lists/QueltSpaceCatalog.h"
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -68,7 +69,7 @@ void QueltInviteCard::Build() {
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   const Vector2 corner = phone ? Vector2{0.5f, 1} : Vector2{1, 1};
   card.SetAnchors(corner).SetPivot(corner).SetSize({phone ? 620.0f : 440.0f, 200});
-  card.SetAnchoredPosition(phone ? Vector2{0, -96} : Vector2{-40, inRoom ? -344.0f : -116.0f});
+  card.SetAnchoredPosition(phone ? Vector2() : Vector2{-40, inRoom ? -344.0f : -116.0f});
   card_ = card;
   UI::ScreenPlaces::Avoid(card);
   if (leads) ScenePicture(card, item_, {-1, phone ? 200.0f : 150.0f}, 12);
@@ -117,6 +118,7 @@ void QueltInviteCard::OnFrame() {
   const bool waits = Quiet::Now();  // a film has the screen
   if (card_->node().active() == waits) card_->node().SetActive(!waits);
   if (waits) until_ += Clock::RealDelta();
+  if (DeviceManager::IsMobile()) card_->SetAnchoredPosition({0, -96 - UI::QueltStandingNotice::Reach()});
   if (const std::string hint = Hint(); hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());
