@@ -317,7 +317,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
                               : share < 0  ? QueltLoc::Plural("quiz.results.answers", row.answers, {row.answers})
                                            : Share(share);
     ::Label& value = CreatorUI::Words(node, words, TextRole::BodyStrong,
-                                      chosen                       ? ColorRole::TextOnAccent
+                                      chosen                       ? ColorRole::Accent
                                       : share >= 0 && share < 0.5f ? ColorRole::Danger
                                                                    : ColorRole::TextSecondary);
     Factory::Size(value.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 110, 22, 0);
