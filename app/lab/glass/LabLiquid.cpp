@@ -17,8 +17,34 @@ namespace Quelt::Interactables {
 
 namespace {
 
-// Bubbles are drawn first, then what they are in, and the glass around it last.
-enum Order { BubblesFirst = -1, Filling = 0, Foam = 1, Glass = 2 };
+// What lies on the ground is drawn first, then bubbles and what they are in, and the glass around it last.
+enum Order { Settled = -2, BubblesFirst = -1, Filling = 0, Foam = 1, Glass = 2 };
+
+constexpr float ShadeWide = 3.4f;  // for a radius of the glass
+
+// Around a glass, not below it: what it holds keeps its colour. As wide as a quad, whose picture it shows.
+const Own<Mesh>& ShadeRing() {
+  static PerRun<Own<Mesh>> ring;
+  if (*ring) return *ring;
+  constexpr int Steps = 32;
+  ring = Make<Mesh>("GlassShade");
+  std::vector<uint32_t> triangles;
+  std::vector<Vector3> picture;
+  for (uint32_t i = 0; i <= Steps; ++i) {
+    const float angle = static_cast<float>(i) / Steps * 2 * Pi;
+    for (const float radius : {1 / ShadeWide, 0.5f}) {
+      const Vector3 at{std::cos(angle) * radius, std::sin(angle) * radius, 0};
+      (*ring)->positions.push_back(at);
+      (*ring)->normals.push_back(-Forward);
+      picture.push_back(at + Vector3{0.5f, 0.5f, 0});
+    }
+    if (i < Steps) triangles.insert(triangles.end(), {2 * i, 2 * i + 1, 2 * i + 2, 2 * i + 2, 2 * i + 1, 2 * i + 3});
+  }
+  (*ring)->uv[0] = picture;
+  (*ring)->SetTriangles(std::move(triangles));
+  (*ring)->Changed();
+  return *ring;
+}
 
 void Hide(const Ref<MeshRenderer>& layer) {
   if (layer) layer->SetEnabled(false);
@@ -46,7 +72,11 @@ void LabLiquid::Shape(const LabObject& lab) {
   MeshRenderer& glassware = Layer(glassware_, "Glass", Glass);
   glassware.SetMesh(GlassShapes::Glass(vessel, lab.kind == "beaker", lab.Bool("graduations")));
   for (auto [layer, name] : {std::pair(&liquid_, "Liquid"), std::pair(&solid_, "Solid"), std::pair(&foam_, "Foam")})
-    Layer(*layer, name, layer == &foam_ ? Foam : Filling).SetMesh(GlassShapes::Inside(vessel));
+    Layer(*layer, name,
+          layer == &foam_    ? Foam
+          : layer == &solid_ ? Settled
+                             : Filling)
+        .SetMesh(GlassShapes::Inside(vessel));
   if (auto* area = node().Get<Collider>()) {
     const float wide = 2 * (vessel.innerR + GlassShapes::Wall);
     area->SetBox(Up * (vessel.top / 2), {wide, vessel.top, wide});
@@ -72,7 +102,7 @@ void LabLiquid::OnLateFrame() {
 
 // Clear glass throws no shadow that one sees: a soft one on the ground says where it stands.
 void LabLiquid::Shade(bool still) {
-  constexpr float Reach = 0.012f, Upright = 0.99f, Wide = 3.4f;  // metres; a cosine; for a radius
+  constexpr float Reach = 0.012f, Upright = 0.99f;  // metres; a cosine
   const Vector3 foot = node().position();
   const auto ground = [&] {
     return Physics::Nearest({foot + Up * Reach, -Up}, 2 * Reach, {Physics::Filter::Usual, Physics::Filter::Pass},
@@ -84,7 +114,7 @@ void LabLiquid::Shade(bool still) {
     made.Add<QueltTraitsExempt>();
     made.Add<EditExcludeFromBounds>();
     made.Add<MeshRenderer>([](MeshRenderer& disc) {
-      disc.SetMesh(Mesh::Quad());
+      disc.SetMesh(ShadeRing());
       disc.SetMaterial(Resources::Get<Material>(QueltBlobShadow::MaterialPath));
       disc.shadows = Shadows::Off;
       disc.receivesShadows = disc.lightFromPlace = disc.mirrorsPlace = false;
@@ -92,7 +122,7 @@ void LabLiquid::Shade(bool still) {
     shade_ = made;
   }
   if (!shade_) return;
-  const float size = glass_->vessel().innerR * Wide;
+  const float size = glass_->vessel().innerR * ShadeWide;
   shade_->SetLocalPose(Up * 0.001f, Quaternion::Looking(-Up, Forward), {size, size, 1});
   shade_->SetActive(stands);
 }
