@@ -71,9 +71,10 @@ void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPan
 
 void QueltSettingsPanel::Open() {
   Close();
+  constexpr float Highest = 1040;  // its list shows less at a time where the screen or the words leave less room
   auto panel = Make<QueltSettingsPanel>();
   open = panel;
-  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, 0, true, Order);
+  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, Highest, true, Order);
   Creator::CreatorModal& modal = *panel->modal_;
   modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
   modal.body->node().Get<ColumnLayout>()->SetSpacing(10);
@@ -82,6 +83,7 @@ void QueltSettingsPanel::Open() {
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltSettingsPanel::Close));
   panel->Fill();
+  modal.Hug(0, Highest);
   modal.Show(true);
   QueltUISound::Play(QueltUICue::Open);
 }

@@ -11,6 +11,7 @@
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
+#include "engine/scene/Screen.h"
 #include "engine/sound/Microphone.h"
 #include "tests/support/engine/Stage.h"
 
@@ -20,7 +21,7 @@ namespace {
 
 struct SettingsTest : testing::Test {
   Stage stage{StartQuelt};
-  std::string Body(const std::string& row) { return "QueltSettings/Card/Body/" + row; }
+  std::string Body(const std::string& row) { return "QueltSettings/Card/Body/Viewport/Content/" + row; }
   void Choose(const std::string& row, int which) {
     stage.Click(Body(row + "/Choice/Choice" + std::to_string(which)));
     stage.Run(1);
@@ -59,6 +60,14 @@ TEST_F(SettingsTest, EachChoiceCountsAtOnceWhereItIsKept) {
   EXPECT_EQ(Figure("settings.volume.voice"), QueltNumbers::Percent(1));
   stage.Press(Key::Escape);
   EXPECT_FALSE(QueltSettingsPanel::IsOpen());
+}
+
+TEST_F(SettingsTest, LargerWordsAreLargerHereToo) {
+  Screen::Set({1280, 720});
+  QueltUiScale::Set(QueltUiScale::Size::Larger);
+  QueltSettingsPanel::Open();
+  stage.Run(0.5);
+  EXPECT_NEAR(stage.Find("QueltSettings/Card").localScale().x, 1, 0.01f) << "the list scrolls instead of shrinking";
 }
 
 TEST_F(SettingsTest, MicrophonesAreListedAsTheyComeAndGo) {
