@@ -41,8 +41,6 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields,
                         std::string_view confirmKey) {
   Image& dim = QueltDialogFrame::Veil(node(), "Dim");
-  DestroyNow(*dim.node().Get<QueltThemedImage>());  // the same in every theme
-  dim.SetColor({0.02f, 0.05f, 0.08f, 0.62f});
   Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0}, &QueltLift::Dialog);
   QueltBackdropDismiss& dismiss =
       dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });

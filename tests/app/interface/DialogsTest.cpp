@@ -76,6 +76,21 @@ TEST_F(DialogsTest, AClickBesideThrowsNothingAwayThatIsTyped) {
   }
 }
 
+TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
+  const auto darkness = [&](const char* veil) { return stage.Find(veil).Get<Image>()->color().a; };
+  QueltPrompt::Ask("Name", "", {{"common.confirm", ""}}, "common.confirm", {}, {&owner, &Owner::Take});
+  stage.Run(0.5);
+  const float alone = darkness("QueltPrompt/Dim");
+  EXPECT_GT(alone, 0);
+  Ask();
+  stage.Run(0.5);
+  EXPECT_EQ(darkness("QueltPrompt/Dim"), 0);
+  EXPECT_EQ(darkness("QueltPopup/Blocker"), alone);
+  QueltPopup::Close();
+  stage.Run(0.5);
+  EXPECT_EQ(darkness("QueltPrompt/Dim"), alone);
+}
+
 // Who came by pointer still answers by key, but never deletes by it, nor with the press that brought the question.
 TEST_F(DialogsTest, KeysAnswerAPopup) {
   auto ask = [&](bool harmful) {
