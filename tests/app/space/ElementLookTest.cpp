@@ -9,6 +9,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
@@ -132,6 +133,7 @@ TEST_F(ElementLookTest, ASignHasABackAndStandsOnAPostInTheOpen) {
   const auto slab = [&](const char* name, float height) -> Node& {
     Node& made = stage.Add(name);
     made.SetPosition({0, height, 0});
+    made.Add<Body>([](Body& still) { still.SetKinematic(true); });  // as spaces have it
     made.Add<Collider>().SetBox({}, {4, 0.1f, 4});
     return made;
   };
