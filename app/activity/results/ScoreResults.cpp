@@ -256,8 +256,10 @@ void ScoreResults::FillReview(Node& column) const {
   for (const auto& [quiz, question] : missed | std::views::take(Most)) {
     Box& row = CreatorUI::Row(column, "Missed", 8, -1, Align::UpperLeft);
     CreatorUI::Icon(row, "replay", 16, ColorRole::Warning);
-    CreatorUI::Words(row, quiz, TextRole::BodyStrong).SetWrap(false).SetTags(false);
-    Factory::FillWidth(CreatorUI::Words(row, question, TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false));
+    Box& words = CreatorUI::Column(row, "Words", 0);
+    Factory::Size(words, 10, -1, 1);
+    CreatorUI::Words(words, question, TextRole::BodySmall).SetTags(false);
+    CreatorUI::Words(words, quiz, TextRole::Caption, ColorRole::TextSecondary).SetTags(false);
   }
   if (missed.size() > Most)
     CreatorUI::Label(column, "score.results.reviewMore", TextRole::Caption, ColorRole::TextMuted,
