@@ -63,7 +63,8 @@ PICTURE("characters") {
       std::printf("  %s isn't there\n", name);
       continue;
     }
-    StandBefore(mila, *QueltCharacter::Get(name), 2.6f);
+    const bool onGallery = QueltCharacter::Get(name)->node().position().y > 1;
+    StandBefore(mila, *QueltCharacter::Get(name), onGallery ? 0.9f : 2.6f);
     mila.stage.Run(1.5);
     Show(name);
   }

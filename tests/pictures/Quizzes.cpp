@@ -1,18 +1,16 @@
-#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizResults.h"
-#include "app/activity/roles/QueltBriefingCard.h"
-#include "app/activity/roles/QueltRolePicker.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Learners.h"
+#include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/StandBefore.h"
 
 using namespace Quelt::Creator;
@@ -31,16 +29,11 @@ void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<std:
 
 }  // namespace
 
-// A class takes the final round of the lesson together, and its trainer looks at how they did.
+// A class answers the visitors of the lesson together, and its trainer looks at how they did.
 PICTURE("quizzes") {
   Visitor jonas("jonas");
   Picture::SetSize({1280, 720});
-  jonas.Row(jonas.FindScene("The eight planets")).startOnlineDirectly();
-  if (!jonas.Arrive() || !jonas.Appear()) return;
-  jonas.Until([] { return QueltRolePicker::IsOpen(); }, 10);
-  QueltPlayers::Take("r.owl", std::nullopt);
-  jonas.Until([] { return QueltBriefingCard::IsOpen(); }, 10);
-  jonas.stage.Click("players.briefing.start");
+  if (!PlanetsLesson{jonas}.Enter()) return;
   Learners learners(jonas);
   learners.Come(6, "Learner");
   QueltQuizzes::LoadMine().Forget();
@@ -75,7 +68,7 @@ PICTURE("quizzes") {
   jonas.Until([&] { return QueltQuizzes::Playing()->Over(); });
   Picture::Save(jonas, "quizzes-end", 1.2);
   QuizPlayer::Close();
-  QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q4", "fr");
+  QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q5", "fr");
   QueltQuizzes::Playing()->Answer("b");
   Picture::Save(jonas, "quizzes-wrong", 1.2);
   QuizPlayer::Close();
