@@ -1,9 +1,10 @@
 #include "app/home/lists/QueltHomeFit.h"
 
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltTopBar.h"
 
-using Quelt::UI::QueltButton, Quelt::UI::QueltTopBar;
+using namespace Quelt::UI;
 
 void QueltHomeFit::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
@@ -29,6 +30,7 @@ bool QueltHomeFit::Silence() {
     if (!words || !words->node().active() || words->text().empty() || (!button->icon && !button->iconImage)) continue;
     silent_->emplace_back(words->node(), Layout::Preferred(words->box(), 0) + 8);
     words->node().SetActive(false);
+    button->node().Need<QueltTooltipTarget>().words = Ref(words->node().Get<LocalizedText>());
     return true;
   }
   return false;

@@ -63,7 +63,9 @@ std::string QueltTooltipTarget::TipKey() const {
 
 std::string QueltTooltipTarget::Say() const {
   if (key.empty() && !text.empty()) return text;
-  return QueltLoc::Get(TipKey(), key.empty() ? QueltLoc::Arguments() : arguments);
+  const std::string tip = TipKey();
+  if (tip.empty() && words && !words->node().active()) return QueltLoc::Get(words->key, words->arguments);
+  return QueltLoc::Get(tip, key.empty() ? QueltLoc::Arguments() : arguments);
 }
 
 std::string QueltTooltipTarget::TipKeyFor(const Node& control, std::vector<std::string>* tried) {

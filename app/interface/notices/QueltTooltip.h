@@ -1,5 +1,5 @@
 #pragma once
-#include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Label.h"
@@ -13,6 +13,7 @@ class QueltTooltipTarget final : public Component, public DownHandler, public Up
   static constexpr std::string_view TipSuffix = ".tip";
   std::string key, text;
   QueltLoc::Arguments arguments;
+  Ref<LocalizedText> words;  // of its control: said here while they are hidden, if nothing else explains it
   float holdDelay = 0.4f;
 
   // Gives a control its explanation, unless it has one.

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/HomeWeb.h"
@@ -24,6 +25,7 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     const float tabs = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
     EXPECT_LT(tabs, stage.Find("home.createSpace").Get<Box>()->Corners()[0].x);
     EXPECT_EQ(words.shown(), says);
+    if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Créer un espace");
   }
 }
 
