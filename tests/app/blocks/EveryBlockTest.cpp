@@ -1,4 +1,5 @@
 // Every block that comes with the program, as an author meets it: what is chosen on it is stored, shown and run.
+#include "app/activity/dialogues/QueltDialogues.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BlockText.h"
@@ -52,7 +53,7 @@ TEST(EveryBlock, ThatTakesAPersonTellsOfThem) {
 }
 
 // In a space with characters, dialogues, quizzes and tasks.
-TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
+TEST(EveryBlock, KeepsShowsAndFindsWhatIsChosen) {
   Visitor mila;
   Screen::Set({1920, 1080});
   mila.Row(mila.FindScene("The eight planets")).startOnlineDirectly();
@@ -68,12 +69,23 @@ TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
   TestPage program;
   std::vector<std::string> unknown;
   Log::heard().Listen(program.context.Get(), [&unknown](Log::Level, std::string_view line) {
-    if (line.starts_with("[PageExecutor]")) unknown.emplace_back(line);
+    const auto says = [&](const char* who) { return line.starts_with(who); };
+    if (says("[PageExecutor]") || says("[Flow]") || says("[Cobble]") || says("A block")) unknown.emplace_back(line);
   });
+  // What ends the test, or takes things away that others need.
+  const auto staysOut = [](const std::string& id) {
+    return id.starts_with("control_") || id.starts_with("pages_") || id == "score_end" || id == "action_delete_object";
+  };
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     workspace.Do({{.kind = BlockEdit::Create, .script = Make<BlockView>(*block)->Write()}});
     ASSERT_EQ(workspace.stacks().size(), 1u) << block->blockId;
     BlockView& view = *workspace.stacks()[0]->blocks[0];
+    // The space has no laboratory, say. Any thing can be chosen for a text, which says then that it has none.
+    const bool lacksSomething =
+        block->blockId == "action_set_text_value" || std::ranges::any_of(view.inputs, [](const BlockSlot& input) {
+          const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
+          return field && field->Options().empty();
+        });
     for (BlockSlot& input : view.inputs) {
       const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
       if (!field) continue;
@@ -85,13 +97,24 @@ TEST(EveryBlock, KeepsAndShowsWhatIsChosen) {
         const UnifiedBlock stored = view.Write();
         const SocketValue* kept = stored.Find(input.Socket());
         EXPECT_EQ(kept ? BlockValues::ToText(kept->literal) : "", options[i].value);
-        EXPECT_EQ(field->Shown(), options[i].words);
+        const std::vector<ChoiceField::Option> now = field->Options();  // the name of a document may have come
+        const auto same = std::ranges::find(now, options[i].value, &ChoiceField::Option::value);
+        ASSERT_NE(same, now.end());
+        EXPECT_EQ(field->Shown(), same->words);
         const BlockView::Chain again = BlockView::Read(stored);
         ASSERT_EQ(again.size(), 1u);
         EXPECT_EQ(again[0]->Input(input.Socket())->value, options[i].value) << "opened again";
         if (block->output.empty())
           program.Load({block->connection & Connection::Top ? AtStart({stored}) : Script(stored, {})});
         EXPECT_TRUE(unknown.empty()) << unknown.front();
+        if (block->connection & Connection::Top && !staysOut(block->blockId)) {
+          program.context->Execute();
+          mila.Run(0.05);
+          program.context->Stop(false);
+          if (Quelt::Creator::DialogueRun* talk = Quelt::Creator::QueltDialogues::Current()) talk->Stop();
+          EXPECT_TRUE(unknown.empty() || lacksSomething) << unknown.front();
+          unknown.clear();
+        }
         ++chosen;
       }
     }
