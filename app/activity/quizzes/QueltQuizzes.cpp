@@ -89,7 +89,6 @@ Task<std::optional<QuizRunState>> QueltQuizzes::Launch(std::string nameOrId, Lau
   }
   const QuizRunState run = *State(wish.run);
   if (forTask) co_return run;
-  QuizLog::Launched(run, *quiz);
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz->id);
   (*Launched)(run);
   co_return run;

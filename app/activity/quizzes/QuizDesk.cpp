@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizLog.h"
 #include "app/making/documents/LibrarySort.h"
 #include "app/network/hub/HubRights.h"
 #include "app/network/hub/PlayValues.h"
@@ -136,6 +137,18 @@ bool QuizDesk::MayMove(RoomPlayer* by, const QuizRunState& run) {
 }
 
 void QuizDesk::HearLaunch(RoomPlayer* by, const QuizRunState& wish) {
+  if (QuizRuns::Find(wish.run)) return;
+  Begin(by, wish);
+  if (const QuizRunState* run = QuizRuns::Find(wish.run)) LogLaunch(*run).Forget();
+}
+
+// Here, since the service takes a learner's word for it only from the device that decides: scripts start quizzes on
+// any.
+Task<> QuizDesk::LogLaunch(QuizRunState run) {
+  if (const QuizAttempt::Quiz quiz = co_await QuizRuns::Quiz(run)) QuizLog::Launched(run, *quiz);
+}
+
+void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
   if (!LibrarySort::IsPlain(wish.run) || QuizRuns::Find(wish.run)) return;
   QuizRunState run = wish;
   run.runner = by ? by->actor : 0;
@@ -157,7 +170,7 @@ void QuizDesk::HearForTask(RoomPlayer* by, const QuizRunState& wish) {
   if (by && !(*TaskAsks)(by, wish.quiz)) return HubRights::Refuse(by, AskForTask);
   QuizRunState own{.run = wish.run, .quiz = wish.quiz, .version = wish.version};
   if (by) own.to = {by->actor};
-  HearLaunch(by, own);
+  Begin(by, own);
 }
 
 void QuizDesk::HearStep(RoomPlayer* by, const Step& step) {

@@ -56,6 +56,8 @@ class QuizDesk final : public Component {
 
  private:
   static void HearLaunch(RoomPlayer* by, const QuizRunState& wish);
+  static Task<> LogLaunch(QuizRunState run);
+  static void Begin(RoomPlayer* by, const QuizRunState& wish);
   static void HearForTask(RoomPlayer* by, const QuizRunState& wish);
   static void HearStep(RoomPlayer* by, const Step& step);
   static void HearEnd(RoomPlayer* by, const std::string& run);

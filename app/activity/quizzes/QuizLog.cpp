@@ -42,6 +42,7 @@ void QuizLog::Launched(const QuizRunState& run, const QuizDef& quiz) {
                          .ver = quiz.version,
                          .run = run.run,
                          .data = Json{{"live", run.live}, {"to", OrNull(run.to)}, {"role", OrNull(run.role)}},
+                         .user = run.by,
                          .anonymous = quiz.Anonymous()});
 }
 

@@ -10,6 +10,7 @@
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHost.h"
+#include "app/making/hub/QueltSessions.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -100,6 +101,21 @@ TEST_F(QuizRoomTest, GoesOnByItselfWhereNobodyLeads) {
   ASSERT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }, 5)) << "all have answered";
   EXPECT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Board; }, 20));
   EXPECT_TRUE(Until([&] { return Now(run).index == 1 && Now(run).phase == QuizRunState::Question; }, 20));
+}
+
+// Without that, the answers to an anonymous quiz that is put again would count as doubles.
+TEST_F(QuizRoomTest, TheLogSaysThatItWasStartedWhoeverDidSo) {
+  backend.service.Ticket(others.web, "lena");
+  PlainWorld::LetHost(backend.service, "lena");
+  Open();
+  std::vector<Json> launches;
+  QueltSessions::DescribeEvent->Listen(Action<Json&>([&](Json& event) {
+    if (TextOf(event, "type") == "launch") launches.push_back(event);
+  }));
+  Say(*lena, QuizDesk::AskLaunch, Record::Write(QuizRunState{.run = "r_1", .quiz = quiz, .version = 1}));
+  ASSERT_TRUE(Until([&] { return !launches.empty(); }));
+  EXPECT_EQ(WriteJson(PartOf(launches[0], "user")), Net::AccountOf(Net::Find(lena->actor())));
+  EXPECT_EQ(TextOf(launches[0], "run"), "r_1");
 }
 
 TEST_F(QuizRoomTest, WaitsForItsTrainerWhoseLineIsDown) {
