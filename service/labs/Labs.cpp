@@ -25,7 +25,7 @@ constexpr const char* Tables[] = {
 void CheckMayKeep(const Call& call, int64_t scene) {
   const SceneRights rights =
       call.backend.storage.Read([&](Database& database) { return SceneToEnter(database, call.person, scene); });
-  if (rights.mayHost || rights.mayEdit) return;
+  if (rights.leads()) return;
   const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
   if (!here || here->scene != scene || !here->decides)
     throw Refusal{403, "forbidden", "Only hosts, and who decides in the room, keep what stands in the lab."};

@@ -59,7 +59,7 @@ Place PlaceOf(const Call& call, Database& database, bool write) {
   if (!IsKeptRoute(call))
     return {write ? SessionToAddTo(call, database) : SessionToRead(call, database), call.parts[1]};
   const SceneRights rights = SceneToEnter(database, call.person, call.Number(0));
-  return {{.scene = rights.scene, .hosts = rights.mayHost}, call.parts[1]};
+  return {{.scene = rights.scene, .leads = LeadsSession(call, database, rights.scene, "")}, call.parts[1]};
 }
 
 Notebook ReadBook(std::string_view content) { return Record::Read<Notebook>(std::string(content)).OrDefault(); }
@@ -192,7 +192,7 @@ HttpResponse Keep(Call& call) {
 
 HttpResponse Get(Call& call, Database& database) {
   const Place place = PlaceOf(call, database, false);
-  if (!place.session.hosts && !Owns(call, database, place))
+  if (!place.session.leads && !Owns(call, database, place))
     throw Refusal{403, "forbidden", "This is somebody else's notebook."};
   return Reply::Data({{"notebook", Record::ToTree(BookAt(database, place))}});
 }
@@ -202,7 +202,7 @@ HttpResponse Photo(Call& call, Database& database) {
       database.Ask("SELECT coalesce(session, ''), scene, owner, link FROM notebookPhotos WHERE id = ?", call.parts[0]);
   if (!rows.Next()) throw Refusal{404, "not_found", "There is no such photo."};
   const Place place{{.id = std::string(rows.Text(0)), .scene = rows.Number(1)}, std::string(rows.Text(2))};
-  if (!Owns(call, database, place) && !SceneToEnter(database, call.person, place.session.scene).mayHost)
+  if (!Owns(call, database, place) && !LeadsSession(call, database, place.session.scene, place.session.id))
     throw Refusal{403, "forbidden", "This photo is in somebody else's notebook."};
   const std::string link(rows.Text(3));
   const auto file = call.backend.files.Find(link.substr(std::strlen(Links::Here)));

@@ -35,7 +35,7 @@ HttpResponse Keep(Call& call, Database& database) {
 HttpResponse GetReadings(Call& call, Database& database) {
   const SessionPlace place = SessionToRead(call, database);
   const int64_t person = ToNumber(call.parts[1]);
-  if (!place.hosts && person != call.person.id)
+  if (!place.leads && person != call.person.id)
     throw Refusal{403, "forbidden", "Only hosts see what others have read."};
   DocReadings all = ReadIn(database, place.id, person);
   if (call.Query("only") != "session") {

@@ -29,7 +29,7 @@ std::string HostedScenes(const Call& call, Database& database, const std::string
   while (rows.Next()) {
     any = true;
     try {
-      if (SceneToFind(database, call.person, rows.Number(0)).mayHost) scenes.push_back(rows.Number(0));
+      if (SceneToFind(database, call.person, rows.Number(0)).leads()) scenes.push_back(rows.Number(0));
     } catch (const Refusal&) {
       // A scene that somebody else has to himself.
     }

@@ -94,16 +94,15 @@ SceneRights RightsOf(Database& database, int64_t person, int64_t scene) {
 // A person with the right to host the scene is a host, whatever role he plays in it.
 bool Hosts(Database& database, int64_t person, int64_t scene) { return RightsOf(database, person, scene).mayHost; }
 
-bool HostsByRole(Database& database, int64_t person, const Session& session) {
+// As a host has said.
+bool HostsByRole(Database& database, int64_t person, const std::string& session) {
   return database
-      .Ask("SELECT 1 FROM sessionPlayers WHERE session = ? AND person = ? AND state ->> 'host'", session.id, person)
+      .Ask("SELECT 1 FROM sessionPlayers WHERE session = ? AND person = ? AND state ->> 'host'", session, person)
       .Next();
 }
 
-// Hosts, and those who make the scene with its owner.
-bool JudgesAnswers(Database& database, int64_t person, const Session& session) {
-  const SceneRights rights = RightsOf(database, person, session.scene);
-  return rights.mayHost || rights.mayEdit || HostsByRole(database, person, session);
+bool Leads(const Call& call, Database& database, const Session& session) {
+  return LeadsSession(call, database, session.scene, session.id);
 }
 
 // Who hosts the scene says what others did, and as long as the session runs also whose device decides in the room.
@@ -179,9 +178,9 @@ HttpResponse Open(Call& call, Database& database) {
   return Reply::Data({{"id", session.id}});
 }
 
-// Answers come from those who gave them, and what is decided about them from those who judge them.
+// Answers come from those who gave them, and what is decided about them from those who lead the session.
 bool MayTellOfQuiz(const Call& call, Database& database, const Session& session, const Json& event, int64_t about) {
-  if (TextOf(event, "type") == "review") return JudgesAnswers(database, call.person.id, session);
+  if (TextOf(event, "type") == "review") return Leads(call, database, session);
   if (TextOf(event, "type") == "launch") return TellsOfOthers(call, database, session);
   return about == 0 || about == call.person.id;
 }
@@ -280,7 +279,7 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
     if (!Took(database, session.id, person)) continue;
     // No learner's program makes somebody a host.
     state["host"] = Hosts(database, person, session.scene) ||
-                    (FlagOf(state, "host") && (byHost || HostsByRole(database, person, session)));
+                    (FlagOf(state, "host") && (byHost || HostsByRole(database, person, session.id)));
     KeepTeam(database, session.id, person, TextOf(state, "team"));
     database.Run("UPDATE sessionPlayers SET state = ? WHERE session = ? AND person = ?", WriteJson(state), session.id,
                  person);
@@ -291,14 +290,15 @@ HttpResponse KeepPlayers(Call& call, Database& database) {
 // A script may end a session that no host attends any more: then the device that decides in the room says so.
 HttpResponse End(Call& call, Database& database) {
   const Session session = Find(call, database);
-  if (!SceneToEnter(database, call.person, session.scene).mayHost && !SaysHowAllStand(call, database, session))
+  SceneToEnter(database, call.person, session.scene);
+  if (!Leads(call, database, session) && !SaysHowAllStand(call, database, session))
     throw Refusal{403, "forbidden", "Only who hosts a session ends it."};
   database.Run("UPDATE sessions SET ended = CURRENT_TIMESTAMP WHERE id = ? AND ended IS NULL", session.id);
   call.backend.sessionEnded(session.room);
   return Reply::Done();
 }
 
-// ---- reading: who hosts the scene sees everybody, others see themselves
+// ---- reading: who leads a session sees everybody, others see themselves
 
 std::string Moment(std::string_view stored) {
   std::string moment(stored);
@@ -333,7 +333,7 @@ Json PlayersOf(Database& database, const std::string& session, int64_t only) {
 // The newest first, a page at a time, as with events.
 HttpResponse List(Call& call, Database& database) {
   const int64_t scene = call.Query("scene", 0), limit = std::clamp<int64_t>(call.Query("limit", 50), 1, 100);
-  const bool all = SceneToEnter(database, call.person, scene).mayHost;
+  const bool all = SceneToEnter(database, call.person, scene).leads();
   const std::string after = call.Query("after");  // "2026-03-01 10:00:00 id"
   const size_t gap = after.rfind(' ');
   const std::string began = gap == std::string::npos ? "9" : after.substr(0, gap), id = after.substr(gap + 1);
@@ -365,7 +365,8 @@ HttpResponse List(Call& call, Database& database) {
 
 // The one player whose part of the session the person may see; 0 for everybody's.
 int64_t Visible(const Call& call, Database& database, const Session& session) {
-  return SceneToEnter(database, call.person, session.scene).mayHost ? 0 : call.person.id;
+  SceneToEnter(database, call.person, session.scene);
+  return Leads(call, database, session) ? 0 : call.person.id;
 }
 
 HttpResponse GetSession(Call& call, Database& database) {
@@ -438,15 +439,28 @@ void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, 
 
 SessionPlace SessionToAddTo(const Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
-  return {session.id, session.scene, Hosts(database, call.person.id, session.scene)};
+  return {session.id, session.scene, Leads(call, database, session)};
 }
 
 SessionPlace SessionToRead(const Call& call, Database& database) {
   const Session session = Find(call, database);
-  const bool hosts = Hosts(database, call.person.id, session.scene);
-  if (!hosts && !Took(database, session.id, call.person.id))
+  const bool leads = Leads(call, database, session);
+  if (!leads && !Took(database, session.id, call.person.id))
     throw Refusal{403, "forbidden", "You were not in this session."};
-  return {session.id, session.scene, hosts};
+  return {session.id, session.scene, leads};
+}
+
+bool LeadsSession(const Call& call, Database& database, int64_t scene, const std::string& session) {
+  if (RightsOf(database, call.person.id, scene).leads()) return true;
+  if (!session.empty()) return HostsByRole(database, call.person.id, session);
+  const std::optional<WhatIsHere> here = call.backend.around(call.person.id);
+  return here && here->scene == scene &&
+         database
+             .Ask(
+                 "SELECT 1 FROM sessionPlayers JOIN sessions ON sessions.id = session"
+                 " WHERE scene = ? AND ended IS NULL AND person = ? AND state ->> 'host'",
+                 scene, call.person.id)
+             .Next();
 }
 
 void AddSessions(Backend& backend) {

@@ -24,7 +24,10 @@ void KeepWhatWasLeft(Storage& storage, const std::string& room, int64_t person, 
 struct SessionPlace {
   std::string id;
   int64_t scene = 0;
-  bool hosts = false;  // the asker hosts its scene
+  bool leads = false;  // the asker leads it, and sees what everybody does
 };
 SessionPlace SessionToAddTo(const Call& call, Database& database);  // for those who take part
-SessionPlace SessionToRead(const Call& call, Database& database);   // for them, and for hosts
+SessionPlace SessionToRead(const Call& call, Database& database);   // for them, and for those who lead it
+// Whether the asker leads a session: hosts of its scene, its makers, and those who are hosts there by their role.
+// Without a session: whether they lead the one of the scene that they are in.
+bool LeadsSession(const Call& call, Database& database, int64_t scene, const std::string& session);

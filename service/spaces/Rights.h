@@ -10,6 +10,7 @@ struct SceneRights {
   bool unlocked = false;                                     // the asker gave the password, or doesn't need it
   bool mayEdit = false, mayScript = false, mayHost = false;  // owners and administrators always may
 
+  bool leads() const { return mayHost || mayEdit; }  // its sessions: those who make it with its owner, too
   bool owns(const Person& person) const { return person.admin || person.id == owner; }
   bool hidden() const { return visibility == "private" && !mayEdit && !mayScript; }
   bool asks() const { return (isProtected || spaceAsks) && !unlocked; }

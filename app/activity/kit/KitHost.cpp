@@ -56,7 +56,7 @@ void KitHost::Register() {
                   .shown =
                       [] {
                         const KitSettings* kit = KitSettings::Now();
-                        return Net::Online() && QueltPlayers::MayHost() && kit && kit->Has(KitSettings::Notebook);
+                        return Net::Online() && QueltPlayers::HostsHere() && kit && kit->Has(KitSettings::Notebook);
                       },
                   .lit = &KitHost::IsOpen});
 }

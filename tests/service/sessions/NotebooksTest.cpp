@@ -49,6 +49,9 @@ TEST_F(Notebooks, AreReadByTheirOwnerTheirTeamAndTheHost) {
   EXPECT_EQ(Read(bob, Of(bob)), "ab");
   EXPECT_EQ(Read(ada, Of(bob)), "ab");
   EXPECT_EQ(Read(eve, Of(bob)), "403");
+  ada.Post("/Sessions/players/" + session, {{"players", {{{"user", eve.id}, {"host", true}}}}});
+  EXPECT_EQ(Read(eve, Of(bob)), "ab") << "a host by her role";
+  ada.Post("/Sessions/players/" + session, {{"players", {{{"user", eve.id}}}}});
 
   EXPECT_EQ(Find(bob, Red(), "c"), 200);
   EXPECT_EQ(Find(cem, Red(), "d"), 200);
@@ -96,6 +99,10 @@ TEST_F(Notebooks, AreKeptWithTheSceneWhereItsMakersWantThat) {
   EXPECT_EQ(Read(ada, kept), "a");
   EXPECT_EQ(Read(eve, kept), "403");
   EXPECT_EQ(Read(bob, Of(bob)), "");
+  ada.Post("/Sessions/players/" + session, {{"players", {{{"user", eve.id}, {"host", true}}}}});
+  EXPECT_EQ(Read(eve, kept), "403") << "a host by her role is one while she is there";
+  backend.around = [&](int64_t) { return WhatIsHere{.scene = std::stoll(scene)}; };
+  EXPECT_EQ(Read(eve, kept), "a");
 }
 
 TEST_F(Notebooks, PhotosAreSeenByTheSamePeople) {

@@ -294,6 +294,7 @@ TEST_F(Sessions, KeepWhatHostsByRoleAndCoMakersDecideAboutAnswers) {
   guests->push_back(eve.id);
   Open(eve);
   int number = 0;
+  Add(eve, {Event("0", eve.id)});
   const auto decides = [&](const Visitor& who) {
     const std::string eid = std::to_string(++number);
     Json review = Event(eid.c_str(), who.id);
@@ -310,6 +311,7 @@ TEST_F(Sessions, KeepWhatHostsByRoleAndCoMakersDecideAboutAnswers) {
   EXPECT_FALSE(decides(bob)) << "nobody makes himself a host";
   say(ada);
   EXPECT_TRUE(decides(bob));
+  EXPECT_EQ(Ids(bob), Ids(ada)) << "he sees what everybody does";
   say(bob);
   EXPECT_TRUE(decides(bob)) << "also when no other host is there any more";
 
