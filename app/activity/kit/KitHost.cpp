@@ -14,6 +14,7 @@
 #include "base/Dates.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
