@@ -162,8 +162,8 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
     EXPECT_EQ(is.name, was.name);
     EXPECT_EQ(is.kind, was.kind);
     EXPECT_LT(Distance(is.place, was.place), 0.01f);
-    // The mark of a sound turns towards whoever looks at it.
-    if (was.kind != "myaudio") EXPECT_LT(Distance(is.size, was.size), 0.05f);
+    // Along all axes together: the sign of a sound turns to the viewer.
+    EXPECT_NEAR(is.size.Length(), was.size.Length(), 0.05f) << is.size.x << " " << was.size.x;
   }
   EXPECT_TRUE(Settles(0));
 }
