@@ -169,6 +169,9 @@ void KitCamera::BuildSaved() {
   savedWords_ = CreatorUI::Words(*saved_, "", TextRole::Caption, ColorRole::TextSecondary);
   savedWords_->SetTags(false).SetWrap(true);
   saved_->node().SetActive(false);
+  UI::QueltToasts::Reached->Listen(this, [this](Vector2& reached) {
+    if (saved_->node().shown()) reached.x = std::max(reached.x, saved_->width() - saved_->anchoredPosition().x);
+  });
 }
 
 void KitCamera::Count() {
