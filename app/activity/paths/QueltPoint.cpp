@@ -14,8 +14,8 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 1.2f;  // metres
-constexpr size_t Figure = 1;                                                         // among the marker's parts
+constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 3;  // metres
+constexpr size_t Figure = 1;                                                      // among the marker's parts
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
 }  // namespace
 
@@ -52,12 +52,14 @@ void QueltPoint::OnLateFrame() {
     return;
   }
   Place(*marker_);
-  // Over one's own head it would only be in the way, and nobody sees the room from inside the figure.
+  // Over one's own head it would only be in the way, and so would the figure right before who begins to edit where they
+  // arrived. Whoever selects the point sees it.
   const Camera* view = Camera::Main();
   const Vector3 from = view ? view->node().position() - Position() : Up * 100;
   label_->SetVisible((from - Up * LabelHeight).Length() > LabelRoom);
   if (const Ref<Renderer>& figure = parts_[Figure].first)
-    figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight);
+    figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight ||
+                       QueltEditPresenter::IsSelected(node()));
   if (const Color colour = MarkerColour(); colour != colour_) {
     colour_ = colour;
     for (const auto& [part, alpha] : parts_) {
