@@ -80,6 +80,19 @@ void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce
       [list, task, since = Clock::RealTime()] { return StillHolds(list, task, since); });
 }
 
+// What the last task has opened is read first: this window would close it.
+Task<> ShowFinishedLater(Ref<QueltObjectives> list) {
+  co_await ScreenBusy::UntilFree();
+  if (!list) co_return;
+  ScreenTurns::Ask({ScreenTurns::AllDone,
+                    {list.Get(), [list] { ObjectivesWindows::ShowFinished(*list); }},
+                    &ObjectivesWindows::FinishedIsOpen,
+                    [id = list->Id()] {  // they may have begun again meanwhile
+                      const QueltObjectives* still = QueltObjectives::Find(id);
+                      return still && still->Progress().finished > 0;
+                    }});
+}
+
 }  // namespace
 
 bool ObjectivesNews::Announce(QueltObjectives& list, const TaskDef* task) {
@@ -106,13 +119,7 @@ void ObjectivesNews::Finished(QueltObjectives& list) {
   if (DeviceManager::IsHeadset() || ending == ObjectiveBlock::EndToast)
     return UI::QueltToasts::ShowIcon(QueltLoc::Get("objectives.finished.toast", {list.Title()}), "check_circle");
   if (list.block().busy == ObjectiveBlock::BusyNow) return ObjectivesWindows::ShowFinished(list);
-  ScreenTurns::Ask({ScreenTurns::AllDone,
-                    {&list, [&list] { ObjectivesWindows::ShowFinished(list); }},
-                    &ObjectivesWindows::FinishedIsOpen,
-                    [id = list.Id()] {  // they may have begun again meanwhile
-                      const QueltObjectives* still = QueltObjectives::Find(id);
-                      return still && still->Progress().finished > 0;
-                    }});
+  ShowFinishedLater(Ref<QueltObjectives>(list)).Forget();
 }
 
 bool ObjectivesNews::Holds(const QueltObjectives& list) { return news->task && news->task->list == &list; }
