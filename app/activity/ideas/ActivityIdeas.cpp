@@ -4,6 +4,7 @@
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/results/ScoreResults.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/making/guidance/ExampleWords.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/templates/QueltRecipes.h"
@@ -43,10 +44,9 @@ void AddActivityIdeas() {
   // Whoever tries it out alone begins as the next people will. Others go on with what they do.
   QueltSceneCheck::Begins->Listen(Action<>([] {
     if (!QueltCreatorNet::Online()) return;
-    if (QueltCreatorNet::EveryoneNow().size() < 2)
-      NewSession::ForAll();
-    else
-      NewSession::For(*QueltCreatorNet::Me());
+    if (QueltCreatorNet::EveryoneNow().size() < 2) return NewSession::ForAll();
+    NewSession::For(*QueltCreatorNet::Me());
+    if (!EditMode::IsOn()) NewSession::StartScripts();
   }));
 }
 

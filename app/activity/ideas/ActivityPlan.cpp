@@ -25,6 +25,7 @@
 #include "base/Assets.h"
 #include "base/Log.h"
 #include "base/Merge.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
@@ -227,12 +228,17 @@ void AddScripts(NewActivity& activity, const Json& plan) {
 
 // ---- who plays, and what counts
 
-// What it changes is saved together with what stands there, and comes back as it was where that fails.
-void ChangePlayers(NewActivity& activity, const Json& plan) {
-  const PlayersSetup before(QueltPlayers::Setup());
-  const std::string roles = TextOf(plan, "roles");
-  if (!roles.empty() && !before.HasRoles() && !before.HasTeams()) QueltPlayerSetupPanel::ExampleNow(roles);
+// They are here once the room has told of them. Only then can more be said about them.
+Task<> AddRoles(std::string example) {
+  constexpr double Patience = 5;  // seconds
+  const auto any = [] { return QueltPlayers::Setup().HasRoles() || QueltPlayers::Setup().HasTeams(); };
+  if (example.empty() || any()) co_return;
+  QueltPlayerSetupPanel::ExampleNow(example);
+  for (const double end = Clock::RealTime() + Patience; !any() && Clock::RealTime() < end;) co_await NextFrame();
+}
 
+// What it changes is saved together with what stands there, and comes back as it was where that fails.
+void ChangePlayers(NewActivity& activity, const Json& plan, const PlayersSetup& before) {
   auto draft = QueltPlayers::Edit();
   for (RoleDef& role : draft->roles) {
     if (!role.host || role.does.briefing.Shows() || !plan.contains("brief")) continue;
@@ -361,7 +367,9 @@ Task<bool> ActivityPlan::Make(Own<NewActivity> activity, std::string id) {
   for (const Json& thing : PartOf(mine, "things")) Put(*activity, thing);
   AddScripts(*activity, mine);
   for (const Json& step : PartOf(mine, "next")) AddNext(*activity, step);
-  ChangePlayers(*activity, mine);
+  const PlayersSetup before(QueltPlayers::Setup());
+  co_await AddRoles(TextOf(mine, "roles"));
+  ChangePlayers(*activity, mine, before);
   co_return true;
 }
 

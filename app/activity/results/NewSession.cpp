@@ -11,6 +11,7 @@
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/ScreenTurns.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -84,8 +85,17 @@ bool BeginsWithFilm(const UnifiedPageDocument& page) {
   });
 }
 
+// The film with which an activity begins comes before what its roles are told.
+PerRun<int> restarting;
+struct Restarting {
+  Restarting() { ++restarting.Get(); }
+  ~Restarting() { --restarting.Get(); }
+  Restarting(const Restarting&) = delete;
+};
+
 // Scripts that begin by themselves begin again, and hear of everybody as if they had just come.
 Task<> RestartScripts() {
+  const Restarting now;
   constexpr float Settles = 0.4f, Patience = 5, Arrives = 0.5f;  // seconds
   static PerRun<int> restarts;
   const int mine = ++restarts.Get();  // the last one starts them
@@ -101,13 +111,7 @@ Task<> RestartScripts() {
   VariableNews::Reset(SceneVariablesManager::Instance(), std::string(SceneVariablesManager::ReservedPageId));
   co_await TidyUp();
   if (!goesOn()) co_return;
-  const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
-  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
-    const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
-    if (document && edits && BeginsWithFilm(*document)) continue;
-    if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty())
-      PageManager::Instance->ExecutePage(*page);
-  }
+  NewSession::StartScripts();
   co_await RealSeconds(Arrives);
   if (!ScriptAuthority::RunsRoomScripts()) co_return;
   for (const RoomPlayer* player : Net::Everyone()) (*RoomPlayerEvents::Arrived)(player->actor);
@@ -153,6 +157,17 @@ void NewSession::HearAll(RoomPlayer*, const std::string&) {
   if (instance_) instance_->Begin(false);
 }
 
+void NewSession::StartScripts() {
+  if (!PageManager::Instance) return;
+  const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
+  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+    const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
+    if (document && edits && BeginsWithFilm(*document)) continue;
+    if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty())
+      PageManager::Instance->ExecutePage(*page);
+  }
+}
+
 // ---- for one person
 
 void NewSession::For(RoomPlayer& player) { Net::Request(AskOne, std::to_string(player.actor)); }
@@ -184,6 +199,7 @@ void NewSession::Boot() {
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   ScoreDesk::SessionEnded->Listen(Action<>(&ForAll));
+  ScreenTurns::Held->Add([] { return restarting.Get() > 0; });
   Scenes::Kept().Add("QueltNewSession").Add<NewSession>();
 }
 

@@ -24,6 +24,7 @@ namespace Quelt::UI {
 namespace {
 
 Only<QueltToasts> theToasts;
+constexpr float Narrow = 1600;  // screens, in units of the canvas
 
 struct Look {
   ColorRole color;
@@ -112,7 +113,7 @@ void QueltToasts::Place() {
   (*Reached)(panels);
   panels.x = std::max(panels.x, ScreenPlaces::RightReach());
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};
-  const float screen = node().Get<Box>()->width(), width = screen < 1600 ? 290 : beside ? 440 : 460;
+  const float screen = node().Get<Box>()->width(), width = screen < Narrow ? 290 : beside ? 440 : 460;
   if (float news = ScreenPlaces::NewsReach(screen - corner.x - width)) corner.y = std::max(corner.y, news + Gap);
   if (float notices = QueltStandingNotice::Reach(screen - corner.x - width))
     corner.y = std::max(corner.y, QueltStandingNotice::From + notices);
@@ -173,7 +174,7 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
 
   const bool acts = wanted.press && !wanted.actionLabel.empty();
-  const bool narrow = acts && stack_->width() < 400;  // then words and button stand below each other
+  const bool narrow = acts && node().Get<Box>()->width() < Narrow;  // then words and button stand below each other
   Node& place = narrow ? QueltUIFactory::Rect(row, "Words").node() : row;
   if (narrow) {
     QueltUIFactory::Column(place, 6);

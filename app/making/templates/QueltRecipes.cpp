@@ -6,6 +6,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/IdeaCard.h"
@@ -198,6 +199,7 @@ Task<> QueltRecipes::Use(Idea idea) {
   const std::string name = QueltLoc::Get("ideas." + idea.id);
   Begin(name);
   const Own<NewActivity> activity = Make<NewActivity>();
+  const QueltEditRecorder::Together oneEntry;
   bool worked = false;
   try {
     worked = co_await idea.make(activity, idea.id) && co_await activity->Place(name);

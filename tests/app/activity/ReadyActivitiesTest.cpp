@@ -2,6 +2,7 @@
 // begins from the start for the next person.
 #include <set>
 
+#include "app/activity/cards/InfoCard.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/ideas/ActivityPlan.h"
 #include "app/activity/items/QueltBag.h"
@@ -10,6 +11,7 @@
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/focus/EditMode.h"
@@ -67,6 +69,7 @@ struct Player {
   }
 
   void Make(const std::string& id) {
+    leads = ActivityPlan::Read(id).contains("brief");
     QueltRecipes::Open();
     stage.Run(0.4);
     stage.Click("Idea_" + id);
@@ -96,7 +99,7 @@ struct Player {
   }
 
   // ---- what a player does
-  bool sawFilm = false;
+  bool sawFilm = false, leads = false;
   void Try() {
     QueltSceneCheck::Try();
     EXPECT_TRUE(Until([] { return !EditMode::IsOn(); }));
@@ -106,13 +109,10 @@ struct Player {
       return false;
     };
     Until(watch, 3);
-    const auto brief = [&]() -> Node* {  // what a role is told first
-      Node* button = Scenes::Find("players.briefing.start");
-      return button && button->shown() ? button : nullptr;
-    };
-    if (!QueltPlayers::Setup().HasRoles()) return;
-    Until([&] { return !watch() && brief() && CutscenePlayer::Watching().empty(); }, 12);
-    if (brief()) stage.Click(*brief());
+    if (!leads) return;  // who does is told how
+    EXPECT_TRUE(Until([&] { return !watch() && QueltBriefingCard::IsOpen(); }, 30));
+    stage.Run(0.5);
+    stage.Click("players.briefing.start");
     stage.Run(0.5);
   }
   static RuntimeMadeObject& Thing(std::string_view name) {
@@ -237,7 +237,8 @@ void Go(Player& player, std::string_view to, std::string_view reads = {}, float 
   }
   player.Walk(to, 0.9f);  // the card may open before, and hold them
   EXPECT_TRUE(player.Until(open, 15)) << reads << " isn't among: " << player.Words();
-  player.Until([] { return !PlayerMovement::MayWalk(); }, 5);
+  player.stage.Run(2);
+  EXPECT_TRUE(InfoCard::IsOpen()) << "there is time to read: " << reads;
   player.CloseAll();
 }
 
