@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "base/Only.h"
+#include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -43,7 +44,7 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
 void ScreenNews::OnFrame() {
   const double now = Clock::RealTime();
   if (card_) {
-    if (now >= until_) End();
+    if (now >= until_ || (now >= least_ && now_.holds && !now_.holds())) End();
     return;
   }
   std::erase_if(waiting_, [&](const Item& item) {
@@ -57,11 +58,15 @@ void ScreenNews::OnFrame() {
 }
 
 void ScreenNews::Begin(Item item) {
+  constexpr double LettersInSecond = 25;
   now_ = std::move(item);
-  until_ = Clock::RealTime() + Rules[now_.kind].seconds;
   card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
   const Fill fill = now_.fill;
   fill(card_->body());
+  size_t letters = 0;
+  for (const Label* words : card_->body().AllBelow<Label>()) letters += Text::Length(words->text());
+  least_ = Clock::RealTime() + Rules[now_.kind].seconds;
+  until_ = std::max(least_, Clock::RealTime() + static_cast<double>(letters) / LettersInSecond);
 }
 
 void ScreenNews::End() {

@@ -11,6 +11,8 @@ namespace Quelt::UI {
 //   ScreenNews::Show(ScreenNews::Badge, [name](Node& plate) { Factory::Text(plate, "Name", TextRole::Title, "", name);
 //   });
 //
+// Long ones stay until they can have been read.
+//
 // What takes its turn is built then, so `fill` gets everything by value.
 class ScreenNews final : public Component {
  public:
@@ -42,7 +44,7 @@ class ScreenNews final : public Component {
   std::vector<Item> waiting_;
   Item now_;
   Ref<ScreenCard> card_;
-  double until_ = 0;
+  double least_ = 0, until_ = 0;  // it stays until the first, and then as long as it holds until the second
 };
 
 }  // namespace Quelt::UI

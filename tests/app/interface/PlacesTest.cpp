@@ -139,6 +139,20 @@ TEST_F(PlacesTest, NewsTakeTurns) {
   EXPECT_TRUE(stage.Has("NewTask"));  // the greeting came too late by then
   stage.Run(4);
   EXPECT_FALSE(stage.Has("NewTask") || stage.Has("Welcome"));
+  ScreenNews::Show(ScreenNews::Task,
+                   [](Node& plate) { Factory::Text(plate, "Riddle", TextRole::Body, "", std::string(150, 'a')); });
+  stage.Run(5);
+  EXPECT_TRUE(stage.Has("Riddle")) << "long enough to read it";
+  stage.Run(3);
+  EXPECT_FALSE(stage.Has("Riddle"));
+  bool open = true;
+  ScreenNews::Show(
+      ScreenNews::Task, [](Node& plate) { Factory::Text(plate, "Riddle", TextRole::Body, "", std::string(150, 'a')); },
+      [&] { return open; });
+  stage.Run(1);
+  open = false;  // somebody has solved it
+  stage.Run(3);
+  EXPECT_FALSE(stage.Has("Riddle"));
   tell(ScreenNews::Greeting, "Gone", [] { return false; });
   stage.Run(0.2);
   EXPECT_FALSE(stage.Has("Gone"));
