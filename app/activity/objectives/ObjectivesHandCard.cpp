@@ -83,6 +83,12 @@ std::pair<std::string, std::string> ObjectivesHandCard::Words() {
   for (size_t i = 0; i < std::min(view.open.size(), Most); ++i)
     tasks.append(i == 0 ? "" : Between).append(view.open[i]->Title());
   if (view.open.size() > Most) tasks.append(Between).append("...");
+  if (view.open.size() == 1) {  // no other card shows what it asks for
+    const TaskDef& task = *view.open[0];
+    for (const std::string& words : {task.detail.Get(), list->HintSeen(task) ? task.hint.text.Get() : ""}) {
+      if (!words.empty()) tasks.append("\n").append(words);
+    }
+  }
   if (Opens()) tasks += "\n" + QueltLoc::Get("objectives.hand.open", {QueltLoc::Get(Face().label)});
   return {list->Title() + std::string(Between) + std::to_string(view.ShownNumber()) + " / " +
               std::to_string(view.TaskCount()),
