@@ -126,24 +126,32 @@ class OnObjectCollisionCommand : public EventCommand {
     (*CollisionEventListener::holds)(thing, other, has);
     return has;
   }
+  // What may come into it.
+  virtual std::vector<Node*> Others(const Node& thing) {
+    std::vector<Node*> others;
+    if (!Has(thing, thing)) return others;
+    for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
+      if (&element->node() != &thing) others.push_back(&element->node());
+    }
+    return others;
+  }
 
  private:
   Task<> LookIntoPlace() {
     std::map<uint32_t, bool> known;  // what was in it, by the numbers of the things
-    for (bool first = true;; first = false) {
+    for (bool looked = false;;) {
       bool isPlace = false;
       std::vector<Ref<Node>> heard;
-      for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-        Node& other = element->node();
-        if (!thing_ || &other == thing_ || !Counts(&other)) continue;
-        const std::optional<bool> has = Has(*thing_, other);
-        isPlace = has.has_value();
-        if (!isPlace) break;
-        bool& before = known.try_emplace(other.id(), first && *has).first->second;
+      for (Node* other : thing_ ? Others(*thing_) : std::vector<Node*>()) {
+        const std::optional<bool> has = Has(*thing_, *other);
+        if (!has) break;
+        isPlace = true;
+        bool& before = known.try_emplace(other->id(), !looked && *has).first->second;  // what was there is no news
         const bool changed = std::exchange(before, *has) != *has;
         if (edge_ == TriggerEdge::While ? *has : changed && *has == (edge_ == TriggerEdge::Starts))
-          heard.emplace_back(other);
+          heard.emplace_back(*other);
       }
+      looked = looked || isPlace;
       for (const Ref<Node>& other : heard) {
         if (other) Hear(other.Get());
       }
@@ -199,6 +207,10 @@ class OnPairCollisionCommand final : public OnObjectCollisionCommand {
   std::optional<bool> Has(const Node& thing, const Node& other) override {
     const std::optional<bool> has = OnObjectCollisionCommand::Has(thing, other);
     return has ? has : OnObjectCollisionCommand::Has(other, thing);
+  }
+  std::vector<Node*> Others(const Node&) override {
+    if (!second_) second_ = ResolveTarget(other_);
+    return second_ ? std::vector{second_.Get()} : std::vector<Node*>();
   }
   std::string other_;
   Ref<Node> second_;
