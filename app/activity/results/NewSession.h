@@ -14,7 +14,7 @@ class NewSession final : public Component {
  public:
   static void ForAll();  // asked of the device that decides
   static void For(RoomPlayer& player);
-  static void StartScripts();  // those that begin by themselves and don't run yet, as in a new activity
+  static void StartScripts();            // those that begin by themselves and don't run yet, as in a new activity
   static inline PerRun<Event<>> Begins;  // here: what there is belongs to what is over, and goes now
 
   static void Boot();
