@@ -24,7 +24,9 @@ std::vector<std::string> MixedFiles() {
   };
   const std::string pictures = Assets::Path("pictures") + "/";
   std::vector<std::string> samples;
-  for (const std::string& name : Files::List(pictures)) samples.push_back(pictures + name);
+  for (const std::string& name : Files::List(pictures)) {
+    if (name.find('.') != std::string::npos) samples.push_back(pictures + name);  // others are folders
+  }
   const char* names[]{"Été à la mer – les enfants devant le grand phare de l’île aux oiseaux",
                       "صورة الفصل الدراسي الكبير في المدرسة الجديدة", "Plan", "L’atelier"};
   for (size_t i = 0; i < std::size(names) && !samples.empty(); ++i) {
