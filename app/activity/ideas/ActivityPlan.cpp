@@ -163,12 +163,13 @@ std::shared_ptr<IQueltRecord> Film(const std::string& name, const Json& film, co
   }
   CardClip& card = made.cards.emplace_back();
   card.id = "c1";
-  card.at = 0.5f;
+  card.at = 0.3f;
+  card.len = 2;  // then the words come in its place
   card.card = TextOf(film, "card");
   NarrationClip& line = made.narration.emplace_back();
   line.id = "n1";
-  line.at = 2;
-  line.len = 4;
+  line.at = 2.4f;
+  line.len = 3.6f;
   line.line = TextOf(film, "line");
   return QueltRecords::New(QueltCutscene::Kind, Record::ToTree(made, Record::Blocks), name, pose.Position,
                            pose.Rotation);

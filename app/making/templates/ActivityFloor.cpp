@@ -60,7 +60,7 @@ std::optional<float> ActivityFloor::FloorAt(Vector3 place) const {
 // ---- whether all of it has room
 
 bool ActivityFloor::Fits() const {
-  constexpr float OneFloor = 0.4f;  // no higher
+  constexpr float OneFloor = 0.2f;  // metres up or down: no chair and no low table
   const Quaternion turn = Quaternion::Around(Up, start_.heading);
   const auto stands = [&](Vector3 place) {
     const auto floor = FloorAt(place);
