@@ -131,6 +131,7 @@ Task<> MayGoOn(std::string number, Cancel cancel) {
   }
 }
 
+// Also from who is only away: they hear of it when they are back, and their own script ends there.
 void TakeFromWhoIsGone() {
   if (!Net::Online() || !Net::Decides()) return;
   const auto all = (*entries)->all();

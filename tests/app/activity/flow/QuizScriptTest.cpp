@@ -1,11 +1,15 @@
 // Scripts that give people a quiz.
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/activity/flow/WaitingScripts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/pages/PageManager.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
 
@@ -48,6 +52,56 @@ TEST_F(QuizScriptTest, OpensForWhoCrossesItsAreaAsOftenAsTheyMayTakeIt) {
   (*crossed)();
   EXPECT_FALSE(Until([] { return QueltQuizzes::Playing(); }, 3));
   EXPECT_EQ(after.Int(), 2) << "what comes after it isn't given once more";
+}
+
+// The other device has started the script that waits for the quiz of all. It dies meanwhile.
+TEST(QuizScripts, GoOnAfterTheQuizThoughWhoStartedItHasGone) {
+  OwnSpace space(ElementsTest::Level());
+  QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  def.items[0].text.Set("en", "Which one?");
+  QuestionTypes::SetWords(def.items[0].data, "choices",
+                          {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
+  const auto made = QueltQuizzes::Create(std::move(def));
+  ASSERT_TRUE(space.Until([&] { return made.Done(); }));
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Test";
+  page.SceneId = space.scene["Id"].get<std::string>();
+  page.Variables = {{"after", "int", "0"}};
+  page.Roots = {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+                       {Block("quiz_start", {{"quiz", made.Result().document->id},
+                                             {"audience", "All users connected"},
+                                             {"pacing", "Self paced"},
+                                             {"wait", "Wait"}}),
+                        CountUp("after")})};
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  ASSERT_TRUE(space.Enter());
+  OtherDevice other(space.service.address(), space.scene);
+  const auto there = [&](const char* command) {
+    other.Tell(command);
+    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
+    return other.Answer();
+  };
+  ASSERT_EQ(there("enter"), "there");
+  there("play");
+  const auto after = [] {
+    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Test") : nullptr;
+    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("after") : nullptr;
+    return variable ? variable->Int() : -1;
+  };
+  ASSERT_TRUE(space.Until([&] { return after() == 0; }));
+  ASSERT_TRUE(space.Until([&] {
+    if (QueltQuizzes::Runs().empty()) there("click 12");  // its script may not listen yet
+    return !QueltQuizzes::Runs().empty();
+  }));
+  const std::string run = QueltQuizzes::Runs()[0].run;
+  const auto waiting = [] { return QueltCreatorNet::RoomInfoStartingWith(WaitingScripts::Key).size(); };
+  ASSERT_TRUE(space.Until([&] { return waiting() == 1; }, 10));
+  other.Kill();
+  space.Until([] { return false; }, 1);
+  EXPECT_EQ(after(), 0);
+  QueltQuizzes::Stop(run);
+  EXPECT_TRUE(space.Until([&] { return after() == 1; }, 10));
 }
 
 }  // namespace
