@@ -33,7 +33,7 @@ TEST_F(ElementsTest, HostsByRoleAndCoMakersMayWhatItsOwnerMay) {
   Furnish(level);
   ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && !QueltPlayers::Setup().roles.empty(); }));
   Guest &eve = Meet("eve"), &jonas = Meet("jonas"), &lena = Meet("lena");
-  ASSERT_TRUE(Until([&] { return People() == 4; }));
+  ASSERT_TRUE(Until([&] { return eve.In() && jonas.In() && lena.In() && People() == 4; }));
   PlainWorld::LetWrite(backend.service, 42, "jonas");
   Net::SetInfo(Net::Find(lena.actor()), RoleDesk::Role, "boss");
   ASSERT_TRUE(Until([&] { return QueltPlayers::MayEdit(Net::Find(jonas.actor())); })) << "while he is there";
@@ -98,7 +98,7 @@ TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
   Keep(page);
   Come();
   Guest& eve = Meet("eve");
-  ASSERT_TRUE(Until([&] { return People() == 2; }));
+  ASSERT_TRUE(Until([&] { return eve.In() && People() == 2; }));
   const auto view = Make<RoomView>(*eve.client);
   view->SetId(FixedViews::Scripts);
   const auto does = [&] {
