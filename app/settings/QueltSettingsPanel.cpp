@@ -71,10 +71,11 @@ void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPan
 
 void QueltSettingsPanel::Open() {
   Close();
-  constexpr float Highest = 1040;  // its list shows less at a time where the screen or the words leave less room
+  // Its list shows less at a time where the screen or the words leave less room. Letters are never tiny on a phone.
+  const float highest = DeviceManager::IsMobile() ? 740 : 1040;
   auto panel = Make<QueltSettingsPanel>();
   open = panel;
-  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, Highest, true, Order);
+  panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, highest, true, Order);
   Creator::CreatorModal& modal = *panel->modal_;
   modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
   modal.body->node().Get<ColumnLayout>()->SetSpacing(10);
@@ -83,7 +84,7 @@ void QueltSettingsPanel::Open() {
   CreatorUI::Spring(*modal.footer);
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "", Action<>(&QueltSettingsPanel::Close));
   panel->Fill();
-  modal.Hug(0, Highest);
+  modal.Hug(0, highest);
   modal.Show(true);
   QueltUISound::Play(QueltUICue::Open);
 }

@@ -8,6 +8,7 @@
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/IdPicture.h"
+#include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Clock.h"
 
@@ -19,8 +20,17 @@ bool QueltItemHands::On() { return DeviceManager::IsHeadset() && QueltPlayers::S
 
 void QueltItemHands::OnCreate() { QueltXRPointerBridge::Takes->Add(this, &QueltItemHands::Offers); }
 
+namespace {
+// What lies on a bench or in a tray is often inside its shape, which is coarser than what one sees.
+bool LiesIn(const Takeable& thing, const Collider& shape) {
+  const Vector3 middle = thing.Area().center();
+  return shape.ClosestPoint(middle) == middle && QueltSightGpu::Seen(thing.node.Get(), thing.Area());
+}
+}  // namespace
+
 bool QueltItemHands::Offers(Hand hand, const Physics::Hit& hit) const {
-  return offered_ && offeredLeft_ == (hand == Hand::Left) && hit.collider->node().IsBelow(*offered_.node);
+  return offered_ && offeredLeft_ == (hand == Hand::Left) &&
+         (hit.collider->node().IsBelow(*offered_.node) || LiesIn(offered_, *hit.collider));
 }
 
 void QueltItemHands::Light(Ref<QueltFocusHighlight>& light, Node* thing) {
@@ -110,7 +120,8 @@ Takeable QueltItemHands::ThingAhead(bool& left) const {
       area.max += One * Around;
       const float away = EntryInto(area, ray);
       const auto hides = [&](const Physics::Hit& hit) {
-        return hit.distance < away && !rig->PassesThrough(*hit.collider) && !hit.collider->node().IsBelow(*thing.node);
+        return hit.distance < away && !rig->PassesThrough(*hit.collider) &&
+               !hit.collider->node().IsBelow(*thing.node) && !LiesIn(thing, *hit.collider);
       };
       if (away < 0 || away > least || std::any_of(hits, hits + count, hides)) return;
       best = thing;

@@ -42,7 +42,8 @@ void KitCalculator::OnCreate() {
 void KitCalculator::Open() {
   if (!instance_ || !QueltKit::HasTool(KitSettings::Calculator)) return;
   KitWindow::Close();
-  if (DeviceManager::IsHeadset()) {  // who wears one sees no cards at the edges
+  if (DeviceManager::IsMobile()) return OpenOverWindow();  // below the map there is no room for all its keys
+  if (DeviceManager::IsHeadset()) {                        // who wears one sees no cards at the edges
     OpenOverWindow();
     Box& alone = *instance_->card_->Child("Card")->Get<Box>();
     return (void)alone.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
