@@ -29,6 +29,7 @@
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/OnPanel.h"
+#include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -128,7 +129,7 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
   EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());
 }
 
-// With nothing but hands: a role, the bell, the film, Ada's question, and Mars back to its stand.
+// With nothing but hands: a role, the bell, Ada's question, and two planets back to their stands.
 TEST_F(WearerTest, PlaysTheFirstLesson) {
   Enter("The eight planets");
   if (HasFatalFailure()) return;
@@ -167,25 +168,31 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
   // Whatever she gave to read is put away.
   mila.Run(2);
   if (DocReader::IsOpen()) PressOnPanel("QueltDocReader/Card/Head/Close");
-  const auto ball = std::ranges::find_if(QueltItem::Present(),
-                                         [](const QueltItem* item) { return item->element().myName == "Red ball"; });
-  ASSERT_NE(ball, QueltItem::Present().end());
-  const Vector3 mars = Takeable{.node = (*ball)->node()}.Area().center();
-  Stand(mars + Vector3{-mars.x, 0, -mars.z}.Unit() * 1.5f, mars);
-  Controller& hand = mila.headset.hand(Hand::Right);
-  mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), mars);
-  mila.Run(0.5);
-  EXPECT_TRUE(mila.Rig().RightHand()->Child("Ray")->active()) << "one sees what one would take";
-  hand.grip = 1;
-  ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 5)) << "from where one stands";
-  const auto stand = std::ranges::find_if(QueltDropSpot::Present(), [](auto* spot) { return spot->Name() == "Mars"; });
-  ASSERT_NE(stand, QueltDropSpot::Present().end());
-  const Vector3 there = (*stand)->Own().center();
-  Stand(there + Vector3{-there.x, 0, -there.z}.Unit() * 0.7f, there);
-  mila.Reach(Hand::Right, there + Up * 0.15f, there);
-  mila.Run(0.5);
-  hand.grip = 0;
-  EXPECT_TRUE(mila.Until([&] { return !(*stand)->Items().empty(); }, 5));
+  const auto bringHome = [&](std::string_view ball, std::string_view home) {
+    const auto item =
+        std::ranges::find_if(QueltItem::Present(), [&](const QueltItem* one) { return one->element().myName == ball; });
+    ASSERT_NE(item, QueltItem::Present().end());
+    const Vector3 place = Takeable{.node = (*item)->node()}.Area().center();
+    Stand(place + Vector3{-place.x, 0, -place.z}.Unit() * 1.5f, place);
+    Controller& hand = mila.headset.hand(Hand::Right);
+    mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), place);
+    mila.Run(0.5);
+    EXPECT_TRUE(mila.Rig().RightHand()->Child("Ray")->active()) << "one sees what one would take";
+    hand.grip = 1;
+    ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 5)) << ball << ", from where one stands";
+    const auto stand = std::ranges::find_if(QueltDropSpot::Present(), [&](auto* spot) { return spot->Name() == home; });
+    ASSERT_NE(stand, QueltDropSpot::Present().end());
+    const Vector3 there = (*stand)->Own().center();
+    Stand(there + Vector3{-there.x, 0, -there.z}.Unit() * 0.7f, there);
+    mila.Reach(Hand::Right, there + Up * 0.15f, there);
+    mila.Run(0.5);
+    hand.grip = 0;
+    EXPECT_TRUE(mila.Until([&] { return !(*stand)->Items().empty(); }, 5)) << ball;
+  };
+  bringHome("Red ball", "Mars");
+  PlanetsLesson lesson{mila};
+  ASSERT_TRUE(lesson.GoTo(3));
+  bringHome("Blue ball", "Neptune");  // it lies on a bench
 }
 
 // The mirrors of the maze, turned on the card that hangs beside each of them.
