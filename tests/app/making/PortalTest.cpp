@@ -196,6 +196,7 @@ TEST(Portal, AfterAFailureEverythingIsSent) {
 TEST(Portal, WhoSeesASpaceCanBeTakenBackAfterAFailure) {
   Pages mine;
   mine.web.spaces[0].See = "1";
+  mine.web.breaks = "/tps/Edit";
   QueltVisibilitySheet::OpenSpace(std::make_shared<SimpleTP>(mine.web.spaces[0]), {});
   for (const std::string choice : {"Choice2", "Choice0"}) {
     mine.stage.Run(1);

@@ -151,7 +151,7 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
   for (const char* people : {"Invitations/", "/Friends/"}) {
     if (request.path.find(people) != std::string::npos) return {.body = R"({"success":true,"data":[]})"};
   }
-  if (broken > 0) {
+  if (broken > 0 && request.path.ends_with(breaks)) {
     --broken;
     return HttpResponse{.status = 500, .type = "text/html", .body = "<html>Oops</html>"};
   }

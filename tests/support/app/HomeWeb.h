@@ -15,6 +15,7 @@ class HomeWeb {
   void Hold(std::string route);  // keeps those who ask for it waiting, until it is another one
   int Asked(const std::string& route) { return web_.Asked(route); }  // how often: "GET /API/v1/queltSpaces"
   int broken = 0;            // so many of the next requests for lists are answered with an error
+  std::string breaks;        // or only those to this route
   std::vector<Json> listed;  // what was asked of the list of spaces
   std::vector<Json> saved;   // what was sent to be kept
   std::string refuses;       // the title of what isn't kept, once
