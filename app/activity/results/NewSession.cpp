@@ -242,6 +242,10 @@ void NewSession::Begin(bool alone) {
       const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
       if (!value.IsNull() && PlayValues::Has(PlayValues::OfPerson, name)) values[key] = RoomValue();
     }
+    // Also the last deed before it, of which the room doesn't know yet.
+    for (const std::string& name : *PlayValues::OfPerson) {
+      if (!Net::Info(Net::Me(), name).empty()) values[name] = RoomValue();
+    }
     return values;
   };
   const auto decided = [](const std::string& key) { return !Net::Info(Net::Me(), key).empty(); };
