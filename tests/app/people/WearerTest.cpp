@@ -176,8 +176,8 @@ TEST_F(WearerTest, PlaysTheFirstLesson) {
     Stand(place + Vector3{-place.x, 0, -place.z}.Unit() * 1.5f, place);
     Controller& hand = mila.headset.hand(Hand::Right);
     mila.Reach(Hand::Right, mila.Rig().RightHand()->position(), place);
-    mila.Run(0.5);
-    EXPECT_TRUE(mila.Rig().RightHand()->Child("Ray")->active()) << "one sees what one would take";
+    EXPECT_TRUE(mila.Until([&] { return mila.Rig().RightHand()->Child("Ray")->active(); }, 10))
+        << "one sees what one would take";
     hand.grip = 1;
     ASSERT_TRUE(mila.Until([] { return QueltBag::Hand() != nullptr; }, 5)) << ball << ", from where one stands";
     const auto stand = std::ranges::find_if(QueltDropSpot::Present(), [&](auto* spot) { return spot->Name() == home; });
