@@ -5,9 +5,9 @@
 #include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
-#include "app/people/pointing/ClearOfCards.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -37,7 +37,7 @@ void QueltSpeechBubble::Build() {
     canvas.SetKind(Canvas::Kind::World);
     canvas.textSharpness = 12;
   });
-  node().Add<ClearOfCards>();
+  node().Add<UI::ClearOfCards>();
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
@@ -63,7 +63,7 @@ void QueltSpeechBubble::Show(Node& over, std::vector<Page> pages, float seconds,
   bubble.page_ = 0;
   bubble.until_ = Clock::Time() + seconds;
   bubble.height_ = height;
-  bubble.node().Get<ClearOfCards>()->Begin();
+  bubble.node().Get<UI::ClearOfCards>()->Begin();
   bubble.nextRead_ = 0;
   bubble.node().SetActive(true);
   bubble.ShowPage();
@@ -100,7 +100,7 @@ bool QueltSpeechBubble::NeedsSubtitle() const {
   const Camera* eye = Camera::Main();
   if (!eye || DeviceManager::IsHeadset() || Quiet::Now() || (*UI::ScreenPlaces::Away)()) return false;
   if (Distance(eye->node().position(), node().position()) > SpeechInView::Near) return false;
-  if (!subtitle_ && node().Get<ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
+  if (!subtitle_ && node().Get<UI::ClearOfCards>()->Moves()) return false;  // it still moves to where it can be read
   constexpr float ReturnsAt = 0.2f;  // it doesn't change all the time where it is covered by about a third
   return SpeechInView::Hidden(*plate_->node().Get<Box>()) >= (subtitle_ ? ReturnsAt : SpeechInView::MostHidden);
 }
@@ -151,7 +151,7 @@ void QueltSpeechBubble::OnLateFrame() {
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset())
-    node().Get<ClearOfCards>()->Keep(plate_->box(), *eye);
+    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye);
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;

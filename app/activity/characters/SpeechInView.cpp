@@ -1,7 +1,7 @@
 #include "app/activity/characters/SpeechInView.h"
 
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/people/pointing/ClearOfCards.h"
 #include "app/people/pointing/QueltViewer.h"
 
 namespace Quelt::Creator {
@@ -10,7 +10,7 @@ float SpeechInView::Hidden(const Box& plate) {
   constexpr int Columns = 8, Rows = 3;
   constexpr float Dot = 0.0005f;
   const Camera* camera = QueltViewer::Camera();
-  const std::optional<Rect> seen = camera ? ClearOfCards::AreaOf(plate, *camera) : std::nullopt;
+  const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(plate, *camera) : std::nullopt;
   if (!seen) return 1;
   int hidden = 0;
   for (int i = 0; i < Columns * Rows; ++i) {

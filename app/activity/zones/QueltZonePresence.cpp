@@ -46,6 +46,13 @@ void Exit(QueltZone& zone, const ZoneWho& who) {
   (*QueltZonePresence::Left)(zone, who);
 }
 
+// Words, points and other zones only mark a place. So do the records of characters, but these walk.
+bool IsThing(const RuntimeMadeObject& element) { return !dynamic_cast<const TPTexte*>(element.objectData.get()); }
+bool ComesIn(const Node& thing) {
+  const auto* element = thing.Get<RuntimeMadeObject>();
+  return !element || IsThing(*element) || std::ranges::count(QueltRecords::All("character"), element);
+}
+
 Vector3 MiddleOf(const Node& thing, const Collider* solid, const Renderer* seen) {
   Bounds box;
   if (solid && solid->ActiveAndEnabled()) box = solid->bounds();
@@ -80,7 +87,8 @@ void QueltZonePresence::OnCreate() {
   CollisionEventListener::holds->Listen(
       Action<const Node&, const Node&, std::optional<bool>&>([](const Node& place, const Node& thing, auto& in) {
         if (const auto* zone = place.Get<QueltZone>())
-          in = ZoneState::IsOn(zone) && zone->Contains(MiddleOf(thing, thing.Get<Collider>(), thing.Below<Renderer>()));
+          in = ZoneState::IsOn(zone) && ComesIn(thing) &&
+               zone->Contains(MiddleOf(thing, thing.Get<Collider>(), thing.Below<Renderer>()));
       }));
 }
 
@@ -297,7 +305,7 @@ void QueltZonePresence::FindThings() {
   if (std::exchange(contentSeen_, *RuntimeMadeObject::ContentVersion) != *RuntimeMadeObject::ContentVersion) {
     things_.clear();
     for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-      if (element->objectApiID.empty() || dynamic_cast<const TPTexte*>(element->objectData.get())) continue;
+      if (element->objectApiID.empty() || !IsThing(*element)) continue;
       things_.push_back({element,
                          Ref<Collider>(element->node().Get<Collider>()),
                          Ref<Renderer>(element->node().Below<Renderer>()),

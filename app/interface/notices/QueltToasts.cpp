@@ -85,7 +85,7 @@ QueltToasts& QueltToasts::Ensure() {
 
 // While a window is open they stand below its middle, where they cover neither titles nor what closes it.
 void QueltToasts::Place() {
-  constexpr float Edge = 28, Gap = 14, StandingFrom = 100;
+  constexpr float Edge = 28, Gap = 14;
   constexpr size_t MostAtWindows = 2;
   const bool window = QueltHoldsFocus::Current(), wasBelow = stack_->pivot().y < 0.5f;
   if (window != wasBelow) {
@@ -108,8 +108,6 @@ void QueltToasts::Place() {
   Vector2 corner{Edge, Edge}, panels;
   if (beside) corner.x = phone ? 302 : 214;  // bars and maps are larger for fingers
   if (below) corner.y = phone ? 112 : 92;
-  if (const float standing = QueltStandingNotice::Reach(); phone && standing > 0)
-    corner.y = std::max(corner.y, StandingFrom + standing);  // there is no room beside them
   (*Reached)(panels);
   panels.x = std::max(panels.x, ScreenPlaces::RightReach());
   corner = {std::max(corner.x, panels.x + Gap), std::max(corner.y, panels.y + Gap)};

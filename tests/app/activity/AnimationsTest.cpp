@@ -77,11 +77,7 @@ struct Animations : testing::Test {
 
 TEST_F(Animations, AreInStepForWhoComesLaterAndKeptWithTheThing) {
   OtherDevice other(space.service.address(), space.scene);
-  const auto there = [&](const std::string& command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  };
+  const auto there = [&](const std::string& command) { return other.Ask(command, space); };
   ASSERT_TRUE(space.Enter());
   Give(Door(true));
   auto& system = *Lamp().Get<AnimationSystem>();

@@ -14,6 +14,7 @@
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -24,7 +25,6 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/ClearOfCards.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
@@ -104,11 +104,7 @@ struct Characters : testing::Test {
     ASSERT_TRUE(space.Until([] { return QueltCharacter::Get("24") && Ada().Body(); }, 20));
   }
   static QueltCharacter& Ada() { return *QueltCharacter::Get("ada"); }
-  std::string There(OtherDevice& other, const std::string& command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  }
+  std::string There(OtherDevice& other, const std::string& command) { return other.Ask(command, space); }
   void Pass(double seconds) {  // of the game's clock
     const double until = Clock::Time() + seconds;
     EXPECT_TRUE(space.Until([&] { return Clock::Time() >= until; }));
@@ -219,7 +215,7 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   Pass(0.5);
   const auto seen = [] {
     const Node& plate = *Ada().Body()->Child("SpeechBubble")->Child("Plate");
-    return ClearOfCards::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
+    return Quelt::UI::ClearOfCards::AreaOf(*plate.Get<Box>(), *Camera::Main()).value_or(Rect());
   };
   const auto readable = [](const Rect& share) { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share)); };
   const Rect above = seen();

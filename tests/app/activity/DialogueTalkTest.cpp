@@ -6,11 +6,11 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/ClearOfCards.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/render/Camera.h"
@@ -134,7 +134,7 @@ TEST_F(DialogueTalkTest, TheLabelKeepsClearOfTheTasks) {
   Until([] { return false; }, 0.5);
   const auto seen = [] {
     const Node& label = *Ada().node().Child("TalkPrompt")->Get<QueltInteractable>()->PromptTransform();
-    return ClearOfCards::AreaOf(*label.Child("Pill")->Get<Box>(), *QueltViewer::Camera()).value_or(Rect());
+    return Quelt::UI::ClearOfCards::AreaOf(*label.Child("Pill")->Get<Box>(), *QueltViewer::Camera()).value_or(Rect());
   };
   const auto readable = [&] { return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(seen())); };
   ASSERT_TRUE(seen().width > 0 && readable());

@@ -6,17 +6,16 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/stage/HeadsetCinema.h"
-#include "app/blocks/pages/PageManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/app/activity/FilmText.h"
-#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/SpaceScripts.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
@@ -317,9 +316,7 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   film.acts = {Films::Pose(0.3f, "anim:one"), Films::Pose(12, "anim:two")};
   space.Save(Films::Level(film));
   OtherDevice other(space.service.address(), space.scene);
-  other.Tell("enter");
-  ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 90));
-  ASSERT_EQ(other.Answer(), "there");
+  ASSERT_EQ(other.Ask("enter", space), "there");
   ASSERT_TRUE(space.Enter());
   ASSERT_TRUE(space.Until([] { return QueltCutscene::Get("25"); }));
   ASSERT_FALSE(QueltCreatorNet::Decides());
@@ -342,30 +339,17 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
 TEST(FilmsTakenOver, AreFollowedByTheRestOfTheScriptOnce) {
   OwnSpace space{TP()};
   space.Save(Films::Level(Films::Film()));
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Cinema";
-  page.SceneId = space.scene["Id"].get<std::string>();
-  page.Variables = {{"ends", "int", "0"}};
-  page.Roots = {
-      Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
-             {Block("present_cutscene", {{"cutscene", "25"}, {"audience", "All users connected"}, {"wait", "Wait"}}),
-              CountUp("ends")})};
-  const auto saving = IPageStore::Current().Save(page.SceneId, page);
-  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"ends"},
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+              {Block("present_cutscene", {{"cutscene", "25"}, {"audience", "All users connected"}, {"wait", "Wait"}}),
+               CountUp("ends")})}));
   ASSERT_TRUE(space.Enter());
   OtherDevice other(space.service.address(), space.scene);
-  const auto there = [&](const char* command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  };
+  const auto there = [&](const char* command) { return other.Ask(command, space); };
   ASSERT_EQ(there("enter"), "there");
   there("play");
-  const auto ends = [] {
-    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Cinema") : nullptr;
-    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("ends") : nullptr;
-    return variable ? variable->Int() : -1;
-  };
+  const auto ends = [] { return SpaceScripts::Count("ends"); };
   ASSERT_TRUE(space.Until([&] { return ends() == 0; }));
   for (int times = 1; times <= 2; ++times) {
     // Its script may not listen yet.

@@ -88,11 +88,7 @@ struct EightPlanetsLearner : EightPlanetsTest {
 // Jonas leads the class and is the first in the room, so his device decides. It dies while they look for the planets.
 TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
-  const auto his = [&](const std::string& command) {
-    jonas.Tell(command);
-    EXPECT_TRUE(mila.Until([&] { return jonas.Answered(); }, 90)) << command;
-    return jonas.Answer();
-  };
+  const auto his = [&](const std::string& command) { return jonas.Ask(command, mila); };
   ASSERT_EQ(his("enter"), "in step");
   ASSERT_TRUE(lesson.Enter("r.pilot"));
   EXPECT_EQ(Task(), "t.bell");

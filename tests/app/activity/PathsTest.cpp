@@ -153,11 +153,7 @@ struct Ways : testing::Test {
   OwnSpace space{Level()};
   OtherDevice other{space.service.address(), space.scene};
 
-  std::string There(const std::string& command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  }
+  std::string There(const std::string& command) { return other.Ask(command, space); }
   static Node& Lamp() { return RuntimeMadeObject::WithId("12")->node(); }
   static float Here() { return Lamp().position().x; }
   // The answer takes a moment.

@@ -44,11 +44,7 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   EXPECT_TRUE(space.Until([] { return Zoe()->IsTalking(); }, 5)) << "to whoever comes near";
 
   OtherDevice later(space.service.address(), space.scene);
-  const auto there = [&](const char* command) {
-    later.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return later.Answered(); }, 90)) << command;
-    return later.Answer();
-  };
+  const auto there = [&](const char* command) { return later.Ask(command, space); };
   ASSERT_EQ(there("enter"), "there");
   EXPECT_TRUE(space.Until([&] { return there("talker Zoe") == "Welcome aboard!"; }, 10)) << there("talker Zoe");
 }

@@ -265,6 +265,10 @@ TEST_F(ZonesTest, AThingThatComesIntoOneTouchesIt) {
   ball.SetPosition({1, 1, 0});
   After(0.5);
   EXPECT_EQ(touches.Int(), 10111);
+  ball.SetPosition({5, 1, 0});
+  RuntimeMadeObject::WithId("22")->node().SetPosition({0, 0, 0});
+  After(0.5);
+  EXPECT_EQ(touches.Int(), 10211) << "what only marks a place touches nothing";
 }
 
 TEST_F(ZonesTest, ASwitchedOffZoneLetsGoQuietly) {

@@ -10,10 +10,10 @@
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "base/GZip.h"
-#include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/ScriptsTest.h"
+#include "tests/support/app/SpaceScripts.h"
 
 namespace {
 
@@ -108,32 +108,20 @@ TEST(SharedConditions, StartAScriptOnceInTheRoom) {
   TP level = ElementsTest::Level();
   level.Documents[0].properties = R"({"control":{"kind":"switch","states":[{"name":"Down"},{"name":"Up"}]}})";
   OwnSpace space(level);
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Lever";
-  page.SceneId = space.scene["Id"].get<std::string>();
-  page.Variables = {{"ups", "int", "0"}};
-  page.Roots = {Script("events_when_condition", {{"condition", Block("reporter_control_is", {{"target", "13|Up"}})}},
-                       {CountUp("ups")})};
-  const auto saving = IPageStore::Current().Save(page.SceneId, page);
-  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
-  const auto come = [&](OtherDevice& device) {
-    device.Tell("enter");
-    return space.Until([&] { return device.Answered(); }, 90) && device.Answer() == "there";
-  };
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"ups"},
+      {Script("events_when_condition", {{"condition", Block("reporter_control_is", {{"target", "13|Up"}})}},
+              {CountUp("ups")})}));
   OtherDevice other{space.service.address(), space.scene};
-  ASSERT_TRUE(come(other));
+  ASSERT_EQ(other.Ask("enter", space), "there");
   ASSERT_TRUE(space.Enter());
   using Quelt::Creator::QueltControl;
-  const auto ups = [] {
-    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Lever") : nullptr;
-    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("ups") : nullptr;
-    return variable ? variable->Int() : -1;
-  };
+  const auto ups = [] { return SpaceScripts::Count("ups"); };
   ASSERT_TRUE(space.Until([&] { return QueltControl::Find("13") && ups() == 0; }));
   QueltControl::Find("13")->SetState("Up");
   EXPECT_TRUE(space.Until([&] { return ups() == 1; }));
   OtherDevice late{space.service.address(), space.scene};
-  ASSERT_TRUE(come(late));
+  ASSERT_EQ(late.Ask("enter", space), "there");
   space.Until([] { return false; }, 2);
   EXPECT_EQ(ups(), 1);
 }
@@ -143,20 +131,11 @@ TEST(SharedConditions, StartAScriptAgainForWhoSoonComesBackAlone) {
   OwnSpace space(ElementsTest::Level());
   const UnifiedBlock here =
       Block("operators_greater_than", {{"left", Block("reporter_player_position_y")}, {"right", -1000}});
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Here";
-  page.SceneId = space.scene["Id"].get<std::string>();
-  page.Variables = {{"greeted", "int", "0"}};
-  page.Roots = {Script("events_when_condition", {{"condition", here}}, {CountUp("greeted")})};
-  const auto saving = IPageStore::Current().Save(page.SceneId, page);
-  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"greeted"},
+                                 {Script("events_when_condition", {{"condition", here}}, {CountUp("greeted")})}));
   for (const char* time : {"first", "second"}) {
     ASSERT_TRUE(space.Enter());
-    const auto greeted = [] {
-      const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Here") : nullptr;
-      const Variable* variable = found ? found->VariablesManager->GetVariableByKey("greeted") : nullptr;
-      return variable ? variable->Int() : -1;
-    };
+    const auto greeted = [] { return SpaceScripts::Count("greeted"); };
     EXPECT_TRUE(space.Until([&] { return greeted() == 1; }, 10)) << time << ": " << greeted();
     ASSERT_TRUE(space.GoHome());
   }
@@ -185,24 +164,17 @@ TEST(SharedConditions, StartAScriptForTheLearnerWhoHasDoneIt) {
                QueltDocs::RaiseOpened(plan);
                for (int i = 0; i < 8; ++i) QueltDocs::Tick(plan, 1, 0.5f, seen);
              }}};
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Done";
-  page.SceneId = space.scene["Id"].get<std::string>();
+  std::vector<std::string> counts;
+  Blocks scripts;
   for (const auto& one : cases) {
-    page.Variables.push_back({one.name, "int", "0"});
-    page.Roots.push_back(Script("events_when_condition", {{"condition", one.condition}}, {CountUp(one.name)}));
+    counts.emplace_back(one.name);
+    scripts.push_back(Script("events_when_condition", {{"condition", one.condition}}, {CountUp(one.name)}));
   }
-  const auto saving = IPageStore::Current().Save(page.SceneId, page);
-  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  ASSERT_TRUE(SpaceScripts::Keep(space, counts, std::move(scripts)));
   OtherDevice other{space.service.address(), space.scene};
-  other.Tell("enter");
-  ASSERT_TRUE(space.Until([&] { return other.Answered(); }, 90) && other.Answer() == "there");
+  ASSERT_EQ(other.Ask("enter", space), "there");
   ASSERT_TRUE(space.Enter());
-  const auto count = [](const char* name) {
-    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Done") : nullptr;
-    const Variable* variable = found ? found->VariablesManager->GetVariableByKey(name) : nullptr;
-    return variable ? variable->Int() : -1;
-  };
+  const auto count = [](const char* name) { return SpaceScripts::Count(name); };
   ASSERT_TRUE(space.Until([&] { return count("read") == 0; }));
   space.Until([] { return false; }, 1);
   ASSERT_FALSE(Multiplayer::Client().IsMaster());

@@ -82,11 +82,7 @@ TEST(AgentVisitTest, EverybodyKnowsThatAnAgentLooks) {
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Until([] { return QueltMcpLink::CanStop(); }, 20));
   OtherDevice olaf(Visitor::Service(), "olaf", "Morning in the studio");
-  const auto there = [&](const std::string& command) {
-    olaf.Tell(command);
-    EXPECT_TRUE(mila.Until([&] { return olaf.Answered(); }, 90)) << command;
-    return olaf.Answer();
-  };
+  const auto there = [&](const std::string& command) { return olaf.Ask(command, mila); };
   ASSERT_EQ(there("enter"), "in step");
   EXPECT_EQ(there("agent"), "none");
   OutsideAgent agent(mila, "Helper");

@@ -14,11 +14,7 @@ namespace {
 struct TwoMakers : testing::Test {
   OwnSpace space{ElementsTest::Level()};
   OtherDevice other{space.service.address(), space.scene};
-  std::string There(const std::string& command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  }
+  std::string There(const std::string& command) { return other.Ask(command, space); }
   bool Comes(const std::string& command, const std::string& answer) {
     return space.Until([&] { return There(command) == answer; }, 15);
   }

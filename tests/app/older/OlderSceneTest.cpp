@@ -64,11 +64,7 @@ struct OlderScene : testing::Test {
     return true;
   }
   static bool Seen() { return RuntimeMadeObject::WithId("13")->node().active(); }
-  std::string There(OtherDevice& other, const std::string& command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  }
+  std::string There(OtherDevice& other, const std::string& command) { return other.Ask(command, space); }
 };
 
 TEST_F(OlderScene, OpensAlthoughAnAnswerIsLostAndIsSavedWhole) {

@@ -18,11 +18,7 @@ TEST(Order, WhoIsSentOutStaysOut) {
   OtherDevice olaf(Visitor::Service(), "olaf", studio);  // later tests still need the others
   mila.Row(mila.FindScene(studio)).startOnlineDirectly();
   ASSERT_TRUE(mila.Arrive());
-  const auto ask = [&](const std::string& what) {
-    olaf.Tell(what);
-    mila.Until([&] { return olaf.Answered(); }, 90);
-    return olaf.Answer();
-  };
+  const auto ask = [&](const std::string& what) { return olaf.Ask(what, mila); };
   const auto becomes = [&](const std::string& what, const std::string& wanted) {
     std::string said;
     for (int i = 0; i < 100 && said != wanted; ++i) said = ask(what);
@@ -82,11 +78,7 @@ TEST(Order, WhoIsInASceneThatIsDeletedIsToldSoAndItsOwnerToo) {
   Visitor mila;
   Stage& stage = mila.stage;
   OtherDevice olga(Visitor::Service(), "olga", pond);
-  const auto ask = [&](const std::string& what) {
-    olga.Tell(what);
-    mila.Until([&] { return olga.Answered(); }, 90);
-    return olga.Answer();
-  };
+  const auto ask = [&](const std::string& what) { return olga.Ask(what, mila); };
   ASSERT_EQ(ask("enter"), "in step");
   stage.Click("Tabs/PortalPanel");
   const auto card = [&](const std::string& title) { return stage.Find("Menus/PortalPanel").Find(title); };

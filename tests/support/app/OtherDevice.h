@@ -27,6 +27,13 @@ class OtherDevice {
     Tell(command);
     return Answer();
   }
+  // The same while this program goes on, whose frames `here` draws.
+  template <class Here>
+  std::string Ask(const std::string& command, Here& here) {
+    Tell(command);
+    here.Until([this] { return Answered(); }, 90);
+    return Answer();
+  }
   void Kill();
   void Freeze(bool frozen);  // its line stays, and says nothing
 

@@ -19,9 +19,5 @@ struct ScriptsTest : RoomsTest {
     maker->node().Need<PageManager>();
     ASSERT_TRUE(Until([] { return PhotonCobblenewSync::Instance->IsInStep(); }));
   }
-  std::string There(OtherDevice& device, const std::string& command) {
-    device.Tell(command);
-    EXPECT_TRUE(Until([&] { return device.Answered(); }, 90)) << command;
-    return device.Answer();
-  }
+  std::string There(OtherDevice& device, const std::string& command) { return device.Ask(command, *this); }
 };

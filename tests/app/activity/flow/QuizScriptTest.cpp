@@ -5,11 +5,10 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
-#include "app/blocks/pages/PageManager.h"
-#include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/SpaceScripts.h"
 
 using namespace Quelt::Creator;
 
@@ -24,15 +23,20 @@ class CrossesTrigger final : public FeatureTrigger {
 
 struct QuizScriptTest : LearnersTest {};
 
-TEST_F(QuizScriptTest, OpensForWhoCrossesItsAreaAsOftenAsTheyMayTakeIt) {
+// A quiz of one question. Its id, once it is kept; `here` goes on meanwhile.
+template <class Here>
+std::string MakeQuiz(Here& here, int attempts = 0) {
   QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
-  def.settings.attempts = 2;
+  if (attempts) def.settings.attempts = attempts;
   def.items[0].text.Set("en", "Which one?");
   QuestionTypes::SetWords(def.items[0].data, "choices",
                           {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
   const auto made = QueltQuizzes::Create(std::move(def));
-  ASSERT_TRUE(Until([&] { return made.Done(); }));
-  const std::string quiz = made.Result().document->id;
+  return here.Until([&] { return made.Done(); }) ? made.Result().document->id : "";
+}
+
+TEST_F(QuizScriptTest, OpensForWhoCrossesItsAreaAsOftenAsTheyMayTakeIt) {
+  const std::string quiz = MakeQuiz(*this, 2);
   Enter();
   BlockCommandRegistry::Register<CrossesTrigger>("test_crosses");
   TestPage page;
@@ -57,38 +61,19 @@ TEST_F(QuizScriptTest, OpensForWhoCrossesItsAreaAsOftenAsTheyMayTakeIt) {
 // The other device has started the script that waits for the quiz of all. It dies meanwhile.
 TEST(QuizScripts, GoOnAfterTheQuizThoughWhoStartedItHasGone) {
   OwnSpace space(ElementsTest::Level());
-  QuizDef def = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
-  def.items[0].text.Set("en", "Which one?");
-  QuestionTypes::SetWords(def.items[0].data, "choices",
-                          {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
-  const auto made = QueltQuizzes::Create(std::move(def));
-  ASSERT_TRUE(space.Until([&] { return made.Done(); }));
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Test";
-  page.SceneId = space.scene["Id"].get<std::string>();
-  page.Variables = {{"after", "int", "0"}};
-  page.Roots = {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
-                       {Block("quiz_start", {{"quiz", made.Result().document->id},
-                                             {"audience", "All users connected"},
-                                             {"pacing", "Self paced"},
-                                             {"wait", "Wait"}}),
-                        CountUp("after")})};
-  const auto saving = IPageStore::Current().Save(page.SceneId, page);
-  ASSERT_TRUE(space.Until([&] { return saving.Done(); }) && saving.Result());
+  const std::string quiz = MakeQuiz(space);
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"after"},
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
+              {Block("quiz_start",
+                     {{"quiz", quiz}, {"audience", "All users connected"}, {"pacing", "Self paced"}, {"wait", "Wait"}}),
+               CountUp("after")})}));
   ASSERT_TRUE(space.Enter());
   OtherDevice other(space.service.address(), space.scene);
-  const auto there = [&](const char* command) {
-    other.Tell(command);
-    EXPECT_TRUE(space.Until([&] { return other.Answered(); }, 90)) << command;
-    return other.Answer();
-  };
+  const auto there = [&](const char* command) { return other.Ask(command, space); };
   ASSERT_EQ(there("enter"), "there");
   there("play");
-  const auto after = [] {
-    const PageData* found = PageManager::Instance ? PageManager::Instance->GetPage("Test") : nullptr;
-    const Variable* variable = found ? found->VariablesManager->GetVariableByKey("after") : nullptr;
-    return variable ? variable->Int() : -1;
-  };
+  const auto after = [] { return SpaceScripts::Count("after"); };
   ASSERT_TRUE(space.Until([&] { return after() == 0; }));
   ASSERT_TRUE(space.Until([&] {
     if (QueltQuizzes::Runs().empty()) there("click 12");  // its script may not listen yet

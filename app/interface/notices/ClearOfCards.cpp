@@ -1,11 +1,11 @@
-#include "app/people/pointing/ClearOfCards.h"
+#include "app/interface/notices/ClearOfCards.h"
 
 #include "app/interface/notices/ScreenPlaces.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
-using Quelt::UI::ScreenPlaces;
+namespace Quelt::UI {
 
 std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   const Rect screen = eye.Area();
@@ -58,3 +58,5 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, float farthest) {
   }
   return best;
 }
+
+}  // namespace Quelt::UI

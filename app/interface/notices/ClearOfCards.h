@@ -7,6 +7,8 @@
 class Box;
 class Camera;
 
+namespace Quelt::UI {
+
 // Moves a plate that hangs in the room aside where cards and bars of the screen would cover it. It glides there, but
 // stands right from the beginning.
 class ClearOfCards final : public Component {
@@ -24,3 +26,5 @@ class ClearOfCards final : public Component {
   double nextLook_ = 0;
   Vector2 aside_, wanted_;  // in widths and heights of the plate
 };
+
+}  // namespace Quelt::UI

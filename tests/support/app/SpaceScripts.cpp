@@ -1,0 +1,23 @@
+#include "tests/support/app/SpaceScripts.h"
+
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PageStore.h"
+#include "tests/support/app/OwnSpace.h"
+
+constexpr const char* Name = "Scripts";
+
+bool SpaceScripts::Keep(SpaceVisit& space, const std::vector<std::string>& counts, Blocks roots) {
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = Name;
+  page.SceneId = space.scene["Id"].get<std::string>();
+  for (const std::string& count : counts) page.Variables.push_back({count, "int", "0"});
+  page.Roots = std::move(roots);
+  const auto saving = IPageStore::Current().Save(page.SceneId, page);
+  return space.Until([&] { return saving.Done(); }) && saving.Result();
+}
+
+int SpaceScripts::Count(const std::string& name) {
+  const PageData* page = PageManager::Instance ? PageManager::Instance->GetPage(Name) : nullptr;
+  const Variable* variable = page ? page->VariablesManager->GetVariableByKey(name) : nullptr;
+  return variable ? variable->Int() : -1;
+}
