@@ -6,7 +6,7 @@
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/editing/QueltSnapSwitch.h"
+#include "app/making/editing/handles/QueltSnapSwitch.h"
 #include "base/Numbers.h"
 
 namespace Quelt::UI::Pages {

@@ -1,11 +1,11 @@
 #include "app/room/PlayerNotificationManager.h"
 
-#include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
 #include "app/room/QueltSharedHud.h"

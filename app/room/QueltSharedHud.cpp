@@ -3,10 +3,10 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
 #include "base/Text.h"

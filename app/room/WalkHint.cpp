@@ -2,10 +2,10 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltReactionWheel.h"

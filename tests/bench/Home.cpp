@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "engine/device/Device.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Pace.h"

@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltAutoLighting.h"
 #include "app/space/surroundings/QueltGround.h"

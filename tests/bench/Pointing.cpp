@@ -1,7 +1,7 @@
 #include <ctime>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltCursor.h"
+#include "app/interface/screen/QueltCursor.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSightGpu.h"

@@ -8,7 +8,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltRolePicker.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"

@@ -1,5 +1,5 @@
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/questions/UnaskedQuestion.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/links/agents/AgentConsent.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/OutsideAgent.h"

@@ -3,8 +3,8 @@
 #include <filesystem>
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
 #include "base/Assets.h"

@@ -1,10 +1,10 @@
 #include "app/gallery/Gallery.h"
 
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Files.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/render/Camera.h"

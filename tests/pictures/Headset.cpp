@@ -17,7 +17,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"

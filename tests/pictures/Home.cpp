@@ -4,7 +4,7 @@
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/TPSLoader.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/HomeWeb.h"

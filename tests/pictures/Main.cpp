@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Workers.h"
 #include "engine/device/Device.h"
 #include "engine/render/Camera.h"

@@ -1,4 +1,4 @@
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VoiceView.h"
 #include "app/people/arriving/Stroller.h"

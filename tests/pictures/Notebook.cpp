@@ -10,7 +10,7 @@
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -1,6 +1,6 @@
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/order/AdminstrateRoom.h"
 #include "app/people/arriving/Stroller.h"

@@ -1,5 +1,5 @@
-#include "app/interface/kit/QueltCursor.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/QueltCursor.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"

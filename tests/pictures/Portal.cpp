@@ -1,6 +1,6 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTPCreator.h"

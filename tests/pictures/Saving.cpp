@@ -1,5 +1,5 @@
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"

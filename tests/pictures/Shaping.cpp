@@ -1,6 +1,6 @@
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/HullOutline.h"

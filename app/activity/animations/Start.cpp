@@ -1,7 +1,7 @@
 #include "app/activity/animations/AnimationTrigger.h"
 #include "app/activity/animations/AnimationsTab.h"
-#include "app/space/elements/PlacesInSettings.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/nodes/PlacesInSettings.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;

@@ -5,7 +5,7 @@
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorShapes.h"
 #include "app/people/pointing/QueltWorldClicks.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {

@@ -6,7 +6,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/world/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltGrowPrompt.h"

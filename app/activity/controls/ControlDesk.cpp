@@ -3,7 +3,7 @@
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Text.h"

@@ -1,7 +1,7 @@
 #include "app/activity/controls/ControlPanels.h"
 
 #include "app/activity/controls/QueltControl.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
 #include "base/Text.h"

@@ -1,8 +1,8 @@
 #include "app/activity/counters/CounterVariable.h"
 
 #include "app/blocks/pages/PageManager.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 

@@ -5,8 +5,8 @@
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/looks/DrawnPlan.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Program.h"
 

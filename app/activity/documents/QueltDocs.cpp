@@ -7,8 +7,8 @@
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/nodes/QueltHiddenRecord.h"
 #include "base/SearchText.h"
 #include "base/Text.h"
 

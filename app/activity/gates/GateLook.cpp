@@ -4,9 +4,9 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/models/Model.h"
 
 namespace Quelt::Creator {

@@ -1,11 +1,11 @@
 #include "app/activity/guides/GuideArrow.h"
 
 #include "app/activity/guides/GuideTargets.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/QueltInteractable.h"

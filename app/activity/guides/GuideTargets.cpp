@@ -11,7 +11,7 @@
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
 

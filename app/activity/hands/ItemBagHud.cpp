@@ -7,10 +7,10 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "engine/input/Keyboard.h"
 

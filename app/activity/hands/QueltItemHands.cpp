@@ -4,7 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/IdPicture.h"

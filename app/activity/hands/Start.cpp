@@ -8,7 +8,7 @@
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/carrying/QueltFlatGrab.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 

@@ -1,9 +1,9 @@
 #include "app/activity/hunts/HuntCard.h"
 
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

@@ -6,13 +6,13 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/hub/QueltSessions.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/people/pointing/QueltHandTouch.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/ElementReach.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 
 namespace Quelt::Creator {
 

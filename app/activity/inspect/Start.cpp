@@ -3,7 +3,7 @@
 #include "app/activity/inspect/QueltInspectCopy.h"
 #include "app/activity/inspect/QueltInspectView.h"
 #include "app/interface/focus/ScreenBusy.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/scene/Program.h"
 

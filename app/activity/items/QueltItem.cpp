@@ -11,9 +11,9 @@
 #include "app/making/panels/CreatorBillboard.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/EditBounds.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 
 namespace Quelt::Creator {
 

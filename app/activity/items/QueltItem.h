@@ -1,9 +1,9 @@
 #pragma once
 #include "app/activity/items/ItemUnit.h"
 #include "app/people/pointing/Absence.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/AnyOf.h"
 
 namespace Quelt::Creator {

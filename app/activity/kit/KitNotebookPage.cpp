@@ -5,7 +5,7 @@
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "base/Text.h"

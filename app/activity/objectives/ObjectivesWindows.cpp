@@ -1,7 +1,7 @@
 #include "app/activity/objectives/ObjectivesWindows.h"
 
 #include "app/activity/objectives/ObjectivesHud.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

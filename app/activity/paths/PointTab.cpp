@@ -1,8 +1,8 @@
 #include "app/activity/paths/PointTab.h"
 
 #include "app/activity/paths/PathTab.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "base/Numbers.h"
 #include "base/Text.h"

@@ -9,9 +9,9 @@
 #include "app/making/hub/ThingInfo.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/LineRenderer.h"
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/PlacedFeature.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {

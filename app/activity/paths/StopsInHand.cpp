@@ -3,7 +3,7 @@
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/PlacesInSettings.h"
+#include "app/space/nodes/PlacesInSettings.h"
 
 namespace Quelt::Creator {
 

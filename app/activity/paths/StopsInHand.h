@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/MovedByHand.h"
+#include "app/making/editing/state/MovedByHand.h"
 #include "app/network/poses/EditPose.h"
 
 namespace Quelt::Creator {

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/present/CutsceneBlock.h"
 #include "app/space/elements/PlacedFeature.h"
-#include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/nodes/QueltHiddenRecord.h"
 #include "base/Event.h"
 #include "base/PerRun.h"
 

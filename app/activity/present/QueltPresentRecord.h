@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/stage/PresentBlock.h"
 #include "app/space/elements/ElementFeature.h"
-#include "app/space/elements/QueltHiddenRecord.h"
+#include "app/space/nodes/QueltHiddenRecord.h"
 
 namespace Quelt::Creator {
 

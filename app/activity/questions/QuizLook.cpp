@@ -1,9 +1,9 @@
 #include "app/activity/questions/QuizLook.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

@@ -1,7 +1,7 @@
 #include "app/activity/questions/TypedAnswer.h"
 
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 

@@ -11,7 +11,7 @@
 #include "app/activity/quizzes/QuizRuns.h"
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/files/pictures/CreatorPictures.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Log.h"

@@ -2,9 +2,9 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/blocks/world/WorldPointerListener.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"

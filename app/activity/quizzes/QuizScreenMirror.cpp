@@ -1,7 +1,7 @@
 #include "app/activity/quizzes/QuizScreenMirror.h"
 
 #include "app/blocks/world/WorldPointerListener.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"

@@ -2,7 +2,7 @@
 
 #include "app/activity/results/QueltGauges.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {

@@ -8,7 +8,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/QueltRolePicker.h"
 #include "app/activity/roles/RoleBlocks.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 

@@ -6,8 +6,8 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/space/elements/QueltTraitsExempt.h"
-#include "app/space/elements/QueltUsable.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
+#include "app/space/nodes/QueltUsable.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

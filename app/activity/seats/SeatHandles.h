@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/seats/QueltSeat.h"
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {

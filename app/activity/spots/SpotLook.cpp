@@ -6,7 +6,7 @@
 #include "app/activity/spots/SpotLabel.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/MyFeet.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Scene.h"
 

@@ -1,9 +1,9 @@
 // How title cards look.
 #include "app/activity/stage/PresentStage.h"
 #include "app/activity/stage/StageWords.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

@@ -1,7 +1,7 @@
 #include "app/activity/stage/HeadsetCinema.h"
 
 #include "app/activity/stage/PresentStage.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "base/Holders.h"

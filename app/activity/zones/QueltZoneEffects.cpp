@@ -4,9 +4,9 @@
 
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

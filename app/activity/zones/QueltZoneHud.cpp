@@ -1,9 +1,9 @@
 #include "app/activity/zones/QueltZoneHud.h"
 
 #include "app/activity/zones/QueltZonePresence.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

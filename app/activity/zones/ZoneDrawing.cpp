@@ -4,10 +4,10 @@
 #include "app/activity/zones/QueltZone.h"
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/EditMarks.h"
-#include "app/making/editing/EditSeeThrough.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 
 namespace Quelt::Creator {

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/zones/QueltZone.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 #include "base/Only.h"
 
 class LineRenderer;

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/activity/zones/QueltZone.h"
-#include "app/making/editing/EditPointerClaims.h"
-#include "app/space/elements/ElementText.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
+#include "app/space/nodes/ElementText.h"
 
 namespace Quelt::Creator {
 

@@ -4,10 +4,10 @@
 #include "app/activity/zones/ZoneFloorDrawer.h"
 #include "app/activity/zones/ZoneWindows.h"
 #include "app/interface/cards/QueltCardFeel.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 

@@ -4,7 +4,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Log.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"

@@ -3,7 +3,7 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/records/Accounts.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Log.h"
 #include "base/Settings.h"
 

@@ -4,9 +4,9 @@
 
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
-#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/QueltHiddenRecord.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 

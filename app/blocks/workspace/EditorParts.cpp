@@ -1,9 +1,9 @@
 #include "app/blocks/workspace/EditorParts.h"
 
 #include "app/interface/focus/QueltField.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/graphics/Image.h"
 
 using namespace Quelt::UI;

@@ -5,12 +5,12 @@
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 
 using namespace Quelt::UI;

@@ -2,10 +2,10 @@
 
 #include "app/blocks/workspace/canvas/PageHold.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;

@@ -1,9 +1,9 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 
 #include "app/blocks/workspace/canvas/Workspace.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSwitch.h"
 
 using namespace Quelt::UI;

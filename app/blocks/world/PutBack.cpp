@@ -7,14 +7,14 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/scene/Waits.h"
 
 namespace {

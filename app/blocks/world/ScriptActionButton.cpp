@@ -2,9 +2,9 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"

@@ -4,8 +4,8 @@
 #include "app/blocks/language/ScriptText.h"
 #include "app/blocks/world/ScriptColours.h"
 #include "app/blocks/world/World.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Json.h"
 #include "base/Text.h"
 

@@ -1,7 +1,7 @@
 #include "app/classroom/boards/BeforeBoard.h"
 
 #include "app/classroom/boards/WhiteboardToolbar.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"

@@ -7,7 +7,7 @@
 #include "app/classroom/boards/WhiteboardPainter.h"
 #include "app/classroom/boards/WhiteboardPenTray.h"
 #include "app/classroom/boards/WhiteboardSystem.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Hash.h"
 #include "engine/physics/Collider.h"

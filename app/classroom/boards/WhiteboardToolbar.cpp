@@ -1,10 +1,10 @@
 #include "app/classroom/boards/WhiteboardToolbar.h"
 
 #include "app/classroom/boards/WhiteboardDesk.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/canvas/Quiet.h"
 

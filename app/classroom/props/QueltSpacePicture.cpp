@@ -4,7 +4,7 @@
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/space/physics/PartColliders.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Text.h"

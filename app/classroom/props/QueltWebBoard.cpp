@@ -2,7 +2,7 @@
 
 #include "app/classroom/props/QueltWebWindow.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"

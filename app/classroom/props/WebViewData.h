@@ -1,6 +1,6 @@
 #pragma once
 #include "app/network/NetView.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/render/Renderer.h"
 #include "engine/web/WebPage.h"
 

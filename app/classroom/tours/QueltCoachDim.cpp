@@ -1,6 +1,6 @@
 #include "app/classroom/tours/QueltCoachDim.h"
 
-#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "engine/input/Fingers.h"
 
 namespace Quelt::Tutorial {

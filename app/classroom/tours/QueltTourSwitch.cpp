@@ -2,7 +2,7 @@
 
 #include "app/classroom/tours/QueltWorldTour.h"
 #include "app/classroom/tours/TourIsland.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/SceneMaker.h"
 #include "app/space/looks/DrawnPlan.h"

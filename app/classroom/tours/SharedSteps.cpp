@@ -2,7 +2,7 @@
 
 #include "app/classroom/tours/QueltTourSwitch.h"
 #include "app/classroom/tours/TourTargets.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/input/Keyboard.h"

@@ -1,7 +1,7 @@
 #include "app/classroom/tours/TourLearner.h"
 
 #include "app/classroom/tours/TourIsland.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"

@@ -4,7 +4,7 @@
 #include "app/files/downloads/Link.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Files.h"
 #include "base/Hash.h"
 #include "base/Numbers.h"

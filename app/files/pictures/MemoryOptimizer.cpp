@@ -4,7 +4,7 @@
 
 #include "app/files/pictures/ReadBack.h"
 #include "app/interface/cover/QueltHitchRecorder.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Log.h"
 #include "base/Only.h"

@@ -4,7 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"

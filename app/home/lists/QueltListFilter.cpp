@@ -2,8 +2,8 @@
 
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/QueltTpCard.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
 

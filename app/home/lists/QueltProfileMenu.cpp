@@ -4,7 +4,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltAvatarStudio.h"

@@ -2,8 +2,8 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/cards/QueltLoadQueue.h"
-#include "app/interface/kit/QueltViewport.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltViewport.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Clock.h"

@@ -1,7 +1,7 @@
 #include "app/home/lists/QueltSpaceScene.h"
 
 #include "app/backend/session/TPSaver.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 
 QueltSpaceScene::QueltSpaceScene(const QueltSpaceApiEntry& entry)
     : queltSceneName(entry.sceneName),

@@ -8,8 +8,8 @@
 #include "app/home/lists/TPScenesLoader.h"
 #include "app/interface/cards/QueltLoadQueue.h"
 #include "app/interface/cards/QueltPeopleBadge.h"
-#include "app/interface/kit/QueltViewport.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltViewport.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/scene/Clock.h"
 

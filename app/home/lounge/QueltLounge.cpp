@@ -8,7 +8,7 @@
 #include "app/home/lounge/QueltLoungeHands.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/cover/RoomOpening.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/headset/QueltComfortEffects.h"
 #include "app/people/headset/QueltVirtualScreen.h"

@@ -1,8 +1,8 @@
 #include "app/home/lounge/QueltLoungeBoard.h"
 
 #include "app/home/lounge/QueltLoungeUI.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
 #include "engine/scene/Clock.h"
 

@@ -1,8 +1,8 @@
 #include "app/home/start/EntryFrame.h"
 
 #include "app/interface/cover/QueltBackdrop.h"
-#include "app/interface/kit/QueltFairSize.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/widgets/QueltBrand.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"

@@ -1,7 +1,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/controls/Control.h"
 
 namespace Quelt::UI {

@@ -1,6 +1,6 @@
 #include "app/interface/cards/QueltLoadQueue.h"
 
-#include "app/interface/kit/QueltViewport.h"
+#include "app/interface/screen/QueltViewport.h"
 #include "base/Only.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"

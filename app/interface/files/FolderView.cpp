@@ -1,11 +1,11 @@
 #include "app/interface/files/FolderView.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"

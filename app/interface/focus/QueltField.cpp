@@ -1,8 +1,8 @@
 #include "app/interface/focus/QueltField.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::UI {
 

@@ -1,7 +1,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 
 #include "app/interface/focus/QueltTabKey.h"
-#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "engine/input/Keyboard.h"
 
 namespace Quelt::UI {

@@ -4,8 +4,8 @@
 
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Scene.h"

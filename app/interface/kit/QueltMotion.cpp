@@ -1,7 +1,7 @@
 #include "app/interface/kit/QueltMotion.h"
 
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "base/PerRun.h"
 #include "base/Settings.h"
 #include "engine/input/Mouse.h"

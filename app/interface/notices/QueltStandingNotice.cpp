@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "base/Numbers.h"
 #include "base/Only.h"
 #include "base/Text.h"

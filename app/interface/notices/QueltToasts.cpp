@@ -4,15 +4,15 @@
 #include <cmath>
 
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
 #include "base/Text.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltOverlay.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "base/Only.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/scene/Clock.h"

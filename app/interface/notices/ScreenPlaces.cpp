@@ -1,9 +1,9 @@
 #include "app/interface/notices/ScreenPlaces.h"
 
-#include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "base/Only.h"
 #include "engine/scene/Loop.h"
 

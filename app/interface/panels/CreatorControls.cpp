@@ -1,11 +1,11 @@
 #include <set>
 
 #include "app/interface/cards/QueltCardFeel.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSwitch.h"

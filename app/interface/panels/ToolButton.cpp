@@ -1,6 +1,6 @@
 #include "app/interface/panels/ToolButton.h"
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

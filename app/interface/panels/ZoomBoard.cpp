@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"

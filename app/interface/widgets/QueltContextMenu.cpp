@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Only.h"
 #include "engine/input/Keyboard.h"

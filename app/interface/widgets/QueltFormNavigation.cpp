@@ -2,7 +2,7 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltTabKey.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltTagField.h"
 #include "engine/input/Keyboard.h"
 

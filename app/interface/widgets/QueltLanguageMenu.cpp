@@ -5,9 +5,9 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
 

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 #include "base/Text.h"

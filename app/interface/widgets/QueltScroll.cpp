@@ -4,10 +4,10 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"

@@ -1,7 +1,7 @@
 #include "app/lab/card/LabCloseUp.h"
 
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabObject.h"

@@ -4,7 +4,7 @@
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabParts.h"
 #include "app/space/carrying/QueltFlatGrab.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"

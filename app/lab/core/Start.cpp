@@ -9,8 +9,8 @@
 #include "app/lab/core/LabWearOutfit.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/space/carrying/CarryRules.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Interactables;

@@ -1,7 +1,7 @@
 #include "app/lab/devices/LabAim.h"
 
 #include "app/blocks/world/WorldPointerListener.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/devices/LabRiders.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"

@@ -2,7 +2,7 @@
 
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabRunner.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 
 namespace Quelt::Interactables {

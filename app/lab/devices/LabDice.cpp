@@ -7,7 +7,7 @@
 #include "app/lab/devices/LabDieShapes.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/NameRotationFixer.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "engine/physics/Collider.h"

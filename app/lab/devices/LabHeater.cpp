@@ -1,7 +1,7 @@
 #include "app/lab/devices/LabHeater.h"
 
 #include "app/lab/devices/InstrumentPlan.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 #include "engine/physics/Collider.h"
 

@@ -4,7 +4,7 @@
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabState.h"
 #include "app/lab/devices/InstrumentPlan.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 #include "engine/physics/Collider.h"
 

@@ -3,7 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/devices/InstrumentPlan.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
 

@@ -7,7 +7,7 @@
 #include "app/lab/glass/LabContainer.h"
 #include "app/lab/glass/LiquidCut.h"
 #include "app/people/avatars/QueltBlobShadow.h"
-#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/bundles/Resources.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"

@@ -1,7 +1,7 @@
 #include "app/lab/glass/LabTiltPour.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabWear.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/lab/optics/BeamPaths.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Only.h"
 #include "engine/interface/graphics/Image.h"
 

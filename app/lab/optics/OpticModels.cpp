@@ -6,8 +6,8 @@
 #include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabOptic.h"
 #include "app/lab/optics/LabTarget.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/looks/DrawnPlan.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/physics/Collider.h"
 
 namespace Quelt::Interactables {

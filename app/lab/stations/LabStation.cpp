@@ -9,7 +9,7 @@
 #include "app/lab/stations/LabShuffle.h"
 #include "app/network/NetView.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/LineRenderer.h"

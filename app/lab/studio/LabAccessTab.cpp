@@ -6,7 +6,7 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/core/Who.h"
 #include "app/making/panels/QueltInspectorTabs.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 
 namespace Quelt::Interactables {
 

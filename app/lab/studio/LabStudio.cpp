@@ -1,8 +1,8 @@
 #include "app/lab/studio/LabStudio.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabReactionEditor.h"
 #include "app/lab/studio/LabTry.h"

@@ -1,9 +1,9 @@
 #include "app/links/agents/AgentObjects.h"
 
 #include "app/backend/records/ToolBoxBTN.h"
-#include "app/making/editing/MovedByHand.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/state/MovedByHand.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"

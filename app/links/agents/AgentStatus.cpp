@@ -4,7 +4,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/links/agents/AgentPages.h"
 #include "app/links/agents/AgentSight.h"
 #include "app/network/Multiplayer.h"

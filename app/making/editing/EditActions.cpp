@@ -1,10 +1,10 @@
 #include "app/making/editing/EditActions.h"
 
 #include "app/interface/notices/QueltToasts.h"
-#include "app/making/editing/EditLog.h"
-#include "app/making/editing/EditTool.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/handles/EditTool.h"
+#include "app/making/editing/state/EditLog.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"

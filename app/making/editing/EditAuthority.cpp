@@ -1,6 +1,6 @@
 #include "app/making/editing/EditAuthority.h"
 
-#include "app/making/editing/EditTool.h"
+#include "app/making/editing/handles/EditTool.h"
 
 namespace Quelt::Editing {
 

@@ -1,9 +1,9 @@
 #include "app/making/editing/EditBar.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditActions.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"

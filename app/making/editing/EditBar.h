@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/making/editing/EditChip.h"
+#include "app/making/editing/marks/EditChip.h"
 #include "app/room/RoomTool.h"
 #include "base/Only.h"
 

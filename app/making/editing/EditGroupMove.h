@@ -1,7 +1,7 @@
 #pragma once
-#include "app/making/editing/EditNudgePolicy.h"
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/EditTransformWriter.h"
+#include "app/making/editing/handles/EditNudgePolicy.h"
 
 namespace Quelt::Editing {
 

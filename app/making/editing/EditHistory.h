@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "app/making/editing/EditTarget.h"
+#include "app/making/editing/state/EditTarget.h"
 
 namespace Quelt::Editing {
 

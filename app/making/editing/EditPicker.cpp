@@ -1,10 +1,10 @@
 #include "app/making/editing/EditPicker.h"
 
-#include "app/interface/kit/VisualArea.h"
-#include "app/making/editing/EditSeeThrough.h"
+#include "app/interface/screen/VisualArea.h"
+#include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Graphic.h"

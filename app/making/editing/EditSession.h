@@ -4,7 +4,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/EditAuthority.h"
 #include "app/making/editing/EditHistory.h"
-#include "app/making/editing/EditTool.h"
+#include "app/making/editing/handles/EditTool.h"
 
 namespace Quelt::Editing {
 

@@ -1,7 +1,7 @@
 #include "app/making/editing/EditSnapPolicy.h"
 
-#include "app/making/editing/EditGizmoDrag.h"
-#include "app/making/editing/EditTarget.h"
+#include "app/making/editing/handles/EditGizmoDrag.h"
+#include "app/making/editing/state/EditTarget.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/physics/Collider.h"

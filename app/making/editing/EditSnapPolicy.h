@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/EditSurfaceSnap.h"
+#include "app/making/editing/handles/EditSurfaceSnap.h"
 #include "app/network/poses/EditPose.h"
 
 namespace Quelt::Editing {

@@ -1,7 +1,7 @@
 #include "app/making/editing/EditTransformWriter.h"
 
 #include "app/making/editing/EditHistory.h"
-#include "app/making/editing/EditLog.h"
+#include "app/making/editing/state/EditLog.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 
 namespace Quelt::Editing {

@@ -4,7 +4,7 @@
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"

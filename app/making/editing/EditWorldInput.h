@@ -1,8 +1,8 @@
 #pragma once
-#include "app/making/editing/EditGizmoDrag.h"
-#include "app/making/editing/EditGizmoView.h"
 #include "app/making/editing/EditGroupMove.h"
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/handles/EditGizmoDrag.h"
+#include "app/making/editing/handles/EditGizmoView.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 
 namespace Quelt::Editing {
 

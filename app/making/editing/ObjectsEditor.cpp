@@ -1,12 +1,12 @@
 #include "app/making/editing/ObjectsEditor.h"
 
 #include "app/backend/access/ScenePermissionService.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
-#include "app/making/editing/EditSurfaceSnap.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/making/editing/QueltSelectionLabel.h"
+#include "app/making/editing/handles/EditSurfaceSnap.h"
+#include "app/making/editing/marks/QueltSelectionLabel.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/interface/canvas/HitTester.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/EditCameraDriver.h"
-#include "app/making/editing/EditHighlightCage.h"
 #include "app/making/editing/EditShortcuts.h"
+#include "app/making/editing/marks/EditHighlightCage.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"

@@ -1,14 +1,14 @@
 #include "app/making/editing/QueltEditTarget.h"
 
-#include "app/making/editing/MovedByHand.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/editing/state/MovedByHand.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"
 

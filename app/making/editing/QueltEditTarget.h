@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/EditTarget.h"
+#include "app/making/editing/state/EditTarget.h"
 #include "base/PerRun.h"
 
 class EditPivotAnchor;

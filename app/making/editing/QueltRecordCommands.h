@@ -1,6 +1,6 @@
 #pragma once
 #include "app/making/editing/EditHistory.h"
-#include "app/making/editing/QueltKeptObject.h"
+#include "app/making/editing/state/QueltKeptObject.h"
 #include "base/PerRun.h"
 
 // Things that undo brings back take a while to come. Until then nothing else is undone.

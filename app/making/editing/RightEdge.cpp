@@ -1,6 +1,6 @@
 #include "app/making/editing/RightEdge.h"
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
 #include "engine/interface/canvas/Canvas.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/EditTool.h"
+#include "app/making/editing/handles/EditTool.h"
 #include "base/Event.h"
 #include "base/Only.h"
 #include "engine/scene/Node.h"

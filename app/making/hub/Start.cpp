@@ -1,6 +1,6 @@
 #include "app/making/hub/QueltSessions.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/QueltUsable.h"
+#include "app/space/nodes/QueltUsable.h"
 #include "engine/scene/Program.h"
 
 using Quelt::Creator::QueltCreatorNet, Quelt::Creator::QueltSessions;

@@ -1,12 +1,12 @@
 #include "app/making/inspector/EnvEditor.h"
 
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/room/RoomTool.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Scene.h"
 

@@ -1,9 +1,9 @@
 #include "app/making/inspector/HullHandles.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/making/editing/AxisPull.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/handles/AxisPull.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/panels/CreatorMarkers.h"

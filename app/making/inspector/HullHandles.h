@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 #include "app/space/physics/QueltHull.h"
 
 class RuntimeMadeObject;

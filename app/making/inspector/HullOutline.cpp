@@ -2,8 +2,8 @@
 
 #include "app/making/inspector/HullHandles.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/scene/Clock.h"

@@ -4,7 +4,7 @@
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/StateSwitches.h"
 #include "app/making/panels/ObjectKind.h"
-#include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/physics/QueltHull.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"

@@ -3,8 +3,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/making/editing/PivotGridPolicy.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/handles/PivotGridPolicy.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {

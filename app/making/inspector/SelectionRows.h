@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "app/interface/panels/CreatorUI.h"
-#include "app/making/editing/EditTarget.h"
+#include "app/making/editing/state/EditTarget.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 

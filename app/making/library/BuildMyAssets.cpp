@@ -1,10 +1,10 @@
 // What the page of one's files consists of.
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltLazyList.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"

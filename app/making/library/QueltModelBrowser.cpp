@@ -3,9 +3,9 @@
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/QueltFairSize.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 
 namespace Quelt::UI {

@@ -2,10 +2,10 @@
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/cards/QueltCardFactory.h"
-#include "app/interface/kit/QueltFairSize.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "base/Numbers.h"
 
 namespace Quelt::UI {

@@ -2,10 +2,10 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/PerRun.h"
 #include "engine/render/LineRenderer.h"
 

@@ -2,8 +2,8 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Only.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"

@@ -1,10 +1,10 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"

@@ -2,8 +2,8 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/making/sharing/QueltSceneCode.h"
 #include "base/Log.h"

@@ -7,9 +7,9 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/people/pointing/QueltViewer.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Editing;

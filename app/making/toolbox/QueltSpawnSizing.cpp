@@ -1,7 +1,7 @@
 #include "app/making/toolbox/QueltSpawnSizing.h"
 
 #include "app/backend/records/ToolBoxBTN.h"
-#include "app/space/elements/EditBounds.h"
+#include "app/space/nodes/EditBounds.h"
 
 using Kind = Quelt::UI::QueltObjectKinds::Kind;
 

@@ -2,8 +2,8 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltFlatFace.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"

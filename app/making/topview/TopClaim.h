@@ -1,6 +1,6 @@
 #pragma once
 #include "app/making/editing/EditGroupMove.h"
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 
 class QueltTopView;
 

@@ -1,8 +1,8 @@
 #include "app/making/topview/TopViewBar.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"

@@ -7,8 +7,8 @@
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 

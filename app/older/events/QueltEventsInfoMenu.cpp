@@ -1,8 +1,8 @@
 #include "app/older/events/QueltEventsInfoMenu.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/room/wrist/QueltWristMenu.h"

@@ -3,7 +3,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/cover/QueltEntryClock.h"
 #include "app/interface/cover/RoomOpening.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"

@@ -3,7 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Log.h"

@@ -1,8 +1,8 @@
 #include "app/people/headset/KeysOfHands.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/QueltOverlay.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "engine/input/Keyboard.h"
 

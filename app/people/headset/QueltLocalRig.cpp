@@ -1,7 +1,7 @@
 #include "app/people/headset/QueltLocalRig.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/BetweenRooms.h"
 #include "app/people/headset/QueltRigSync.h"
 #include "app/people/headset/QueltXRSession.h"

@@ -2,10 +2,10 @@
 
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/PlayerNetworkSetup.h"

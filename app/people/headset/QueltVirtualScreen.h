@@ -1,5 +1,5 @@
 #pragma once
-#include "app/interface/kit/QueltScreen.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "base/Only.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/input/Mouse.h"

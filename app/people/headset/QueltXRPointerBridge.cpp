@@ -1,6 +1,6 @@
 #include "app/people/headset/QueltXRPointerBridge.h"
 
-#include "app/interface/kit/QueltEventSystem.h"
+#include "app/interface/screen/QueltEventSystem.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltInteractable.h"

@@ -1,10 +1,10 @@
 #include "app/people/headset/QueltXRSession.h"
 
 #include "app/interface/cover/PersistentLoadingCamera.h"
-#include "app/interface/kit/DeviceManager.h"
-#include "app/interface/kit/QueltEventSystem.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltEventSystem.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/headset/BetweenRooms.h"
 #include "app/people/headset/KeysOfHands.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"

@@ -1,8 +1,8 @@
 #include "app/people/moving/CameraManager.h"
 
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"

@@ -1,8 +1,8 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"

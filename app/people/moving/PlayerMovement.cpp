@@ -2,7 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/QueltMovementKeys.h"
 #include "base/Only.h"

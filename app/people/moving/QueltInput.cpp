@@ -1,6 +1,6 @@
 #include "app/people/moving/QueltInput.h"
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "engine/headset/Headset.h"
 #include "engine/headset/HeadsetRig.h"

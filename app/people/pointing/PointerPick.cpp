@@ -1,6 +1,6 @@
 // What lies under the pointer, and what a short click or tap landed on.
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltViewer.h"

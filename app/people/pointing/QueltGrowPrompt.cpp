@@ -1,6 +1,6 @@
 #include "app/people/pointing/QueltGrowPrompt.h"
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltViewer.h"

@@ -1,6 +1,6 @@
 #include "app/people/pointing/QueltHandTouch.h"
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltWorldClicks.h"

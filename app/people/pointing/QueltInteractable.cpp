@@ -1,8 +1,8 @@
 #include "app/people/pointing/QueltInteractable.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Absence.h"
 #include "app/people/pointing/ClickableThing.h"

@@ -1,7 +1,7 @@
 #include "app/people/pointing/QueltSight.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltViewer.h"

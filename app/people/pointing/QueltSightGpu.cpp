@@ -1,7 +1,7 @@
 #include "app/people/pointing/QueltSightGpu.h"
 
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/kit/VisualArea.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSight.h"

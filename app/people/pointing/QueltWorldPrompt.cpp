@@ -1,10 +1,10 @@
 #include "app/people/pointing/QueltWorldPrompt.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/scene/Clock.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltCursor.h"
+#include "app/interface/screen/QueltCursor.h"
 #include "base/Event.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"

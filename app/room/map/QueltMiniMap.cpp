@@ -1,11 +1,11 @@
 #include "app/room/map/QueltMiniMap.h"
 
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"

@@ -1,8 +1,8 @@
 #include "app/space/carrying/CarryTurnButtons.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/people/pointing/QueltWorldClicks.h"

@@ -6,9 +6,9 @@
 #include "app/space/carrying/HandHolding.h"
 #include "app/space/carrying/HeadsetGrab.h"
 #include "app/space/carrying/QueltFlatGrab.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Program.h"
 

@@ -2,9 +2,9 @@
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/players/MyFeet.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 
 float ElementReach::Of(const RuntimeMadeObject& element) {
   const float reach = element.Props().reach;

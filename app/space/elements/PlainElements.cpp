@@ -2,10 +2,10 @@
 
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/elements/ElementKind.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"

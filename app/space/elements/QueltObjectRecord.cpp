@@ -5,11 +5,11 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/LightSystem.h"
-#include "app/space/elements/PlacesInSettings.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SavedElements.h"
+#include "app/space/nodes/PlacesInSettings.h"
 #include "base/Text.h"
 #include "engine/physics/Body.h"
 

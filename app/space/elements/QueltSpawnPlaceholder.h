@@ -1,5 +1,5 @@
 #pragma once
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 
 // Stands where an element will be until something of it is seen: a cube that turns, with how much of its file has
 // arrived.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"

@@ -1,7 +1,7 @@
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/interface/kit/QueltCursor.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltCursor.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltSight.h"

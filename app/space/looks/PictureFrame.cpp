@@ -1,7 +1,7 @@
 #include "app/space/looks/PictureFrame.h"
 
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/PerRun.h"
 #include "engine/device/Texture.h"
 

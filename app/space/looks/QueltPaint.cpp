@@ -1,9 +1,9 @@
 #include "app/space/looks/QueltPaint.h"
 
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltCladding.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/PerRun.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/SpriteRenderer.h"

@@ -1,10 +1,10 @@
 #include "app/space/looks/QueltTextPlate.h"
 
 #include "app/interface/kit/QueltTheme.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltElementProps.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ElementText.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 
 namespace {
 constexpr float PlateBehind = 0.004f;  // metres

@@ -1,7 +1,7 @@
 #include "app/space/looks/SignBoard.h"
 
 #include "app/interface/kit/EditMarks.h"
-#include "app/space/elements/QueltTraitsExempt.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/PerRun.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"

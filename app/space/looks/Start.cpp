@@ -1,6 +1,6 @@
 #include "app/space/elements/ElementTemplates.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/looks/TextSystem.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/scene/Program.h"
 
 void StartSpaceLooks(Start& start) {

@@ -1,9 +1,9 @@
 #include "app/space/looks/TextSystem.h"
 
 #include "app/interface/kit/QueltTheme.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Numbers.h"
 
 void TextSystem::OnCreate() {

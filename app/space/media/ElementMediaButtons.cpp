@@ -1,9 +1,9 @@
 #include "app/space/media/ElementMediaButtons.h"
 
-#include "app/space/elements/QueltUsable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
+#include "app/space/nodes/QueltUsable.h"
 #include "engine/interface/canvas/Box.h"
 
 namespace {

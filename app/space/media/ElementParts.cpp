@@ -1,8 +1,8 @@
 #include "app/space/media/ElementParts.h"
 
-#include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ElementText.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/controls/Control.h"

@@ -1,9 +1,9 @@
 #include "app/space/media/ListenPrompt.h"
 
 #include "app/interface/focus/EditMode.h"
-#include "app/space/elements/QueltUsable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/QueltUsable.h"
 
 void ListenPrompt::Keep(RuntimeMadeObject& element, const ElementMedia& media, bool wanted) {
   auto* prompt = element.node().Get<ListenPrompt>();

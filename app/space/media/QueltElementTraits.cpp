@@ -2,11 +2,11 @@
 
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/NameRotationFixer.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/QueltTextPlate.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/space/physics/QueltHull.h"
 #include "app/space/physics/QueltReturnHome.h"
 #include "app/space/pictures/ViewImageOnClick.h"

@@ -1,11 +1,11 @@
 #include "app/space/physics/ElementPhysics.h"
 
 #include "app/network/poses/QueltNetworkTransform.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ClickPlate.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/SceneMaker.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
+#include "app/space/nodes/ClickPlate.h"
 #include "app/space/physics/QueltHull.h"
 #include "app/space/physics/QueltModelColliders.h"
 #include "engine/physics/Body.h"

@@ -1,6 +1,6 @@
 // How large a thing is, and which way it rises, for a shape that its makers don't measure themselves.
-#include "app/space/elements/EditBounds.h"
-#include "app/space/elements/EditPivotAnchor.h"
+#include "app/space/nodes/EditBounds.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/physics/PartColliders.h"
 #include "app/space/physics/QueltHull.h"
 #include "engine/interface/graphics/SpriteRenderer.h"

@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "base/Workers.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Layers.h"

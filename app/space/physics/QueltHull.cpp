@@ -1,8 +1,8 @@
 #include "app/space/physics/QueltHull.h"
 
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "app/space/physics/PartColliders.h"
 #include "app/space/physics/QueltHullGeometry.h"
 #include "app/space/physics/QueltModelColliders.h"

@@ -1,8 +1,8 @@
 #include "app/space/physics/QueltModelColliders.h"
 
 #include "app/files/models/GlbScenes.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "app/space/physics/QueltHull.h"
 #include "base/Workers.h"
 #include "engine/physics/Body.h"

@@ -1,7 +1,7 @@
 #include "app/space/pictures/QueltPictureViewer.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Masks.h"

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/space/pictures/QueltImageViewerSkin.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/input/Fingers.h"

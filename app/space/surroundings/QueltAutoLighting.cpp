@@ -2,7 +2,7 @@
 
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/space/elements/SceneMaker.h"
 #include "base/Hash.h"

@@ -1,6 +1,6 @@
 #include "app/space/surroundings/QueltHeadsetSurfaces.h"
 
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "engine/scene/Scene.h"
 
 void QueltHeadsetSurfaces::OnEnable() {

@@ -2,9 +2,9 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/space/elements/QueltHiddenRecord.h"
 #include "app/space/elements/SceneRecord.h"
 #include "app/space/looks/SceneLookPresets.h"
+#include "app/space/nodes/QueltHiddenRecord.h"
 #include "app/space/surroundings/DayNightManager.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltAutoLighting.h"

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "app/space/elements/EditPivotAnchor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "engine/device/Device.h"
 #include "engine/film/FilmPlayer.h"

@@ -1,6 +1,6 @@
 #pragma once
-#include "app/space/elements/EditBounds.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/physics/Collider.h"

@@ -1,11 +1,11 @@
 #include "app/together/invites/QueltInviteCard.h"
 
 #include "app/home/lists/QueltSpaceCatalog.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/panels/CreatorPicture.h"
 #include "app/network/Multiplayer.h"

@@ -1,8 +1,8 @@
 #include "app/together/invites/QueltInviteSendSheet.h"
 
 #include "app/backend/session/SceneData.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltSocialRunner.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"

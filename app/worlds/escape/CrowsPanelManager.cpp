@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "engine/animation/Tween.h"

@@ -2,7 +2,7 @@
 
 #include "app/activity/scoring/QueltObjectivesClock.h"
 #include "app/interface/kit/ClockText.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/escape/LevelManager.h"
 
 void TimerController::OnCreate() {

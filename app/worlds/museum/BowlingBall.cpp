@@ -1,7 +1,7 @@
 #include "app/worlds/museum/BowlingBall.h"
 
 #include "app/classroom/props/QueltSceneProp.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/worlds/museum/PinsManager.h"
 #include "engine/physics/Body.h"

@@ -4,7 +4,7 @@
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
 #include "app/worlds/museum/Pin.h"

@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 
 void RefractiveSurface::OnCreate() {
   constexpr float Above = 0.18f;  // metres over the bench

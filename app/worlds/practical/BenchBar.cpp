@@ -1,7 +1,7 @@
 #include "app/worlds/practical/BenchBar.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"

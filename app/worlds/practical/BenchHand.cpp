@@ -1,7 +1,7 @@
 #include "app/worlds/practical/BenchHand.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"

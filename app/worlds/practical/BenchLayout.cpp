@@ -1,7 +1,7 @@
 #include "app/worlds/practical/BenchLayout.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/practical/BenchPlace.h"
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"

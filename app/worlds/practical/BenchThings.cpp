@@ -1,8 +1,8 @@
 #include "app/worlds/practical/BenchThings.h"
 
 #include "app/lab/glass/GlassShapes.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/looks/DrawnPlan.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/practical/BenchMachines.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"

@@ -1,7 +1,7 @@
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/WalkHint.h"

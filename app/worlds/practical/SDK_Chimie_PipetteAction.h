@@ -1,5 +1,5 @@
 #pragma once
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/practical/Etape.h"
 #include "engine/scene/Node.h"
 

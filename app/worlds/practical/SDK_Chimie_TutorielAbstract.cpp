@@ -1,8 +1,8 @@
 #include "app/worlds/practical/SDK_Chimie_TutorielAbstract.h"
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/space/elements/ElementText.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/space/nodes/ElementText.h"
 #include "app/worlds/practical/BenchLayout.h"
 #include "app/worlds/practical/BenchPlace.h"
 #include "app/worlds/practical/BenchThings.h"

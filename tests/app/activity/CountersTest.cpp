@@ -5,8 +5,8 @@
 #include "app/lab/devices/LabDice.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/space/elements/DeviceLink.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ElementText.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 

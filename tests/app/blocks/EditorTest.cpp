@@ -11,7 +11,7 @@
 #include "app/blocks/workspace/EditPayloads.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"

@@ -10,7 +10,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/names/FlowNames.h"
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"

@@ -2,8 +2,8 @@
 
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/HomeWeb.h"

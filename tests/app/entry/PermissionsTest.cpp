@@ -5,7 +5,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {

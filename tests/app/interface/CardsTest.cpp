@@ -4,9 +4,9 @@
 #include "app/interface/cards/QueltAssetCard.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltLoadQueue.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Numbers.h"
 #include "tests/support/engine/Stage.h"
 

@@ -2,10 +2,10 @@
 
 #include "app/Start.h"
 #include "app/gallery/Gallery.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;

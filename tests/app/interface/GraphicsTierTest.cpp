@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "base/Settings.h"
 #include "engine/device/Machine.h"

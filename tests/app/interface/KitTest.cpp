@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/kit/QueltEventSystem.h"
-#include "app/interface/kit/QueltScreen.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/kit/QueltUiScale.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltEventSystem.h"
+#include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "base/Settings.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "tests/support/engine/Stage.h"

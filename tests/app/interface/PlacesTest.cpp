@@ -4,11 +4,11 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;

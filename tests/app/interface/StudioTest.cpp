@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/panels/Studio.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"

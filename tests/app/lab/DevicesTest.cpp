@@ -6,7 +6,7 @@
 #include "app/lab/devices/LabBench.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabWhiteboard.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/OwnSpace.h"
 

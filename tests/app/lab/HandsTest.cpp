@@ -1,8 +1,8 @@
 // Taking things of the laboratory into one's hands, and putting them where they belong: one aims and presses a key.
 #include <gtest/gtest.h>
 
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/core/Who.h"

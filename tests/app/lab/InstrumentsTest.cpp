@@ -7,7 +7,7 @@
 #include "app/lab/devices/LabHeater.h"
 #include "app/lab/devices/LabStopwatch.h"
 #include "app/lab/devices/LabThermometer.h"
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "tests/support/app/PutLab.h"
 #include "tests/support/engine/Stage.h"
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
 #include "app/network/Multiplayer.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"

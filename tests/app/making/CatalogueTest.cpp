@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltOverlay.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/making/catalogue/CatalogueActions.h"
 #include "app/making/catalogue/CategoryGallery.h"
 #include "app/making/catalogue/PrefabSpawningObject.h"
@@ -16,9 +16,9 @@
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "base/Settings.h"
 #include "engine/files/Pixels.h"
 #include "engine/scene/Screen.h"

@@ -2,9 +2,9 @@
 #include <gmock/gmock.h>
 
 #include "app/making/editing/EditSession.h"
-#include "app/making/editing/EditStateCodec.h"
 #include "app/making/editing/EditTransformWriter.h"
-#include "app/making/editing/PivotGridPolicy.h"
+#include "app/making/editing/handles/PivotGridPolicy.h"
+#include "app/making/editing/state/EditStateCodec.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Editing;

@@ -5,7 +5,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
-#include "app/space/elements/QueltUsable.h"
+#include "app/space/nodes/QueltUsable.h"
 #include "base/Log.h"
 #include "tests/support/app/RoomsTest.h"
 

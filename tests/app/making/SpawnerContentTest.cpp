@@ -2,8 +2,8 @@
 
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/saving/SceneSaver.h"
-#include "app/space/elements/EditBounds.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "engine/render/ParticleRenderer.h"
 #include "tests/support/app/OwnSpace.h"
 

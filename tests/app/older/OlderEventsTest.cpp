@@ -14,7 +14,7 @@
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
 #include "app/older/events/StoredEvents.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;

@@ -4,7 +4,7 @@
 
 #include "app/QueltLogPolicy.h"
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/headset/AnimateOnInput.h"
@@ -21,8 +21,8 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltPerfProbe.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "engine/animation/Animator.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Body.h"

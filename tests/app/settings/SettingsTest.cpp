@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/QueltGraphicsTier.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/kit/QueltUiScale.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "app/settings/QueltSettingsPanel.h"

@@ -1,9 +1,9 @@
 // What the room may do to an element, and that whoever comes later finds it so.
 #include "app/making/toolbox/ToolsGenerator.h"
-#include "app/space/elements/ApiObjectGrabbable.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Random.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Canvas.h"

@@ -1,7 +1,7 @@
 // Elements that make no sense, from files or from others in the room: the rest of the room stands, alike for everybody.
 #include <limits>
 
-#include "app/space/elements/ElementText.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Log.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/ElementsTest.h"

@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/space/elements/ElementText.h"
-#include "app/space/elements/QueltTraitsExempt.h"
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/ElementText.h"
+#include "app/space/nodes/QueltTraitsExempt.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/SpriteRenderer.h"

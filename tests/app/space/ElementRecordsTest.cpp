@@ -1,7 +1,7 @@
 // What an element knows of itself, and when.
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRemovedObjects.h"
+#include "app/space/nodes/ElementText.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {

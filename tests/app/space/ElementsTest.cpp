@@ -4,12 +4,12 @@
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/network/Multiplayer.h"
-#include "app/space/elements/ElementText.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/SavedElements.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltPdfBoard.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Files.h"
 #include "content/people/PersonModel.h"
 #include "engine/film/FilmPlayer.h"

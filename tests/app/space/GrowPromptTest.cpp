@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/render/Camera.h"

@@ -1,6 +1,6 @@
 // Elements that hang under others: each looks as its own properties say, for everybody.
-#include "app/space/elements/ElementText.h"
 #include "app/space/media/QueltElementTraits.h"
+#include "app/space/nodes/ElementText.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/support/app/ElementsTest.h"

@@ -2,7 +2,7 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/focus/QueltMoveLock.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/people/moving/PlayerMovement.h"

@@ -4,9 +4,9 @@
 
 #include "app/Start.h"
 #include "app/backend/session/SceneData.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/headset/QueltLocalRig.h"
 #include "app/people/headset/QueltXRSession.h"

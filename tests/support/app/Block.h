@@ -1,5 +1,5 @@
 #pragma once
-#include "app/making/editing/EditTarget.h"
+#include "app/making/editing/state/EditTarget.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"

@@ -3,7 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltTpCard.h"
-#include "app/interface/kit/QueltViewport.h"
+#include "app/interface/screen/QueltViewport.h"
 #include "app/network/RoomManager.h"
 #include "base/Assets.h"
 #include "base/Text.h"

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/MainSceneUI.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "tests/support/app/Visitor.h"

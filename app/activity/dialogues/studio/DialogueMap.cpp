@@ -3,9 +3,9 @@
 #include "app/activity/dialogues/studio/DialogueKinds.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/rating/QuizScale.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"

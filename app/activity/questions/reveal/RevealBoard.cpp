@@ -1,7 +1,7 @@
 #include "app/activity/questions/reveal/RevealBoard.h"
 
 #include "app/activity/questions/QuestionTypes.h"
-#include "app/interface/kit/DeviceManager.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"

@@ -2,8 +2,8 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
-#include "app/interface/kit/DeviceManager.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {

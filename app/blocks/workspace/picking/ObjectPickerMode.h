@@ -1,6 +1,6 @@
 #pragma once
 #include "app/blocks/workspace/canvas/StandardFields.h"
-#include "app/making/editing/EditPointerClaims.h"
+#include "app/making/editing/marks/EditPointerClaims.h"
 #include "base/Only.h"
 
 // Lets a person point at the thing that a block is about. The editor steps aside meanwhile, what can be chosen is

@@ -1,5 +1,5 @@
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
-#include "app/interface/kit/QueltCursor.h"
+#include "app/interface/screen/QueltCursor.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/scene/Program.h"

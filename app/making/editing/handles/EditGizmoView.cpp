@@ -1,0 +1,206 @@
+#include "app/making/editing/handles/EditGizmoView.h"
+
+#include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/handles/GizmoShapes.h"
+#include "app/space/nodes/EditBounds.h"
+
+namespace Quelt::Editing {
+
+namespace {
+
+constexpr float HeldScale = 1.3f;
+constexpr Color Held{1, 0.85f, 0.3f}, Locked{0.45f, 0.45f, 0.48f}, Pivot{0.68f, 0.44f, 0.93f};
+constexpr size_t Centre = 3;
+
+}  // namespace
+
+// ---- what they are made of
+
+EditGizmoView& EditGizmoView::Build(Node& parent) {
+  Node& root = parent.AddHiddenChild("EditGizmo");
+  return root.Add<EditGizmoView>([](EditGizmoView& view) {
+    view.handles_ = {};
+    const Own<Mesh> stalk = GizmoShapes::Rod(0.12f, 0.83f, 0.014f), cone = GizmoShapes::Cone(0.82f, 1, 0.058f),
+                    ring = GizmoShapes::Ring(RingRadius, 0.0095f);
+    const struct {
+      const char* name;
+      Vector3 axis;
+      Color color;
+    } arms[] = {
+        {"X", Right, {0.92f, 0.31f, 0.36f}}, {"Y", Up, {0.44f, 0.8f, 0.36f}}, {"Z", Forward, {0.31f, 0.56f, 0.94f}}};
+    for (size_t i = 0; i < 3; ++i) {
+      Handle& handle = view.handles_[i];
+      handle.root = view.node().AddChild(arms[i].name);
+      handle.root->SetLocalRotation(Quaternion::Between(Up, arms[i].axis));
+      handle.color = arms[i].color;
+      handle.stalk = AddPart(handle, "Stalk", stalk);
+      handle.cone = AddPart(handle, "Move", cone);
+      handle.cube = AddPart(handle, "Scale", Mesh::Box());
+      handle.cube->SetLocalPose({0, 1 - 0.052f, 0}, {}, One * 0.104f);
+      handle.ring = AddPart(handle, "Rotate", ring, true);
+    }
+    Handle& middle = view.handles_[Centre];
+    middle.root = view.node().AddChild("Centre");
+    middle.color = {0.88f, 0.88f, 0.9f};
+    middle.cone = AddPart(middle, "Move", Mesh::Sphere());
+    middle.cone->SetLocalScale(One * 0.124f);
+    middle.cube = AddPart(middle, "Scale", Mesh::Box());
+    middle.cube->SetLocalScale(One * 0.124f);
+    middle.ring = AddPart(middle, "Rotate", GizmoShapes::Ring(ScreenRingRadius, 0.008f));
+    view.ShowParts();
+    view.Repaint();
+  });
+}
+
+Ref<Node> EditGizmoView::AddPart(Handle& handle, const char* name, const Own<Mesh>& mesh, bool fades) {
+  Own<Material>& material = fades ? handle.round : handle.solid;
+  if (!material) {
+    material = Material::Of("QUELT/Editing/Gizmo");
+    material->Set("_Ring", fades ? 1.0f : 0.0f);
+  }
+  Node& part = handle.root->AddChild(name);
+  part.Add<EditExcludeFromBounds>();
+  part.Add<MeshRenderer>([&](MeshRenderer& shown) {
+    shown.SetMesh(mesh);
+    shown.SetMaterial(material);
+    shown.shadows = Shadows::Off;
+    shown.receivesShadows = shown.lightFromPlace = shown.mirrorsPlace = false;
+  });
+  return part;
+}
+
+// ---- on a thing
+
+void EditGizmoView::Attach(Camera* view, Node& target) {
+  view_ = view;
+  target_ = target;
+  node().SetActive(true);
+  Place();
+}
+
+void EditGizmoView::Detach() {
+  target_ = nullptr;
+  held_ = GizmoAxis::None;
+  anchor_ = {};
+  Repaint();
+  node().SetActive(false);
+}
+
+void EditGizmoView::SetAnchor(Vector3 local) {
+  anchor_ = local;
+  Place();
+}
+
+void EditGizmoView::SetTool(EditTool tool) {
+  tool_ = tool;
+  ShowParts();
+  Place();
+}
+
+void EditGizmoView::SetSpace(EditSpace space) {
+  space_ = space;
+  Place();
+}
+
+void EditGizmoView::SetPivotMode(bool on) {
+  pivotMode_ = on;
+  ShowParts();
+  Repaint();
+}
+
+void EditGizmoView::SetWritable(bool writable) {
+  writable_ = writable;
+  Repaint();
+}
+
+void EditGizmoView::SetHeld(GizmoAxis axis) {
+  if (std::exchange(held_, axis) != axis) Repaint();
+}
+
+void EditGizmoView::ShowParts() {
+  const EditTool tool = pivotMode_ ? EditTool::Move : tool_;
+  const auto show = [](const Ref<Node>& part, bool shown) {
+    if (part) part->SetActive(shown);
+  };
+  for (size_t i = 0; i < handles_.size(); ++i) {
+    Handle& handle = handles_[i];
+    show(handle.stalk, EditToolResolution::DrawsArms(tool) && tool != EditTool::Select);
+    show(handle.cone, tool == EditTool::Move || (tool == EditTool::All && i != Centre));
+    show(handle.cube, tool == EditTool::Scale || (tool == EditTool::All && i == Centre));
+    show(handle.ring, EditToolResolution::DrawsRings(tool));
+  }
+}
+
+void EditGizmoView::Repaint() {
+  for (size_t i = 0; i < handles_.size(); ++i) {
+    Handle& handle = handles_[i];
+    const bool held = held_ == GizmoAxis(i + 1);
+    const Color color = held ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
+    if (handle.solid) handle.solid->SetColor(color);
+    if (handle.round) handle.round->SetColor(color);
+    // An arm grows in thickness alone, or its end would run away from the pointer.
+    if (handle.stalk) handle.stalk->SetLocalScale(held ? Vector3{HeldScale, 1, HeldScale} : One);
+  }
+}
+
+// ---- always equally large
+
+float EditGizmoView::Reach() { return DeviceManager::IsMobile() ? 1.5f : 1; }
+
+float EditGizmoView::WorldRadius(float distance, float fieldOfView, float pixels, float screenHeight) {
+  const float half = std::clamp(fieldOfView, 1.0f, 179.0f) * ToRadians / 2;
+  return std::abs(distance) * std::tan(half) / std::max(screenHeight, 1.0f) * std::max(pixels, 0.0f);
+}
+
+Quaternion EditGizmoView::Orientation() const {
+  return EditSpacePolicy::OrientationFor(space_, tool_, target_ ? target_->rotation() : Quaternion());
+}
+
+void EditGizmoView::Place() {
+  if (!target_) return;
+  const Vector3 at = target_->world().Point(anchor_);
+  const float pixels = ScreenPixels * Reach();
+  const float size = !view_        ? 0.5f
+                     : view_->flat ? view_->size / 1080 * pixels
+                                   : WorldRadius(Distance(view_->node().position(), at), view_->fieldOfView, pixels);
+  node().SetLocalPose(at, Orientation(), One * size);
+  if (!view_) return;
+  const Quaternion facing = Quaternion::Between(Up, Orientation().Inverse() * view_->node().forward());
+  handles_[Centre].ring->SetLocalRotation(facing);
+}
+
+// ---- where they are on the screen
+
+Vector2 EditGizmoView::PointOf(Vector3 world) const {
+  const Vector3 point = view_ ? view_->ToScreen(world) : Vector3{};
+  constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
+  return point.z > 0 ? Vector2{point.x, point.y} : Vector2{Nowhere, Nowhere};
+}
+
+GizmoHitPolicy::Points EditGizmoView::ReadPoints() const {
+  const Quaternion turn = node().rotation(), eye = view_ ? view_->node().rotation() : turn;
+  const float size = node().localScale().x;
+  const Vector3 origin = Origin(), right = turn * Right, up = turn * Up, forward = turn * Forward;
+  GizmoHitPolicy::Points points;
+  points.Centre = PointOf(origin);
+  const Vector3 arms[] = {right, up, forward};
+  for (int i = 0; i < 3; ++i) points.Tips[i] = PointOf(origin + arms[i] * size);
+  const struct {
+    Vector3 first, second;
+    float radius;
+  } rings[] = {{up, forward, RingRadius},
+               {forward, right, RingRadius},
+               {right, up, RingRadius},
+               {eye * Right, eye * Up, ScreenRingRadius}};
+  size_t at = 0;
+  for (const auto& ring : rings) {
+    for (int i = 0; i < GizmoHitPolicy::RingSamples; ++i) {
+      const float angle = static_cast<float>(i) / GizmoHitPolicy::RingSamples * 2 * Pi;
+      points.Rings[at++] =
+          PointOf(origin + (ring.first * std::cos(angle) + ring.second * std::sin(angle)) * (ring.radius * size));
+    }
+  }
+  return points;
+}
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,57 @@
+#pragma once
+#include "app/making/editing/handles/GizmoHitPolicy.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+
+namespace Quelt::Editing {
+
+// The handles by which a thing is moved, turned and stretched, always equally large on the screen.
+class EditGizmoView final : public Component {
+ public:
+  static constexpr float RingRadius = 0.78f, ScreenRingRadius = 0.98f;  // where an arm is 1 long
+  static constexpr float ScreenPixels = 320;                            // across, on a screen 1080 pixels high
+  static EditGizmoView& Build(Node& parent);                            // "EditGizmo", not yet to be seen
+
+  void Attach(Camera* view, Node& target);
+  void Detach();
+  bool IsAttached() const { return bool(target_); }
+  void Bind(Camera* view) { view_ = view; }
+  void SetAnchor(Vector3 local);  // where they are on the thing
+  void SetTool(EditTool tool);
+  void SetSpace(EditSpace space);
+  void SetPivotMode(bool on);  // the thing's own middle is moved instead
+  void SetWritable(bool writable);
+  void SetHeld(GizmoAxis axis);
+
+  Vector3 Origin() const { return node().position(); }
+  Quaternion Orientation() const;
+  GizmoHitPolicy::Points ReadPoints() const;
+  static float Reach();  // how much larger all of it is where fingers need it
+  // Half the height that these pixels have at this distance.
+  static float WorldRadius(float distance, float fieldOfView, float pixels, float screenHeight = 1080);
+
+  void OnLateFrame() override { Place(); }
+
+ private:
+  struct Handle {
+    Ref<Node> root, stalk, cone, cube, ring;
+    Own<Material> solid, round;  // of its arm and its ring
+    Color color;
+  };
+  static Ref<Node> AddPart(Handle& handle, const char* name, const Own<Mesh>& mesh, bool fades = false);
+  void ShowParts();
+  void Repaint();
+  void Place();
+  Vector2 PointOf(Vector3 world) const;
+
+  std::array<Handle, 4> handles_;  // x, y, z and the middle; its ring faces the viewer
+  Ref<Camera> view_;
+  Ref<Node> target_;
+  GizmoAxis held_ = GizmoAxis::None;
+  EditTool tool_ = EditTool::Select;
+  EditSpace space_ = EditSpace::Local;
+  bool pivotMode_ = false, writable_ = true;
+  Vector3 anchor_;
+};
+
+}  // namespace Quelt::Editing

@@ -1,0 +1,77 @@
+#include "app/making/editing/marks/EditChip.h"
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltTheme.h"
+#include "app/interface/sound/QueltUISound.h"
+
+namespace Quelt::Editing {
+
+using namespace UI;
+
+void EditChip::SetOn(bool on) {
+  if (std::exchange(on_, on) != on) Repaint();
+}
+
+void EditChip::Say(std::string_view picture, std::string_view key) {
+  if (picture_ != picture) QueltIconSprites::Set(icon.Get(), picture_ = picture);
+  if (words) words->node().Need<LocalizedText>().SetKey(key);
+}
+
+void EditChip::ShowCount(int number) {
+  Node& badge = *count->node().parent();
+  if (badge.active() != number > 0) badge.SetActive(number > 0);
+  if (const std::string text = number > 99 ? "99+" : std::to_string(number); number > 0 && count->text() != text)
+    count->SetText(text);
+}
+
+void EditChip::Repaint() {
+  const QueltTheme* theme = QueltThemes::Current();
+  if (!theme || !plate) return;
+  const QueltTheme::Palette& p = theme->palette;
+  const bool pointed = hovered() && interactable();
+  Color fill = pointed ? p.surface : p.surfaceRaised, content = p.textSecondary;
+  if (look == Look::Grave) {
+    fill = p.danger.WithAlpha(pointed ? 0.3f : 0.16f);
+    content = p.danger;
+  }
+  if (look == Look::Exit) {
+    fill = pointed ? p.accentHover : p.accent;
+    content = p.textOnAccent;
+  }
+  if (on_) {
+    fill = p.accentSoft;
+    content = p.accent;
+  }
+  if (!interactable()) {
+    fill = p.surfaceRaised.WithAlpha(0.45f);
+    content = p.textMuted.WithAlpha(0.6f);
+  }
+  plate->SetColor(fill);
+  if (icon) icon->SetColor(content);
+  if (words) words->SetColor(content);
+}
+
+void EditChip::Press() {
+  if (Usable()) QueltUISound::Play(QueltUICue::Click);
+  Button::Press();
+}
+
+void EditChip::OnEnable() {
+  tinted = false;
+  QueltThemes::Changed().Listen(this, &EditChip::Repaint);
+  Button::OnEnable();
+  Repaint();
+}
+
+void EditChip::OnDisable() {
+  QueltThemes::Changed().Stop(this, &EditChip::Repaint);
+  Button::OnDisable();
+}
+
+void EditChip::OnPointerEnter(PointerEvent& event) {
+  Button::OnPointerEnter(event);
+  if (Usable()) QueltUISound::Play(QueltUICue::Hover);
+}
+
+}  // namespace Quelt::Editing

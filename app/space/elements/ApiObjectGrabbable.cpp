@@ -1,7 +1,0 @@
-#include "app/space/elements/ApiObjectGrabbable.h"
-
-#include "engine/physics/Body.h"
-
-bool ApiObjectGrabbable::MayCarry() const {
-  return (isGrabbable || (*Free)(node())) && node().Get<Body>() && !(*Fixed)(node());
-}

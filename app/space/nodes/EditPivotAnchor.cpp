@@ -1,0 +1,70 @@
+#include "app/space/nodes/EditPivotAnchor.h"
+
+#include "app/space/nodes/EditBounds.h"
+#include "engine/interface/canvas/Visual.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Waits.h"
+
+namespace {
+
+bool Draws(const Node& child) {
+  const auto counts = [](const Component* shown) { return !shown->node().Get<EditExcludeFromBounds>(); };
+  return std::ranges::any_of(child.AllBelow<Renderer>(), counts) ||
+         std::ranges::any_of(child.AllBelow<::Visual>(), counts);
+}
+
+}  // namespace
+
+Vector3 EditPivotAnchor::Clamp(Vector3 pivot) { return Max(One * -0.5f, Min(One * 0.5f, pivot)); }
+
+Node* EditPivotAnchor::Visual() const {
+  const auto children = node().children();
+  const auto drawn = std::ranges::find_if(children, [](Node* child) { return Draws(*child); });
+  return drawn != children.end() ? *drawn : children.empty() ? nullptr : children.front();
+}
+
+const std::optional<Bounds>& EditPivotAnchor::RestBounds() {
+  if (!bounds_) Measure();
+  return bounds_;
+}
+
+void EditPivotAnchor::Measure() {
+  Node* visual = Visual();
+  const Vector3 shown = visual ? visual->localPosition() : Vector3{};
+  if (visual) visual->SetLocalPosition(shown - offset_);
+  bounds_ = EditBounds::TryMeasure(node(), node());
+  if (visual) visual->SetLocalPosition(shown);
+}
+
+Vector3 EditPivotAnchor::Apply(Vector3 pivot) {
+  pivot_ = Clamp(pivot);
+  set_ = true;
+  Node* visual = Visual();
+  if (!visual || !RestBounds()) {
+    if (!std::exchange(waits_, true)) Run(ApplyInTime());
+    return node().position();
+  }
+  const Vector3 offset = -(bounds_->center() + pivot_ * bounds_->size()), more = offset - offset_;
+  visual->SetLocalPosition(visual->localPosition() + more);
+  offset_ = offset;
+  return node().position() - node().world().Direction(more);
+}
+
+// What it shows may come late.
+Routine EditPivotAnchor::ApplyInTime() {
+  while (!Visual() || !RestBounds()) co_await RealSeconds(0.25f);
+  waits_ = false;
+  Apply(pivot_);
+}
+
+Vector3 EditPivotAnchor::FromWorldPoint(Vector3 world) {
+  if (!RestBounds()) return pivot_;
+  const Vector3 away = node().world().Inverse().Point(world) - bounds_->center() - offset_, size = bounds_->size();
+  const auto share = [](float part, float all) { return all == 0 ? 0 : part / all; };
+  return Clamp({share(away.x, size.x), share(away.y, size.y), share(away.z, size.z)});
+}
+
+Vector3 EditPivotAnchor::PointOf(Vector3 pivot) {
+  if (!RestBounds()) return {};
+  return bounds_->center() + Clamp(pivot) * bounds_->size() + offset_;
+}
