@@ -20,16 +20,6 @@ std::string Digest(const EVP_MD* kind, std::string_view bytes) {
   return digest;
 }
 
-std::string Keyed(const EVP_MD* kind, std::string_view key, std::string_view bytes) {
-  std::string digest(EVP_MAX_MD_SIZE, '\0');
-  unsigned size = 0;
-  const char* safe = key.data() ? key.data() : "";
-  HMAC(kind, safe, static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
-       reinterpret_cast<unsigned char*>(digest.data()), &size);
-  digest.resize(size);
-  return digest;
-}
-
 }  // namespace
 
 namespace Hash {
@@ -37,8 +27,15 @@ namespace Hash {
 std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }
 std::string Sha1(std::string_view bytes) { return Digest(EVP_sha1(), bytes); }
 std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
-std::string HmacSha1(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha1(), key, bytes); }
-std::string HmacSha256(std::string_view key, std::string_view bytes) { return Keyed(EVP_sha256(), key, bytes); }
+std::string HmacSha256(std::string_view key, std::string_view bytes) {
+  std::string digest(EVP_MAX_MD_SIZE, '\0');
+  unsigned size = 0;
+  const char* safe = key.data() ? key.data() : "";
+  HMAC(EVP_sha256(), safe, static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()),
+       bytes.size(), reinterpret_cast<unsigned char*>(digest.data()), &size);
+  digest.resize(size);
+  return digest;
+}
 
 uint64_t Mix(uint64_t before, const void* values, size_t bytes) {
   const char* from = static_cast<const char*>(values);

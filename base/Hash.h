@@ -10,7 +10,6 @@ namespace Hash {
 std::string Md5(std::string_view bytes);
 std::string Sha1(std::string_view bytes);
 std::string Sha256(std::string_view bytes);
-std::string HmacSha1(std::string_view key, std::string_view bytes);
 std::string HmacSha256(std::string_view key, std::string_view bytes);
 // Takes as long whether they differ early or late: for digests and passwords that come from outside.
 bool EqualInConstantTime(std::string_view a, std::string_view b);

@@ -196,8 +196,6 @@ bool IsSpace(char32_t character) {
   return u_isUWhiteSpace(static_cast<UChar32>(character));
 }
 bool IsMark(char32_t character) { return character >= 0x80 && IsKind(character, U_GC_MN_MASK); }
-bool IsUpper(char32_t character) { return IsKind(character, U_GC_LU_MASK); }
-bool IsLower(char32_t character) { return IsKind(character, U_GC_LL_MASK); }
 bool IsPunctuation(char32_t character) { return IsKind(character, U_GC_P_MASK); }
 
 // The dotted and the dotless i of Turkish have no partner outside their language.

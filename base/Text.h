@@ -55,8 +55,6 @@ bool IsLetter(char32_t character);
 bool IsDigit(char32_t character);  // decimal digits of any script
 bool IsSpace(char32_t character);
 bool IsMark(char32_t character);  // takes no room of its own: accents of a decomposed text
-bool IsUpper(char32_t character);
-bool IsLower(char32_t character);
 bool IsPunctuation(char32_t character);
 
 // One character for one, so that lengths stay.

@@ -42,14 +42,6 @@ class Resources {
     }
     return std::move(*record);
   }
-  template <class T>
-  static std::vector<T> ReadRecords(std::string_view folder) {  // ordered by name
-    std::vector<T> all;
-    for (const std::string& path : Paths(folder)) {
-      if (std::optional<T> one = ReadRecord<T>(path)) all.push_back(std::move(*one));
-    }
-    return all;
-  }
 
   // The content of any other file, of a type that its ending stands for; none where it stands for another.
   static Task<Own<Object>> Open(std::string file, const std::type_info* type);

@@ -53,7 +53,6 @@ class InputAction final : public Object {
 namespace InputActions {
 
 void Add(std::string map, const Own<InputAction>& action);
-bool HasMap(std::string_view map);
 InputAction* Find(std::string_view map, std::string_view action);  // none if missing
 
 }  // namespace InputActions

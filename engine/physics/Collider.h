@@ -39,7 +39,6 @@ class Collider : public Component {
   bool trigger() const { return trigger_; }
   void SetTrigger(bool trigger);
   // Passes through, and does not notice, what stands on these layers.
-  uint32_t excludedLayers() const { return excluded_; }
   void SetExcludedLayers(uint32_t layers);
   void Ignore(Collider& other, bool ignore = true);  // also while one of them is hidden
   bool Meets(const Collider& other) const;           // neither of them ignores the other

@@ -185,7 +185,6 @@ class LayoutPass {
 };
 
 void Layout::Resized(Box& box, bool width, bool height) { LayoutPass::Resized(box, width, height); }
-void Layout::MarkGroup(Box& box) { LayoutPass::PushAll(box); }
 Sizes Layout::Wants(Box& box, int axis) { return LayoutPass::Known(box, axis); }
 
 uint32_t Layout::Arranged() { return pass->arranged; }

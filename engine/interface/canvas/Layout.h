@@ -32,7 +32,6 @@ inline float Preferred(Box& box, int axis) { return Wants(box, axis).preferred; 
 
 // For boxes, groups and fitters.
 void Resized(Box& box, bool width, bool height);
-void MarkGroup(Box& box);
 
 }  // namespace Layout
 

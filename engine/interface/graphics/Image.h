@@ -16,7 +16,6 @@ class Image : public Graphic, public Sizer {
   Event<> pictured;  // it has another sprite, or none
   const Own<Sprite>& sprite() const { return sprite_; }
   Mode mode() const { return mode_; }
-  bool fillsCenter() const { return fillsCenter_; }
   bool keepsAspect() const { return keepsAspect_; }
   float multiplier() const { return multiplier_; }
   float share() const { return share_; }
