@@ -184,7 +184,6 @@ void InputActions::Add(std::string map, const Own<InputAction>& action) {
   actions->maps[std::move(map)].push_back(action);
 }
 
-
 InputAction* InputActions::Find(std::string_view map, std::string_view name) {
   auto found = actions->maps.find(map);
   if (found == actions->maps.end()) return nullptr;
