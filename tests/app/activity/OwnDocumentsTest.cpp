@@ -124,7 +124,7 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
          QueltPlayers::SaveSetup(players);
          space.Until([] { return QueltPlayers::Setup().HasRoles(); });
          ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules);
-         space.stage.Run(0.5);
+         space.Until([&] { return space.stage.Has("Rule_r1"); });
          space.stage.Click("Rule_r1");
        }},
       {"QueltPlayerSetup", "House rules",
